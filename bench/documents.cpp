@@ -42,7 +42,10 @@ const document_kind kinds[] = {
 const document_kind of_seed_firms[] = {
     {"seed invoice", "NV", "NV", "QO", {"LINDEN", ""}, {"1", "BRM40.B7"}, "QO", {}, nullptr, 2},
     {"seed order", "KO", "ON", "OQ", {"LINDEN", ""}, {"1", "BRM40"}, "OQ", {}, nullptr, 2},
+    {"purchase order", "BQ", "BQ", "QO", {"BASIN"}, {"1", "BRM40"}, "QO", {}, nullptr, 2},
+    {"purchase", "VB", "VB", "QO", {"BASIN", ""}, {"1", "BRM40.B7"}, "QO", {}, nullptr, 2},
     {"processing sheet", "PROCESS", "PN", "IF", {"8"}, {"BRM40.B7", "1"}, "QF", {}, nullptr, 2},
+    {"blend sheet", "BLEND", "PN", "IF", {}, {"CLV12.C3", "1"}, "QF", {"", "PLOT1.P1", ""}, "DA", 2},
 };
 
 constexpr int rounds = 21;

@@ -22,6 +22,7 @@
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/job.h"
+#include "tables/printer_definitions.h"
 #include "tables/tj.h"
 #include "tables/wage.h"
 #include "textops/textops.h"
@@ -266,6 +267,18 @@ void take_user(const row& r) {
   must(put_user(user, ""));
 }
 
+// What reports call it, and the printer that it is.
+void take_printer(const row& r) {
+  using columns = printer_definitions::text;
+  record_ptr all(rconel(db, printer_definitions::record));
+  const int line = occ_count(all.get(), columns::system_name) + 1;
+  for (const auto& [field, text] : {std::pair{columns::description, r["DESCRIPTION"]},
+                                    {columns::system_name, r["PRINTER"]},
+                                    {columns::id, std::to_string(line)}})
+    occ_put_text2(all.get(), field, line, text.c_str());
+  must(rcwrtd(db, all));
+}
+
 // Jobs. STATUS 5: a class. One with a master is its sub-job.
 mlDMA job_numbered(const std::string& number) {
   return number.empty() ? 0 : index_cursor(db, job::table, job::index::number).is(number.c_str()).first();
@@ -385,6 +398,7 @@ constexpr struct section {
                 {"tax places", "NAME|STATE|CITY|RATE|ACCOUNT", take_tax_place},
                 {"exchange rates", "CURRENCY|RATE", take_exchange_rate},
                 {"users", "NAME|FULL NAME|WORK|SALESMAN", take_user},
+                {"printers", "DESCRIPTION|PRINTER", take_printer},
                 {"jobs", "NUMBER|TITLE|CUSTOMER|MASTER|STATUS|ESTIMATE", take_job},
                 {"balances", "ACCOUNT|NAME|DEBIT|CREDIT", take_balance},
                 {"stock", "ITEM|QUANTITY|COST", take_stock},

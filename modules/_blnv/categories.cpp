@@ -13,6 +13,7 @@ namespace {
 struct goods {
   mlDMA item;
   amount available;  // beyond what the invoice's other lines take
+  std::string number;
 };
 
 bool stands_for_category(const record_ptr& item) {
@@ -36,8 +37,9 @@ std::vector<goods> goods_of(const nv_block& m, const record_ptr& master, int lin
     if (!item || at == head_of(master.get())->address) continue;
     const amount available =
         on_hand(item.get()) + taken_already(m, nv::value::item, at) - ordered_elsewhere(m, at, line);
-    if (available > 0) all.push_back({at, available});
+    if (available > 0) all.push_back({at, available, text_in(item.get(), inventory::text::number)});
   }
+  std::ranges::sort(all, {}, &goods::number);  // wherever their records lie
   return all;
 }
 

@@ -1,4 +1,5 @@
 // The growers of a contract, and the lines: a cost extended by the quantity.
+#include <utility>
 #include "alerts/alerts.h"
 #include "grbq.h"
 
@@ -6,15 +7,17 @@ namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
 
-// What is still to come changes by as much as is ordered.
+// What is still to come changes by as much as is ordered. When the quantity is emptied before another one is
+// typed, it goes below 0 by what has come.
 void ordered_typed(order_block& m, int line) {
   const field ordered = m.at.ordered, open = m.seed.second;
   tidy_seed_quantity(ordered, line);
-  const amount before = quantity_of(current_pws()->before_text), now = ordered.quantity(line);
-  if (ordered.empty(line))
+  const amount before = quantity_of(current_pws()->before_text), now = ordered.quantity(line),
+               left = open.empty(line) ? now : open.quantity(line) + now - before;
+  if (ordered.empty(line) && !left)
     open.put("", line);
   else
-    open.put_quantity(open.empty(line) ? now : open.quantity(line) + now - before, line);
+    open.put_quantity(left, line);
 }
 
 void open_typed(order_block& m, int line) {
@@ -66,6 +69,26 @@ void add_up_order(document_block& b) {
   m.own.total.put_number(total);
 }
 
+int did_it_change() {
+  order_block& m = current_order();
+  const PWS* task = current_pws();
+  document_edited(m);
+  if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
+  return 0;
+}
+
+// Nothing of a copy has come yet. It stands below its original.
+int follow_lines() {
+  order_block& m = current_order();
+  if (const int copied = std::exchange(m.copied_line, 0); copied && m.changed) {
+    m.seed.second.put(m.at.ordered.text(copied + 1), copied + 1);
+    m.own.line_number.put("", copied + 1);
+    redisplay();
+  }
+  add_up_order(m);
+  return 0;
+}
+
 int quantity_field() {
   constexpr std::pair<field purchase_fields::*, void (*)(order_block&, int)> columns[] = {
       {&purchase_fields::ordered, ordered_typed},
@@ -73,7 +96,7 @@ int quantity_field() {
       {&purchase_fields::description, description_typed}};
   order_block& m = current_order();
   const int line = current_pws()->curline;
-  if (is_abandoned() || !was_edited() || !may_change(m) || refuses_line(m, line)) return 0;
+  if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m) || refuses_line(m, line)) return 0;
   for (const auto& [column, follow] : columns)
     if ((m.at.*column).is_current()) follow(m, line);
   if (m.seed.second.is_current()) open_typed(m, line);
@@ -104,7 +127,7 @@ int unit_field() {
 int pls_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
-  if (!was_edited() || !may_change(m)) return 0;
+  if (deletes_line(m) || !was_edited() || !may_change(m)) return 0;
   pls_typed(m, line);
   extend_line(m, line);
   add_up_order(m);

@@ -21,6 +21,7 @@ struct order_fields {
 struct order_block : seed_purchase_block {
   order_fields own;
   bool is_contract;  // the screen
+  int copied_line;   // by the last key
 };
 
 inline order_block& order_of(document_block& b) { return static_cast<order_block&>(b); }
@@ -34,6 +35,8 @@ int item_field();
 int unit_field();
 int pls_field();
 int status_field();
+int did_it_change();
+int follow_lines();
 void extend_line(const order_block&, int line);
 void add_up_order(document_block&);
 

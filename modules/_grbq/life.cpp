@@ -185,7 +185,7 @@ constexpr module_export exports[] = {
     {9,  "quit", on_order::quit},
     {10, "file", on_order::call<file_document>},
     {11, "savefile", on_order::call<save_key>},
-    {12, "did_it_change", on_order::call<document_edited>},
+    {12, "did_it_change", did_it_change},
     {13, "order", on_order::call<number_entered>},
     {14, "date", on_order::call<date_entered>},
     {15, "name", name_field},
@@ -198,7 +198,7 @@ constexpr module_export exports[] = {
     {22, "flag", status_field},
     {23, "update_number", on_order::call<refresh_number>},
     {24, "say_void", on_order::call<repaint_void_stamp>},
-    {25, "total", on_order::call<add_up_order>},
+    {25, "follow_lines", follow_lines},
 };
 // clang-format on
 

@@ -71,6 +71,7 @@ void new_invoice::take_charge(int charge, int line) {
   composite_account a = c.account.account(charge);
   if (!a.account) a = company_account(m, defaults::accounts::sales);
   put_number_in(r, text::sales_posting, line, journal.add(a, -sum));
+  occ_put_value(r, value::cleaned, line, m.doc_address);
   total += sum;
 }
 
@@ -131,11 +132,29 @@ mlDMA write_invoice(const sheet_block& m, const std::vector<int>& charges) {
   return rcwrtd(db, r);
 }
 
-bool mark_billed(const sheet_block& m, const std::vector<int>& charges) {
+// What another user has billed or changed since the sheet came onto the screen isn't billed.
+bool is_as_shown(const sheet_block& m, const record_buffer* sheet) {
+  const auto is_same = [&](int field) {
+    return !text_compare(occ_text(sheet, field, 0), occ_text(m.working_record, field, 0));
+  };
+  using shown = process::text;
+  return is_same(shown::billed) && is_same(shown::charge) && is_same(shown::charge_name) &&
+         fixed_int(sheet, process::fixed::flags) == fixed_int(m.working_record, process::fixed::flags);
+}
+
+bool bill(const sheet_block& m, const std::vector<int>& charges, mlDMA& invoice) {
   record_ptr sheet = lock_of(m.database, T_PROCESS, m.doc_address);
   if (!sheet) return false;
-  for (const int n : charges) occ_put_text2(sheet.get(), process::text::billed, n, billed);
-  return rcwrtd(m.database, sheet);
+  if (!is_as_shown(m, sheet.get())) {
+    show_alert(alert::plain, "Another user has changed this process. Look at it again before you bill it.");
+    return false;
+  }
+  invoice = write_invoice(m, charges);
+  for (const int n : charges) {
+    occ_put_text2(sheet.get(), process::text::billed, n, billed);
+    occ_put_value(sheet.get(), process::value::charge_invoice, n, invoice);
+  }
+  return invoice && rcwrtd(m.database, sheet);
 }
 
 }
@@ -152,7 +171,7 @@ int bill_field() {
   }
   if (!text_compare(current_pws()->before_text, billed)) {
     const bool frees = ask_yes_no(yes_proposed, "This line has already been billed. Mark it un-billed");
-    if (frees && document_edited(m)) m.charge.billed.put("", line);
+    if (frees && document_edited(m)) m.charge.billed.clear(line);
     if (!frees) m.charge.billed.put(billed, line);
   } else if (!m.at.name.link() && !m.charge.billed.empty(line)) {
     show_alert(alert::plain, "This process must have a customer before billing");
@@ -168,15 +187,10 @@ int bill_charges() {
     return 0;
   const std::vector<int> charges = ticked_lines(m);
   mlDMA invoice = 0;
-  const bool done = all_or_nothing(m.database, [&] {
-    invoice = write_invoice(m, charges);
-    return invoice && mark_billed(m, charges);
-  });
-  if (!done) {
-    show_alert(alert::plain, "Nothing was changed.");
-    return 0;
-  }
+  const bool done = all_or_nothing(m.database, [&] { return bill(m, charges, invoice); });
+  if (!done) show_alert(alert::plain, "Nothing was changed.");
   show_document(m, m.doc_address);
+  if (!done) return 0;
   current_pws()->handover = invoice;
   screen(opened::by_name, 1, 0, "NV");
   return 0;

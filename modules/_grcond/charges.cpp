@@ -95,13 +95,16 @@ bool is_for_screenings(const std::string& charge) {
   return name == "S" || name.find("SCREENING") != name.npos;
 }
 
+// What an invoice says stays, whatever the lines weigh by now.
+bool is_billed(const charge_fields& c, int line) { return c.billed.text(line) == "B"; }
+
 void weigh_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.in.number() || !c.name.lines()) return;
-  c.weight.put_number(c.in.number(), 1);
+  if (!is_billed(c, 1)) c.weight.put_number(c.in.number(), 1);
   const std::string state = text_in(read_of(m.database, T_NAME, m.at.name.link()).get(), name::text::state);
   for (int n = 1; c.screenings.number() && n <= c.name.lines(); ++n)
-    if (is_for_screenings(c.name.text(n)) && get::holds(c.name.text(n), state)) {
+    if (is_for_screenings(c.name.text(n)) && get::holds(c.name.text(n), state) && !is_billed(c, n)) {
       c.weight.put_number(c.screenings.number(), n);
       return;
     }
@@ -110,6 +113,7 @@ void weigh_charges(const sheet_block& m) {
 // 2.500 per 100 pounds for 1000 pounds: 25.00
 void extend_charge(const sheet_block& m, int line) {
   const charge_fields& c = m.charge;
+  if (is_billed(c, line)) return;
   const amount rate = c.rate.number(line), weight = c.weight.number(line);
   if (!rate) {
     if (!weight) c.sum.put("", line);
@@ -175,6 +179,24 @@ void offer_charges(sheet_block& m) {
   charge_field();
 }
 
+static void extend_charges(const sheet_block& m) {
+  weigh_charges(m);
+  for (int n = m.charge.name.lines(); n; --n) extend_charge(m, n);
+}
+
+// What the lines of a lot that is cleaned weigh now.
+void renew_charges(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  if (!c.name) return;
+  if (bills_cleaning() && has_type(m, "1,D")) {
+    c.clean.put_amount(sum_in_whole(m.to.quantity));
+    c.in.put_amount(sum_in_whole(m.from.quantity));
+    c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
+  }
+  extend_charges(m);
+  renew_charge_total(m);
+}
+
 // Of weights, rates and charges; also when quantities of a cleaned lot change.
 int charge_field() {
   sheet_block& m = current_sheet();
@@ -189,19 +211,10 @@ int charge_field() {
   const bool in_charges =
       current == c.weight || current == c.rate || current == c.unit || current == c.rate_unit;
   if (proposes) propose_weight(m, line);
-  if (in_weights) {
-    balance_weights(m);
-  } else if (!in_charges && current != c.sum && bills_cleaning() && has_type(m, "1,D")) {
-    c.clean.put_amount(sum_in_whole(m.to.quantity));
-    c.in.put_amount(sum_in_whole(m.from.quantity));
-    c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
-  }
-  if (!in_charges && current != c.sum) {
-    weigh_charges(m);
-    for (int n = c.name.lines(); n; --n) extend_charge(m, n);
-  } else if (current != c.sum) {
-    extend_charge(m, line);
-  }
+  if (in_weights) balance_weights(m);
+  if (in_charges) extend_charge(m, line);
+  if (in_weights) extend_charges(m);
+  if (!in_weights && !in_charges && current != c.sum) renew_charges(m);
   renew_charge_total(m);
   return 0;
 }

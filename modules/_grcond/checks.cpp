@@ -34,6 +34,17 @@ bool needs_lot(const sheet_fields& at, int line) {
          !seed_goods(at.item.link(line)).has_class("NSD");
 }
 
+// A line that was weighed or counted isn't dropped just because nobody has told what it is.
+bool names_all_goods(const sheet_block& m) {
+  for (const sheet_fields* at : {&m.from, &m.to})
+    for (int n = std::max(at->quantity.lines(), m.load.gross.lines()); n; --n) {
+      const bool is_load = at == &m.to && (m.load.gross.quantity(n) || m.load.net.quantity(n));
+      if (!at->item.link(n) && (at->quantity.quantity(n) || is_load))
+        return refuse_filing("Inventory error", at->item, n);
+    }
+  return true;
+}
+
 // What comes out may keep the number of the lot that went in.
 bool find_lots(sheet_block& m) {
   m.makes_lots = false;
@@ -91,6 +102,7 @@ bool check_sheet(document_block& b) {
   if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
   if (has_type(m, "0,B"))
     return refuse_filing("You can't create or edit a mix or blend with the process screen", m.at.types);
+  if (!names_all_goods(m)) return false;
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
   if (!is_open && !has_type(m, "T") && (!has_accounts(m.from) || !has_accounts(m.to))) return false;

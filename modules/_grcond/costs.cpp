@@ -21,7 +21,16 @@ std::vector<int> lines_to_cost(const sheet_block& m, bool over_all) {
 
 }
 
-void spread_costs(sheet_block& m) {
+static std::array<amount, 3> state_of_lines(const sheet_block& m) {
+  amount quantity = 0;
+  for (int n = m.to.lines(); n; --n) quantity += m.to.quantity.quantity(n);
+  return {m.from.lines() * amount{1000} + m.to.lines(), std::llround(worth_of_from(m) * quantity_one),
+          quantity};
+}
+
+void keep_spread(sheet_block& m) { m.spread = state_of_lines(m); }
+
+static void spread(const sheet_block& m) {
   const bool over_all = has_type(m, "K") || m.screen->mode == composing;
   const std::vector<int> lines = lines_to_cost(m, over_all);
   if (lines.empty()) return;
@@ -41,6 +50,21 @@ void spread_costs(sheet_block& m) {
     if (n != typed && to_uomf(nullptr, counted_in, m.to.in_unit(n), m.to.goods(n), &cost))
       m.to.put_cost(cost, n);
   }
+}
+
+void spread_costs(sheet_block& m) {
+  spread(m);
+  keep_spread(m);
+}
+
+int follow_lines() {
+  sheet_block& m = current_sheet();
+  if (!m.screen || !m.changed || state_of_lines(m) == m.spread) return 0;
+  spread_costs(m);
+  add_up_loads(m);
+  renew_charges(m);
+  redisplay();
+  return 0;
 }
 
 int spread_field() {

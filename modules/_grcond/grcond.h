@@ -45,8 +45,9 @@ struct sheet_block : document_block {
 
   composite_account stock_account, adjustment_account;  // the company's
   refusal item_refused, account_refused;
-  bool makes_lots;       // the user's answer: TO lines without a lot get that of the first FROM line
-  char type_list[1000];  // what the field of process types offers, as it was defined
+  std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
+  bool makes_lots;               // the user's answer: TO lines without a lot get that of the first FROM line
+  char type_list[1000];          // what the field of process types offers, as it was defined
   source_answers* answers;
 };
 inline sheet_block& sheet_of(document_block& b) { return static_cast<sheet_block&>(b); }
@@ -92,6 +93,8 @@ void renew_packet(const sheet_block&);
 // costs.cpp
 void spread_costs(sheet_block&);  // what went in over what came out
 int spread_field();
+int follow_lines();  // those that were deleted or copied: no field's function tells of them
+void keep_spread(sheet_block&);
 
 // weights.cpp
 int weight_field();
@@ -105,6 +108,7 @@ int charge_field();
 void offer_charges(sheet_block&);  // from the company's templates
 void forget_charges(const sheet_block&);
 void renew_charge_total(const sheet_block&);
+void renew_charges(const sheet_block&);
 void put_charge_accounts(const sheet_block&);
 
 // contracts.cpp

@@ -189,11 +189,13 @@ int flag_field() {
   return 0;
 }
 
-// Safflower is paid by what cleaning takes.
+// Safflower is paid by what cleaning takes. A percentage that stands there already keeps its meaning.
 void count_safflower_by_loss(const sheet_block& m, const seed_goods& goods) {
   if (!m.at.clean_out || letters_of(m) & process::flags::by_clean_out ||
       !get::holds(goods.variety_text(variety::text::specie), "SAFFLOWER"))
     return;
+  constexpr amount all = 1000000;
+  if (m.at.clean_out.empty() && !m.at.yield.empty()) m.at.clean_out.put_number(all - m.at.yield.number());
   m.at.flags.put(add_codes(m.at.flags.text(), "F"));
   exchange_percentage(m);
 }

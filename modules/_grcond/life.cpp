@@ -252,6 +252,7 @@ void blanked(document_block& b) {
   if (m.screen->mode != composing) m.at.started.put(m.today_text);
   offer_work(m);
   show_percentage(m);
+  keep_spread(m);
 }
 
 // Costs are today's.
@@ -314,6 +315,9 @@ int did_it_change() {
   sheet_block& m = current_sheet();
   const bool ticks = m.charge.billed && (m.charge.billed.is_current() || m.charge.all_billed.is_current());
   if (m.screen && !ticks) document_edited(m);
+  if (current_pws()->reqevent == field_event::delete_line)
+    for (refusal* r : {&m.item_refused, &m.account_refused})
+      if (r->where && r->line == current_pws()->curline) *r = {};
   return 0;
 }
 
@@ -363,6 +367,7 @@ constexpr module_export exports[] = {
     {50, "Template", template_field},
     {51, "ToggleBill", bill_field},
     {52, "MakeNV", bill_charges},
+    {53, "follow_lines", follow_lines},
 };
 // clang-format on
 

@@ -124,10 +124,26 @@ void copy_to_other_side(const sheet_block& m, int line) {
   put_accounts(m, m.to, line);
 }
 
+// How much seed a sample has found in what came is what cleaning will probably leave.
+void propose_clean_weight(const sheet_block& m, int line) {
+  const seed_goods lot = m.from.goods(line);
+  std::string found;
+  for (int n = 1; found.empty() && lot.is_lot() && n <= occ_count(lot.record(), lot::text::germination_88);
+       ++n)
+    found = text_in(lot.record(), lot::text::germination_88, n);
+  std::erase(found, ',');
+  const amount clean = quantity_of(found.c_str());
+  if (!clean || !m.to.quantity.empty(line)) return;
+  m.charge.clean.put_amount(clean / quantity_one);
+  if (m.charge.in.empty()) m.charge.in.put_amount(clean / quantity_one);
+  if (!setting_is_on("PROCESSNOTOQTY", -1)) put_units(m.to.quantity, clean, line);
+}
+
 void propose(const sheet_block& m, int line) {
   const auto p = std::ranges::find_if(proposals, [&](const proposal& of) { return has_type(m, of.types); });
   if (p == std::end(proposals)) return;
   const bool is_seed = !m.from.goods(line).has_class("NSD");
+  if (has_type(m, "1")) propose_clean_weight(m, line);
   if (m.from.quantity.empty(line)) put_units(m.from.quantity, on_hand(m.from, line), line);
   if (!is_seed && !p->also_supplies) return;
   if (p->copies_quantity && m.to.quantity.empty(line) && !setting_is_on("PROCESSNOTOQTY", -1))
@@ -225,6 +241,18 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
   return true;
 }
 
+// Growers mark their loads with a code that tells lot and line of the parents: 251 for the female one of lot
+// A25, 252 for the male.
+void put_ip_codes(const sheet_block& m, bool all) {
+  const field code = labelled("IP");
+  if (!code || !m.at.contract.link()) return;
+  std::string lot = text_in(m.to.goods(1).is_lot() ? m.to.goods(1).record() : nullptr, lot::text::number);
+  std::erase_if(lot, [](char c) { return c < '0' || c > '9'; });
+  for (int n = m.at.name.lines(); n; --n)
+    if (m.at.name.link(n) && (all || !code.number(n)))
+      code.put(lot.empty() ? "" : lot + (m.load.male.text(n).starts_with('M') ? "2" : "1"), n);
+}
+
 void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
   if (!moves_on()) return;
   if (&at == &m.from)
@@ -252,13 +280,14 @@ int item_field() {
   const int line = current_pws()->curline;
   const bool refused_before =
       m.item_refused.where == at.item && m.item_refused.where && m.item_refused.line == line;
-  if (!m.screen) return 0;
+  if (!m.screen || current_pws()->reqevent == field_event::delete_line) return 0;
   if (is_abandoned()) {
     if (was_edited() && !at.item.link(line)) m.item_refused = {at.item, line};
     return 0;
   }
   if ((!was_edited() && !refused_before && !star_typed()) || !may_change(m)) return 0;
   std::string place;
+  const mlDMA before = at.item.link(line);
   if (!take_goods(m, at, line, &place)) return 0;
   const mlDMA variety = at.item.link(line);
   if (!variety) {
@@ -276,6 +305,7 @@ int item_field() {
   propose_classes(m, at, line);
   at.extend(line);
   if (m.screen->mode == composing && &at == &m.to) fill_composition(m);
+  if (&at == &m.to) put_ip_codes(m, variety != before);
   renew_packet(m);
   offer_charges(m);
   spread_costs(m);
@@ -380,7 +410,8 @@ int quantity_field() {
   const field current{current_pws()->curprompt};
   sheet_fields& at = side_of(m, current);
   const int line = current_pws()->curline;
-  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
+  if (!m.screen || is_deleted || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   at.extend(line);
   const bool is_from = &at == &m.from;
   if (m.screen->mode == composing) {

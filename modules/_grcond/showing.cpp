@@ -52,6 +52,8 @@ void show_charges(const sheet_block& m) {
       a[part] = occ_value(m.working_record, value::charge_account + part, n);
     c.account.put_account(a, n);
   }
+  for (int n = occ_count_values(m.working_record, value::charge_invoice); n; --n)
+    c.billed.put_link(occ_value(m.working_record, value::charge_invoice, n), n);
   if (!c.in.empty()) c.clean.put_amount(c.in.number() - c.dirt.number() - c.screenings.number());
   for (int n = c.sum.lines(); n; --n) {
     if (c.unit.empty(n)) c.unit.put("L", n);
@@ -123,6 +125,7 @@ std::string show_sheet(document_block& b) {
   show_percentage_of(m);
   renew_packet(m);
   renew_times(m);
+  keep_spread(m);
   const std::string whose = m.at.number.text() + " - " + m.at.name.text();
   return "Process (" + get::cut(whose.ends_with("- ") ? whose + m.at.description.text() : whose, 40) + ")";
 }

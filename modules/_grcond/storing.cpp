@@ -60,6 +60,10 @@ void store_billed(const sheet_block& m, const filing& f) {
   for (std::string& mark : billed.texts)
     if (mark != "B") mark = "";
   billed.put_into(f.record.get(), text::billed);
+  const field invoices = m.charge.billed.in(f.screen.get());
+  for (int n = invoices ? occ_count_values(f.screen.get(), invoices) : 0; n; --n)
+    if (const mlDMA invoice = invoices.link(n))
+      occ_put_value(f.record.get(), value::charge_invoice, n, invoice);
 }
 
 // Bins that were told for the whole receiver hold for loads without one.

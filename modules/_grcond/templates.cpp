@@ -15,13 +15,6 @@ using value = process::value;
 
 namespace {
 
-bool serves(const record_buffer* sheet, bool any) {
-  using is = process::flags;
-  const auto flags = fixed_int(sheet, process::fixed::flags);
-  return sheet && !(flags & (is::bill_of_materials | is::voided)) && (any || flags & is::is_template) &&
-         !list_shares_item(occ_text(sheet, text::types, 1), "0,B");
-}
-
 void take_line(const sheet_fields& at, const sheet_line& l, bool with_quantity) {
   if (!l.variety || adds_to_line(at, l)) return;
   const int n = at.lines() + 1;
@@ -60,20 +53,12 @@ void take_template(const sheet_block& m, const record_buffer* sheet) {
 int template_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
-  const bool listed = star_typed();
   // Names that are given to a template of one's own stay as they are.
   if (m.from.item.link() || letters_of(m) & process::flags::is_template) return 0;
-  std::string typed = get::trimmed(get::before(m.at.template_name.text(), ','));
-  const bool any = get::upper(typed).ends_with("/F");
-  if (any) typed = get::trimmed(typed.substr(0, typed.size() - 2));
-  if (typed.empty() && !listed) return 0;
-  const record_ptr sheet = read_of(m.database, T_PROCESS, pick_template(m.database, typed, listed, [&](const record_buffer* r) { return serves(r, any); }));
-  if (sheet) {
+  if (const record_ptr sheet = template_in(m.at.template_name)) {
     take_template(m, sheet.get());
     offer_charges(m);
     redisplay();
-  } else if (listed) {
-    take_star_back();
   }
   return 0;
 }

@@ -60,6 +60,13 @@ void dock_loads(const sheet_block& m) {
   m.at.yield.put_amount(left);
 }
 
+bool is_docked(const sheet_block& m) {
+  for (const field f : {m.load.moisture, m.load.dockage})
+    for (int n = f.lines(); n; --n)
+      if (!f.empty(n)) return true;
+  return false;
+}
+
 // Two of the three weights tell the third.
 void balance_weights(const sheet_block& m, int line) {
   const field gross = m.load.gross, tare = m.load.tare, net = m.load.net;
@@ -107,13 +114,12 @@ int weight_field() {
     return 0;
   }
   if (!was_edited() || !may_change(m)) return 0;
-  if (m.load.moisture.is_current() || m.load.dockage.is_current()) {
-    dock_loads(m);
-  } else {
+  if (!m.load.moisture.is_current() && !m.load.dockage.is_current()) {
     continue_load(m, line);
     balance_weights(m, line);
     put_clean(m, line, static_cast<double>(m.load.net.quantity(line)) * share_left(m));
   }
+  if (m.load.moisture.is_current() || m.load.dockage.is_current() || is_docked(m)) dock_loads(m);
   add_up_loads(m);
   return 0;
 }

@@ -64,7 +64,7 @@ bool enter_customer(order_block& m, mlDMA address) {
     refuse_customer(m);
     return false;
   }
-  const bool is_another = m.at.customer.link() != address;
+  const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   forget_customer(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
@@ -72,6 +72,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   show_customer(m, name.get());
   fill_head(m, customer.get());
   take_tax_rate(m);
+  follow_exemption(m, was_exempt);
   if (!tell_notes(customer.get())) m.at.terms.put("CASH");
   add_up_order(m);
   return true;
@@ -81,7 +82,7 @@ namespace {
 
 void customer_left(order_block& m) {
   PWS* task = current_pws();
-  take_last_customer(m);
+  repeat_last(m.last_customer);
   const bool listed = star_typed();
   if (!was_edited() && !listed && !m.name_refused.where) return;
   const mlDMA found = getnam(look_up::empty_ok, name_kind::customer);
@@ -99,7 +100,9 @@ void ship_to_chosen(order_block& m) {
       put_name(m.at.salesman, occ_value(customer.get(), customer_value::salesman, 1));
     if (m.at.terms.empty()) m.at.terms.put(terms_in_words(terms_code_of(m, customer.get())));
   }
+  const bool was_exempt = m.is_exempt;
   take_tax_rate(m);
+  follow_exemption(m, was_exempt);
   add_up_order(m);
 }
 
@@ -119,6 +122,7 @@ void show_customer(order_block& m, const record_buffer* customers_name) {
 int name_field() {
   order_block& m = current_order();
   const field chosen{current_pws()->curprompt};
+  const int line = current_pws()->curline;
   if (is_abandoned()) {
     if (m.at.customer.is_current() && was_edited()) m.name_refused = {m.at.customer, 1};
     return 0;
@@ -128,15 +132,7 @@ int name_field() {
     customer_left(m);
     return 0;
   }
-  const bool listed = star_typed();
-  const int line = current_pws()->curline;
-  if (!was_edited() && !listed) return 0;
-  const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
-  if (listed && !found) {
-    take_star_back();
-    return 0;
-  }
-  chosen.put_link(found, line);
+  if (!take_other_name(m)) return 0;
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.end_user) take_agreement(m, line);
   return 0;

@@ -2,7 +2,6 @@
 #include <bit>
 #include <cmath>
 #include "grkit/packages.h"
-#include "levycalc/levycalc.h"
 #include "modules/seed_sales/orders.h"
 #include "storing.h"
 #include "tables/name.h"
@@ -32,14 +31,6 @@ static void show_accounts(const order_block& m, const record_buffer* order) {
     for (int n = 0; n < a.parts - 1; ++n) a[n] = occ_value(order, value::line_account + n, line);
     if (a.account) known.put(m.at.account, a, line);
   }
-}
-
-// Lines that are added later are taxed like those before.
-static void find_exemption(order_block& m) {
-  std::uint16_t exempt = 0;
-  sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), nullptr, &exempt,
-                 nullptr, 0);
-  m.is_exempt = exempt;
 }
 
 std::string show_order(document_block& b) {

@@ -1,5 +1,5 @@
-// Bills of materials: sheets that tell what is to be blended. They hold what is still to do, so each blend that
-// is made by one takes its quantities off, and gives them back with its last trace.
+// Bills of materials: sheets that tell what is to be blended. They hold what is still to do, so each blend
+// that is made by one takes its quantities off, and gives them back with its last trace.
 #include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -16,12 +16,15 @@ namespace {
 
 bool is_bill(const record_buffer* sheet) {
   using is = process::flags;
-  return (fixed_int(sheet, process::fixed::flags) & (is::bill_of_materials | is::voided)) == is::bill_of_materials;
+  return (fixed_int(sheet, process::fixed::flags) & (is::bill_of_materials | is::voided)) ==
+         is::bill_of_materials;
 }
 
 // What blends take off it -----------------------------------------------------------------------------------
 
-constexpr int billed_text(sheet_side side) { return side == sheet_side::from ? text::from_billed : text::to_billed; }
+constexpr int billed_text(sheet_side side) {
+  return side == sheet_side::from ? text::from_billed : text::to_billed;
+}
 
 // By its lot, else by its variety, else by what that is called. -1: none.
 std::ptrdiff_t line_on_bill(int db, const std::vector<sheet_line>& bill, const sheet_line& l) {
@@ -116,15 +119,18 @@ mlDMA pick_bill(const blend_block& m, const std::string& typed) {
     const mlDMA owner = owner_of_sheet(r.get());
     if (m.at.name.link() && owner != m.at.name.link()) continue;
     const std::string described = text_in(r.get(), text::description);
-    list.add(at, {text_in(r.get(), text::number), text_in(read_of(m.database, T_NAME, owner).get(), name::text::name),
-                  described.empty() ? get::number_of(T_ITEM, occ_value(r.get(), value::to_variety, 1)) : described});
+    list.add(
+        at,
+        {text_in(r.get(), text::number), text_in(read_of(m.database, T_NAME, owner).get(), name::text::name),
+         described.empty() ? get::number_of(T_ITEM, occ_value(r.get(), value::to_variety, 1)) : described});
   }
   return list.choose();
 }
 
 bool takes_owner(const blend_block& m, mlDMA owner) {
   const bool differs = m.at.name.link() && owner != m.at.name.link();
-  if (differs && !ask_yes_no(message::plain, "Customer name doesn't match name on Bill of Materials. Use anyway"))
+  if (differs &&
+      !ask_yes_no(message::plain, "Customer name doesn't match name on Bill of Materials. Use anyway"))
     return false;
   if (owner) put_name(m.at.name, owner);
   return true;
@@ -132,8 +138,8 @@ bool takes_owner(const blend_block& m, mlDMA owner) {
 
 void take_head(const blend_block& m, const record_buffer* bill) {
   if (m.at.comments.empty()) m.at.comments.put(text_in(bill, text::comments));
-  std::string note = m.at.description.text() + ", " + text_in(bill, text::description) + ", from bill of materials " +
-                     text_in(bill, text::number);
+  std::string note = m.at.description.text() + ", " + text_in(bill, text::description) +
+                     ", from bill of materials " + text_in(bill, text::number);
   while (note.starts_with(", ")) note.erase(0, 2);
   const bool is_free = m.at.comments.empty();
   if (is_free)
@@ -164,7 +170,8 @@ int bill_field() {
   const record_ptr bill = read_of(m.database, T_PROCESS, found);
   m.at.bill.put_link(0);
   if (!bill || !is_bill(bill.get())) {
-    show_alert(alert::plain, bill ? "That blendsheet isn't a Bill of Materials." : "Bill of Materials record not found.");
+    show_alert(alert::plain,
+               bill ? "That blendsheet isn't a Bill of Materials." : "Bill of Materials record not found.");
     return 0;
   }
   if (!takes_owner(m, owner_of_sheet(bill.get()))) return 0;

@@ -1,6 +1,7 @@
 #include "blend.h"
 
 #include <algorithm>
+#include <cmath>
 
 // Germination is a part of the pure seed, and all else of the bulk.
 blend_totals blended(const std::vector<blend_part>& parts) {
@@ -8,8 +9,8 @@ blend_totals blended(const std::vector<blend_part>& parts) {
   seed_tests& sum = all.tests;
   double pure = 0, weighed = 0;  // the second: where germination or purity is told at all
   const auto tells = [&](double seed_tests::*test) {
-    return std::ranges::any_of(
-        parts, [&](const blend_part& p) { return p.pounds() != 0 && p.tests.*test != 0; });
+    return std::ranges::any_of(parts,
+                               [&](const blend_part& p) { return p.pounds() != 0 && p.tests.*test != 0; });
   };
   const auto told_or_whole = [](double test) { return test != 0 ? test : 1; };
   for (const blend_part& p : parts) {
@@ -30,6 +31,14 @@ blend_totals blended(const std::vector<blend_part>& parts) {
   for (double* test : {&sum.weed, &sum.other, &sum.inert}) *test = ratio(*test, all.pounds);
   sum.hard_inert = tells(&seed_tests::hard_inert) ? ratio(sum.hard_inert, all.pounds) : 0;
   return all;
+}
+
+void make_shares_whole(std::vector<blend_part>& parts) {
+  constexpr double half_of_the_last = 0.00005;
+  double all = 0;
+  for (const blend_part& p : parts) all += p.is_seed ? p.share : 0;
+  if (std::abs(all - 1) > half_of_the_last * static_cast<double>(parts.size() + 1)) return;
+  for (blend_part& p : parts) p.share /= all;
 }
 
 void share_out(std::vector<blend_part>& parts) {

@@ -24,7 +24,8 @@ bool has_accounts(const blend_side& at, bool needs_variety) {
 bool has_lots(const blend_side& at) {
   for (int n = 1; n <= at.lines(); ++n)
     if (at.item.link(n) && !at.lot().link(n) && at.quantity.quantity(n) && !at.goods(n).has_class("NSD"))
-      return refuse_filing("Lot number required.\r(Non-seed items require\ra variety status of NSD.)", at.item, n);
+      return refuse_filing("Lot number required.\r(Non-seed items require\ra variety status of NSD.)",
+                           at.item, n);
   return true;
 }
 
@@ -39,9 +40,11 @@ void tell_mix(const blend_block& m) {
 // A finished lot may have to be made.
 bool name_lot(const blend_block& m, int line) {
   char answer[41] = "";
-  if (!ask_text(message::plain, "Enter the lot number or [Esc]", 0, 0, answer, nullptr, sizeof answer - 1) || !*answer)
+  if (!ask_text(message::plain, "Enter the lot number or [Esc]", 0, 0, answer, nullptr, sizeof answer - 1) ||
+      !*answer)
     return refuse_filing("TO line must have a lot number", m.to.item, line);
-  const std::string typed = get::upper(get::trimmed(answer)), number = typed.starts_with('.') ? typed.substr(1) : typed;
+  const std::string typed = get::upper(get::trimmed(answer)),
+                    number = typed.starts_with('.') ? typed.substr(1) : typed;
   const mlDMA variety = m.to.item.link(line);
   const mlDMA lot = make_lot(variety, number, m.to.unit.text(line));  // or the one that has the number
   const seed_goods goods(lot, m.database);
@@ -53,7 +56,8 @@ bool name_lot(const blend_block& m, int line) {
 
 bool name_lots(const blend_block& m) {
   for (int n = 1; n <= m.to.lines(); ++n)
-    if (m.to.item.link(n) && !m.to.lot().link(n) && !m.to.goods(n).has_class("NSD") && !name_lot(m, n)) return false;
+    if (m.to.item.link(n) && !m.to.lot().link(n) && !m.to.goods(n).has_class("NSD") && !name_lot(m, n))
+      return false;
   return has_lots(m.to);
 }
 
@@ -62,7 +66,8 @@ bool is_complete(const blend_block& m) {
   for (int n = m.to.share.lines(); n; --n) yield += m.to.share.number(n);
   constexpr amount whole = 10000, tolerance = 300;
   return std::abs(yield - whole) < tolerance ||
-         ask_yes_no(message::plain, "Difference between components and finished blend exceeds 3%. File anyway");
+         ask_yes_no(message::plain,
+                    "Difference between components and finished blend exceeds 3%. File anyway");
 }
 
 }
@@ -71,14 +76,18 @@ bool check_blend(document_block& b) {
   blend_block& m = blend_of(b);
   const std::uint32_t letters = letters_of(m);
   const bool is_done = !(letters & (is::unfinished | is::bill_of_materials));
-  if (m.item_refused.where) return refuse_filing("Inventory error", m.item_refused.where, m.item_refused.line);
-  if (m.account_refused.where) return refuse_filing("G/L error", m.account_refused.where, m.account_refused.line);
+  if (m.item_refused.where)
+    return refuse_filing("Inventory error", m.item_refused.where, m.item_refused.line);
+  if (m.account_refused.where)
+    return refuse_filing("G/L error", m.account_refused.where, m.account_refused.line);
   if (m.at.number.empty()) return refuse_filing("Process number error", m.at.number);
   if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
     return refuse_filing("Can't alter voided document");
   if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
-  if (!(letters & is::unfinished) && (!has_accounts(m.from, false) || !has_accounts(m.to, true))) return false;
-  if (is_done && m.at.date.empty()) return refuse_filing("Completed blends must have a Completion Date", m.at.date);
+  if (!(letters & is::unfinished) && (!has_accounts(m.from, false) || !has_accounts(m.to, true)))
+    return false;
+  if (is_done && m.at.date.empty())
+    return refuse_filing("Completed blends must have a Completion Date", m.at.date);
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
   if (is_done && !has_lots(m.from)) return false;

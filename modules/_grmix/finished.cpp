@@ -1,8 +1,10 @@
 // What a finished lot is told besides its stock and cost: tests, weeds and other crops, what it was made of.
 //
-// A lot that holds seed already gets the mean of that and of the blend, by weight. The blend keeps with its line the
-// tests that it has given, so that just those are taken back when it is changed or voided, never a laboratory's.
+// A lot that holds seed already gets the mean of that and of the blend, by weight. The blend keeps with its
+// line the tests that it has given, so that just those are taken back when it is changed or voided, never a
+// laboratory's. What it has told of weeds goes back too, as long as nobody has told something else since.
 #include <cmath>
+#include <set>
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
@@ -19,11 +21,11 @@ constexpr double whole = 10000;
 // Tests stand in columns, the newest on top.
 using l = lot::text;
 constexpr int germination_columns[] = {
-    l::germination,     l::hard_seed,       l::germination_date, l::germination_total, l::germination_54,
-    l::germination_55,  l::germination_56,  l::germination_57,   l::germination_58,    l::germination_59,
-    l::germination_22,  l::germination_23,  l::germination_24,   l::germination_25,    l::germination_83,
-    l::germination_84,  l::germination_107, l::germination_112,  l::germination_134,   l::germination_136,
-    l::germination_used, l::germination_88, l::germination_141};
+    l::germination,      l::hard_seed,       l::germination_date, l::germination_total, l::germination_54,
+    l::germination_55,   l::germination_56,  l::germination_57,   l::germination_58,    l::germination_59,
+    l::germination_22,   l::germination_23,  l::germination_24,   l::germination_25,    l::germination_83,
+    l::germination_84,   l::germination_107, l::germination_112,  l::germination_134,   l::germination_136,
+    l::germination_used, l::germination_88,  l::germination_141};
 constexpr int purity_columns[] = {l::purity_date, l::purity,     l::weed_seed,  l::other_crop, l::inert,
                                   l::hard_inert,  l::purity_85,  l::purity_89,  l::purity_90,  l::purity_93,
                                   l::purity_94,   l::purity_129, l::purity_130, l::purity_131, l::purity_132,
@@ -49,7 +51,7 @@ void put_mark(record_buffer* r, int column) {
     if (!text_in(r, column, n).empty()) return occ_put_text2(r, column, 1, ticked);
 }
 
-// What the blend has given -----------------------------------------------------------------------------------
+// What the blend has given ---------------------------------------------------------------------------------
 
 std::string test_as_text(const record_buffer* r, std::initializer_list<int> columns, int line) {
   std::string all;
@@ -63,8 +65,8 @@ std::string purity_as_text(const record_buffer* r, int line) {
   return test_as_text(r, {l::purity_date, l::purity, l::weed_seed}, line);
 }
 
-void take_test_back(record_buffer* r, const std::string& given, std::string (*as_text)(const record_buffer*, int),
-                    std::span<const int> columns) {
+void take_test_back(record_buffer* r, const std::string& given,
+                    std::string (*as_text)(const record_buffer*, int), std::span<const int> columns) {
   for (int n = 1; !given.empty() && n <= occ_count(r, columns[0]); ++n)
     if (as_text(r, n) == given) return remove_test(r, columns, n);
 }
@@ -74,12 +76,13 @@ void take_tests_back(record_buffer* r, const std::string& given) {
   take_test_back(r, get::behind(given, '|'), purity_as_text, purity_columns);
 }
 
-// The blend as its record tells it ---------------------------------------------------------------------------
+// The blend as its record tells it -------------------------------------------------------------------------
 
 struct stored_blend {
   int db;
   const record_buffer* sheet;
-  std::vector<sheet_line> from = sheet_lines(sheet, sheet_side::from), to = sheet_lines(sheet, sheet_side::to);
+  std::vector<sheet_line> from = sheet_lines(sheet, sheet_side::from),
+                          to = sheet_lines(sheet, sheet_side::to);
   double pounds = 0;  // of seed that went in
 
   stored_blend(int database, const record_buffer* r) : db(database), sheet(r) {
@@ -89,10 +92,13 @@ struct stored_blend {
     const quiet_units quiet;
     const seed_goods goods = line.goods(db);
     double quantity = static_cast<double>(line.quantity) / quantity_one;
-    if (!line.quantity || goods.has_class("NSD") || !to_uomf(&quantity, line.in_unit(), {"L"}, goods)) return 0;
+    if (!line.quantity || goods.has_class("NSD") || !to_uomf(&quantity, line.in_unit(), {"L"}, goods))
+      return 0;
     return quantity;
   }
-  double part(int column, int line) const { return static_cast<double>(number_in(sheet, column, line)) / whole; }
+  double part(int column, int line) const {
+    return static_cast<double>(number_in(sheet, column, line)) / whole;
+  }
   seed_tests tests(int line) const {
     return {.purity = part(text::to_purity, line),
             .germination = part(text::to_germination, line),
@@ -113,11 +119,19 @@ bool is_same_seed(const std::vector<sheet_line>& a, const std::vector<sheet_line
 
 // Seed in the lot that was never tested counts like the blend.
 seed_tests mixed(const seed_tests& blend, seed_tests old, double old_share) {
-  if (old.germination == 0) old.germination = blend.germination, old.hard = blend.hard;
-  if (old.purity == 0) old = {blend.purity, old.germination, old.hard, blend.weed, blend.other, 0, blend.hard_inert};
+  if (old.germination == 0) {
+    old.germination = blend.germination;
+    old.hard = blend.hard;
+  }
+  if (old.purity == 0) {
+    const seed_tests grown = old;
+    old = blend;
+    old.germination = grown.germination;
+    old.hard = grown.hard;
+  }
   seed_tests all;
-  for (double seed_tests::*test : {&seed_tests::purity, &seed_tests::germination, &seed_tests::hard, &seed_tests::weed,
-                                   &seed_tests::other, &seed_tests::hard_inert})
+  for (double seed_tests::*test : {&seed_tests::purity, &seed_tests::germination, &seed_tests::hard,
+                                   &seed_tests::weed, &seed_tests::other, &seed_tests::hard_inert})
     all.*test = blend.*test * (1 - old_share) + old.*test * old_share;
   return all;
 }
@@ -193,6 +207,32 @@ void put_found(record_buffer* r, const std::vector<found_seed>& all, const found
     if (list.further[k]) further[k].put_into(r, list.further[k]);
 }
 
+constexpr char between_columns = '\x1e', between_lines = '\x1f', before_after = '\x1d';
+constexpr int told_columns[] = {
+    l::weed,      l::weed_amount,           l::weed_state,      l::weed_limit,   l::crop,    l::crop_amount,
+    l::found_2,   l::found_2_amount,        l::found_3,         l::found_3_amount,
+    l::component, l::component_germination, l::component_share, l::seeding_rate, l::untested};
+
+// In one line of a sheet
+std::string told_by(const record_buffer* lot) {
+  std::string all;
+  for (const int column : told_columns) all += std::string(occ_text(lot, column, 0)) + between_columns;
+  std::ranges::replace(all, '\xFF', between_lines);
+  return all;
+}
+
+bool take_told_back(record_buffer* lot, const std::string& kept) {
+  if (kept.empty() || told_by(lot) != get::behind(kept, before_after)) return false;
+  std::string all = get::before(kept, before_after);
+  std::ranges::replace(all, between_lines, '\xFF');
+  for (const int column : told_columns) {
+    const std::size_t end = all.find(between_columns);
+    occ_put_text(lot, column, 0, all.substr(0, end).c_str());
+    all.erase(0, end + 1);
+  }
+  return true;
+}
+
 void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
   for (const found_list& list : found_lists) {
     std::vector<found_seed> all;
@@ -204,7 +244,7 @@ void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
   }
 }
 
-// Of what it was made ----------------------------------------------------------------------------------------
+// Of what it was made --------------------------------------------------------------------------------------
 
 void put_components(record_buffer* r, const stored_blend& b) {
   column names, germinations, shares;
@@ -230,15 +270,24 @@ void put_rate(record_buffer* r, const stored_blend& b, const sheet_line& line) {
   occ_put_text2(r, l::seeding_rate, 1, (rate + " " + line.unit).c_str());
 }
 
+// Into how many pounds of a lot the blend went: several lines may fill it, in bags and in bulk.
+double pounds_into(const stored_blend& b, mlDMA lot) {
+  double pounds = 0;
+  for (const sheet_line& line : b.to)
+    if (line.lot == lot) pounds += b.pounds_of(line);
+  return pounds;
+}
+
 std::string describe(record_buffer* r, const stored_blend& b, int n, bool with_weeds) {
   const sheet_line& line = b.to[n - 1];
   const seed_goods lot(r);
   const seed_tests old = tests_of(lot);
   double there = static_cast<double>(stock_of(lot)) / quantity_one;
-  const double came = b.pounds_of(line);
+  const double came = pounds_into(b, line.lot);
   const quiet_units quiet;
   FromLotUOMf(&there, {"L"}, lot);
-  const double old_share = there > came && there > 0 ? (there - came) / there : 0;
+  constexpr double nothing = 0.001;  // rounding of other units
+  const double old_share = there - came > nothing ? (there - came) / there : 0;
   put_rate(r, b, line);
   const std::string given =
       give_tests(r, mixed(b.tests(n), old, old_share), day_in(b.sheet, process::fixed::date));
@@ -248,36 +297,51 @@ std::string describe(record_buffer* r, const stored_blend& b, int n, bool with_w
   return given;
 }
 
-}
-
-bool forget_tests(int db, const record_buffer* stored) {
+// What the lots have been told by the stored sheet is taken back. `told` keeps what couldn't be.
+bool take_all_back(int db, const record_buffer* stored, column& told) {
   if (!is_in_books(stored)) return true;
-  int n = 0;
-  for (const sheet_line& line : sheet_lines(stored, sheet_side::to)) {
-    const std::string given = text_in(stored, text::to_tests, ++n);
-    record_ptr r = line.lot && !given.empty() ? lock_of(db, T_LOT, line.lot) : nullptr;
+  const std::vector<sheet_line> lines = sheet_lines(stored, sheet_side::to);
+  for (int n = static_cast<int>(lines.size()); n; --n) {
+    const std::string given = text_in(stored, text::to_tests, n);
+    record_ptr r = lines[n - 1].lot && !given.empty() ? lock_of(db, T_LOT, lines[n - 1].lot) : nullptr;
     if (!r) continue;
+    if (take_told_back(r.get(), told[n])) told.put(n, "");
     take_tests_back(r.get(), given);
     if (!rcwrtd(db, r)) return false;
   }
   return true;
 }
 
+}
+
+bool forget_tests(int db, const record_buffer* stored, record_buffer* voided) {
+  column told(stored, text::to_told);
+  if (!take_all_back(db, stored, told)) return false;
+  if (voided) told.put_into(voided, text::to_told);
+  return true;
+}
+
 bool describe_finished(int db, const record_buffer* stored, record_buffer* now) {
-  if (!forget_tests(db, stored)) return false;
+  column told(stored, stored ? text::to_told : 0), given;
+  if (!take_all_back(db, stored, told)) return false;
   if (!is_in_books(now)) return true;
   const stored_blend b(db, now);
-  const bool is_unchanged = stored && !text_in(stored, text::to_tests).empty() &&
-                            is_same_seed(b.from, sheet_lines(stored, sheet_side::from)) &&
+  const bool is_unchanged = stored && is_same_seed(b.from, sheet_lines(stored, sheet_side::from)) &&
                             is_same_seed(b.to, sheet_lines(stored, sheet_side::to));
-  column given;
+  column tells;
+  std::set<mlDMA> described;
   for (int n = 1; n <= std::ssize(b.to); ++n) {
     const sheet_line& line = b.to[n - 1];
-    record_ptr r = line.lot && line.quantity ? lock_of(db, T_LOT, line.lot) : nullptr;
+    const bool is_first = line.lot && line.quantity && described.insert(line.lot).second;
+    record_ptr r = is_first ? lock_of(db, T_LOT, line.lot) : nullptr;
     if (!r) continue;
-    given.put(n, describe(r.get(), b, n, !is_unchanged));
+    const bool still_tells = is_unchanged && !told[n].empty();
+    const std::string before = told_by(r.get());
+    given.put(n, describe(r.get(), b, n, !still_tells));
+    tells.put(n, still_tells ? told[n] : before + before_after + told_by(r.get()));
     if (!rcwrtd(db, r)) return false;
   }
   given.put_into(now, text::to_tests);
+  tells.put_into(now, text::to_told);
   return true;
 }

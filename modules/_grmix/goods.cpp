@@ -16,7 +16,8 @@ void put_if_empty(field f, const std::string& text, int line) {
 
 void put_accounts(const blend_block& m, const blend_side& at, int line) {
   const bool is_component = &at == &m.from;
-  const field stock = is_component ? at.offset : at.account, adjustment = is_component ? at.account : at.offset;
+  const field stock = is_component ? at.offset : at.account,
+              adjustment = is_component ? at.account : at.offset;
   const seed_goods goods = at.goods(line);
   const composite_account own = account_on(goods, variety::accounts::inventory),
                           cost = account_on(goods, variety::accounts::cost);
@@ -101,21 +102,31 @@ void warn_of_stock(const seed_goods& finished) {
 
 }
 
+// Enter on an empty line.
+static void leave_list(const blend_block& m, const blend_side& at) {
+  if (moves_on()) (&at == &m.from ? m.to.item : m.at.shares_kept).go();
+}
+
 int item_field() {
   blend_block& m = current_blend();
   const int line = current_pws()->curline;
-  if (!m.screen) return 0;
+  if (!m.screen || current_pws()->reqevent == field_event::delete_line) return 0;
   const blend_side& at = side_of(m, {current_pws()->curprompt});
-  const bool was_refused = m.item_refused.where && m.item_refused.where == at.item && m.item_refused.line == line;
+  const bool was_refused =
+      m.item_refused.where && m.item_refused.where == at.item && m.item_refused.line == line;
   if (is_abandoned()) {
     if (was_edited() && !at.item.link(line)) m.item_refused = {at.item, line};
     return 0;
   }
-  if ((!was_edited() && !was_refused && !star_typed()) || !may_change(m)) return 0;
+  if (!was_edited() && !was_refused && !star_typed()) {
+    if (!at.item.link(line)) leave_list(m, at);
+    return 0;
+  }
+  if (!may_change(m)) return 0;
   seed_choice choice{at.item.link(line), at.lot().link(line)};
   if (!take_goods(m, at, line, choice)) return 0;
   if (!choice.variety) {
-    if (moves_on()) (&at == &m.from ? m.to.item : m.at.comments).go();
+    leave_list(m, at);
     return 0;
   }
   for (const field f : {at.cost, at.package, at.location}) f.put("", line);
@@ -123,8 +134,8 @@ int item_field() {
   if (&at == &m.from && line > 1 && at.is_pls.empty(line))
     at.is_pls.put(is_seed ? at.is_pls.text(line - 1) : "", line);
   fill_line(m, at, choice.variety, choice.lot, line, choice.place);
-  current_pws()->lower(flag::jump);
   if (choice.lot) CheckProhibited(choice.lot, m.at.name.link());
+  current_pws()->lower(flag::jump);  // it is for him to decide
   if (&at == &m.to) warn_of_stock(at.goods(line));
   line_field();
   return 0;

@@ -1,5 +1,5 @@
-// Blend sheets of a seed company, the screen BLEND: lots are mixed into finished ones, whose analysis and cost
-// follow from theirs.
+// Blend sheets of a seed company, the screen BLEND: lots are mixed into finished ones, whose analysis and
+// cost follow from theirs.
 //
 // Components stand on FROM lines, finished lots on TO lines. modules/sheets moves their stock and posts them;
 // blend.h has the figures. Here is the screen: it reads lines into plain parts, and writes back what has come
@@ -36,8 +36,8 @@ inline blend_block& blend_of(document_block& b) { return static_cast<blend_block
 inline const blend_block& blend_of(const document_block& b) { return static_cast<const blend_block&>(b); }
 blend_block& current_blend();  // the calling task's
 
-constexpr char ticked[] = "X";  // of a check box
-std::uint32_t letters_of(const blend_block&);  // flags, without NOAVG
+constexpr char ticked[] = "X";                         // of a check box
+std::uint32_t letters_of(const blend_block&);          // flags, without NOAVG
 inline blend_side& side_of(blend_block& m, field f) {  // on which the field stands
   return f >= m.from.item && !(m.to.item > m.from.item && f >= m.to.item) ? m.from : m.to;
 }
@@ -91,8 +91,10 @@ bool check_blend(document_block&);
 bool store_blend(filing&);
 bool unpost_blend(filing&, undo);
 std::string show_blend(document_block&);
-// Records keep bulk. What part of it a stored line shows: 1, or its pure live seed by the tests stored with it.
+// Records keep bulk. What part of it a stored line shows: 1, or its pure live seed by the tests stored with
+// it.
 double pure_share_in(const record_buffer* sheet, sheet_side, int line);
 // Tests, weeds and components of the finished lots, inside the change
 bool describe_finished(int db, const record_buffer* stored, record_buffer* now);
-bool forget_tests(int db, const record_buffer* stored);
+// `voided`: the record that stays, or null
+bool forget_tests(int db, const record_buffer* stored, record_buffer* voided);

@@ -135,4 +135,4 @@ int time_field() {
   return 0;
 }
 
-int turn_page() { return turn_sheet_page(3); }
+int turn_page() { return turn_sheet_page(4); }

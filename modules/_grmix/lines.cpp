@@ -8,6 +8,7 @@
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "grmix.h"
+#include "prompt_entry.h"
 #include "seedstock/picking.h"
 #include "tables/variety.h"
 
@@ -61,8 +62,8 @@ void follow_share(blend_block& m, int line) {
   const auto at = static_cast<std::size_t>(line) - 1;
   if (at >= parts.size() || parts[at].share == 0) return;
   const double yield = static_cast<double>(m.to.share.number()) / quantity_one;
-  const double pounds = m.last_was_a_share ? ratio(blended(parts).pounds, yield)
-                                           : parts[at].pounds() / parts[at].share;
+  const double pounds =
+      m.last_was_a_share ? ratio(blended(parts).pounds, yield) : parts[at].pounds() / parts[at].share;
   if (pounds == 0) return;
   fill_by_shares(parts, pounds, m.last_was_a_share ? -1 : line - 1);
   put_quantities(m.from, parts);
@@ -77,16 +78,16 @@ void follow_share(blend_block& m, int line) {
 
 // A further finished lot is like the first, until something else is told.
 void continue_first(const blend_side& at, int line) {
-  for (const field f : {at.unit, at.package, at.location, at.germination, at.hard, at.purity, at.weed, at.other,
-                        at.inert, at.hard_inert})
+  for (const field f : {at.unit, at.package, at.location, at.germination, at.hard, at.purity, at.weed,
+                        at.other, at.inert, at.hard_inert})
     if (line > 1 && f.empty(line)) f.put(f.text(), line);
 }
 
 void follow_finished(const blend_block& m, int line) {
   continue_first(m.to, line);
-  if (m.keeps_shares) {
+  if (const double pounds = blended(parts_of(m.to)).pounds; m.keeps_shares && pounds != 0) {
     std::vector<blend_part> parts = parts_of(m.from);
-    fill_by_shares(parts, blended(parts_of(m.to)).pounds);
+    fill_by_shares(parts, pounds);
     put_quantities(m.from, parts);
   }
   renew_blend(m, finding::all_but_tests);
@@ -98,10 +99,40 @@ void follow_finished_item(const blend_block& m, int line) {
   renew_blend(m);
 }
 
+// The screen deletes the line when this has run. So the blend is worked out without it, and an empty line put
+// in its place.
+void follow_deletion(const blend_block& m, const blend_side& at, int line) {
+  const cursor_scope list(at.item);
+  const bool was_seed = !at.no_seed.text(line).starts_with('Y');
+  DeleteCoupledLine(list.task, line);
+  if (&at == &m.from) {
+    std::vector<blend_part> rest = parts_of(m.from);
+    if (was_seed) forget_finished_quantity(m);
+    share_out(rest);
+    put_shares(m.from, rest);
+  }
+  renew_blend(m, &at == &m.from ? finding::all : finding::all_but_tests);
+  CreateCoupledLine(list.task, line);
+}
+
+// Pure live seed costs what it did as bulk, when another test tells how much of it there is.
+void follow_test(const blend_block& m, const blend_side& at, int line) {
+  const field typed{current_pws()->curprompt};
+  if (!at.is_pls.empty(line) && !is_by_area(at.unit.text(line))) {
+    const std::string now = typed.text(line);
+    const double after = pounds_in_one(at, line);
+    typed.put(current_pws()->before_text, line);
+    const double before = pounds_in_one(at, line);
+    typed.put(now, line);
+    at.put_cost(at.unit_cost(line) * ratio(after, before), line);
+  }
+  renew_blend(m);
+}
+
 // Units and packages ----------------------------------------------------------------------------------------
 
-// The quantity is as typed, only its cost follows. Finished seed is still all that there is, if it was that, or if it
-// was told by the acres that it is for.
+// The quantity is as typed, only its cost follows. Finished seed is still all that there is, if it was that,
+// or if it was told by the acres that it is for.
 void follow_unit(const blend_block& m, const blend_side& at, int line) {
   constexpr amount all = quantity_one;
   if (&at == &m.from) {
@@ -139,9 +170,17 @@ int line_field() {
   blend_block& m = current_blend();
   const field current{current_pws()->curprompt};
   const int line = current_pws()->curline;
-  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const bool deletes = current_pws()->reqevent == field_event::delete_line;
+  if (m.screen && deletes) document_edited(m);
+  if (!m.screen || is_abandoned() || (!was_edited() && !deletes) || !may_change(m)) return 0;
   const blend_side& at = side_of(m, current);
   const bool is_component = &at == &m.from, is_share = current == m.from.share;
+  if (deletes) {
+    // Of a list's line; other fields are only emptied.
+    if (current_pws()->entry(current)->group_head == current_pws()->entry(at.item)->group_head)
+      follow_deletion(m, at, line);
+    return 0;
+  }
   if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
   if (is_share)
     follow_share(m, line);
@@ -156,8 +195,11 @@ int line_field() {
   else if (current == m.to.germination)
     renew_blend(m, finding::all_but_germination);
   else if (current == m.from.item || current == m.from.quantity) {
-    if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y')) forget_finished_quantity(m);
+    if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y'))
+      forget_finished_quantity(m);
     follow_component(m, line);
+  } else if (current == m.from.purity || current == m.from.germination) {
+    follow_test(m, at, line);
   } else if (is_component) {
     renew_blend(m);
   }
@@ -183,7 +225,7 @@ int pls_field() {
   return 0;
 }
 
-// Further ways to a quantity ---------------------------------------------------------------------------------
+// Further ways to a quantity -------------------------------------------------------------------------------
 
 int weigh() {
   blend_block& m = current_blend();
@@ -226,7 +268,8 @@ int multiply_by_acres() {
   if (!acres || !ask_yes_no(message::caution, "Multiply quantities by acres") || !may_change(m)) return 0;
   for (const field quantity : {m.from.quantity, m.to.quantity})
     for (int n = quantity.lines(); n; --n)
-      if (const amount one = quantity.quantity(n)) put_units(quantity, rounded_product(one, acres, quantity_one), n);
+      if (const amount one = quantity.quantity(n))
+        put_units(quantity, rounded_product(one, acres, quantity_one), n);
   redisplay();
   return 0;
 }

@@ -66,10 +66,10 @@ constexpr struct {
   const char* name;
   const char* (*read)(const std::string& line, int at, mix_group&);
   int group;
-} sections[] = {{"GRASSES]", read_species, 0},         {"FORBS]", read_species, 1},
-                {"TREES]", read_species, 2},           {"GRASSSEEDS/SQFT]", read_target, 0},
-                {"FORBSEEDS/SQFT]", read_target, 1},   {"TREESEEDS/SQFT]", read_target, 2},
-                {"NUMBEROFGRASSES]", read_wanted, 0},  {"NUMBEROFFORBS]", read_wanted, 1},
+} sections[] = {{"GRASSES]", read_species, 0},        {"FORBS]", read_species, 1},
+                {"TREES]", read_species, 2},          {"GRASSSEEDS/SQFT]", read_target, 0},
+                {"FORBSEEDS/SQFT]", read_target, 1},  {"TREESEEDS/SQFT]", read_target, 2},
+                {"NUMBEROFGRASSES]", read_wanted, 0}, {"NUMBEROFFORBS]", read_wanted, 1},
                 {"NUMBEROFTREES]", read_wanted, 2}};
 constexpr std::pair<const char*, std::string seed_mix::*> texts[] = {
     {"DESCRIPTION]", &seed_mix::description}, {"STATE]", &seed_mix::state}, {"REGION]", &seed_mix::region}};
@@ -124,7 +124,8 @@ amount pounds_for(amount share, const mix_species& s, amount target) {
 // The cheapest ones, by what the whole group would cost of them alone, and all that must be in.
 void keep_wanted(mix_group& group) {
   std::vector<mix_species>& all = group.species;
-  std::ranges::stable_sort(all, {}, [](const mix_species& s) { return static_cast<double>(s.price) / s.seeds; });
+  std::ranges::stable_sort(all, {},
+                           [](const mix_species& s) { return static_cast<double>(s.price) / s.seeds; });
   auto room = static_cast<std::ptrdiff_t>(std::max(group.wanted, 0)) -
               std::ranges::count(all, true, &mix_species::is_required);
   if (group.wanted <= 0) return all.clear();

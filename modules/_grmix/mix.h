@@ -1,8 +1,8 @@
 // Mixes of wild seed for so many acres, from a company's own list:
 //
 //   [GRASSES]
-//   +BIG BLUESTEM,165000,20,60,96,11.50      seeds in a pound; of the grass seed 20 to 60 %; at most 96 ounces
-//   INDIANGRASS|HOLT,175000,0,50,,9.25       an acre; 11.50 a pound. "+": it must be in
+//   +BIG BLUESTEM,165000,20,60,96,11.50      seeds in a pound; of the grass seed 20 to 60 %; at most 96
+//   ounces INDIANGRASS|HOLT,175000,0,50,,9.25       an acre; 11.50 a pound. "+": it must be in
 //   [GRASSSEEDS/SQFT]
 //   40
 //   [NUMBEROFGRASSES]
@@ -19,12 +19,12 @@
 struct mix_species {
   std::string name;  // "INDIANGRASS|HOLT"
   bool is_required = false;
-  amount seeds = 0;              // in a pound
-  amount least = 0, most = 0;    // percent of its group's seeds, 4 decimals
-  amount cap = 0;                // pounds an acre, 4 decimals; 0: none
+  amount seeds = 0;            // in a pound
+  amount least = 0, most = 0;  // percent of its group's seeds, 4 decimals
+  amount cap = 0;              // pounds an acre, 4 decimals; 0: none
   amount price = 0;
-  int line = 0;                  // of the file
-  amount pounds = 0;             // an acre, 4 decimals: what the mix has of it
+  int line = 0;       // of the file
+  amount pounds = 0;  // an acre, 4 decimals: what the mix has of it
 };
 
 struct mix_group {

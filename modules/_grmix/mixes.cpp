@@ -16,7 +16,8 @@ constexpr struct {
 } words[] = {
     {"How many grasses? ###", "Grass seedcount too low - include more grasses", " grass seeds per sqFt\r"},
     {"How many forbs? ###", "Forb seedcount too low - include more forbs", " forb seeds per sqFt\r"},
-    {"How many trees/shrubs? ###", "Shrub seedcount too low - include more shrubs", " shrub seeds per sqFt\r"}};
+    {"How many trees/shrubs? ###", "Shrub seedcount too low - include more shrubs",
+     " shrub seeds per sqFt\r"}};
 
 // In the company's folder. Whoever types a name gets no other one's files by it.
 bool find_mix(const std::string& name, seed_mix& mix) {
@@ -29,7 +30,8 @@ bool find_mix(const std::string& name, seed_mix& mix) {
 bool ask_number(const char* question, std::string proposed, double& number) {
   char answer[20];
   text_copy_max(answer, proposed.c_str(), sizeof answer - 1);
-  if (!ask_text(message::proposal_selected, question, 0, 0, answer, "0123456789.", sizeof answer - 1)) return false;
+  if (!ask_text(message::proposal_selected, question, 0, 0, answer, "0123456789.", sizeof answer - 1))
+    return false;
   number = num_text_to_double(answer);
   return true;
 }
@@ -97,7 +99,8 @@ std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& v
       double pounds = static_cast<double>(stock_of(lot)) / quantity_one;
       const double pure = lot_pls_pct(lot);
       if (!FromLotUOMf(&pounds, {"L"}, lot)) continue;
-      lots.push_back({of, head_of(lot.record())->address, germination_of(lot).total, pounds * (pure != 0 ? pure : 1)});
+      lots.push_back(
+          {of, head_of(lot.record())->address, germination_of(lot).total, pounds * (pure != 0 ? pure : 1)});
     }
   }
   std::ranges::stable_sort(lots, {}, &found_lot::germination);
@@ -157,7 +160,8 @@ bool find_species(const blend_block& m, const std::string& file, const seed_mix&
 }
 
 void put_head(const blend_block& m, const seed_mix& mix) {
-  for (const auto& [at, text] : {std::pair{m.at.description, mix.description}, {m.at.state, mix.state}, {m.at.region, mix.region}})
+  for (const auto& [at, text] :
+       {std::pair{m.at.description, mix.description}, {m.at.state, mix.state}, {m.at.region, mix.region}})
     if (!text.empty()) at.put(text);
 }
 
@@ -181,7 +185,8 @@ void calculate_mix(blend_block& m, const std::string& file) {
   m.to.unit.put("A");
   m.to.is_pls.put("");
   for (const found_species& f : found) {
-    const double pounds = static_cast<double>(f.of->pounds) * static_cast<double>(acres) / quantity_one / quantity_one;
+    const double pounds =
+        static_cast<double>(f.of->pounds) * static_cast<double>(acres) / quantity_one / quantity_one;
     if (with_lots)
       put_with_lots(m, f.varieties, pounds, f.of->price);
     else

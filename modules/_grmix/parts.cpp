@@ -36,9 +36,9 @@ double pounds_in_one(const blend_side& at, int line) {
   const quiet_units quiet;
   const seed_tests tests = tests_in(at, line);
   const bool is_tested = tests.purity != 0 || tests.germination != 0;
-  const double pounds = units_in(at.in_unit(line), {"L"}, at.goods(line),
-                                 {.pls = is_tested ? tests.pure_live() : 0})
-                            .value_or(1);
+  const double pounds =
+      units_in(at.in_unit(line), {"L"}, at.goods(line), {.pls = is_tested ? tests.pure_live() : 0})
+          .value_or(1);
   const bool is_pls = !at.is_pls.empty(line) && !is_by_area(at.unit.text(line));
   return is_pls ? pounds / tests.pure_live() : pounds;
 }
@@ -54,6 +54,7 @@ std::vector<blend_part> parts_of(const blend_side& at) {
     p.tests = tests_in(at, n);
     if (p.is_seed) p.pounds_in_one = pounds_in_one(at, n);
   }
+  make_shares_whole(parts);
   return parts;
 }
 

@@ -1,8 +1,8 @@
 // A blend into its record, and into the books.
 #include <cmath>
 #include "bookkit/bookkit.h"
-#include "grmix.h"
 #include "grkit/packages.h"
+#include "grmix.h"
 
 using text = process::text;
 using value = process::value;
@@ -24,7 +24,8 @@ constexpr pure_columns pure_of(sheet_side side) {
 double pure_share_in(const record_buffer* sheet, sheet_side side, int line) {
   constexpr double whole = 10000;
   const pure_columns c = pure_of(side);
-  if (text_in(sheet, c.mark, line).empty() || is_by_area(text_in(sheet, columns_of(side).unit, line))) return 1;
+  if (text_in(sheet, c.mark, line).empty() || is_by_area(text_in(sheet, columns_of(side).unit, line)))
+    return 1;
   return seed_tests{.purity = number_in(sheet, c.purity, line) / whole,
                     .germination = number_in(sheet, c.germination, line) / whole}
       .pure_live();
@@ -86,16 +87,15 @@ bool store_blend(filing& f) {
   std::ranges::replace(names, ',', '\xFF');
   occ_put_text(sheet, text::names, 0, names.c_str());
   store_flags_of(m, f);
-  const sheet_posting p{
-      .db = m.database,
-      .address = f.address,
-      .stored = standing(f),
-      .now = sheet,
-      .entry = f.entry.get(),
-      .journal = f.journal.release(),
-      .name = m.at.name.in(screen).link(),
-      .is_blend = true,
-      .no_averaging = list_shares_item(m.at.flags.in(screen).text().c_str(), "NOAVG") != 0};
+  const sheet_posting p{.db = m.database,
+                        .address = f.address,
+                        .stored = standing(f),
+                        .now = sheet,
+                        .entry = f.entry.get(),
+                        .journal = f.journal.release(),
+                        .name = m.at.name.in(screen).link(),
+                        .is_blend = true,
+                        .no_averaging = list_shares_item(m.at.flags.in(screen).text().c_str(), "NOAVG") != 0};
   return post_sheet(p) && match_bill(m.database, p.stored, sheet) &&
          describe_finished(m.database, f.old_record.get(), sheet);
 }
@@ -103,6 +103,7 @@ bool store_blend(filing& f) {
 bool unpost_blend(filing& f, undo why) {
   const int db = f.notes.database;
   const record_buffer* const stored = standing(f);
-  return why == undo::refile || (unpost_sheet(db, f.address, stored) && match_bill(db, stored, nullptr) &&
-                                 forget_tests(db, stored));
+  return why == undo::refile ||
+         (unpost_sheet(db, f.address, stored) && match_bill(db, stored, nullptr) &&
+          (!stored || forget_tests(db, stored, why == undo::void_it ? f.record.get() : nullptr)));
 }

@@ -1,5 +1,5 @@
-// A blend that begins like another one: its name, "PRAIRIE 5", brings its lines. Where no template has the name it
-// may be that of a mix file.
+// A blend that begins like another one: its name, "PRAIRIE 5", brings its lines. Where no template has the
+// name it may be that of a mix file.
 #include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -10,13 +10,6 @@
 using text = process::text;
 
 namespace {
-
-bool serves(const record_buffer* sheet, bool any) {
-  using is = process::flags;
-  const auto flags = fixed_int(sheet, process::fixed::flags);
-  return !(flags & (is::bill_of_materials | is::voided)) && (any || flags & is::is_template) &&
-         list_shares_item(occ_text(sheet, text::types, 1), "0,B");
-}
 
 void take_template(blend_block& m, const record_buffer* sheet) {
   std::string names = occ_text(sheet, text::names, 0);
@@ -44,7 +37,8 @@ bool adds_to_component(const blend_block& m, const sheet_line& l, amount share) 
   return true;
 }
 
-void take_line(const blend_block& m, const blend_side& at, const record_buffer* sheet, const sheet_line& l, int from) {
+void take_line(const blend_block& m, const blend_side& at, const record_buffer* sheet, const sheet_line& l,
+               int from) {
   const bool is_component = &at == &m.from;
   const amount share = is_component ? number_in(sheet, text::from_share, from) : 0;
   if (!l.variety || (is_component && adds_to_component(m, l, share))) return;
@@ -58,7 +52,9 @@ void take_line(const blend_block& m, const blend_side& at, const record_buffer* 
     if (told.account) account.put_account(told, n);
   if (!is_component) return;
   const sheet_side side = sheet_side::from;
-  put_units(at.quantity, std::llround(static_cast<double>(l.quantity) * pure_share_in(sheet, side, from)), n);
+  // Of a bill more may have been blended than it had: nothing is left then.
+  const double left = static_cast<double>(std::max<amount>(l.quantity, 0));
+  put_units(at.quantity, std::llround(left * pure_share_in(sheet, side, from)), n);
   if (is_seed) at.share.put_amount(share, n);
 }
 
@@ -80,24 +76,15 @@ void take_lines(const blend_block& m, const record_buffer* sheet) {
 int names_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
-  const bool listed = star_typed();
   // Names that are given to a template of one's own stay as they are.
   if (m.from.item.link() || letters_of(m) & process::flags::is_template) return 0;
-  std::string typed = get::trimmed(get::before(m.at.names.text(), ','));
-  const bool any = get::upper(typed).ends_with("/F");
-  if (any) typed = get::trimmed(typed.substr(0, typed.size() - 2));
-  if (typed.empty() && !listed) return 0;
-  const record_ptr sheet =
-      read_of(m.database, T_PROCESS,
-              pick_template(m.database, typed, listed, [&](const record_buffer* r) { return serves(r, any); }));
-  if (sheet) {
+  const bool listed = star_typed();
+  if (const record_ptr sheet = template_in(m.at.names, true)) {
     take_template(m, sheet.get());
     m.keeps_shares = !m.at.shares_kept.empty();
     redisplay();
-  } else if (listed) {
-    take_star_back();
-  } else if (setting_is_on("USEMIXCALCULATOR", -1)) {
-    calculate_mix(m, typed);
+  } else if (!listed && setting_is_on("USEMIXCALCULATOR", -1)) {
+    calculate_mix(m, get::trimmed(get::before(m.at.names.text(), ',')));
   }
   return 0;
 }

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grkit/prices.h"
+#include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
 #include "storing.h"
@@ -16,6 +17,10 @@ namespace {
 bool head_accepted(const invoice_block& m) {
   if (m.name_refused.where) return refuse_filing("Name error", m.name_refused.where);
   if (!m.at.customer.link() && m.own.one_time_name.empty()) return refuse_filing("Name error", m.at.customer);
+  if (!m.at.customer.link() && (!m.allows_cash_sales || m.own.on_account.number()))
+    return refuse_filing(
+        m.allows_cash_sales ? "Name must be a customer" : "Sales to CASH customers not allowed",
+        m.at.customer);
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
   if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
@@ -57,6 +62,18 @@ void tell_others_order(const invoice_block& m) {
   const record_ptr order = read_of(m.database, T_SEED_ORDER, m.own.order.link());
   if (order && occ_value(order.get(), seed_order::value::customer, 1) != m.at.customer.link())
     show_alert(alert::plain, "Sales order doesn't belong to customer");
+}
+
+// The customer may have been changed after the invoice was named.
+bool credited_is_his(const invoice_block& m) {
+  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, m.own.credited.link());
+  const bool credits = typed_letters(m) & invoice_flag::memo || m.only_memos;
+  if (!credits || !credited || is_memo(credited.get())) return true;
+  if (occ_value(m.working_record, seed_invoice::value::receipts, 1))
+    return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
+  if (m.at.total.number() > 0) return refuse_filing("What comes back has quantities below 0", m.at.ordered);
+  return customer_of(credited.get()) == m.at.customer.link() ||
+         refuse_filing("Invoice doesn't belong to customer", m.own.credited);
 }
 
 // Lines -----------------------------------------------------------------------------------------------------
@@ -133,6 +150,7 @@ bool check_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
   if (!head_accepted(m)) return false;
   if (!within_credit(m)) return refuse_filing(nullptr);
+  if (!credited_is_his(m)) return false;
   tell_others_order(m);
   const std::uint32_t letters = typed_letters(m);
   if (letters & invoice_flag::voided) return refuse_filing("You must use F8 to void a document", m.own.flags);
@@ -185,7 +203,7 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
         linked.push_back(link);
   };
   for (const field f : {m.own.order, m.own.credited, m.own.sheet}) add(0, f);
-  for (const int list : {value::order, value::credited, value::sheet, value::receipts})
+  for (const int list : {value::order, value::credited, value::sheet, value::cleaned, value::receipts})
     add(b.working_record, list);
   return linked;
 }

@@ -13,6 +13,8 @@
 //   modules/seed_sales/seed_sales.h m.own.order.link(line)                                what only invoices
 //   have
 #pragma once
+#include <optional>
+
 #include "modules/document/records.h"
 #include "modules/seed_sales/customer.h"
 #include "modules/till/till.h"
@@ -54,9 +56,10 @@ struct invoice_block : seed_sale_block, till_state {
   terms_block terms;
   amount prior_paid;        // besides the cash amount, in the home currency
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
-  bool tax_typed;           // the tax is what was typed, whatever the rate says
-  bool scan_pending;        // the next item comes from the scanner
-  int tags_of_line;         // whose pallet tags are being edited
+  bool tax_typed;  // the tax is what was typed, whatever the rate says: for these lines and no others
+  std::optional<amount> typed_for;  // what is taxed on them; it is found with the next totals
+  bool scan_pending;                // the next item comes from the scanner
+  int tags_of_line;                 // whose pallet tags are being edited
 
   bool reopens_orders;     // the user's answer, for the filing under way
   bool receives_missing;   // likewise: what its lots lack
@@ -89,7 +92,11 @@ bool enter_customer(invoice_block&,
                     mlDMA name);  // as if he was typed. False: he was refused, after a message
 void show_customer(invoice_block&, const record_buffer* customers_name);  // of a stored invoice
 void forget_customer(invoice_block&);
+// His comments, where the invoice has none: those that begin with `mark`, which goes; 0: all as they are.
+void put_customers_comments(const invoice_block&, char mark);
 void renew_due_day(const invoice_block&);
+// Rate and account of the place that the seed goes to. The lines follow when somebody else is exempt now.
+void take_tax(invoice_block&, bool was_exempt);
 
 // terms.cpp: accounts, terms, and how a cash sale begins
 int account_field();
@@ -143,6 +150,7 @@ void renew_fees(const invoice_block&, int line);  // of the trait, under the agr
 
 // totals.cpp. The screen, the till and the journal go by the same figures.
 void add_up_invoice(document_block&);
+void keep_tax(invoice_block&);               // as it stands, until something else is taxed
 bool takes_discounts(const invoice_block&);  // of its lines: the terms may rule them out
 // What the lines' discounts come to, in cents; 0 where the terms don't take them apart. `screen`: a filing's
 // copy.

@@ -24,7 +24,7 @@ void renew_due_day(const invoice_block& m) {
 
 int date_field() {
   invoice_block& m = current_invoice();
-  if (!m.screen || is_abandoned()) return 0;
+  if (!m.screen || is_abandoned() || (was_edited() && !may_change(m))) return 0;
   if (m.own.due_date.is_current()) {
     if (was_edited()) show_alert(alert::plain, "Consider adjusting the sales terms to match the due date");
     return 0;
@@ -65,9 +65,16 @@ static void take_comments(const invoice_block& m, const record_buffer* customer)
   shown.put_into(0, m.at.comments);
 }
 
-static void take_tax(invoice_block& m) {
+void take_tax(invoice_block& m, bool was_exempt) {
   const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
   m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
+  follow_exemption(m, was_exempt);
+}
+
+// Another customer or place: what the tax was is no longer right.
+static void forget_tax(invoice_block& m) {
+  m.tax_rate = 0;
+  m.tax_typed = false;
 }
 
 static void fill_head(invoice_block& m, const record_buffer* customer) {
@@ -87,6 +94,16 @@ static void fill_head(invoice_block& m, const record_buffer* customer) {
   take_comments(m, customer);
 }
 
+void put_customers_comments(const invoice_block& m, char mark) {
+  if (m.at.comments.lines()) return;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!customer) return;
+  column taken;
+  for (const std::string& comment : column(customer.get(), customer_text::comments).texts)
+    if (!mark || comment.starts_with(mark)) taken.put(taken.lines() + 1, mark ? comment.substr(1) : comment);
+  if (taken.lines()) taken.put_into(0, m.at.comments);
+}
+
 void forget_customer(invoice_block& m) {
   forget_conditions(m);
   *m.cost_mask = 0;
@@ -95,6 +112,7 @@ void forget_customer(invoice_block& m) {
 void show_customer(invoice_block& m, const record_buffer* customers_name) {
   const record_ptr customer = customer_record(customers_name);
   m.at.address.put(address_line(customers_name));
+  if (m.opened_at_till) name_in_box(m.own, customers_name);
   take_conditions(m, customer.get());
   text_copy_max(m.cost_mask, occ_text(customer.get(), customer_text::cost_mask, 1), sizeof m.cost_mask - 1);
   list_ship_tos(m, customer.get());
@@ -115,7 +133,9 @@ static bool sell_for_cash(invoice_block& m, const char* otherwise) {
 }
 
 static void drop_customer(invoice_block& m) {
+  const bool was_exempt = m.is_exempt;
   forget_customer(m);
+  follow_exemption(m, was_exempt);
   m.at.customer.clear();
   m.at.address.put("");
 }
@@ -128,35 +148,39 @@ bool enter_customer(invoice_block& m, mlDMA address) {
     return false;
   }
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
-  const bool is_another = m.at.customer.link() != address;
+  const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   forget_customer(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
   if (is_another) m.at.ship_to.clear();
   show_customer(m, name.get());
-  if (is_another) m.tax_rate = 0;
-  take_tax(m);
-  for (int line = m.is_exempt ? m.at.taxable.lines() : 0; line; --line)
-    if (!m.at.taxable.empty(line)) m.at.taxable.put("N", line);
-  if (!customer) return sell_for_cash(m, "Name must be a customer");
-  fill_head(m, customer.get());
-  const bool may_charge = tell_notes(customer.get());
-  if (!may_charge && !(m.terms.flags & terms_flag::paid_at_once) &&
-      !sell_for_cash(m, "Sales to CASH customers not allowed"))
-    return false;
+  if (is_another) forget_tax(m);
+  take_tax(m, was_exempt);
+  if (customer) fill_head(m, customer.get());
+  const bool may_charge = customer && tell_notes(customer.get()),
+             pays_at_once = customer && m.terms.flags & terms_flag::paid_at_once;
+  const bool accepted =
+      may_charge || pays_at_once ||
+      sell_for_cash(m, customer ? "Sales to CASH customers not allowed" : "Name must be a customer");
   add_up_invoice(m);
-  return true;
+  return accepted;
+}
+
+// Whoever has no record owes nothing: he pays at once, with the tax of the company's own place.
+static void sell_to_nobody(invoice_block& m) {
+  drop_customer(m);
+  forget_tax(m);
+  take_tax(m, m.is_exempt);
+  if (m.allows_cash_sales) take_terms(m, "CASH");
+  add_up_invoice(m);
 }
 
 static void customer_left(invoice_block& m) {
-  take_last_customer(m);
+  repeat_last(m.last_customer);
   const bool listed = star_typed();
   if (!was_edited() && !listed && !m.name_refused.where) return;
   if (m.at.customer.empty() && !listed) {
-    drop_customer(m);
-    if (!m.doc_address) take_terms(m, m.allows_cash_sales ? "CASH" : m.at.terms.text());
-    take_tax(m);
-    add_up_invoice(m);
+    sell_to_nobody(m);
     if (moves_on()) m.own.one_time_name.go();
     return;
   }
@@ -173,8 +197,8 @@ static void customer_left(invoice_block& m) {
 static void ship_to_chosen(invoice_block& m) {
   const record_ptr name = get::read(T_NAME, m.at.ship_to.link()), place = customer_record(name.get()),
                    customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  m.tax_rate = 0;
-  take_tax(m);
+  forget_tax(m);
+  take_tax(m, m.is_exempt);
   if (place) {
     const std::string own = text_in(place.get(), customer_text::warehouse);
     m.at.warehouse.put(own.empty() ? text_in(customer.get(), customer_text::warehouse) : own);
@@ -199,14 +223,11 @@ int name_field() {
     customer_left(m);
     return 0;
   }
-  const bool listed = star_typed();
-  if (!was_edited() && !listed) return 0;
-  const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
-  if (listed && !found) {
-    take_star_back();
+  if (m.own.one_time_name.is_current()) {
+    if (was_edited() && m.at.customer.empty()) sell_to_nobody(m);
     return 0;
   }
-  chosen.put_link(found, line);
+  if (!take_other_name(m)) return 0;
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.salesman) take_salesmans_centres(m);
   if (chosen == m.at.end_user) renew_fees(m, line);
@@ -275,13 +296,17 @@ int credited_field() {
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   m.own.credited.put_link(0);
   const std::string typed = get::trimmed(m.own.credited.text());
-  if (typed.empty()) return 0;
+  char text[64];
+  if (typed.empty()) {
+    if (!is_memo(m.working_record))
+      m.own.flags.put(flags_to_text(typed_letters(m) & ~invoice_flag::credit_memo, text));
+    return 0;
+  }
   const mlDMA address = get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
   const record_ptr credited = read_of(m.database, T_SEED_INVOICE, address);
   if (!credited) return show_alert(alert::refusal, "Invoice not found");
   if (customer_of(credited.get()) != m.at.customer.link())
     return show_alert(alert::plain, "Invoice doesn't belong to customer");
-  char text[64];
   const std::uint32_t letters = typed_letters(m);
   if (!(letters & invoice_flag::memo))
     m.own.flags.put(flags_to_text(letters | invoice_flag::credit_memo, text));

@@ -37,6 +37,13 @@ void forget_costs(const invoice_block& m, int line) {
   for (const field f : {m.own.fee, m.own.treatment_fee, m.own.coating_fee}) f.put("", line);
 }
 
+// The same variety typed once more brings its own words again. The package stays: the price is for it.
+void renew_words(const invoice_block& m, int line) {
+  const PWS* task = current_pws();
+  if (!was_edited() || !m.at.item.link(line) || text_compare(task->edit_text, task->before_text)) return;
+  for (const field f : {m.at.description, m.at.location}) f.put("", line);
+}
+
 void place_cursor(const invoice_block& m, int line, int last, bool scanned) {
   // One was sold; more can be typed, or scanned.
   if (scanned) return (m.opened_at_till ? m.at.shipped : m.at.ordered).go(line);
@@ -62,11 +69,14 @@ int item_field() {
     if (m.at.lot().link(line)) {
       renew_line(m, line);
       add_up_invoice(m);
+      if (m.at_till) show_line_to_customer(m, line);
       place_cursor(m, line, line, true);
     }
     return 0;
   }
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.at.lot().link(line);
+  const bool is_scanned = *task->edit_text == '.';  // then it is a whole package
+  if (may_change(m)) renew_words(m, line);
   const bool moves_stock = !(typed_letters(m) & invoice_flag::not_posted);
   if (!take_sold_seed(
           m, line,
@@ -74,18 +84,23 @@ int item_field() {
           m.keeps_prices))
     return 0;
   if (m.opened_at_till) name_cash_customer(m);
-  m.tax_typed = false;
   if (variety_before != m.at.item.link(line) || lot_before != m.at.lot().link(line)) forget_costs(m, line);
   if (!m.at.item.link(line)) {
     add_up_invoice(m);
     return 0;
   }
+  if (m.opened_at_till && !is_scanned && m.at.shipped.empty(line)) {
+    for (const field quantity : {m.at.ordered, m.at.shipped}) quantity.put("1", line);
+    price_lines(m, line);
+  }
   renew_fees(m, line);
   put_cost_accounts(m, line);
   renew_line(m, line);
   add_up_invoice(m);
+  if (m.at_till) show_line_to_customer(m, line);
   redisplay();  // the user sees what the messages are about
-  if (!m.own.order.link(line)) tell_allocation(m, line, "Quantity shipped will exceed allocation");
+  if (!m.own.order.link(line))
+    tell_allocation(m, line, "Quantity shipped will exceed allocation", 0, m.own.order);
   warn_of_stock(m, line);
   if (m.at.lot().link(line) && CheckProhibited(m.at.lot().link(line), buyer_of(m)))
     task->lower(flag::jump);  // it is for him to decide

@@ -64,6 +64,7 @@ constexpr known_label<seed_sale_fields> of_sales[] = {
     {"LG",  &s::account,            !optional, account_values},
     {"LC",  &s::line_codes,         optional},
     {"+-",  &s::combined,           optional},
+    {"GR",  &s::group,              optional},
     {"UC",  &s::unit_cost},
     {"LB",  &s::weight,             optional},
     {"PP",  &s::price_of_pound,     optional},
@@ -121,6 +122,7 @@ constexpr known_label<invoice_fields> own[] = {
     {"AN",  &o::payment_result,     optional},
     {"BN",  &o::payment_reference,  optional},
     {"DUE", &o::change_due,         optional},
+    {"ADD", &o::change,             optional},
     {"LAST", &o::last_sale,         optional},
     {"CCT", &o::card_type,          optional},
     {"CCN", &o::card_number,        optional},
@@ -206,6 +208,7 @@ constexpr document_field fields[] = {
     {.label = "VB",  .search = by::document, .second = T_VB, .not_copied = true, .links = value::purchases},
     {.label = "CR",  .search = by::document, .second = T_CR,            .not_copied = true, .links = value::receipts},
     {.label = "PRO", .not_copied = true, .links = value::sheet},
+    {.links = value::cleaned},
     {.label = "GC",  .not_copied = true, .links = value::gc},
     {.links = value::receipt},
     {.label = "TO",  .search = by::document, .source = value::credited, .second = T_SEED_INVOICE, .not_copied = true},
@@ -315,6 +318,7 @@ void blanked(document_block& b) {
   m.own.tax_account.put_account(m.tax_account);
   m.own.cash_account.put_account(m.cash_account);
   m.at.receivable_account.put_account(m.receivable_account);
+  take_tax(m, m.is_exempt);
   if (const mlDMA centre = get::global.default_centre)
     m.own.centres.put_linked(account_text({0, {centre}}), centre);
   m.own.station.put(get::global.station_code);
@@ -346,6 +350,7 @@ constexpr document seed_invoice_document{
     .memorized = value::memorized,
     .journal = true,
     .unposted = invoice_flag::not_posted,
+    .paid_up = seed_invoice::flags::paid_up,
     .in_background = true,
     .refile_right = may::refile,
     .delete_right = may::remove_document,
@@ -377,17 +382,6 @@ using on_invoice = document_exports<current_invoice>;
 
 int ini() { return open_document(current_invoice(), seed_invoice_document); }
 
-// Told once, when the first change takes its lock.
-int did_it_change() {
-  invoice_block& m = current_invoice();
-  if (!m.screen) return 0;
-  const bool is_shown = m.working_record && !m.stored_loaded;
-  const bool is_paid = fixed_int(m.working_record, fixed::flags) & seed_invoice::flags::paid_up;
-  if (is_shown && is_paid) show_alert(alert::plain, "This invoice has been paid. Use caution when editing.");
-  document_edited(m);
-  return 0;
-}
-
 // For a firm's own buttons: to the page that the binding names, Nextpage(3).
 int turn_page() {
   const PWS* task = current_pws();
@@ -417,7 +411,7 @@ constexpr module_export exports[] = {
     {9,  "quit", on_invoice::quit},
     {10, "file", on_invoice::call<file_document>},
     {11, "savefile", on_invoice::call<save_key>},
-    {12, "did_it_change", did_it_change},
+    {12, "did_it_change", on_invoice::call<document_edited>},
     {13, "invoice", on_invoice::call<number_entered>},
     {14, "date", date_field},
     {15, "name", name_field},
@@ -468,6 +462,7 @@ constexpr module_export exports[] = {
     {67, "print", by_card<print_receipt>},
     {68, "tell_stray_cards", tell_of_stray_cards},
     {69, "keep_lines_whole", on_invoice::call<keep_lines_whole>},
+    {71, "clear_sale", [] { return clear_sale(current_invoice(), current_invoice().own); }},
     {70, "follow_lines", on_invoice::call<follow_copied_lines>},
 };
 // clang-format on

@@ -89,6 +89,7 @@ void shipped_typed(invoice_block& m, int line) {
 
 void new_price_typed(invoice_block& m, int line) {
   price_typed(m, line, "L");
+  follow_price(m, line, text_to_int64(current_pws()->before_text), m.at.price.number(line));
   renew_line(m, line);
 }
 
@@ -100,7 +101,9 @@ void new_amount_typed(invoice_block& m, int line) {
     for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
     return;
   }
+  const amount price = m.at.price.number(line);
   amount_typed(m, line);
+  follow_price(m, line, price, m.at.price.number(line));
   put_money_or_none(m, m.at.amount, typed, line);
 }
 
@@ -117,16 +120,19 @@ void line_tax_typed(invoice_block& m, int line) {
 // The foot --------------------------------------------------------------------------------------------------
 
 void acres_typed(invoice_block& m, int) {
-  sow_acres(m, text_to_int64(current_pws()->before_text), m.at.acres.number());
+  sow_acres(m, text_to_int64(current_pws()->before_text), m.at.acres.number(), true);
   for (int line = last_line(m); line; --line)
     if (m.at.item.link(line)) renew_line(m, line);
 }
 
 void tax_amount_typed(invoice_block& m, int) {
   keep_twin(m, m.at.tax);
-  m.tax_typed = true;
+  keep_tax(m);
 }
-void tax_rate_typed(invoice_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }
+void tax_rate_typed(invoice_block& m, int) {
+  m.tax_rate = m.at.tax_rate.number();
+  m.tax_typed = false;
+}
 void foot_typed(invoice_block& m, int) {
   keep_twin(m, {current_pws()->curprompt});
   if (m.at_till && m.own.on_account.is_current()) charge_at_till(m);
@@ -190,7 +196,6 @@ int quantity_field() {
     line_deleted(m, line);
   } else {
     if (!was_edited() || !may_change(m) || (is_in_lines(m) && refuses_line(m, line))) return 0;
-    if (!m.at.tax.is_current()) m.tax_typed = false;
     for (const auto& c : shared_columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
     for (const auto& c : own_columns)
@@ -208,7 +213,6 @@ int unit_field() {
   if (!m.screen || !unit_typed(m, line)) return 0;
   renew_fees(m, line);
   renew_line(m, line);
-  m.tax_typed = false;
   add_up_invoice(m);
   return 0;
 }
@@ -226,8 +230,7 @@ int weigh() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
   if (!take_weight(m, line)) return 0;
-  renew_line(m, line);
-  m.tax_typed = false;
+  quantity_changed(m, line);
   add_up_invoice(m);
   return 0;
 }

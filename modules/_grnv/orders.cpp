@@ -28,6 +28,9 @@ void take_line(invoice_block& m, const record_buffer* order, int from, int to) {
   const seed_sale_fields& at = m.at;
   copy_order_line(m, order, from, to);
   at.combined.put(list_shares_item(occ_text(order, text::line_codes, from), "+") && to > 1 ? "+" : "", to);
+  constexpr std::pair<const char*, int> told[] = {
+      {"PRG", text::prg}, {"HQ", text::hq}, {"HT", text::ht}, {"CH", text::ch}};
+  for (const auto& [label, told_at] : told) labelled(label).put(text_in(order, told_at, from), to);
   if (m.ships_nothing_from_orders) at.shipped.put("", to);
   const std::string number = text_in(order, text::line_number, from);
   m.own.order.put_linked(text_in(order, text::number), head_of(order)->address, to);
@@ -98,6 +101,7 @@ void take_head(invoice_block& m, const record_buffer* order) {
   put_day_if_empty(at.ship_date, day_in(order, seed_order::fixed::ship_date_first));
   put_day_if_empty(m.own.delivery_date, day_in(order, seed_order::fixed::dd));
   take_comments(m, order);
+  put_customers_comments(m, '|');
   take_flags(m, order);
   if (const std::string terms = text_in(order, text::terms); !terms.empty()) take_terms(m, terms);
 }
@@ -131,6 +135,10 @@ int place_for(const invoice_block& m, int line) {
 bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int& line) {
   const record_ptr order = read_of(m.database, T_SEED_ORDER, wanted.order);
   if (!order) return true;
+  if (has_code(order.get(), "0")) {
+    show_alert(alert::plain, "Order is voided");
+    return false;
+  }
   if (m.own_salesman_only && !is_own_salesmans(order.get(), value::salesman)) {
     show_alert(alert::refusal, "This order belongs to another\rsalesman. You may not process it.");
     return false;
@@ -149,6 +157,10 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int
     } else {
       show_alert(alert::error, "Invoice can't have more than 500 lines");
     }
+  }
+  if (taken.empty()) {
+    if (goes_on) show_alert(alert::plain, "Nothing is open on this order");
+    return goes_on;
   }
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   take_head(m, order.get());
@@ -179,7 +191,6 @@ int order_field() {
   if (!m.own.order.link(line)) m.own.order.put("", line);
   for (const offered_line& one : chosen)
     if (!take_order(m, one, variety, line)) break;
-  m.tax_typed = false;
   add_up_invoice(m);
   redisplay();
   current_pws()->lower(flag::changed);

@@ -3,6 +3,7 @@
 //
 // The questions come before the change, and the block keeps their answers. Voiding or deleting the invoice
 // takes the sheet back too.
+#include <functional>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "grkit/lot_moves.h"
@@ -37,13 +38,44 @@ bool has_stock(const seed_goods& lot, const std::string& location) {
   return there > 0;
 }
 
-// What the stored version has shipped of a lot was there.
-bool is_missing(const invoice_block& m, record_handle screen, int line) {
-  const mlDMA lot = occ_value(screen, m.at.lot(), line);
-  if (!lot || (m.working_record && occ_locate_value(m.working_record, seed_invoice::value::lot, lot)))
-    return false;
-  const seed_goods goods(lot, m.database);
-  return goods && !has_stock(goods, text_in(screen, m.at.location, line));
+// The lines of an invoice that is about to be filed, with what they ship.
+struct shipped_lines {
+  const invoice_block& m;
+  record_handle screen;
+  std::function<amount(int line)> quantity;
+
+  mlDMA lot(int line) const { return occ_value(screen, m.at.lot(), line); }
+  amount in_lot_units(int line, const seed_goods& goods) const {
+    const std::string unit = text_in(screen, m.at.unit, line);
+    amount shipped = quantity(line);
+    to_lot_uom(&shipped, {unit.empty() ? "L" : unit, text_in(screen, m.at.package, line)}, goods);
+    return shipped;
+  }
+};
+
+// What the stored version has taken of a lot is there for its lines, the first of them first.
+amount lacking_on(const shipped_lines& lines, int line, const seed_goods& goods,
+                  const record_buffer* stored) {
+  amount there = stock_of(goods);
+  for (int n = occ_count(stored, seed_invoice::text::moved); n; --n)
+    if (occ_value(stored, seed_invoice::value::lot, n) == lines.lot(line))
+      there -= stored_move(0, 0, text_in(stored, seed_invoice::text::moved, n)).quantity;
+  for (int above = 1; above < line; ++above)
+    if (lines.lot(above) == lines.lot(line)) there -= lines.in_lot_units(above, goods);
+  const amount wanted = lines.in_lot_units(line, goods), lacking = wanted - std::max<amount>(there, 0);
+  return lacking > 0 && wanted ? rounded_product(lines.quantity(line), lacking, wanted) : 0;
+}
+
+// In the line's own unit. Only an invoice that was received for receives more for a lot that it has.
+amount missing_on(const shipped_lines& lines, int line) {
+  const invoice_block& m = lines.m;
+  const seed_goods goods(lines.lot(line), m.database);
+  if (!lines.lot(line) || !goods || lines.quantity(line) <= 0) return 0;
+  const record_buffer* const stored =
+      m.working_record && !(letters_of(m.working_record) & invoice_flag::voided) ? m.working_record : nullptr;
+  if (stored && occ_locate_value(stored, seed_invoice::value::lot, lines.lot(line)))
+    return occ_value(stored, seed_invoice::value::receipt, 1) ? lacking_on(lines, line, goods, stored) : 0;
+  return has_stock(goods, text_in(lines.screen, m.at.location, line)) ? 0 : lines.quantity(line);
 }
 
 // Contracts -------------------------------------------------------------------------------------------------
@@ -114,8 +146,9 @@ void ask_about_receiving(invoice_block& m) {
   m.receives_missing = false;
   if (typed_letters(m) & invoice_flag::moves_nothing) return;
   const int lines = std::min<int>(last_line(m), std::size(m.received_on) - 1);
+  const shipped_lines shipped{m, 0, [&](int line) { return m.at.shipped.quantity(line, quantity_one); }};
   for (int line = 1; line <= lines; ++line) {
-    if (!is_missing(m, 0, line)) continue;
+    if (!missing_on(shipped, line)) continue;
     if (!m.receives_missing) {
       const std::string question =
           "Insufficient quantity of lot #" + get::number_of(T_LOT, m.at.lot().link(line)) +
@@ -149,11 +182,13 @@ bool receive_missing(filing& f) {
   std::vector<sheet_line> received;
   source_answers answers;
   mlDMA vendor = 0;
+  const shipped_lines shipped{m, screen, [&](int line) { return shipped_quantity(invoice, line); }};
   for (int line = 1; line < std::ssize(m.received_on); ++line) {
-    if (!is_missing(m, screen, line)) continue;
+    const amount missing = missing_on(shipped, line);
+    if (!missing) continue;
     received.push_back({.variety = occ_value(invoice, seed_invoice::value::variety, line),
                         .lot = occ_value(invoice, seed_invoice::value::lot, line),
-                        .quantity = shipped_quantity(invoice, line),
+                        .quantity = missing,
                         .unit = text_in(invoice, seed_invoice::text::unit, line),
                         .place = text_in(invoice, seed_invoice::text::package, line)});
     const mlDMA on = m.received_on[line];
@@ -172,7 +207,7 @@ bool receive_missing(filing& f) {
                 ("Receive product for drop-shipment for NV #" + f.number).c_str());
   put_fixed_int(sheet.get(), process::fixed::date, m.at.date.in(screen).day());
   const mlDMA written = write_sheet(m.database, sheet.get(), vendor, &answers);
-  if (written) occ_put_value(invoice, seed_invoice::value::receipt, 1, written);
+  if (written) add_link(invoice, seed_invoice::value::receipt, written);
   for (std::size_t n = 0; written && n < received.size(); ++n)
     if (const mlDMA on = occ_value(sheet.get(), process::value::contract, static_cast<int>(n) + 1))
       tell_excess(m.database, on, received[n]);
@@ -180,9 +215,13 @@ bool receive_missing(filing& f) {
 }
 
 bool return_receipt(const filing& f) {
-  const mlDMA sheet = occ_value(f.old_record.get(), seed_invoice::value::receipt, 1);
-  if (f.record) occ_put_value(f.record.get(), seed_invoice::value::receipt, 1, 0);
-  return !read_of(f.notes.database, T_PROCESS, sheet) || delete_sheet(f.notes.database, sheet);
+  const int db = f.notes.database;
+  for (int n = occ_count_values(f.old_record.get(), seed_invoice::value::receipt); n; --n) {
+    const mlDMA sheet = occ_value(f.old_record.get(), seed_invoice::value::receipt, n);
+    if (f.record) occ_put_value(f.record.get(), seed_invoice::value::receipt, n, 0);
+    if (read_of(db, T_PROCESS, sheet) && !delete_sheet(db, sheet)) return false;
+  }
+  return true;
 }
 
 // Fields that name a purchase -------------------------------------------------------------------------------

@@ -129,6 +129,7 @@ void put_head(invoice_block& m, const record_buffer* sheet) {
       day && m.at.ship_date.empty())
     m.at.ship_date.put_day(day);
   if (const std::string via = text_in(sheet, text::sv); !via.empty()) m.at.ship_via.put(via);
+  put_customers_comments(m, 0);
 }
 
 // Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is.
@@ -165,10 +166,12 @@ int sheet_field() {
   if (!m.screen) return 0;
   const std::string typed = typed_with_star();
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
+  const mlDMA billed = m.own.sheet.link();
   m.own.sheet.put_link(0);
   if (typed.empty()) return 0;
   if (last_line(m)) {
     refuse_sheet(m, "Invoice already has item lines. Can't add a process record.");
+    if (billed) m.own.sheet.put_linked(get::number_of(T_PROCESS, billed), billed);  // whose lines these are
     return 0;
   }
   const bool listed = typed.ends_with('*');
@@ -179,7 +182,6 @@ int sheet_field() {
   } else if (!found) {
     show_alert(alert::plain, "Process not found");  // the text stays, to be put right
   } else if (bill(m, found)) {
-    m.tax_typed = false;
     add_up_invoice(m);
     redisplay();
   }

@@ -67,6 +67,7 @@ void show_head(invoice_block& m) {
     text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
     show_customer(m, who.get());
   }
+  find_exemption(m);
 }
 
 // The lines -------------------------------------------------------------------------------------------------
@@ -139,7 +140,7 @@ void show_foot(invoice_block& m) {
   m.own.cash.put_amount(cash);
   m.own.paid.put_amount(fixed_int(invoice, fixed::paid));
   m.prior_paid = fixed_int(invoice, fixed::paid) - cash;
-  m.tax_typed = true;
+  keep_tax(m);
   show_account(text::tax_posting, m.own.tax_account, m.tax_account);
   show_account(text::account_posting, m.at.receivable_account, m.receivable_account);
   show_account(
@@ -182,7 +183,9 @@ void show_in_its_currency(document_block& b) {
   invoice_block& m = invoice_of(b);
   const bool was_shown_so = m.in_stored_currency;
   m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
-  if (was_shown_so || m.in_stored_currency) add_up_invoice(m);
+  if (!was_shown_so && !m.in_stored_currency) return;
+  if (m.tax_typed) keep_tax(m);  // in the other currency
+  add_up_invoice(m);
 }
 
 std::string show_invoice(document_block& b) {
@@ -209,7 +212,7 @@ const char* refuses_invoice(const document_block& b, const record_buffer* invoic
   const invoice_block& m = invoice_of(b);
   const std::uint32_t letters = letters_of(invoice);
   const bool is_memo = letters & invoice_flag::memo;
-  if (is_memo != m.only_memos)
+  if (browsing && is_memo != m.only_memos)  // one whose number is typed opens on its own screen
     return m.only_memos ? "Can't select an invoice with this screen"
                         : "Can't select a debit/credit memo with this screen";
   if (browsing && m.at_till && !(letters & invoice_flag::at_till))

@@ -1,6 +1,7 @@
 // From the copy of the screen to the invoice's record, and back.
 #include "storing.h"
 
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "cardpay/open_payments.h"
 #include "dataset/dataset.h"
@@ -132,10 +133,58 @@ std::uint32_t store_flags_and_payment(const filing& f) {
 
 // The sheet that it bills -----------------------------------------------------------------------------------
 
+// Its own mark has been taken back by now: what is billed still, another invoice has billed meanwhile.
 bool mark_sheet(const filing& f, const record_buffer* invoice, bool billed) {
   record_ptr sheet = lock_of(f.notes.database, T_PROCESS, occ_value(invoice, value::sheet, 1));
   if (!sheet) return true;
+  if (billed && fixed_int(sheet.get(), process::fixed::flags) & process::flags::billed_up) {
+    show_alert(alert::refusal, "Process is billed already");
+    return false;
+  }
   put_flags(sheet.get(), process::fixed::flags, process::flags::billed_up, billed);
+  return rcwrtd(f.notes.database, sheet);
+}
+
+mlDMA sheet_of_charges(const record_buffer* invoice) {
+  return occ_value(invoice, value::cleaned, occ_count_values(invoice, value::cleaned));
+}
+
+// Cleaning charges that it bills are free for another invoice while it is voided.
+bool free_charges(const filing& f) {
+  record_ptr sheet = lock_of(f.notes.database, T_PROCESS, sheet_of_charges(f.old_record.get()));
+  if (!sheet) return true;
+  for (int n = occ_count_values(sheet.get(), process::value::charge_invoice); n; --n)
+    if (occ_value(sheet.get(), process::value::charge_invoice, n) == f.address)
+      occ_put_text2(sheet.get(), process::text::billed, n, "");
+  return rcwrtd(f.notes.database, sheet);
+}
+
+// Coming back, it must find each of them free: the one that it had, or another of the same name.
+bool take_charges_again(const filing& f) {
+  const record_buffer* const invoice = f.record.get();
+  record_ptr sheet = lock_of(f.notes.database, T_PROCESS, sheet_of_charges(invoice));
+  if (!sheet) return true;
+  const auto find_free = [&](const std::function<bool(int)>& serves) {
+    int n = occ_count(sheet.get(), process::text::charge_name);
+    while (n && (!text_in(sheet.get(), process::text::billed, n).empty() || !serves(n))) --n;
+    return n;
+  };
+  for (int line = occ_count_values(invoice, value::cleaned); line; --line) {
+    if (!occ_value(invoice, value::cleaned, line)) continue;
+    int n = find_free(
+        [&](int at) { return occ_value(sheet.get(), process::value::charge_invoice, at) == f.address; });
+    if (!n)
+      n = find_free([&](int at) {
+        return text_in(sheet.get(), process::text::charge_name, at) ==
+               text_in(invoice, text::description, line);
+      });
+    if (!n) {
+      show_alert(alert::plain, "Process is billed already");
+      return false;
+    }
+    occ_put_text2(sheet.get(), process::text::billed, n, "B");
+    occ_put_value(sheet.get(), process::value::charge_invoice, n, f.address);
+  }
   return rcwrtd(f.notes.database, sheet);
 }
 
@@ -157,6 +206,7 @@ bool store_invoice(filing& f) {
   const std::uint32_t letters = store_flags_and_payment(f);
   return receive_missing(f) && ship_orders(f, letters) && move_goods(f, letters) &&
          post_invoice(f, letters) && mark_sheet(f, f.record.get(), true) &&
+         (!f.unvoiding || take_charges_again(f)) &&
          close_card_payment(f.notes.database, invoice_of(f.notes).card_note,
                             text_in(f.record.get(), text::card_reference));
 }
@@ -166,6 +216,7 @@ bool unpost_invoice(filing& f, undo why) {
   if (stored_version_stands(f) && !mark_sheet(f, f.old_record.get(), false)) return false;
   take_credits_back(f, why);
   if (why == undo::refile) return true;
+  if (stored_version_stands(f) && !free_charges(f)) return false;
   if (stored_version_stands(f) && (!return_to_orders(f) || !return_goods(f) || !return_receipt(f)))
     return false;
   if (why == undo::remove) release_payments(f);

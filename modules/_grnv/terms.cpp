@@ -11,16 +11,6 @@
 
 // Accounts --------------------------------------------------------------------------------------------------
 
-static bool fits_field(const invoice_block& m, field f, const composite_account& a) {
-  const auto kind = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags);
-  if (!a.account) return true;
-  if (f == m.at.receivable_account && !(kind & gl::flags::receivable))
-    show_alert(message::important, "Account is not accounts receivable");
-  if (f != m.own.cash_account || kind & gl::flags::cash) return true;
-  show_alert(message::important | alert::refusal, "Account must be cash in bank");
-  return false;
-}
-
 int account_field() {
   invoice_block& m = current_invoice();
   const field f{current_pws()->curprompt};
@@ -30,7 +20,7 @@ int account_field() {
                                                          : look_up::empty_ok;
   composite_account a;
   if (!m.screen || !look_up_account(m, m.account_refused, how, a)) return 0;
-  if (!fits_field(m, f, a)) {
+  if (!fits_foot(a.account, f == m.at.receivable_account, f == m.own.cash_account)) {
     refuse(m.account_refused, f, line);
     return 0;
   }

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int terms_line = 6;  // of the box with the customer's name
-
 // On which he buys without paying. "": he doesn't.
 std::string account_terms(const invoice_block& m) {
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
@@ -39,7 +37,7 @@ void show_terms(invoice_block& m) {
   char description[100];
   terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
   m.at.terms.put(text_upper(description));
-  m.own.name_box.put(std::string("Terms: ") + description, terms_line);
+  terms_in_box(m.own, description, m.at.tax_rate.number());
 }
 
 // The drawer's account, unless cards pay for everything. One that the user has chosen stays.
@@ -86,6 +84,20 @@ void show_line_to_customer(invoice_block& m, int line) {
             rounded_quotient(m.at.price.number(line), per_cent));
 }
 
+// A quantity alone sells nothing.
+static void drop_untouched_lines(const invoice_block& m) {
+  const seed_sale_fields& at = m.at;
+  for (int line = at.shipped.lines(); line; --line)
+    if (!at.item.link(line) && at.description.empty(line) && at.price.empty(line))
+      for (const field quantity : {at.ordered, at.shipped}) quantity.put("", line);
+}
+
+// The keys "+" and "-" belong to the amounts only when the cashier has said what they add.
+static int added_typed(const invoice_block& m) {
+  for (const char sign : {'+', '-'}) listen_for(sign, {&m.own.tendered, 1});
+  return 0;
+}
+
 int paid_by_field() {
   invoice_block& m = current_invoice();
   PWS* const task = current_pws();
@@ -93,6 +105,8 @@ int paid_by_field() {
   const int row = task->curline;
   const bool removes = task->reqevent == field_event::delete_line;
   if (!m.screen) return 0;
+  if (m.own.change.is_current()) return added_typed(m);
+  const amount added = added_by_key(m.own);
   if (makes_row(task->reqevent)) task->reqevent = 0;
   pole_totals(m, m.own, m.at.tax, m.at.total);
   if (has_ended_with(m.scan_lead)) {
@@ -100,7 +114,8 @@ int paid_by_field() {
     return 0;
   }
   if (!last_line(m) && !button.empty()) return 0;
-  if ((button.empty() && !removes && !task->has(flag::changed)) || !document_edited(m)) return 0;
+  if ((button.empty() && !removes && !added && !task->has(flag::changed)) || !document_edited(m)) return 0;
+  drop_untouched_lines(m);
   if (button.empty() && row <= settled_rows(m.own)) {
     keep_row(m.own, row);
     return 0;
@@ -112,8 +127,10 @@ int paid_by_field() {
     type_chosen(m.own, total, row, account_rule(m));
   } else {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
-    m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row), row);
+    m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);
     tender_typed(m.own, total, row, account_rule(m));
+    if (added) m.own.tendered.go(row);
+    if (shows_rest(m.own, row)) show_alert(alert::plain, "Payment is less than invoice total");
   }
   settle_till(m);
   return 0;
@@ -157,7 +174,7 @@ static bool file_paid_invoice(document_block& b) {
 static void settle_card(document_block& b) {
   invoice_block& m = invoice_of(b);
   if (!m.at_till) take_terms(m, "CC");
-  m.tax_typed = true;  // it was part of what the card has paid
+  keep_tax(m);  // it was part of what the card has paid
   add_up_invoice(m);
 }
 
@@ -197,6 +214,7 @@ int finish_sale() {
     blank_document(m);
     return 0;
   }
+  drop_untouched_lines(m);
   if (!last_line(m) && !m.doc_address) return 0;
   return file_at_till(m, m.own, m.at.total.number(), [&m] { return file_document(m); });
 }

@@ -15,6 +15,15 @@ void renew_mix(invoice_block& m, sold_lines& lines) {
   if (head) put_money_or_none(m, m.at.amount, lines.settle_mix(head), head);
 }
 
+// Whatever is no component any more has an amount of its own.
+void follow_grouping(invoice_block& m, sold_lines& lines) {
+  if (!lines.settle_regrouped(m.mixes_summed)) return;
+  const std::vector<int> mixes = lines.mixes();
+  for (int line = 1; line <= lines.count; ++line)
+    if (!mixes[line - 1] && !lines.is_mix(line) && m.at.price.number(line) && m.at.amount.empty(line))
+      renew_line(m, line);
+}
+
 struct sums {
   amount lines = 0, discounts = 0, taxable = 0, vat = 0;
   double pounds = 0;
@@ -43,8 +52,11 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
   return all;
 }
 
-// A typed tax tells the rate, which holds for lines to come.
+// A typed tax tells the rate, which holds as soon as something else is taxed.
 amount tax_on(invoice_block& m, const sums& all) {
+  const amount taxed = all.taxable + all.vat;
+  if (m.at.tax.is_current() || !m.typed_for) m.typed_for = taxed;
+  if (m.typed_for != taxed) m.tax_typed = false;
   if (!m.tax_typed) return rounded_product(all.taxable, m.at.tax_rate.number(), rate_one) + all.vat;
   const amount typed = m.at.tax.number();
   if (m.at.tax.is_current() && all.taxable)
@@ -67,12 +79,22 @@ void split_total(invoice_block& m, amount total) {
 
 }
 
+void keep_tax(invoice_block& m) {
+  m.tax_typed = true;
+  m.typed_for.reset();
+}
+
 void add_up_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
   sold_lines lines(m);
   lines.takes_discounts = takes_discounts(m);
   const bool is_shown_only = m.doc_address && !m.stored_loaded;
-  if (!is_shown_only) renew_mix(m, lines);
+  if (is_shown_only) {
+    m.mixes_summed = lines.grouping();
+  } else {
+    renew_mix(m, lines);
+    follow_grouping(m, lines);
+  }
   const sums all = sums_of(m, lines);
   m.summed = sum_of_lines(m);
   const amount tax = tax_on(m, all), total = all.lines - all.discounts + tax;

@@ -15,7 +15,8 @@ bool lines_accepted(const bill_block& m) {
     const mlDMA variety = m.at.item.link(line);
     const bool comes = m.seed.second.empty(line) || m.seed.second.quantity(line);
     if (variety && !m.lot().link(line) && comes && !known[variety].has_class("NSD"))
-      return refuse_filing("Lot number required.\r(Non-seed items require\ra variety status of NSD.)", m.at.item, line);
+      return refuse_filing("Lot number required.\r(Non-seed items require\ra variety status of NSD.)",
+                           m.at.item, line);
   }
   for (int line = 1; line <= last; ++line) {
     if (m.at.price.number(line) && m.seed.second.quantity(line) && !m.at.amount.number(line))
@@ -51,7 +52,8 @@ bool ask_about_bill(document_block& b, deed what) {
   if (what != deed::file && what != deed::unvoid) return true;
   if (leaves_closed_orders(draft_filing(b)))
     m.reopens_orders =
-        ask_yes_no(message::plain, "Closed purchase order(s) on this invoice contain unreceived lines. Re-open order(s)");
+        ask_yes_no(message::plain,
+                   "Closed purchase order(s) on this invoice contain unreceived lines. Re-open order(s)");
   return true;
 }
 
@@ -65,7 +67,8 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   std::vector<mlDMA> linked;
   const auto add = [&](record_handle r, int field) {
     for (int n = field ? occ_count_values(r, field) : 0; n; --n)
-      if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link)) linked.push_back(link);
+      if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link))
+        linked.push_back(link);
   };
   add(0, orders);
   add(b.working_record, seed_purchase::value::order);

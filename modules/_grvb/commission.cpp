@@ -1,8 +1,8 @@
-// Commission tax, which is kept back from what the vendor gets. It has a line of its own behind that of the variety:
-// "ALFALFA commission tax @ 2.5%", with an amount below 0.
+// Commission tax, which is kept back from what the vendor gets. It has a line of its own behind that of the
+// variety: "ALFALFA commission tax @ 2.5%", with an amount below 0.
 //
-// A rate is a percentage of the line's amount, "2.5", or so much a unit, "0.50/B" or "1.20/50LB BAG". Letters may
-// stand before it, and behind it the account in brackets.
+// A rate is a percentage of the line's amount, "2.5", or so much a unit, "0.50/B" or "1.20/50LB BAG". Letters
+// may stand before it, and behind it the account in brackets.
 #include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -17,11 +17,14 @@ struct commission_rate {
   composite_account account;
 };
 
-bool is_letter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || static_cast<unsigned char>(c) >= 0x80; }
+bool is_letter(char c) {
+  return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || static_cast<unsigned char>(c) >= 0x80;
+}
 
 commission_rate read_rate(const std::string& typed) {
   commission_rate r{get::before(typed, '['), {}};
-  if (const std::string key = get::before(get::behind(typed, '['), ']'); !key.empty()) defaccount(key.c_str(), &r.account);
+  if (const std::string key = get::before(get::behind(typed, '['), ']'); !key.empty())
+    defaccount(key.c_str(), &r.account);
   r.text.erase(0, std::ranges::find_if_not(r.text, is_letter) - r.text.begin());
   r.text = get::trimmed(r.text);
   return r;
@@ -62,8 +65,8 @@ std::string chosen_rate(const std::string& question, const std::vector<std::stri
   for (std::size_t n = 0; n < rates.size(); ++n)
     more += (n ? "\xFF" : "") + std::to_string(n + 1) + "-" + rates[n];
   const std::string keys = std::string("N123456").substr(0, rates.size() + 1);
-  const int chosen = std::atoi(ask_choice(question.c_str(), 0, 0, "No", 40, static_cast<int>(keys.size()), keys.c_str(),
-                                          more.c_str()));
+  const int chosen = std::atoi(ask_choice(question.c_str(), 0, 0, "No", 40, static_cast<int>(keys.size()),
+                                          keys.c_str(), more.c_str()));
   return chosen ? rates[chosen - 1] : "";
 }
 

@@ -24,11 +24,11 @@ std::string cost_classes(const bill_block& m, int line) {
 }
 
 struct cost_line {
-  std::string classes, unit, description;
+  std::string classes, description, tax_rate;
   amount sum, tax;
 };
 
-// Behind the seed's own line, and its commission tax.
+// Behind the seed's own line, and its commission tax. It costs so much a unit of that seed.
 void add_share(const bill_block& m, const cost_line& of, int seed, amount share, amount tax) {
   const int line = seed + (has_commission(m, seed) ? 2 : 1);
   insert_line(m, line);
@@ -37,12 +37,14 @@ void add_share(const bill_block& m, const cost_line& of, int seed, amount share,
   m.lot().put_link(m.lot().link(seed), line);
   m.at.ordered.put(m.at.ordered.text(seed), line);
   m.seed.second.put(m.seed.second.text(seed), line);
-  m.seed.unit.put(of.unit, line);
+  m.seed.unit.put(m.seed.unit.text(seed), line);
+  m.seed.package.put(m.seed.package.text(seed), line);
   m.own.classes.put(of.classes, line);
   m.at.description.put(of.description, line);
   m.at.account.put_account(m.at.account.account(seed), line);
   put_money_or_none(m, m.at.amount, share, line);
   put_money_or_none(m, m.at.price, quantity ? rounded_product(share, per_cent, quantity) : 0, line);
+  m.own.tax_rate.put(of.tax_rate, line);
   if (m.has_tax) put_money_or_none(m, m.own.tax, tax, line);
 }
 
@@ -63,7 +65,7 @@ void spread_cost_line(bill_block& m, int line) {
   if (seeds < 2 || all <= 0 ||
       !ask_yes_no(message::about_record, "Apportion this line's cost to all seed lines"))
     return;
-  const cost_line cost{cost_classes(m, line), m.seed.unit.text(line), m.at.description.text(line), sum,
+  const cost_line cost{cost_classes(m, line), m.at.description.text(line), m.own.tax_rate.text(line), sum,
                        m.own.tax.number(line)};
   remove_line(m, line);
   for (int at = last_line(m); at; --at) {

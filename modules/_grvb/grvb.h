@@ -30,6 +30,8 @@ struct bill_block : seed_purchase_block {
   bool has_tax;
   amount seed_tax, other_tax, service_tax;  // 6 decimals
 
+  char last_vendor[40];  // typed or shown
+
   bool reopens_orders;  // the user's answer, for the filing under way
 };
 inline bill_block& bill_of(document_block& b) { return static_cast<bill_block&>(b); }
@@ -46,6 +48,7 @@ int account_field();
 int flag_field();
 int invoice_field();
 void renew_due_day(const bill_block&);
+void remember_vendor(bill_block&);
 
 // lines.cpp
 int quantity_field();
@@ -57,6 +60,7 @@ int show_stock();
 amount line_quantity(const bill_block&, int line);
 void balance_line(const bill_block&, int line);
 void renew_variance(const bill_block&, int line);
+void fill_seed_class(const bill_block&, const seed_goods&, int line);
 void add_up_bill(document_block&);
 void calculate_totals(bill_block&);
 

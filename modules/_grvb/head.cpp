@@ -15,11 +15,20 @@ void renew_due_day(const bill_block& m) {
   m.at.due_date.put(day);
 }
 
+void remember_vendor(bill_block& m) {
+  if (m.at.vendor.link()) text_copy_max(m.last_vendor, m.at.vendor.text().c_str(), sizeof m.last_vendor - 1);
+}
+
 int name_field() {
   bill_block& m = current_bill();
   const bool is_vendor = m.at.vendor.is_current();
+  if (is_vendor) repeat_last(m.last_vendor);
   vendor_field(m);
-  if (is_vendor && was_edited() && m.at.vendor.link() && !m.doc_address) renew_due_day(m);
+  if (is_vendor) remember_vendor(m);
+  if (is_vendor && was_edited() && m.at.vendor.link() && !m.doc_address) {
+    renew_due_day(m);
+    find_vendors_invoice(m);
+  }
   calculate_totals(m);
   return 0;
 }
@@ -52,7 +61,8 @@ static void tell_wrong_type(const bill_block& m, int line) {
   const mlDMA account = m.at.account.link(line);
   const seed_goods goods(m.at.item.link(line), m.database);
   if (!account || !goods || is_firm("KESTOVARN")) return;
-  const bool is_inventory = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+  const bool is_inventory =
+      fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
   const bool keeps_stock = !goods.has_class("NDP");
   if (is_inventory && !keeps_stock) show_alert(alert::plain, "G/L account can't be INVENTORY");
   const bool is_free = flags_from_text(m.bill.flags.text().c_str()) & bill_flag::no_value;
@@ -76,12 +86,13 @@ int flag_field() {
 int invoice_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
-  if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return 0;
   const std::string typed = m.own.invoice.text(line);
   const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
   m.own.invoice.put_link(found, line);
   const record_ptr invoice = read_of(m.database, T_SEED_INVOICE, found);
-  const record_ptr journal = read_of(m.database, T_TJ, occ_value(invoice.get(), seed_invoice::value::journal, 1));
+  const record_ptr journal =
+      read_of(m.database, T_TJ, occ_value(invoice.get(), seed_invoice::value::journal, 1));
   const record_ptr customer = read_of(m.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
   if (customer) m.own.invoice.put(typed + ", " + text_in(customer.get(), name::text::name), line);
   return 0;

@@ -75,6 +75,7 @@ constexpr document_field fields[] = {
     {"CO",  text::comments,      by::text},
     {"QU",  text::qu,            by::text},
     {"LC",  text::line_classes,  by::text},
+    {"TX",  text::line_tax},
     {"PL",  text::is_pls},       {"PS", text::pls_share},    {"RA", text::line_tax_rate},
     {"#0",  text::column_0},     {"#1", text::column_1},     {"#2", text::column_2},     {"#3", text::column_3},
     {"#4",  text::column_4},     {"#5", text::column_5},     {"#6", text::column_6},     {"#7", text::column_7},
@@ -202,6 +203,7 @@ constexpr document seed_purchase_document{
     .more_flags = fixed::more_flags,
     .memorized = value::memorized,
     .journal = true,
+    .paid_up = seed_purchase::flags::paid_up,
     .in_background = true,
     .refile_right = may::refile,
     .delete_right = may::remove_document,
@@ -229,17 +231,6 @@ constexpr document seed_purchase_document{
 
 using on_bill = document_exports<current_bill>;
 
-// Told once, when the first change takes its lock.
-int did_it_change() {
-  bill_block& m = current_bill();
-  if (!m.screen) return 0;
-  const bool is_shown = m.working_record && !m.stored_loaded;
-  const bool is_paid = fixed_int(m.working_record, fixed::flags) & seed_purchase::flags::paid_up;
-  if (is_shown && is_paid) show_alert(alert::plain, "This invoice has been paid. Use caution when editing.");
-  document_edited(m);
-  return 0;
-}
-
 // An amount that has a twin in the company's currency.
 int StoreCurrency() {
   bill_block& m = current_bill();
@@ -263,7 +254,7 @@ constexpr module_export exports[] = {
     {9,  "quit", on_bill::quit},
     {10, "file", on_bill::call<file_document>},
     {11, "savefile", on_bill::call<save_key>},
-    {12, "did_it_change", did_it_change},
+    {12, "did_it_change", on_bill::call<document_edited>},
     {13, "invoice", [] { return bill_number_field(current_bill()); }},
     {14, "vendorinvoice", [] { return vendors_number_field(current_bill()); }},
     {15, "vb_mmd", on_bill::call<hand_over_next>},
@@ -303,6 +294,7 @@ constexpr module_export exports[] = {
 bill_block& current_bill() { return own_block<bill_block>(M_GRVB); }
 
 extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
-  static const module_table table{"_grvb", exports, std::size(exports), all_labels.data(), std::size(all_labels)};
+  static const module_table table{"_grvb", exports, std::size(exports), all_labels.data(),
+                                  std::size(all_labels)};
   return &table;
 }

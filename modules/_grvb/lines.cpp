@@ -1,7 +1,7 @@
 // The lines: quantities, costs and amounts, what a variety brings, and the variance.
 //
-// An amount is the cost times the quantity received, rounded to the cent. Whoever types the amount itself gets the
-// cost that makes it.
+// An amount is the cost times the quantity received, rounded to the cent. Whoever types the amount itself
+// gets the cost that makes it.
 #include <cmath>
 #include "alerts/alerts.h"
 #include "get/items.h"
@@ -35,8 +35,8 @@ void fill_tax_rate(const bill_block& m, int line) {
 void renew_tax(const bill_block& m, int line) {
   if (!m.has_tax) return;
   if (m.own.tax_rate.empty(line) && !m.at.price.empty(line)) fill_tax_rate(m, line);
-  put_money_or_none(m, m.own.tax, rounded_product(m.at.amount.number(line), m.own.tax_rate.number(line), rate_one_6),
-                    line);
+  put_money_or_none(m, m.own.tax,
+                    rounded_product(m.at.amount.number(line), m.own.tax_rate.number(line), rate_one_6), line);
 }
 
 // One function for each column ------------------------------------------------------------------------------
@@ -83,6 +83,7 @@ void paid_typed(bill_block& m, int) {
   m.paid_settled = false;
 }
 
+// Whether the line comes to another sum. The tax that was typed stays, and a description changes nothing.
 bool follow(bill_block& m, int line) {
   const std::pair<field, void (*)(bill_block&, int)> columns[] = {
       {m.at.ordered, ordered_typed}, {m.seed.second, received_typed}, {m.at.price, price_typed},
@@ -90,7 +91,8 @@ bool follow(bill_block& m, int line) {
       {m.bill.paid, paid_typed}};
   for (const auto& [column, settle] : columns)
     if (column.is_current()) settle(m, line);
-  return is_in_lines(m);
+  const field unrelated[] = {m.own.tax, m.at.description, m.own.classes};
+  return is_in_lines(m) && std::ranges::none_of(unrelated, [](field f) { return f.is_current(); });
 }
 
 }
@@ -120,11 +122,19 @@ void renew_variance(const bill_block& m, int line) {
   cost = cost_in_line_unit(m, line, cost);
   if (cost != 0 && !m.seed.is_pls.empty(line))
     bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
-  const amount price = in_home_currency(m, m.at.price.number(line)), usual = std::llround(cost * quantity_one);
+  const amount price = in_home_currency(m, m.at.price.number(line)),
+               usual = std::llround(cost * quantity_one);
   const bool differs = usual && price && price != usual;
   per_unit.put_amount(differs ? price - usual : 0, line);
   sum.put_amount(differs ? rounded_product(price - usual, line_quantity(m, line), per_cent) : 0, line);
   m.own.variance_account.put_account(differs ? m.variance_account : composite_account{}, line);
+}
+
+// What follows from its quantity, unit or cost.
+static void renew_line(const bill_block& m, int line) {
+  balance_line(m, line);
+  renew_variance(m, line);
+  renew_commission(m, line);
 }
 
 // Totals ----------------------------------------------------------------------------------------------------
@@ -153,11 +163,12 @@ int quantity_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
   const bool scans = scanner_lead_typed() && is_in_lines(m);
+  if (deletes_line(m)) return 0;
   if (!is_abandoned() && was_edited() && may_change(m) && !(is_in_lines(m) && refuses_line(m, line))) {
     if (follow(m, line)) {
-      balance_line(m, line);
+      renew_line(m, line);
+    } else if (m.own.classes.is_current()) {
       renew_variance(m, line);
-      renew_commission(m, line);
     }
     calculate_totals(m);
     if (is_in_lines(m) && !m.at.ordered.is_current()) spread_cost_line(m, line);
@@ -166,7 +177,7 @@ int quantity_field() {
   return 0;
 }
 
-static void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
+void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
   constexpr std::pair<const char*, const char*> classes[] = {
       {"FOU", "Foundation"},  {"BRE", "Breeder"},    {"STK", "Seedstock"}, {"CRT", "Certified"},
       {"UNC", "Uncertified"}, {"REG", "Registered"}, {"SOD", "Sod"}};
@@ -179,7 +190,8 @@ static void fill_seed_class(const bill_block& m, const seed_goods& goods, int li
 static bool has_right_account(bill_block& m, int line) {
   const mlDMA account = m.at.account.link(line);
   if (!account) return true;
-  const bool is_inventory = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+  const bool is_inventory =
+      fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
   const bool keeps_stock = !seed_goods(m.at.item.link(line), m.database).has_class("NDP");
   if (is_inventory == keeps_stock) return true;
   show_alert(alert::plain, keeps_stock ? "G/L account must be INVENTORY" : "G/L account can't be INVENTORY");
@@ -201,8 +213,7 @@ int item_field() {
     if (m.has_tax) fill_tax_rate(m, line);
   }
   if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
-  balance_line(m, line);
-  renew_variance(m, line);
+  renew_line(m, line);
   calculate_totals(m);
   if (!m.at.item.link(line)) return 0;
   const bool fits = has_right_account(m, line);
@@ -222,8 +233,7 @@ int unit_field() {
   const int line = current_pws()->curline;
   if (!unit_typed(m, line)) return 0;
   if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
-  balance_line(m, line);
-  renew_variance(m, line);
+  renew_line(m, line);
   calculate_totals(m);
   return 0;
 }
@@ -231,10 +241,9 @@ int unit_field() {
 int pls_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
-  if (!was_edited() || !may_change(m)) return 0;
+  if (deletes_line(m) || !was_edited() || !may_change(m)) return 0;
   pls_typed(m, line);
-  balance_line(m, line);
-  renew_variance(m, line);
+  renew_line(m, line);
   calculate_totals(m);
   return 0;
 }
@@ -254,8 +263,7 @@ int weigh() {
   quantity.put_quantity(std::llround(weighed * quantity_one), line);
   if (quantity == m.at.ordered) m.seed.second.put(quantity.text(line), line);
   clear_money(m, m.at.amount, line);
-  balance_line(m, line);
-  renew_variance(m, line);
+  renew_line(m, line);
   calculate_totals(m);
   return 0;
 }

@@ -25,6 +25,8 @@ bool is_open_line(const record_buffer* order, int n) {
          quantity_of(occ_text(order, text::open, n));
 }
 
+bool is_voided(const record_buffer* order) { return list_shares_item(occ_text(order, text::status, 1), "0"); }
+
 int lines_in(const record_buffer* order) {
   return std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
                    occ_count(order, text::open)});
@@ -63,12 +65,13 @@ std::vector<order_line> pick_lines(const bill_block& m, mlDMA variety) {
       lines.push_back({address, n});
       const seed_goods lot(occ_value(order.get(), value::lot, n), m.database);
       const std::string name = text_in(order.get(), text::number) + (is_contract ? " [Cnt]" : "");
-      list.add(lines.size(),
-               {"", std::exchange(is_first, false) ? name : "\"",
-                get::trimmed(get::pictured("###,###,###^####", quantity_of(occ_text(order.get(), text::open, n)))),
-                text_in(order.get(), text::description, n), lot ? text_in(lot.record(), lot::text::number) : "",
-                get::trimmed(get::pictured("#,###^####", number_in(order.get(), text::unit_cost, n))),
-                std::to_string(n)});
+      list.add(
+          lines.size(),
+          {"", std::exchange(is_first, false) ? name : "\"",
+           get::trimmed(get::pictured("###,###,###^####", quantity_of(occ_text(order.get(), text::open, n)))),
+           text_in(order.get(), text::description, n), lot ? text_in(lot.record(), lot::text::number) : "",
+           get::trimmed(get::pictured("#,###^####", number_in(order.get(), text::unit_cost, n))),
+           std::to_string(n)});
     }
   }
   if (lines.empty()) {
@@ -102,8 +105,9 @@ bool accepts_vendor(bill_block& m, const record_buffer* order) {
   if (now && occ_locate_value(order, value::vendor, now)) return true;
   if (now) {
     const record_ptr other = read_of(m.database, T_NAME, vendor);
-    const std::string question = other ? "Contract belongs to " + text_in(other.get(), name::text::name) + ". Process anyway"
-                                       : "Contract doesn't belong to vendor. Process anyway";
+    const std::string question =
+        other ? "Contract belongs to " + text_in(other.get(), name::text::name) + ". Process anyway"
+              : "Contract doesn't belong to vendor. Process anyway";
     if (!ask_yes_no(message::plain, question.c_str())) return false;
   }
   if (!passes_hold(vendor_record(vendor).get())) {
@@ -117,7 +121,8 @@ bool accepts_vendor(bill_block& m, const record_buffer* order) {
 // Copying ---------------------------------------------------------------------------------------------------
 
 // Its own, else that of the lot or variety.
-composite_account account_of(const bill_block& m, const record_buffer* order, int n, const seed_goods& goods) {
+composite_account account_of(const bill_block& m, const record_buffer* order, int n,
+                             const seed_goods& goods) {
   composite_account a;
   for (int part = 0; part < a.parts; ++part) a[part] = occ_value(order, value::line_account + part, n);
   const auto take = [&](const record_buffer* r, int accounts, int centres) {
@@ -130,17 +135,19 @@ composite_account account_of(const bill_block& m, const record_buffer* order, in
   return a;
 }
 
-// The order has bulk; where it was for pure live seed, so is the invoice.
+// The order has bulk; where it was for pure live seed, so is the invoice. Without a lot nobody knows the
+// fraction yet: the order has what was typed, then.
 void put_quantities(const bill_block& m, const record_buffer* order, int n, int line) {
   amount quantity = quantity_of(occ_text(order, text::open, n));
   double price = static_cast<double>(number_in(order, text::unit_cost, n));
   const seed_goods lot(occ_value(order, value::lot, n), m.database);
-  if (lot && !text_in(order, text::is_pls, n).empty()) {
+  const bool is_pls = !text_in(order, text::is_pls, n).empty();
+  if (is_pls) m.seed.is_pls.put("X", line);
+  if (lot && is_pls) {
     const amount stored = number_in(order, text::pls_share, n),
                  fraction = stored ? stored : std::llround(lot_pls_pct(lot) * quantity_one);
     quantity = bulk_to_pls(lot, quantity, fraction);
     bulk_to_pls_f(lot, nullptr, &price, static_cast<double>(fraction) / quantity_one);
-    m.seed.is_pls.put("X", line);
     m.seed.pls_share.put_amount(fraction, line);
   }
   for (const field f : {m.at.ordered, m.seed.second})
@@ -148,11 +155,19 @@ void put_quantities(const bill_block& m, const record_buffer* order, int n, int 
   put_home_money(m, m.at.price, std::llround(price), line);
 }
 
+// Which lines of an order are meant. Line 0: all that are open, and texts among them; with a variety, only
+// its own.
+struct asked_lines {
+  int line;
+  mlDMA variety, lot;  // on the line in which the order was typed
+};
+
 // Gives how many lines it has become.
-int copy_order_line(bill_block& m, const record_buffer* order, int n, int line) {
-  const mlDMA bought = occ_value(order, value::variety, n), in_lot = occ_value(order, value::lot, n);
+int copy_order_line(bill_block& m, const record_buffer* order, int n, const asked_lines& asked, int line) {
+  const mlDMA bought = occ_value(order, value::variety, n), ordered_lot = occ_value(order, value::lot, n),
+              in_lot = !ordered_lot && bought == asked.variety ? asked.lot : ordered_lot;
   const seed_goods goods(in_lot ? in_lot : bought, m.database);
-  if (!is_blank(m, line) && !m.at.item.is_current()) insert_line(m, line);
+  insert_line(m, line);
   m.own.order.put_linked(text_in(order, text::number), head_of(order)->address, line);
   m.own.order_line.put(text_in(order, text::line_number, n), line);
   m.at.item.put_linked(goods ? goods.number() : "", bought, line);
@@ -163,9 +178,14 @@ int copy_order_line(bill_block& m, const record_buffer* order, int n, int line) 
   m.seed.location.put(p.location, line);
   const record_ptr variety = get::read(T_ITEM, bought);
   const std::string description = text_in(order, text::description, n);
-  m.at.description.put(description.empty() && variety ? SeedBuildDescription(variety.get()) : description, line);
+  m.at.description.put(description.empty() && variety ? SeedBuildDescription(variety.get()) : description,
+                       line);
   put_quantities(m, order, n, line);
-  if (const composite_account a = account_of(m, order, n, goods); a.account) m.at.account.put_account(a, line);
+  if (in_lot && m.seed.pls_share.empty(line))
+    m.seed.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
+  fill_seed_class(m, goods, line);
+  if (const composite_account a = account_of(m, order, n, goods); a.account)
+    m.at.account.put_account(a, line);
   clear_money(m, m.at.amount, line);
   balance_line(m, line);
   renew_variance(m, line);
@@ -186,33 +206,51 @@ void copy_head(bill_block& m, const record_buffer* order) {
   labelled("WA").put(text_in(order, text::warehouse));
 }
 
-// `only` 0: all that are open, and texts among them; with a variety, only its own.
-int copy_lines(bill_block& m, const record_buffer* order, int only, mlDMA variety, int line) {
+int copy_lines(bill_block& m, const record_buffer* order, const asked_lines& asked, int line) {
+  const int only = asked.line;
   for (int n = only ? only : 1; n <= (only ? only : lines_in(order)); ++n) {
-    const bool is_text = text_in(order, text::open, n).empty() && !text_in(order, text::description, n).empty();
+    const bool is_text =
+        text_in(order, text::open, n).empty() && !text_in(order, text::description, n).empty();
     if (!is_text && !is_open_line(order, n)) continue;
-    if (!only && variety && occ_value(order, value::variety, n) != variety) continue;
-    line += copy_order_line(m, order, n, line);
+    if (!only && asked.variety && occ_value(order, value::variety, n) != asked.variety) continue;
+    line += copy_order_line(m, order, n, asked, line);
   }
   return line;
 }
 
-void take_lines(bill_block& m, const std::vector<order_line>& chosen, mlDMA variety) {
-  int line = current_pws()->curline;
-  // The line in which the order was asked for has only that, or a variety to find it by.
-  for (const field f : {m.own.order, m.at.item, m.lot()}) f.clear(line);
-  if (!is_blank(m, line)) insert_line(m, line);
+// The line in which an order was asked for gives way to those that have come of it, from `first` on. One with
+// a variety said what was meant, unless another one was chosen; a cost of its own stays.
+bool gives_way(const bill_block& m, int first, int line) {
+  const mlDMA variety = m.at.item.link(line);
+  if (!variety) return m.at.description.empty(line) && m.at.price.empty(line) && m.at.amount.empty(line);
+  for (int copied = first; copied < line; ++copied)
+    if (m.at.item.link(copied) == variety) return true;
+  return false;
+}
+
+void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
+  const int first = current_pws()->curline;
+  const mlDMA variety = m.at.item.link(first), lot = m.lot().link(first);
+  int line = first;
   mlDMA last = 0;
+  m.own.order.clear(first);
   for (const order_line& l : chosen) {
     const record_ptr order = read_of(m.database, T_BQ, l.order);
     if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
-    line = copy_lines(m, order.get(), l.line, variety, line);
+    line = copy_lines(m, order.get(), {l.line, variety, lot}, line);
     if (l.order != last) copy_head(m, order.get());
     last = l.order;
+    // It has no such variety, or nothing open of it: the receipt will tell.
+    if (line == first && variety) m.own.order.put_linked(text_in(order.get(), text::number), l.order, first);
+  }
+  if (line > first && gives_way(m, first, line)) {
+    if (m.at.item.link(line) && has_commission(m, line)) remove_line(m, line + 1);
+    remove_line(m, line);
   }
   redisplay();
   calculate_totals(m);
-  m.own.order.go(line);
+  current_pws()->lower(flag::changed);
+  if (line > first) m.own.order.go(line);
 }
 
 }
@@ -220,23 +258,23 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen, mlDMA vari
 int order_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
-  if (is_abandoned()) return 0;
+  if (is_abandoned() || deletes_line(m)) return 0;
   const bool listed = star_typed();
   if ((!listed && !was_edited()) || !may_change(m)) return 0;
   const std::string typed = get::trimmed(m.own.order.text(line));
-  const mlDMA variety = m.at.item.link(line);
   if (listed) {
-    const std::vector<order_line> chosen = pick_lines(m, variety);
+    const std::vector<order_line> chosen = pick_lines(m, m.at.item.link(line));
     if (chosen.empty())
       take_star_back();
     else
-      take_lines(m, chosen, variety);
+      take_lines(m, chosen);
   } else if (typed.empty()) {
     m.own.order.put_link(0, line);
-  } else if (const mlDMA order = get::find_exact(T_BQ, seed_purchase_order::index::number, typed)) {
-    take_lines(m, {{order, 0}}, variety);
+  } else if (const mlDMA order = get::find_exact(T_BQ, seed_purchase_order::index::number, typed);
+             order && !is_voided(read_of(m.database, T_BQ, order).get())) {
+    take_lines(m, {{order, 0}});
   } else {
-    show_alert(alert::plain, "Order not found");
+    show_alert(alert::plain, order ? "Order is voided" : "Order not found");
     m.own.order.put_linked("", 0, line);
     m.own.order.go(line);
   }

@@ -29,8 +29,6 @@ void show_lines(const bill_block& m) {
     if (!n) continue;
     m.at.amount.put_amount(posted.number(n), line);
     accounts.put(m.at.account, posted_account(m, n), line);
-    if (m.has_tax)
-      m.own.tax.put_amount(rounded_product(posted.number(n), m.own.tax_rate.number(line), 1000000), line);
     if (!v) continue;
     const amount sum = posted.number(v), quantity = line_quantity(m, line);
     m.own.variance_sum.put_amount(sum, line);
@@ -60,7 +58,8 @@ void show_vendors_numbers(const bill_block& m) {
 void show_customers(const bill_block& m) {
   for (int line = m.own.invoice.lines(); line; --line) {
     const record_ptr invoice = read_of(m.database, T_SEED_INVOICE, m.own.invoice.link(line));
-    const record_ptr journal = read_of(m.database, T_TJ, occ_value(invoice.get(), seed_invoice::value::journal, 1));
+    const record_ptr journal =
+        read_of(m.database, T_TJ, occ_value(invoice.get(), seed_invoice::value::journal, 1));
     if (const record_ptr who = read_of(m.database, T_NAME, occ_value(journal.get(), tj::value::name, 1)))
       m.own.invoice.put(m.own.invoice.text(line) + ", " + text_in(who.get(), name::text::name), line);
   }
@@ -75,9 +74,11 @@ std::string show_bill(document_block& b) {
   m.name_refused = m.account_refused = m.item_refused = {};
   char packed[100];
   const std::string terms = m.at.terms.text();
-  const auto older = static_cast<std::uint32_t>(fixed_int(m.working_record, seed_purchase::fixed::terms_number));
+  const auto older =
+      static_cast<std::uint32_t>(fixed_int(m.working_record, seed_purchase::fixed::terms_number));
   take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
   show_vendor(m, vendor_of(m.working_record));
+  remember_vendor(m);
   show_vendors_numbers(m);
   show_seed_columns(m);
   show_lines(m);
@@ -90,7 +91,8 @@ std::string show_bill(document_block& b) {
 
 const char* refuses_bill(const document_block& b, const record_buffer* bill, bool) {
   constexpr std::int64_t memo = seed_purchase::flags::debit_memo | seed_purchase::flags::credit_memo;
-  if (fixed_int(bill, seed_purchase::fixed::flags) & memo) return "Can't select a debit/credit memo with this screen";
+  if (fixed_int(bill, seed_purchase::fixed::flags) & memo)
+    return "Can't select a debit/credit memo with this screen";
   return refuses_buyer(bill_of(b), bill, seed_purchase::value::buyer);
 }
 
@@ -105,5 +107,6 @@ std::vector<std::string> bill_row(const document_block& b, record_buffer* bill) 
           text_in(vendor.get(), name::text::name),
           text_in(bill, text::description),
           flags & (seed_purchase::flags::voided | seed_purchase::flags::paid_up) ? "PAID" : "OPEN",
-          flags & seed_purchase::flags::voided ? "  **VOID.**" : get::trimmed(get::pictured("########^##", total))};
+          flags & seed_purchase::flags::voided ? "  **VOID.**"
+                                               : get::trimmed(get::pictured("########^##", total))};
 }

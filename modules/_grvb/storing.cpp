@@ -1,4 +1,5 @@
-// A purchase in the books: what its lines take from the orders, what comes into the lots, and its journal record.
+// A purchase in the books: what its lines take from the orders, what comes into the lots, and its journal
+// record.
 #include "alerts/alerts.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -14,8 +15,13 @@ using value = seed_purchase::value;
 
 namespace {
 
-constexpr seed_line_columns columns{{text::ordered, text::received}, text::unit_price, text::unit,  text::package,
-                                    text::is_pls,                    text::pls_share,  value::lot};
+constexpr seed_line_columns columns{{text::ordered, text::received},
+                                    text::unit_price,
+                                    text::unit,
+                                    text::package,
+                                    text::is_pls,
+                                    text::pls_share,
+                                    value::lot};
 
 std::uint32_t classes_of(const record_buffer* bill, std::uint32_t letters, int line) {
   return letters | flags_from_text(occ_text(bill, text::line_classes, line));
@@ -52,6 +58,9 @@ std::vector<receipt_line> receipts_of(const record_buffer* bill, std::uint32_t l
     l.wanted.place = text_in(bill, text::package, n);
     l.wanted.description = text_in(bill, text::description, n);
     l.wanted.number = static_cast<int>(number_in(bill, text::order_line, n));
+    if (const amount fraction = number_in(bill, text::pls_share, n);
+        fraction && !text_in(bill, text::is_pls, n).empty())
+      l.pure = static_cast<double>(fraction) / quantity_one;
   }
   return lines;
 }
@@ -81,8 +90,8 @@ bool receive(filing& f, std::uint32_t letters) {
 // Under which part of a lot's cost a line of such a class counts.
 std::string cost_class(std::uint32_t classes) {
   constexpr std::pair<std::uint32_t, const char*> known[] = {
-      {0x400, "M"},         {0x800, "N"},        {0x1000, "O"},      {0x2000, "P"},       {0x4000, "Q"},
-      {0x40000, "CHM"},     {0x8000000, "ROY"},  {0x20000000, "TST"}, {0x2000000, "PKG"}, {0x20000, "HND"}};
+      {0x400, "M"},     {0x800, "N"},       {0x1000, "O"},       {0x2000, "P"},      {0x4000, "Q"},
+      {0x40000, "CHM"}, {0x8000000, "ROY"}, {0x20000000, "TST"}, {0x2000000, "PKG"}, {0x20000, "HND"}};
   for (const auto& [bit, code] : known)
     if (classes & bit) return code;
   return "";
@@ -237,10 +246,11 @@ bool store_bill(filing& f) {
   journal_entry e;
   e.usual.centres[0] = get_global_record()->default_centre;
   const bool is_paid = store_payment(f, letters, fill_entry(f, e, amounts, variances));
-  const posting_head head{.name = vendor_in(f),
-                          .kind = static_cast<std::uint16_t>(tj::flags::normal | (is_paid ? tj::flags::paid : 0)),
-                          .day = m.at.date.in(screen).day(),
-                          .source = tj::kind::purchase_invoice};
+  const posting_head head{
+      .name = vendor_in(f),
+      .kind = static_cast<std::uint16_t>(tj::flags::normal | (is_paid ? tj::flags::paid : 0)),
+      .day = m.at.date.in(screen).day(),
+      .source = tj::kind::purchase_invoice};
   const mlDMA journal = post_entry(f, e, head, f.journal.release());
   occ_put_value(bill, value::journal, 1, journal);
   return journal;

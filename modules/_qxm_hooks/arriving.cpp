@@ -144,9 +144,12 @@ std::string file_sales_order(const exchange_record& r) {
   return ko.file() ? "" : ko.why();
 }
 
-void print_recipes(const std::string& order) {
-  if (get::setting("QX SKIP PRINT") == "2") return;
-  run_print_program("recipe", {{"ORDER", order}, {"COPIES", "1"}, {"FORM", "F"}}, "P;RECIPE LIST");
+// "1" leaves out the order itself, "2" its recipes.
+void print_order(const std::string& order) {
+  const std::string left_out = get::setting("QX SKIP PRINT");
+  if (left_out.find('1') == left_out.npos) run_print_program("prt185", {{"FROM", order}, {"TO", ""}}, "");
+  if (left_out.find('2') == left_out.npos)
+    run_print_program("recipe", {{"ORDER", order}, {"COPIES", "1"}, {"FORM", "F"}}, "P;RECIPE LIST");
 }
 
 }
@@ -195,7 +198,7 @@ outcome take_order(const exchange_record& r) {
   }
   text_copy_max(current_pws()->filed_number[0], number.c_str(), sizeof current_pws()->filed_number[0] - 1);
   send_answer(number, 'A');
-  print_recipes(number);
+  print_order(number);
   return outcome::keeps_on;
 }
 

@@ -35,8 +35,10 @@ enum step {
 };
 
 struct made_item {
-  std::string code, label;
-  amount count = 0;  // whole ones
+  std::string code, label;  // "": it gets none
+  std::string theirs;       // the customer's code for it
+  amount count = 0;         // whole ones
+  bool has_recipe = false;
 };
 
 struct conversion {
@@ -44,7 +46,12 @@ struct conversion {
   mlDMA address = 0;
   std::string number, invoice, reference, customer, box_label, item_label;
   std::vector<made_item> items, cases;  // bouquets, and the boxes that they go into
+  std::vector<mlDMA> firms;             // whose own labels are used first
 
+  bool needs_invoice() const {
+    constexpr step steps[] = {make_anew, print_invoice, bill_of_lading, chosen_items, chosen_boxes};
+    return std::ranges::any_of(steps, [this](step s) { return wants(s); });
+  }
   bool wants(step s) const {
     return !text_in(answers.get(), steps_popup::first_step + static_cast<int>(s) - 1).empty();
   }
@@ -70,20 +77,42 @@ bool has_recipe(const record_buffer* item) {
   return occ_count_values(item, inventory::value::components) > 0;
 }
 
-void add_made(conversion& c, const record_buffer* item, amount quantity, int depth = 0) {
+// What gets a label of its own on its way into a case.
+bool is_bouquet(const record_buffer* item, bool in_case) {
+  constexpr const char* others[] = {"BQT", "CYM", "RECIPE", "PLANT", "POINSETTIA"};
+  const std::string category = get::upper(text_in(item, inventory::text::category));
+  return category == "BOUQUET" || has_label_mark(item, label_mark::item) ||
+         (in_case && std::ranges::any_of(others, [&](const char* o) { return category.starts_with(o); }));
+}
+
+// "[CD 4711]" in the text of an order's line.
+std::string customers_code(const std::string& line) {
+  constexpr std::size_t longest = 9;
+  const std::size_t at = line.find("[CD ");
+  return at == line.npos ? "" : get::before(line.substr(at + 4), ']').substr(0, longest);
+}
+
+void add_made(conversion& c, const record_buffer* item, amount quantity, const std::string& theirs,
+              int depth = 0) {
   constexpr int deepest = 5;
-  if (!item || !has_recipe(item) || depth == deepest) return;
+  const bool in_box = item && is_boxed(item), bouquet = item && !in_box && is_bouquet(item, depth > 0);
+  if (!item || depth == deepest || !(in_box || bouquet || has_recipe(item))) return;
   const std::string code = text_in(item, inventory::text::number);
-  const bool is_case = get::upper(text_in(item, inventory::text::category)).starts_with("CASE");
-  std::vector<made_item>& kind = is_case ? c.cases : c.items;
+  std::vector<made_item>& kind = in_box ? c.cases : c.items;
   auto known = std::ranges::find(kind, code, &made_item::code);
-  if (known == kind.end()) known = kind.insert(known, {code, c.item_label});
+  if (known == kind.end()) {
+    const std::string own = bouquet ? label_of_item(item, label_mark::item, c.firms) : "";
+    known = kind.insert(known, {.code = code,
+                                .label = bouquet && own.empty() ? c.item_label : own,
+                                .theirs = theirs,
+                                .has_recipe = has_recipe(item)});
+  }
   known->count += quantity / quantity_one;
-  if (!is_case) return;
+  if (!in_box) return;
   for (int n = occ_count_values(item, inventory::value::components); n > 0; --n)
     add_made(c, get::read(T_ITEM, occ_value(item, inventory::value::components, n)).get(),
              scaled_product(quantity, number_in(item, inventory::text::component_quantity, n), quantity_one),
-             depth + 1);
+             theirs, depth + 1);
 }
 
 // Lines that another nursery grows are on the order for its information only.
@@ -98,10 +127,12 @@ void read_order(conversion& c) {
   c.customer = get::number_of(T_NAME, occ_value(r, ko::value::customer, 1));
   c.box_label = label_of(c, {"BOX LABEL", "BOXL"}, "BOXL");
   c.item_label = label_of(c, {"UPC LABEL", "UPCL"}, "UPCL");
+  c.firms = {occ_value(r, ko::value::ship_to, 1), occ_value(r, ko::value::customer, 1)};
   for (int line = 1, last = occ_count_values(r, ko::value::item); line <= last; ++line)
     if (is_ours(c, line))
       add_made(c, get::read(T_ITEM, occ_value(r, ko::value::item, line)).get(),
-               quantity_of(occ_text(r, ko::text::ordered, line)));
+               quantity_of(occ_text(r, ko::text::ordered, line)),
+               customers_code(text_in(r, ko::text::description, line)));
 }
 
 // The invoice -----------------------------------------------------------------------------------------------
@@ -194,8 +225,9 @@ std::string build_all(const conversion& c) {
   int n = 0;
   for (const auto* all : {&c.items, &c.cases})
     for (const made_item& item : *all)
-      if (const std::string why =
-              build_item(item.code, item.count, c.number, c.number + "-" + std::to_string(++n));
+      if (const std::string why = !item.has_recipe ? ""
+                                                   : build_item(item.code, item.count, c.number,
+                                                                c.number + "-" + std::to_string(++n));
           !why.empty())
         return "The bouquets have not been built.\n" + why;
   return "";
@@ -206,44 +238,75 @@ std::string build_all(const conversion& c) {
 // A few more than needed, since some are spoilt.
 amount labels_for(amount count) { return count + (count <= 12 ? 1 : count <= 48 ? 2 : count <= 96 ? 3 : 4); }
 
-void print_labels_of(const conversion& c, const made_item& item, amount count) {
-  run_print_program("prt202",
-                    {{"LABEL", c.item_label},
-                     {"KIND", "P"},
-                     {"FROM", item.code},
-                     {"TO", item.code},
-                     {"COUNT", std::to_string(count)},
-                     {"REF", c.reference},
-                     {"CUST", c.customer},
-                     {"NUMBER", c.number}},
-                    destination_of_format(c.item_label));
+bool print_labels_of(const conversion& c, const made_item& item, amount count) {
+  return run_print_program("prt202",
+                           {{"LABEL", item.label},
+                            {"KIND", "P"},
+                            {"FROM", item.code},
+                            {"TO", item.code},
+                            {"COUNT", std::to_string(count)},
+                            {"REF", c.reference},
+                            {"CUST", c.customer},
+                            {"THEIRS", item.theirs},
+                            {"NUMBER", c.number}},
+                           destination_of_format(item.label));
 }
 
-bool has_label(const std::string& label, const char* of_what) {
-  if (label.empty()) show_alert(alert::plain, (std::string("No label is set for ") + of_what).c_str());
-  return !label.empty();
+bool print_item_labels(const conversion& c) {
+  bool all = !c.items.empty();
+  for (const made_item& item : c.items)
+    if (!item.label.empty()) all &= print_labels_of(c, item, labels_for(item.count));
+  if (std::ranges::all_of(c.items, &std::string::empty, &made_item::label))
+    show_alert(alert::plain, "No label is set for items (UPCL).");
+  return all;
 }
 
-void print_item_labels(const conversion& c) {
-  if (has_label(c.item_label, "items (UPCL)."))
-    for (const made_item& item : c.items) print_labels_of(c, item, labels_for(item.count));
+// Boxes that follow each other and get the same label.
+struct box_run {
+  std::string label;
+  int from = 0, to = 0;
+};
+std::vector<box_run> runs_of(const conversion& c, const std::vector<mlDMA>& boxes) {
+  std::vector<box_run> runs;
+  for (int n = 1; n <= static_cast<int>(boxes.size()); ++n) {
+    std::string label = label_of_item(get::read(T_ITEM, boxes[n - 1]).get(), label_mark::box, c.firms);
+    if (label.empty()) label = c.box_label;
+    if (runs.empty() || runs.back().label != label) runs.push_back({label, n});
+    runs.back().to = n;
+  }
+  return runs;
 }
 
-// `box` 0: all of them.
-void print_box_labels(const conversion& c, int box = 0, int copies = 1) {
-  if (!has_label(c.box_label, "boxes (BOXL).")) return;
-  const bool by_invoice = c.wants(make_anew) && !c.invoice.empty();
-  const std::string only = box ? std::to_string(box) : "";
-  run_print_program("prt202",
-                    {{"LABEL", c.box_label},
-                     {"KIND", by_invoice ? "I" : "O"},
-                     {"COUNT", std::to_string(copies)},
-                     {"NUMBER", by_invoice ? c.invoice : c.number},
-                     {"REF", c.reference},
-                     {"CUST", c.customer},
-                     {"FROM", only},
-                     {"TO", only}},
-                    destination_of_format(c.box_label));
+bool prints_by_invoice(const conversion& c) { return c.wants(make_anew) && !c.invoice.empty(); }
+
+std::vector<mlDMA> boxes_of(const conversion& c) {
+  if (!prints_by_invoice(c)) return boxes_in_order(c.order.get());
+  return boxes_in_invoice(
+      get::read(T_INVOICE, get::find_exact(T_INVOICE, nv::index::number, c.invoice)).get());
+}
+
+bool print_boxes(const conversion& c, const box_run& run, int copies) {
+  if (run.label.empty()) {
+    show_alert(alert::plain, "No label is set for boxes (BOXL).");
+    return false;
+  }
+  const bool by_invoice = prints_by_invoice(c);
+  return run_print_program("prt202",
+                           {{"LABEL", run.label},
+                            {"KIND", by_invoice ? "I" : "O"},
+                            {"COUNT", std::to_string(copies)},
+                            {"NUMBER", by_invoice ? c.invoice : c.number},
+                            {"REF", c.reference},
+                            {"CUST", c.customer},
+                            {"FROM", std::to_string(run.from)},
+                            {"TO", std::to_string(run.to)}},
+                           destination_of_format(run.label));
+}
+
+bool print_box_labels(const conversion& c) {
+  bool all = true;
+  for (const box_run& run : runs_of(c, boxes_of(c))) all = all && print_boxes(c, run, 1);
+  return all;
 }
 
 column ask_counts(const conversion& c, const char* popup, const column& texts, const column& counts) {
@@ -257,6 +320,7 @@ column ask_counts(const conversion& c, const char* popup, const column& texts, c
 }
 
 void print_chosen_items(const conversion& c) {
+  if (c.items.empty()) return;
   column texts, counts;
   int n = 0;
   for (const made_item& item : c.items) {
@@ -270,33 +334,61 @@ void print_chosen_items(const conversion& c) {
 }
 
 void print_chosen_boxes(const conversion& c) {
-  amount boxes = 0;
-  for (const made_item& box : c.cases) boxes += box.count;
+  const std::vector<mlDMA> boxes = boxes_of(c);
+  if (boxes.empty()) return;
   column texts;
-  for (int n = 1; n <= boxes; ++n) texts.put(n, "Box " + std::to_string(n));
+  for (int n = 1; n <= static_cast<int>(boxes.size()); ++n)
+    texts.put(n, "Box " + std::to_string(n) + "  " +
+                     text_in(get::read(T_ITEM, boxes[n - 1]).get(), inventory::text::description));
   const column wanted = ask_counts(c, labels_popup::of_boxes, texts, {});
-  for (int n = 1; n <= wanted.lines(); ++n)
-    if (const amount copies = wanted.number(n); copies > 0) print_box_labels(c, n, static_cast<int>(copies));
+  for (const box_run& run : runs_of(c, boxes))
+    for (int n = run.from; n <= run.to; ++n)
+      if (const amount copies = wanted.number(n); copies > 0)
+        print_boxes(c, {run.label, n, n}, static_cast<int>(copies));
+}
+
+// Firms that sell under another price than their list has send a second copy along, without prices.
+bool needs_second_copy(const conversion& c) {
+  const record_buffer* order = c.order.get();
+  const record_ptr item = get::read(T_ITEM, occ_value(order, ko::value::item, 1));
+  return get::setting("QUORVALD CLIENT") == "QXF" && item &&
+         number_in(order, ko::text::unit_price, 1) != number_in(item.get(), inventory::text::price, 1);
+}
+
+// The order keeps what has been printed for it: the next conversion doesn't propose that again.
+void note_printed(const conversion& c, std::uint32_t flags) {
+  if (!flags) return;
+  all_or_nothing(current_database(), [&] {
+    record_ptr order = lock_of(current_database(), T_ORDER, c.address);
+    if (!order) return false;
+    put_flags(order.get(), ko::fixed::flags, flags, true);
+    return rcwrtd(current_database(), order) != 0;
+  });
 }
 
 void print_papers(const conversion& c) {
   const auto invoice = [&](const char* copy, const char* destination) {
-    run_print_program("prt115", {{"FROM", c.invoice}, {"TO", c.invoice}, {"FORMS", "I"}, {"COPY", copy}},
-                      destination);
+    return run_print_program(
+        "prt115", {{"FROM", c.invoice}, {"TO", c.invoice}, {"FORMS", "I"}, {"COPY", copy}}, destination);
   };
   const auto recipes = [&](const char* form, const std::string& copies, const char* destination) {
     run_print_program("recipe", {{"ORDER", c.number}, {"ITEM", ""}, {"COPIES", copies}, {"FORM", form}},
                       destination);
   };
-  if (c.wants(bill_of_lading)) invoice("5", "P;BILL OF LADING");
-  if (c.wants(print_invoice)) invoice("1", "");
+  std::uint32_t printed = 0;
+  if (c.wants(bill_of_lading) && invoice("5", "P;BILL OF LADING")) printed |= printed_once::bill_of_lading;
+  if (c.wants(print_invoice)) {
+    invoice("1", "");
+    if (needs_second_copy(c)) invoice("2", "");
+  }
   if (c.wants(recipe_list)) recipes("F", "1", "P;RECIPE LIST");
   const std::string copies = get::setting("RECIPE CARD COPIES");
   if (c.wants(recipe_cards)) recipes("R", copies.empty() ? "1" : copies, "P;RECIPE CARD");
-  if (c.wants(item_labels)) print_item_labels(c);
-  if (c.wants(box_labels)) print_box_labels(c);
+  if (c.wants(item_labels) && print_item_labels(c)) printed |= printed_once::item_labels;
+  if (c.wants(box_labels) && print_box_labels(c)) printed |= printed_once::box_labels;
   if (c.wants(chosen_items)) print_chosen_items(c);
   if (c.wants(chosen_boxes)) print_chosen_boxes(c);
+  note_printed(c, printed);
 }
 
 std::string order_at_hand() {
@@ -344,13 +436,15 @@ int nursery_ko_to_nv_setup() {
     read_order(c);
     std::string why = why_not(c);
     if (why.empty() && c.wants(build)) why = build_all(c);
-    if (why.empty()) why = make_invoice(c);
+    if (why.empty() && c.needs_invoice()) why = make_invoice(c);
     if (why.empty()) print_papers(c);
     unhelp();
     busy = false;
     if (why.empty())
-      show_notice(("Order " + with_backslashes(c.number) + " has become invoice " + c.invoice).c_str(), 0, 0,
-                  notice_kind::brief);
+      show_notice(("Order " + with_backslashes(c.number) +
+                   (c.invoice.empty() ? " is prepared" : " has become invoice " + c.invoice))
+                      .c_str(),
+                  0, 0, notice_kind::brief);
     else
       show_alert(alert::error, why.c_str());
   }

@@ -2,6 +2,7 @@
 
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
+#include "get/common.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
 #include "rptout/rptout.h"
@@ -158,6 +159,15 @@ static void fill_launch_screen(PWS* form, const std::vector<launch_field>& field
   if (!destination.empty()) rpt_setup(destination.c_str());
 }
 
+// The preview goes with the screen that has printed.
+static void await_reader(PWS* preview) {
+  if (!preview) return;
+  const in_use kept(preview);
+  const dc_yield painting(current_pws()->dc_lock);
+  wait_until(
+      {&preview->open_flags, &preview->state_flags}, [=] { return is_gone(preview); }, forever);
+}
+
 bool run_print_program(const char* program, const std::vector<launch_field>& fields,
                        const std::string& destination) {
   PWS* const task = current_pws();
@@ -172,9 +182,12 @@ bool run_print_program(const char* program, const std::vector<launch_field>& fie
   if (comes_to_rest(form) && !is_gone(form)) {
     fill_launch_screen(form, fields, destination);
     form->lower(flag::print_done);
-    put_auto_spec_key(form, key::f3);
+    const bool to_screen = !destination.starts_with("F;") && get::setting("PRINT TO SCREEN") == "Y";
+    if (to_screen) form->lower(flag::driven);  // the preview is seen
+    put_auto_spec_key(form, to_screen ? key::f2 : key::f3);
     form->await(flag::print_done, true, patience_ms);
     comes_to_rest(form);
+    if (to_screen) await_reader(form->child_pws);
   }
   const bool printed = form->has(flag::print_done);
   close_form(form);

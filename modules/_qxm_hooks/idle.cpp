@@ -55,6 +55,20 @@ bool is_for_us(exchange_kind kind) {
   return from_nursery == station_is(station_kind::marketer);
 }
 
+bool is_fax_job(const std::string& name, std::size_t size) {
+  return name.starts_with('F') && size == fax_job_size;
+}
+
+// Several stations watch one folder, and each has its own kinds of files there.
+bool is_for_another(const std::string& folder, const std::string& name) {
+  const auto size_in = [&](const char* below) {
+    return read_whole(folder + below + name, fax_job_size).size();
+  };
+  if (name.starts_with('F') && std::max(size_in(""), size_in("taken/")) == fax_job_size)
+    return !station_is(station_kind::fax);
+  return !station_is(station_kind::marketer) && !station_is(station_kind::nursery);
+}
+
 outcome take_exchange(const std::string& bytes) {
   const std::optional<exchange_file> f = read_exchange(bytes);
   if (!f || !is_for_us(f->kind)) return outcome::refused;
@@ -72,8 +86,7 @@ outcome take_exchange(const std::string& bytes) {
 
 outcome take_file(const arrived_file& file) {
   if (get::upper(file.name).ends_with(".LBL")) return take_label_text(file.bytes);
-  if (station_is(station_kind::fax) && file.name.starts_with('F') && file.bytes.size() == fax_job_size)
-    return take_fax_job(file.bytes);
+  if (is_fax_job(file.name, file.bytes.size())) return take_fax_job(file.bytes);
   return take_exchange(file.bytes);
 }
 
@@ -86,7 +99,7 @@ bool look_at_folder(watch& w) {
     w.notice_since = 0;
   }
   const auto is_put_off = [&](const std::string& name) {
-    if (!at_menu && name.starts_with('B')) return true;
+    if ((!at_menu && name.starts_with('B')) || is_for_another(w.folder, name)) return true;
     const auto put_off = w.waiting.find(name);
     return put_off != w.waiting.end() && clock_ms() - put_off->second < wait_ms;
   };

@@ -8,6 +8,7 @@
 #include "hooks.h"
 #include "partners.h"
 #include "rptout/rptout.h"
+#include "tables/inventory.h"
 
 const job_field job_fields[10] = {{"LABEL", 42},      {"COUNT", 43},     {"FROM", 44},   {"TO", 45},
                                   {"CUST", 46},       {"KIND", 62},      {"NUMBER", 65}, {"REF", 67},
@@ -41,6 +42,29 @@ std::string destination_of_format(const std::string& name) {
   const int n = place_of_format(all.get(), name);
   const std::string printer = n ? text_in(all.get(), label_format::printer, n) : "";
   return printer.empty() ? "" : "P;" + printer;
+}
+
+static std::vector<std::string> marks_of(const record_buffer* item) {
+  return get::split(get::upper(text_in(item, inventory::text::label_marks)), '|');
+}
+
+bool has_label_mark(const record_buffer* item, const char* mark) {
+  return std::ranges::count(marks_of(item), mark) > 0;
+}
+
+// The ship-to's own, else the customer's, else the first.
+std::string label_of_item(const record_buffer* item, const char* mark, const std::vector<mlDMA>& firms) {
+  const std::vector<std::string> marks = marks_of(item);
+  const column names(item, inventory::text::part_numbers);
+  const auto name_for = [&](mlDMA firm) -> std::string {
+    for (int n = 1; n <= static_cast<int>(marks.size()); ++n)
+      if (marks[n - 1] == mark && (!firm || occ_value(item, inventory::value::role_names, n) == firm))
+        return get::upper(names[n]);
+    return "";
+  };
+  for (const mlDMA firm : firms)
+    if (const std::string own = firm ? name_for(firm) : ""; !own.empty()) return own;
+  return name_for(0);
 }
 
 // A file *.LBL has a format of up to 29 lines. The first is its name; those from 13 to 25 have lines of their

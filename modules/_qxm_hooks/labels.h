@@ -16,6 +16,19 @@ struct label_line {
 std::vector<label_line> lines_of_format(const std::string& name);
 std::string destination_of_format(const std::string& name);  // "P;ZEBRA"; "": as the station prints
 
+// Beside an item's part numbers stand marks: which of them is the format for its boxes, or for itself. There
+// may be one for each customer.
+namespace label_mark {
+constexpr char box[] = "BOXL", item[] = "UPCL";
+}
+bool has_label_mark(const record_buffer* item, const char* mark);
+std::string label_of_item(const record_buffer* item, const char* mark, const std::vector<mlDMA>& firms);
+
+// The item of each box of a document, that of box 1 first.
+bool is_boxed(const record_buffer* item);
+std::vector<mlDMA> boxes_in_order(const record_buffer*);
+std::vector<mlDMA> boxes_in_invoice(const record_buffer*);
+
 // What a field of the launch screen is called in a job that travels.
 struct job_field {
   const char* label;

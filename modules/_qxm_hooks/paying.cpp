@@ -4,6 +4,8 @@
 //
 // Each check names the receipt and the payee in its memo. So a second run writes only what the first one has
 // not come to.
+#include <map>
+
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
@@ -30,17 +32,22 @@ namespace {
 struct check_line {
   std::string invoice;  // a purchase invoice, or
   int account = 0;      // one of the company's (defaults::accounts)
+  std::string order;    // the sales order that the invoice is for
   std::string description;
   amount cents = 0;
   bool is_paid = false;  // by another check: it only counts for what the receipt is made of
+  amount discount = 0;   // the order's own commission, 100 is 1 %
+
+  amount gross() const { return cents; }
+  amount net() const { return cents - rounded_product(cents, discount, 100'00); }
 };
 struct check {
   std::string payee;  // a code
   std::vector<check_line> lines;
 
-  amount total(bool with_paid = true) const {
+  amount total(bool with_paid = true, amount (check_line::*worth)() const = &check_line::net) const {
     amount sum = 0;
-    for (const check_line& l : lines) sum += with_paid || !l.is_paid ? l.cents : 0;
+    for (const check_line& l : lines) sum += with_paid || !l.is_paid ? (l.*worth)() : 0;
     return sum;
   }
 };
@@ -101,6 +108,7 @@ std::string write_check(const payment_plan& p, const check& c) {
     if (!l.invoice.empty()) cd.put("NV", l.invoice, line);
     cd.put("DS", l.description, line);
     cd.put("AM", std::to_string(l.cents), line);
+    if (l.discount) cd.put("DI", std::to_string(l.discount), line);
     if (l.account) cd.put("AC", company_account(l.account), line);
   }
   return cd.file() ? "" : cd.why();
@@ -128,6 +136,18 @@ amount total_of_invoice(const record_buffer* invoice) {
   return std::abs(number_in(journal.get(), tj::text::amount, posting));
 }
 
+// What has come of a purchase order, at its prices.
+amount received_worth(const record_buffer* order) {
+  amount sum = 0;
+  for (int line = 1, last = occ_count(order, bq::text::unit_cost); line <= last; ++line) {
+    const auto quantity = [=](int field) { return quantity_of(occ_text(order, field, line)); };
+    const amount cost = number_in(order, bq::text::unit_cost, line);
+    sum += rounded_quotient(
+        scaled_product(quantity(bq::text::ordered) - quantity(bq::text::open), cost, quantity_one), 100);
+  }
+  return sum;
+}
+
 void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   const partner to = partner_at(nursery);
   const std::string number = text_in(order, ko::text::number) + "-" + to.code;
@@ -140,11 +160,18 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   if (second)
     p.report("Two purchase invoices for BQ " + number + "\nVB: " + text_in(first.get(), vb::text::number) +
              "\nVB: " + text_in(second.get(), vb::text::number));
+  const amount owed = total_of_invoice(first.get());
+  if (owed != received_worth(get::read(T_BQ, bought).get()))
+    p.report(to.name + "\nPurchase invoice " + text_in(first.get(), vb::text::number) +
+             "\nAmount doesn't match purchase order.");
+  const amount paid = std::abs(fixed_int(first.get(), vb::fixed::paid));  // by hand, or by this before
+  const bool is_paid = paid >= owed;
   p.for_payee(p.nurseries, to.code)
       .lines.push_back({.invoice = text_in(first.get(), vb::text::number),
+                        .order = text_in(order, ko::text::number),
                         .description = order_text(order),
-                        .cents = total_of_invoice(first.get()),
-                        .is_paid = fixed_int(first.get(), vb::fixed::paid) != 0});
+                        .cents = is_paid ? owed : owed - paid,
+                        .is_paid = is_paid});
 }
 
 // Freight and the broker's share stand on the order's lines, for one of each.
@@ -156,19 +183,63 @@ amount sum_of_lines(const record_buffer* order, int field) {
   return sum;
 }
 
+// False: the invoice has none on its lines.
+bool take_line_freight(payment_plan& p, const record_buffer* invoice) {
+  struct share {
+    amount freight = 0, cases = 0;
+  };
+  std::map<std::string, share> growers;
+  for (int line = 1, last = occ_count(invoice, nv::text::column_4); line <= last; ++line) {
+    const std::string grower = text_in(invoice, nv::text::column_0, line);
+    const amount freight = number_in(invoice, nv::text::column_4, line);
+    if (!freight || !find_name(grower)) continue;
+    growers[grower].freight += freight;
+    growers[grower].cases += quantity_of(occ_text(invoice, nv::text::shipped, line));
+  }
+  for (const auto& [grower, s] : growers)
+    p.for_payee(p.nurseries, grower)
+        .lines.push_back({.account = defaults::accounts::freight,
+                          .description = "Line item freight, " + quantity_text(s.cases) + " Cases",
+                          .cents = -s.freight});
+  return !growers.empty();
+}
+
 std::string trucker_of(const record_buffer* order) {
   const std::string ship_via = get::upper(trimmed(text_in(order, ko::text::ship_via)));
   const bool own = ship_via.find("OWN TRUCK") != ship_via.npos;
   return own ? "" : get::number_of(T_NAME, find_search_name(ship_via.substr(0, 10)));
 }
 
-void pay_order(payment_plan& p, const record_buffer* order) {
+// Where an order names the nurseries' own prices, freight, broker and the customer's discount come out of
+// them: each invoice is paid less that share, to a tenth of a percent. Freight that the sales invoice has on
+// its lines is taken from its growers by itself instead.
+void share_costs(payment_plan& p, const record_buffer* order, const record_buffer* invoice, amount discount) {
+  const std::string number = text_in(order, ko::text::number);
+  const amount own_prices = sum_of_lines(order, ko::text::column_5),
+               freight = sum_of_lines(order, ko::text::column_4),
+               costs = sum_of_lines(order, ko::text::column_6) + discount;
+  amount owed = 0;
+  for (const check& c : p.nurseries)
+    for (const check_line& l : c.lines) owed += l.order == number ? l.cents : 0;
+  if (!own_prices || own_prices - costs - freight >= owed) return;
+  const bool by_line = take_line_freight(p, invoice);
+  const amount net = own_prices - costs - (by_line ? 0 : freight);
+  constexpr amount tenth = 10, whole = 100'00;
+  const amount rate =
+      std::clamp<amount>(rounded_quotient((owed - net) * whole / tenth, owed) * tenth, 0, whole);
+  for (check& c : p.nurseries)
+    for (check_line& l : c.lines)
+      if (l.order == number) l.discount = rate;
+}
+
+void pay_order(payment_plan& p, const record_buffer* order, const record_buffer* invoice, amount discount) {
   std::vector<mlDMA> nurseries;
   for (int line = 1, last = occ_count_values(order, ko::value::item); line <= last; ++line)
     if (const mlDMA who = occ_value(order, ko::value::nursery, line);
         who && std::ranges::find(nurseries, who) == nurseries.end())
       nurseries.push_back(who);
   for (const mlDMA who : nurseries) pay_nursery(p, order, who);
+  share_costs(p, order, invoice, discount);
   const std::string number = text_in(order, ko::text::number), trucker = trucker_of(order);
   if (const amount freight = sum_of_lines(order, ko::text::column_4); freight && !trucker.empty())
     p.for_payee(p.others, trucker)
@@ -210,12 +281,22 @@ amount rate_for(const std::string& customer) {
 // The commission stays with the marketer: it is taken off each nursery's check, and put into his own.
 void take_commissions(payment_plan& p) {
   for (check& c : p.nurseries) {
-    const amount all = scaled_product(c.total(), p.rate, 10000),
-                 unpaid = scaled_product(c.total(false), p.rate, 10000);
+    const amount all = scaled_product(c.total(true, &check_line::gross), p.rate, 10000),
+                 unpaid = scaled_product(c.total(false, &check_line::gross), p.rate, 10000);
     p.commission += all;
     const std::string text = "Desmotek commission at " + get::trimmed(get::pictured("##^##%", p.rate));
     c.lines.push_back({.account = defaults::accounts::sales, .description = text, .cents = -unpaid});
     c.lines.push_back({.cents = unpaid - all, .is_paid = true});
+  }
+}
+
+// A check can't be negative: what a nursery's credit memos come to beyond its flowers stays owed.
+void leave_out_debtors(payment_plan& p) {
+  for (check& c : p.nurseries) {
+    if (c.total() >= 0) continue;
+    p.report(c.payee + "\nIts credit memos exceed what it gets by $" +
+             get::trimmed(get::pictured("###,###^##", -c.total())));
+    c.lines.clear();
   }
 }
 
@@ -251,12 +332,20 @@ payment_plan plan_for(const record_buffer* receipt) {
       take_credit(p, invoice.get());
       continue;
     }
+    for (int n = occ_count_values(invoice.get(), nv::value::credited); n > 0; --n)
+      if (const record_ptr memo = get::read(T_INVOICE, occ_value(invoice.get(), nv::value::credited, n));
+          memo && !(fixed_int(memo.get(), nv::fixed::flags) & nv::flags::voided))
+        take_credit(p, memo.get());
     const mlDMA order = occ_value(invoice.get(), nv::value::order, 1);
     if (std::ranges::find(seen, order) != seen.end()) continue;
     seen.push_back(order);
-    if (const record_ptr r = get::read(T_ORDER, order); r) pay_order(p, r.get());
+    const int discount = static_cast<int>(number_in(receipt, cr::text::discount_posting, line));
+    if (const record_ptr r = get::read(T_ORDER, order); r)
+      pay_order(p, r.get(), invoice.get(),
+                discount ? std::abs(number_in(journal.get(), tj::text::amount, discount)) : 0);
   }
   take_commissions(p);
+  leave_out_debtors(p);
   settle_rest(p);
   return p;
 }
@@ -271,6 +360,10 @@ int pay_on_receipt() {
   const record_ptr receipt = get::read(T_CR, get::find_exact(T_CR, cr::index::number, receipt_at_hand()));
   if (!receipt) {
     show_alert(alert::plain, "File the receipt first");
+    return 0;
+  }
+  if (fixed_int(receipt.get(), cr::fixed::flags) & cr::flags::voided) {
+    show_alert(alert::plain, "This receipt is void");
     return 0;
   }
   const payment_plan p = plan_for(receipt.get());

@@ -82,6 +82,21 @@ mlDMA role_of(const record_buffer* item, std::initializer_list<const char*> word
   return 0;
 }
 
+// What stands before an item's figures, behind its "n/a".
+std::string description_before(const portal_page& page, std::size_t from, std::size_t at) {
+  constexpr std::size_t longest = 200;
+  constexpr std::string_view family = "FRESH CUT BOUQUETS";
+  std::string block = page.text.substr(from, at - from);
+  std::ranges::replace(block, '\t', ' ');
+  const std::size_t mark = get::upper(block).rfind("N/A ");
+  if (mark == block.npos) return "";
+  block = block.substr(mark + 4, longest);
+  std::string text = trimmed(plain_text(block.substr(0, block.find_first_of("\r\n"))));
+  if (get::upper(text).starts_with(family)) text = trimmed(text.substr(family.size()));
+  for (const char* end : {" - ALL AREAS,", " (E), "}) text.resize(std::min(text.find(end), text.size()));
+  return text;
+}
+
 // Cases alone are sold there. Two of the same number are told apart by their description.
 record_ptr case_with(const std::string& sku, const std::string& description, std::string& error) {
   index_cursor items(current_database(), get::index_in(T_ITEM, inventory::index::part_number));
@@ -118,11 +133,11 @@ portal_line read_line(const portal_page& page, std::size_t from, std::size_t at,
   line.quantity = std::to_string(std::atoll(figure_before(page, "QTY", from, at ? at - 1 : 0).c_str()));
   const portal_page block(page.text.substr(at, next - at));
   const std::string sku = get::before(block.behind("/SKU", {}, 20), ' ');
-  const std::string before = page.text.substr(from, at - from);
+  const std::string description = description_before(page, from, at);
   std::string error;
-  const record_ptr item = case_with(sku, before, error);
+  const record_ptr item = case_with(sku, description, error);
   if (!item) {
-    line.note = error + sku;
+    line.note = error + sku + " Desc: " + description;
     show_alert(alert::error, with_backslashes(line.note).c_str());
     return line;
   }
@@ -162,12 +177,29 @@ std::string known_order(const std::string& customers_number, mlDMA customer) {
   return "";
 }
 
+// A haulier from whose yard the flowers leave carries them, whatever the page says, and is their cross dock.
+constexpr struct {
+  const char *name, *carrier;
+} hauliers[] = {{"HORNVEK", "HORNVEK TRANSPORT"}, {"HORN-VEK", "HORNVEK TRANSPORT"}};
+
+std::string carrier_of(const portal_page& page, mlDMA& cross_dock) {
+  const std::string from = get::upper(page.behind("SHIP FROM", {}, 20)), carrier = page.behind("CARRIER");
+  for (const auto& h : hauliers) {
+    if (carrier.empty() || !from.starts_with(h.name)) continue;
+    cross_dock = find_search_name(h.name);
+    return h.carrier;
+  }
+  return carrier;
+}
+
 std::string file_portal_order(const portal_page& page, bool& faulty) {
   const mlDMA customer = party(page, "BILL TO", "BILL TO", true, faulty),
               ship_to = party(page, "SHIP TO: RW/H", "SHIP TO", false, faulty);
   if (!customer) return "";
   const std::string number = get::before(page.behind("PO NUMBER", {}, 20), ' ');
   const std::vector<portal_line> lines = lines_of(page);
+  mlDMA usual_dock = 0;
+  const std::string carrier = carrier_of(page, usual_dock);
   driven_screen ko("KO", "ko");
   if (const std::string known = known_order(number, customer); !known.empty()) ko.put("KO", known);
   ko.put("NM", get::number_of(T_NAME, customer));
@@ -177,7 +209,7 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
                                                       {"BQ", number},
                                                       {"SD", shipping.empty() ? arrival : shipping},
                                                       {"CD", arrival},
-                                                      {"SV", page.behind("CARRIER")},
+                                                      {"SV", carrier},
                                                       {"FO", page.behind("ROUTING", {"   ", "  SO Number"})},
                                                       {"#0", "P"}};
   for (const auto& [label, text] : head)
@@ -193,8 +225,9 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
     ko.put("QO", line.quantity, n);
     ko.put("IN", line.item, n);
     if (line.cents) ko.put("UP", std::to_string(line.cents), n);
-    const std::pair<const char*, mlDMA> firms[] = {
-        {"NU", line.nursery}, {"SF", line.ships_from}, {"XD", line.cross_dock}};
+    const std::pair<const char*, mlDMA> firms[] = {{"NU", line.nursery},
+                                                   {"SF", line.ships_from},
+                                                   {"XD", line.cross_dock ? line.cross_dock : usual_dock}};
     for (const auto& [label, who] : firms)
       if (who) ko.put_linked(label, get::number_of(T_NAME, who), who, n);
   }

@@ -80,11 +80,6 @@ constexpr labelled_document invoices{false,
                                      nv::text::boxes,
                                      {nv::text::packed, nv::text::on_pallet, nv::text::packer}};
 
-bool is_case(const record_buffer* item) {
-  return get::upper(text_in(item, inventory::text::category)).starts_with("CASE") ||
-         get::holds(text_in(item, inventory::text::label_marks), "BOXL");
-}
-
 // The item of each box: every case is one. Without any, each line is.
 std::vector<mlDMA> boxes_in(const record_buffer* r, const labelled_document& d) {
   constexpr std::size_t most = 999;
@@ -95,7 +90,7 @@ std::vector<mlDMA> boxes_in(const record_buffer* r, const labelled_document& d) 
     const amount count = quantity_of(occ_text(r, d.quantities, line)) / quantity_one;
     if (!item || count <= 0) continue;
     lines.push_back(address);
-    if (is_case(item.get())) cases.resize(std::min<std::size_t>(cases.size() + count, most), address);
+    if (is_boxed(item.get())) cases.resize(std::min<std::size_t>(cases.size() + count, most), address);
   }
   return cases.empty() ? lines : cases;
 }
@@ -169,7 +164,10 @@ std::vector<label_line> format_on_screen() {
 
 int label_entry(int entry) {
   constexpr int lines_on_label = 24, most_copies = 999;
-  if (entry == program_entry_number::screen_starts) set_page_shape(lines_on_label, lines_on_label, 2000);
+  if (entry == program_entry_number::screen_starts) {
+    set_page_shape(lines_on_label, lines_on_label, 2000);
+    labelled("KIND").put("P");
+  }
   if (entry != program_entry_number::print) return 0;
   const std::vector<label_line> format = format_on_screen();
   if (format.empty()) {
@@ -178,7 +176,10 @@ int label_entry(int entry) {
     return 0;
   }
   const auto shown = [](const char* label) { return labelled(label).text(); };
-  const values known{{"NUMBER", shown("NUMBER")}, {"REF", shown("REF")}, {"CUSTOMER", shown("CUST")}};
+  const values known{{"NUMBER", shown("NUMBER")},
+                     {"REF", shown("REF")},
+                     {"CUSTOMER", shown("CUST")},
+                     {"THEIRS", shown("THEIRS")}};
   const int copies = std::clamp(std::atoi(shown("COUNT").c_str()), 1, most_copies);
   const std::string kind = shown("KIND");
   if (kind == "O" || kind == "I")
@@ -211,7 +212,10 @@ void print_recipe(const record_buffer* item, amount quantity, int depth = 0) {
 
 // As a list, or a card for each item that is made.
 int recipe_entry(int entry) {
-  if (entry == program_entry_number::screen_starts) set_page_shape(66, 60, 2000);
+  if (entry == program_entry_number::screen_starts) {
+    set_page_shape(66, 60, 2000);
+    labelled("FORM").put("F");
+  }
   if (entry != program_entry_number::print) return 0;
   const bool cards = labelled("FORM").text() == "R";
   const int copies = std::clamp(std::atoi(labelled("COPIES").text().c_str()), 1, 99);
@@ -236,6 +240,13 @@ int recipe_entry(int entry) {
 }
 
 }
+
+bool is_boxed(const record_buffer* item) {
+  const std::string category = get::upper(text_in(item, inventory::text::category));
+  return category.starts_with("CASE") || category == "PACK" || has_label_mark(item, label_mark::box);
+}
+std::vector<mlDMA> boxes_in_order(const record_buffer* r) { return boxes_in(r, orders); }
+std::vector<mlDMA> boxes_in_invoice(const record_buffer* r) { return boxes_in(r, invoices); }
 
 void register_prints() {
   runner_register("PRT202", label_entry);

@@ -129,6 +129,8 @@ int vendors_number_field(purchase_block& m) {
   return 0;
 }
 
+void find_vendors_invoice(purchase_block& m) { find_by_vendors_number(m, m.bill.vendors_number.text()); }
+
 // Memos can't be loaded on this screen, and what is void is told by the journal record.
 int bill_flag_field(purchase_block& m) {
   const PWS* task = current_pws();

@@ -8,6 +8,7 @@ void start_bill(purchase_block&);  // in place of start_purchase
 
 int bill_number_field(purchase_block&);
 int vendors_number_field(purchase_block&);
+void find_vendors_invoice(purchase_block&);  // by the number that stands there, when the vendor is typed after it
 int bill_flag_field(purchase_block&);
 int authorisation_field(purchase_block&);
 int control_total_field(purchase_block&);

@@ -44,6 +44,10 @@ seed_unit unit_of(const seed_purchase_block& m, int line) {
   return {unit.empty() ? "L" : unit, m.seed.package.text(line)};
 }
 
+bool deletes_line(const seed_purchase_block& m) {
+  return current_pws()->reqevent == field_event::delete_line && is_in_lines(m);
+}
+
 // The variety and its lot -----------------------------------------------------------------------------------
 
 namespace {
@@ -105,6 +109,10 @@ double cost_in_line_unit(const seed_purchase_block& m, int line, double cost) {
 bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   const field item = m.at.item, lot = m.lot();
   const bool was_refused = m.item_refused.where && m.item_refused.line == line, listed = star_typed();
+  if (deletes_line(m)) {
+    if (was_refused) m.item_refused = {};
+    return false;
+  }
   if (is_abandoned()) {
     if (was_edited() && !item.link(line)) m.item_refused = {item, line};
     return false;
@@ -142,11 +150,12 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
 // Units, packages, pure live seed ---------------------------------------------------------------------------
 
 bool unit_typed(seed_purchase_block& m, int line) {
-  if (is_abandoned() || !was_edited() || !may_change(m)) return false;
+  if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return false;
   seed_unit before = unit_of(m, line);
   (m.seed.unit.is_current() ? before.unit : before.package) = current_pws()->before_text;
   if (before.unit.empty()) before.unit = "L";
   if (m.seed.unit.is_current() && !take_defined_unit(m, m.seed.unit, m.seed.package, line)) return false;
+  if (const seed_goods goods = goods_of(m, line)) put_if_empty(m.seed.unit, goods.unit(), line);
   if (m.seed.package.is_current()) take_package(m.seed.package, m.seed.location, line);
   const amount price = m.at.price.number(line);
   double converted = decimal(price);

@@ -31,6 +31,8 @@ seed_unit unit_of(const seed_purchase_block&, int line);
 // The fields' functions
 // -----------------------------------------------------------------------------------------
 
+// By the key that the field was left with: what stands in it is no matter any more.
+bool deletes_line(const seed_purchase_block&);
 // The variety and lot that were typed into the current field stand on the line afterwards, with what they bring.
 // False: nothing has changed. With `keeps_price` another lot of the variety is bought at the price that stands there.
 bool take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);

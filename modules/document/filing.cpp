@@ -62,11 +62,16 @@ static bool refiling_confirmed(const document_block& b) {
   return is_scripted() || b.refile_unasked || ask_yes_no(flags, "You've altered this record - refile anyway");
 }
 
-// A lock that another station's filing needs ends by itself. Whoever edits the document keeps it.
+// Whoever edits the document keeps its lock. That of another station's filing ends with it, and none files
+// while a change of ours runs.
 bool is_edited_elsewhere(int db, mlDMA address) {
-  constexpr int looks = 20, ms_between = 5;
-  for (int n = 0; n < looks && TestLock(db, address, 0, nullptr, 0, nullptr); ++n) thread_sleep(ms_between);
-  return TestLock(db, address, lock_mode::tell, nullptr, 0, nullptr);
+  if (!TestLock(db, address, 0, nullptr, 0, nullptr)) return false;
+  bool edited = true;
+  all_or_nothing(db, [&] {
+    edited = TestLock(db, address, lock_mode::tell, nullptr, 0, nullptr);
+    return true;
+  });
+  return edited;
 }
 
 bool linked_are_free(const document_block& b) {

@@ -274,10 +274,25 @@ void show_journal(const document_block& b) {
 
 // Fields ----------------------------------------------------------------------------------------------------
 
+// A text that was copied in its column alone would push those below it onto the wrong lines.
+static void copy_whole_line(PWS* task) {
+  const prompt_entry* current = task->entry(task->curprompt);
+  if (task->reqevent == field_event::copy_text && current && current->group_head)
+    task->reqevent = field_event::copy_line;
+}
+
+static bool begin_change(document_block& b) {
+  const bool by_user = !b.refile_unasked;
+  if (by_user && b.kind->paid_up && fixed_int(b.working_record, b.kind->flags) & b.kind->paid_up)
+    show_alert(alert::plain, "This invoice has been paid. Use caution when editing.");
+  return hold_for_change(b);
+}
+
 bool document_edited(document_block& b) {
-  const PWS* task = current_pws();
+  PWS* task = current_pws();
   if (task->last_key >= key::f2 && task->last_key <= key::f4) return true;  // they browse away from it
-  if (b.doc_address && !b.stored_loaded && !hold_for_change(b)) return false;
+  copy_whole_line(task);
+  if (b.doc_address && !b.stored_loaded && !begin_change(b)) return false;
   b.edited_prompt = !b.edited_prompt || b.edited_prompt == task->curprompt ? task->curprompt : -1;
   b.changed = true;
   return true;

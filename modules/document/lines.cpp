@@ -48,6 +48,15 @@ bool has_ended_with(char sign) {
 
 bool star_typed() { return has_ended_with('*'); }
 
+void repeat_last(const char* name) {
+  PWS* task = current_pws();
+  if (!has_ended_with('+') || !*name) return;
+  get::put_into_field(task, name);
+  get::set_edit_text(task, name);
+  task->reqevent = field_event::enter;
+  task->raise(flag::changed);
+}
+
 void take_star_back() {
   PWS* task = current_pws();
   get::put_into_field(task, task->before_text);

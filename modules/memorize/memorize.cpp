@@ -4,6 +4,7 @@
 
 #include "exports.h"
 #include "modules/document/records.h"
+#include "modules/sheets/sheets.h"
 #include "screen/screen.h"
 #include "tables/jn.h"
 #include "tables/nv.h"
@@ -18,6 +19,7 @@ const table_entry& templates() { return get_global_record()->tables[T_MEMORIZE][
 std::string screen_of(const record_buffer* document) {
   constexpr std::int64_t memo = nv::flags::credit_memo | nv::flags::debit_memo;
   if (belongs_to(document, T_INVOICE) && fixed_int(document, nv::fixed::flags) & memo) return "ARMEMO";
+  if (belongs_to(document, T_PROCESS)) return screen_of_sheet(document);
   const std::int64_t entry = belongs_to(document, T_JN) ? fixed_int(document, jn::fixed::flags) : 0;
   if (entry & jn::flags::inventory_change) return "IC";
   if (entry & jn::flags::for_job) return "INVJOB";
@@ -26,9 +28,10 @@ std::string screen_of(const record_buffer* document) {
 
 std::string title_of(const record_buffer* document) {
   constexpr std::pair<const char*, const char*> names[] = {
-      {"NV", "Invoice"},         {"ARMEMO", "Credit memo"},   {"KO", "Sales order"},
-      {"BQ", "Purchase order"},  {"VB", "Purchase invoice"},  {"JN", "Journal entry"},
-      {"IC", "Change of stock"}, {"INVJOB", "Stock for jobs"}};
+      {"NV", "Invoice"},         {"ARMEMO", "Credit memo"},    {"KO", "Sales order"},
+      {"BQ", "Purchase order"},  {"VB", "Purchase invoice"},   {"JN", "Journal entry"},
+      {"IC", "Change of stock"}, {"INVJOB", "Stock for jobs"}, {"PROCESS", "Process"},
+      {"BLEND", "Blend"},        {"RECEIVER", "Receiver"},     {"COMPOSE", "Composition"}};
   const std::string kind = screen_of(document);
   const auto known = std::ranges::find(names, kind, &std::pair<const char*, const char*>::first);
   const int number = belongs_to(document, T_VB) ? vb::text::number : 1;

@@ -184,21 +184,8 @@ void look_up_tax(nv_block& m) {
 }
 
 void show_name_box(const nv_block& m, const record_buffer* r) {
-  constexpr int terms_line = 6, rate_line = 7;
-  const field box = m.own.name_box;
-  const auto part = [&](int field, int line = 1) { return text_in(r, field, line); };
-  std::vector<std::string> lines = {part(name::text::name), part(name::text::address)};
-  if (!part(name::text::address, 2).empty()) lines.push_back(part(name::text::address, 2));
-  const std::string city = part(name::text::city), phone = part(name::text::phones);
-  lines.push_back(city.empty() ? ""
-                               : city + ", " + part(name::text::state) + " " + part(name::text::postal_code));
-  const bool only_digits = phone.size() == 10 && phone.find_first_not_of("0123456789") == phone.npos;
-  lines.push_back(only_digits ? "(" + phone.substr(0, 3) + ")" + phone.substr(3, 3) + "-" + phone.substr(6)
-                              : phone);
-  lines.resize(terms_line - 1);
-  for (int line = 1; line < terms_line; ++line) box.put(lines[line - 1], line);
-  box.put("Terms: " + m.at.terms.text(), terms_line);
-  box.put(get::pictured("Sales tax rate: ##^####", m.tax_rate), rate_line);
+  name_in_box(m.own, r);
+  terms_in_box(m.own, m.at.terms.text(), m.tax_rate);
 }
 
 void forget_customer(nv_block& m) {

@@ -1,8 +1,6 @@
 // How a sale is paid: the tender rows, what goes to the customer's account, the change, and the drawer.
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
-#include "key_codes.h"
-#include "keyin/keyin_block.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -10,8 +8,6 @@
 #include "till.h"
 
 namespace {
-
-constexpr int terms_line = 6;  // of the box with the customer's name
 
 // Terms
 // ------------------------------------------------------------------------------------------------------
@@ -53,7 +49,7 @@ void show_terms(nv_block& m) {
     if (m.doc_address && m.terms.flags & flag) code += word;
   const std::string text = read_terms(m, code);
   at.terms.put(unpaid_line(m.at.description) ? text + ";PRE-AUTH" : text);
-  m.own.name_box.put("Terms: " + text, terms_line);
+  terms_in_box(m.own, text, m.tax_rate);
 }
 
 // The drawer's account, unless cards pay for everything. One that the user has chosen stays.
@@ -67,20 +63,6 @@ void show_accounts(const nv_block& m) {
   if (m.own.on_account.number() && !at.receivable_account.link())
     at.receivable_account.put_account(m.customers_ar_account.account ? m.customers_ar_account
                                                                      : m.default_ar_account);
-}
-
-bool leaves_to_finish() {
-  const PWS* task = current_pws();
-  return task->reqevent == field_event::special_key
-             ? task->input.exit_key == key::f10
-             : task->keyin_block->by_mouse && task->lasthot == labelled("FINISH");
-}
-
-// An amount that is too small isn't filed before the cashier has seen the row with the rest.
-void show_rest(const nv_block& m) {
-  const int last = tender_rows(m.own);
-  tell_cashier(m.own, money_text(m.own.tendered.number(last)) + " is still to be paid");
-  m.own.tendered.go(last);
 }
 
 }
@@ -131,8 +113,7 @@ int by_field() {
   const std::string button = task->request_text;
   const int row = task->curline;
   const bool removes = task->reqevent == field_event::delete_line;
-  const bool adds = task->reqevent == field_event::exit_char &&
-                    (task->input.exit_key == '+' || task->input.exit_key == '-');
+  const amount added = added_by_key(m.own);
   if (makes_row(task->reqevent)) task->reqevent = 0;
   pole_totals(m);
   if (scanner_lead_typed()) {
@@ -140,7 +121,7 @@ int by_field() {
     return 0;
   }
   if (!last_line(m) && !button.empty()) return 0;
-  if (button.empty() && !removes && !adds && !task->has(flag::changed)) return 0;
+  if (button.empty() && !removes && !added && !task->has(flag::changed)) return 0;
   if (!document_edited(m)) return 0;
   drop_untouched_lines(m);
   if (button.empty() && row <= settled_rows(m.own)) {
@@ -154,10 +135,9 @@ int by_field() {
     type_chosen(m.own, m.at.total.number(), row, account_rule(m));
   } else {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
-    m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + (adds ? m.own.change.number() : 0),
-                              row);
+    m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);
     tender_typed(m.own, m.at.total.number(), row, account_rule(m));
-    if (row < tender_rows(m.own) && leaves_to_finish()) show_rest(m);
+    shows_rest(m.own, row);
   }
   settle_tender(m);
   return 0;
@@ -195,14 +175,4 @@ int finish_sale() {
   return (last_line(m) || m.doc_address) && file_at_till(m, file_document);
 }
 
-// Its key lies beside the one that finishes the sale.
-int clear_sale() {
-  nv_block& m = invoice_block();
-  if (m.changed && last_line(m) && !ask_yes_no(message::caution, "Abandon your changes")) {
-    current_pws()->raise(flag::jump);
-    return 0;
-  }
-  tell_cashier(m.own, "");
-  clear_document(m);
-  return 0;
-}
+int clear_sale() { return clear_sale(invoice_block(), invoice_block().own); }

@@ -11,11 +11,7 @@ static bool fits_field(nv_block& m, field f, const composite_account& a) {
   if (!a.account) return true;
   if (f == m.at.sales_account && !(kind & gl::flags::receivable))
     m.last_line_account = m.default_line_account = a;
-  if (f == m.at.receivable_account && !(kind & gl::flags::receivable))
-    show_alert(message::important, "Account is not accounts receivable");
-  if (f != m.own.cash_account || kind & gl::flags::cash) return true;
-  show_alert(message::important | alert::refusal, "Account must be cash in bank");
-  return false;
+  return fits_foot(a.account, f == m.at.receivable_account, f == m.own.cash_account);
 }
 
 static void put_centres(field first, const composite_account& a) {

@@ -74,6 +74,24 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
   return account;
 }
 
+// A discount, which is below 0, is taxed with nobody.
+void follow_exemption(const seed_sale_block& m, bool was_exempt) {
+  if (m.is_exempt == was_exempt) return;
+  for (int line = m.at.taxable.lines(); line; --line) {
+    if (m.at.taxable.empty(line)) continue;
+    const seed_goods goods = goods_of(m, line);
+    const bool taxed = goods ? is_taxed(m, goods) : m.at.price.number(line) >= 0;
+    m.at.taxable.put(taxed && !m.is_exempt ? "Y" : "N", line);
+  }
+}
+
+void find_exemption(seed_sale_block& m) {
+  std::uint16_t exempt = 0;
+  sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), nullptr, &exempt,
+                 nullptr, 0);
+  m.is_exempt = exempt;
+}
+
 bool is_welcome(const seed_sale_block& m, const record_buffer* customer) {
   if (list_shares_item(occ_text(customer, text::status_codes, 1), "0")) {
     show_alert(alert::refusal, "Customer is inactive");
@@ -101,13 +119,19 @@ bool tell_notes(const record_buffer* customer) {
   return !list_shares_item(codes, "3") || is_firm("PORVIK");
 }
 
-void take_last_customer(const seed_sale_block& m) {
-  PWS* task = current_pws();
-  if (!has_ended_with('+') || !*m.last_customer) return;
-  get::put_into_field(task, m.last_customer);
-  get::set_edit_text(task, m.last_customer);
-  task->reqevent = field_event::enter;
-  task->raise(flag::changed);
+bool take_other_name(const seed_sale_block&) {
+  const PWS* task = current_pws();
+  const field chosen{task->curprompt};
+  const int line = task->curline;
+  const bool listed = star_typed();
+  if (!was_edited() && !listed) return false;
+  const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
+  if (listed && !found) {
+    take_star_back();
+    return false;
+  }
+  chosen.put_link(found, line);
+  return true;
 }
 
 std::string next_pallet_tag(const std::string& tag) {

@@ -2,14 +2,20 @@
 #pragma once
 #include "seed_sales.h"
 
-void take_last_customer(const seed_sale_block&);                         // "+" is the last one once more
 bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // false, after a message
 void forget_conditions(seed_sale_block&);                                // all that the last one has brought
 void take_conditions(seed_sale_block&, const record_buffer* customer);
 void list_ship_tos(const seed_sale_block&, const record_buffer* customer);
 // Of the place that the seed goes to, unless somebody has typed another one. Gives its account.
 composite_account take_tax_rate(seed_sale_block&, char* tax_name = nullptr, int tax_name_max = 0);
+// The lines were for somebody who was exempt, or wasn't.
+void follow_exemption(const seed_sale_block&, bool was_exempt);
+void find_exemption(seed_sale_block&);           // of a stored document's customer, for lines to come
 bool tell_notes(const record_buffer* customer);  // false: he may not charge
+
+// Any other name, that was typed into the current field: ship-to, salesman, end user. False: there is no new
+// one.
+bool take_other_name(const seed_sale_block&);
 
 composite_account account_in(const record_buffer*, int field);  // six values, one behind the other
 std::string next_pallet_tag(const std::string&);                // they end in a check digit

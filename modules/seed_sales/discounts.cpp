@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "grkit/line_worth.h"
 #include "modules/document/finding.h"
+#include "modules/document/records.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
 #include "seed_sales.h"
@@ -9,17 +10,35 @@
 
 namespace {
 
-bool is_discount_of(const seed_sale_block& m, const record_buffer* variety, int line) {
-  if (m.at.item.link(line)) return false;
+int type_of(const seed_sale_block& m, const record_buffer* variety, int line) {
   const std::string text = m.at.description.text(line);
-  for (int n = occ_count(variety, variety::text::discount_name); n; --n)
-    if (!text.empty() && text == text_in(variety, variety::text::discount_name, n)) return true;
-  return false;
+  int n = text.empty() ? 0 : occ_count(variety, variety::text::discount_name);
+  while (n && text != text_in(variety, variety::text::discount_name, n)) --n;
+  return n;
+}
+
+// Invoices tie the two with a number; on orders the name tells.
+bool is_discount_of(const seed_sale_block& m, const record_buffer* variety, int item, int line) {
+  if (m.at.item.link(line)) return false;
+  const std::string group = m.at.group.text(line);
+  return group.empty() ? type_of(m, variety, line) != 0 : group == m.at.group.text(item);
 }
 
 int last_discount(const seed_sale_block& m, const record_buffer* variety, int line) {
-  while (is_discount_of(m, variety, line + 1)) ++line;
-  return line;
+  int last = line;
+  while (is_discount_of(m, variety, line, last + 1)) ++last;
+  return last;
+}
+
+// The number of the item's line, or the next that no other line has.
+void tie_to_item(const seed_sale_block& m, int item, int line) {
+  if (m.at.group && m.at.group.empty(item)) {
+    const column groups(0, m.at.group);
+    int number = item;
+    while (std::ranges::count(groups.texts, std::to_string(number))) ++number;
+    m.at.group.put(std::to_string(number), item);
+  }
+  m.at.group.put(m.at.group.text(item), line);
 }
 
 // One that stands there already isn't offered again. 0: none was chosen, or none is left.
@@ -44,13 +63,15 @@ composite_account account_of(const seed_sale_block& m, const record_buffer* vari
 }
 
 // The price is what one unit costs by now, with the discounts above taken off.
-void add_discount(const seed_sale_block& m, const record_buffer* variety, int type, amount price, int above) {
+void add_discount(const seed_sale_block& m, const record_buffer* variety, int type, amount price, int item,
+                  int above) {
   const seed_sale_fields& at = m.at;
   const int line = above + 1;
   const amount rate = number_in(variety, variety::text::discount_rate, type),
                off = rate ? rounded_product(price, rate, rate_one)
                           : number_in(variety, variety::text::discount_amount, type);
   insert_line(m, line);
+  tie_to_item(m, item, line);
   at.end_user.put_linked(at.end_user.text(above), at.end_user.link(above), line);
   at.ordered.put(at.ordered.text(above), line);
   at.shipped.put(at.shipped.text(above), line);
@@ -76,7 +97,7 @@ int offer_discounts(seed_sale_block& m, int line) {
   while (const int type = choose_discount(m, variety.get(), line, last)) {
     amount price = 0;
     for (int at = line; at <= last; ++at) price += m.at.price.number(at);
-    add_discount(m, variety.get(), type, price, last++);
+    add_discount(m, variety.get(), type, price, line, last++);
     m.kind->totals(m);
     redisplay();
     if (occ_count(variety.get(), variety::text::discount_name) == 1) break;
@@ -87,9 +108,30 @@ int offer_discounts(seed_sale_block& m, int line) {
 // They are for as many units as their item.
 void follow_with_discounts(const seed_sale_block& m, int line) {
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
-  for (int at = line + 1; variety && is_discount_of(m, variety.get(), at); ++at) {
+  for (int at = line + 1; variety && is_discount_of(m, variety.get(), line, at); ++at) {
     m.at.ordered.put(m.at.ordered.text(line), at);
     m.at.shipped.put(m.at.shipped.text(line), at);
     put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(line), m.at.price.number(at)), at);
+  }
+}
+
+// A share of the price stays that share when the price changes; a sum, or what was typed, stays as it is. In
+// another unit all of them are for that.
+void follow_price(const seed_sale_block& m, int line, amount before, amount now, bool in_other_unit) {
+  if (before == now || !now) return;  // without a price they wait for the next one
+  const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
+  amount left_before = before, left_now = now;
+  for (int at = line + 1; variety && is_discount_of(m, variety.get(), line, at); ++at) {
+    const int type = type_of(m, variety.get(), at);
+    const amount rate = type ? number_in(variety.get(), variety::text::discount_rate, type) : 0,
+                 off = -m.at.price.number(at);
+    amount off_now = in_other_unit && before ? rounded_product(off, now, before) : off;
+    if (rate && (!before || off == rounded_product(left_before, rate, rate_one)))
+      off_now = rounded_product(left_now, rate, rate_one);
+    left_before -= off;
+    left_now -= off_now;
+    if (off_now == off) continue;
+    put_money(m, m.at.price, -off_now, at);
+    put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(at), -off_now), at);
   }
 }

@@ -32,14 +32,13 @@ void fill_packing(const seed_sale_block& m, const seed_goods& goods, const std::
 // Tax -------------------------------------------------------------------------------------------------------
 
 void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
-  const bool taxed = m.taxes_all ? !goods.has_class("NTX") : goods.has_class("TAX");
-  m.at.taxable.put(taxed && !m.is_exempt ? "Y" : "N", line);
+  m.at.taxable.put(is_taxed(m, goods) && !m.is_exempt ? "Y" : "N", line);
   if (!m.at.vat_rate) return;
   const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate), rate = own ? own
                                                                                   : goods.has_class("NSD")
                                                                                       ? m.other_tax
                                                                                       : m.seed_tax;
-  m.at.vat_rate.put_amount(rate, line);
+  m.at.vat_rate.put_amount(rate * rate_per_setting, line);
 }
 
 void add_line_code(const seed_sale_block& m, const char* code, int line) {
@@ -57,7 +56,7 @@ constexpr std::pair<const char*, const char*> seed_classes[] = {
 void fill_analysis(const seed_sale_block& m, const seed_goods& goods, int line) {
   const seed_sale_fields& at = m.at;
   if (const double seeds = seeds_per_pound(goods); seeds != 0)
-    at.seed_count.put(seedcount_show(quantity_text(seeds)), line);
+    at.seed_count.put(seedcount_show(quantity_text(std::llround(seeds * quantity_one))), line);
   if (!goods.is_lot()) return;
   at.germination.put(whole(germination_of(goods).total), line);
   const seed_test purity = purity_test(goods);
@@ -129,14 +128,17 @@ void refuse_item(seed_sale_block& m, int line) {
 
 }
 
+bool is_taxed(const seed_sale_block& m, const seed_goods& goods) {
+  return m.taxes_all ? !goods.has_class("NTX") : goods.has_class("TAX");
+}
+
 // Of one unit, as the line is sold.
-void put_cost(const seed_sale_block& m, int line) {
+amount cost_of(const seed_sale_block& m, int line, const seed_unit& sold_by) {
   const seed_goods goods = goods_of(m, line);
-  if (!m.at.unit_cost || !goods) return;
   double cost = 0;
   if (goods.is_lot()) {
     cost = static_cast<double>(text_to_int64(goods.text(lot::text::unit_cost).c_str())) / quantity_one;
-    if (cost != 0 && !FromLotCostf(&cost, unit_of(m, line), goods)) cost = 0;
+    if (cost != 0 && !FromLotCostf(&cost, sold_by, goods)) cost = 0;
   }
   if (cost == 0) {
     const std::string standard = goods.variety_text(variety::text::standard_cost);
@@ -144,12 +146,16 @@ void put_cost(const seed_sale_block& m, int line) {
                standard.empty() ? goods.variety_text(variety::text::unit_cost).c_str() : standard.c_str())) /
            quantity_one;
     const std::string unit = variety_unit(goods.variety());
-    if (!to_uomf(nullptr, {unit, own_package(seed_goods(goods.variety()))}, unit_of(m, line), goods, &cost))
-      cost = 0;
+    if (!to_uomf(nullptr, {unit, own_package(seed_goods(goods.variety()))}, sold_by, goods, &cost)) cost = 0;
   }
-  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
+  if (!m.at.is_pls.empty(line) && !is_by_area(sold_by.unit))
     bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
-  put_home_money(m, m.at.unit_cost, std::llround(cost * quantity_one), line);
+  return std::llround(cost * quantity_one);
+}
+
+void put_cost(const seed_sale_block& m, int line) {
+  if (m.at.unit_cost && goods_of(m, line))
+    put_home_money(m, m.at.unit_cost, cost_of(m, line, unit_of(m, line)), line);
 }
 
 bool fill_line(seed_sale_block& m, const std::string& place, int line) {

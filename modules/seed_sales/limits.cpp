@@ -8,6 +8,7 @@
 #include "seed_sales.h"
 #include "seedstock/figures.h"
 #include "tables/seed_customer.h"
+#include "tables/seed_invoice.h"
 #include "tables/variety.h"
 
 static bool is_licensed(const record_buffer* customer, mlDMA variety) {
@@ -37,7 +38,25 @@ bool may_buy(seed_sale_block& m, int line) {
   return false;
 }
 
-void tell_allocation(const seed_sale_block& m, int line, const char* message, int year) {
+// The stored version of an invoice is among those that have used the allocation up.
+static double counted_before(const seed_sale_block& m, mlDMA variety, const seed_unit& counted) {
+  const record_buffer* const stored = m.stored_loaded ? m.working_record : nullptr;
+  double total = 0;
+  for (int n = stored ? occ_count_values(stored, seed_invoice::value::variety) : 0; n; --n) {
+    if (occ_value(stored, seed_invoice::value::variety, n) != variety ||
+        occ_value(stored, seed_invoice::value::order, n))
+      continue;
+    double quantity =
+        static_cast<double>(quantity_of(occ_text(stored, seed_invoice::text::shipped, n))) / quantity_one;
+    const seed_unit sold_by{text_in(stored, seed_invoice::text::unit, n),
+                            SeparateHowpak(text_in(stored, seed_invoice::text::package, n)).package};
+    const mlDMA lot = occ_value(stored, seed_invoice::value::lot, n);
+    if (to_uomf(&quantity, sold_by, counted, {lot ? lot : variety, m.database})) total += quantity;
+  }
+  return total;
+}
+
+void tell_allocation(const seed_sale_block& m, int line, const char* message, int year, field from_order) {
   const mlDMA variety = m.at.item.link(line), customer = m.at.customer.link();
   const seed_goods goods(variety, m.database);
   if (!customer || !goods.has_class("ALC")) return;
@@ -51,9 +70,9 @@ void tell_allocation(const seed_sale_block& m, int line, const char* message, in
   }
   if (a.allocated <= 0) return;
   const seed_unit counted{a.unit.empty() ? goods.unit() : a.unit, own_package(goods)};
-  double total = a.ordered + a.invoiced;
+  double total = a.ordered + a.invoiced - (from_order ? counted_before(m, variety, counted) : 0);
   for (int n = 1; n <= last_line(m); ++n) {
-    if (m.at.item.link(n) != variety) continue;
+    if (m.at.item.link(n) != variety || from_order.link(n)) continue;
     double quantity = static_cast<double>(m.at.shipped.quantity(n)) / quantity_one;
     if (to_uomf(&quantity, unit_of(m, n), counted, goods_of(m, n))) total += quantity;
   }

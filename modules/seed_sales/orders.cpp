@@ -115,14 +115,26 @@ static std::string order_in_list(const record_buffer* order, bool first_row) {
          (kinds.empty() ? "" : " [" + kinds + "]");
 }
 
+static std::string described(const record_buffer* order, int line) {
+  const mlDMA lot = occ_value(order, value::lot, line);
+  return text_in(order, text::description, line) + (lot ? ", Lot:" + get::number_of(T_LOT, lot) : "");
+}
+
+static std::string ship_date_of(const record_buffer* order, int line) {
+  const std::string own = text_in(order, text::ship_date, line);
+  return own.empty() ? short_date(day_in(order, seed_order::fixed::ship_date_first)) : own;
+}
+
 std::vector<offered_line> pick_order_lines(const seed_sale_block& m, field taken, int line) {
   namespace shown = get::shown_as;
   get::row_list list("Open orders", "",
                      {{"", 24, shown::picture | pick_format::mark},
-                      {"Order", 120},
-                      {"Quantity", 90, shown::figure},
+                      {"Order", 110},
+                      {"Quantity", 80, shown::figure},
                       {"Description", 260},
-                      {"Price", 90, shown::figure}});
+                      {"Shipdate", 90},
+                      {"Price", 80, shown::figure},
+                      {"Line", 36, shown::figure}});
   std::vector<offered_line> offered;
   const mlDMA variety = m.at.item.link(line);
   index_cursor orders(m.database, get::index_in(T_SEED_ORDER, seed_order::index::customer));
@@ -138,8 +150,9 @@ std::vector<offered_line> pick_order_lines(const seed_sale_block& m, field taken
       offered.push_back({at, n});
       list.add(offered.size(),
                {"", order_in_list(order.get(), first), text_in(order.get(), text::open, n),
-                (included ? "[INC] " : "") + text_in(order.get(), text::description, n),
-                get::trimmed(get::pictured("###,###^####", number_in(order.get(), text::unit_price, n)))});
+                (included ? "[INC] " : "") + described(order.get(), n), ship_date_of(order.get(), n),
+                get::trimmed(get::pictured("###,###^####", number_in(order.get(), text::unit_price, n))),
+                std::to_string(n)});
       first = false;
     }
   }

@@ -144,7 +144,9 @@ void price_lines(seed_sale_block& m, int line) {
     if (is_priced && !m.prices_follow) continue;
     const amount found = group.at(one, group.total(one.unit));
     if (!found || (is_priced && found == m.at.price.number(one.line))) continue;
+    const amount before = m.at.price.number(one.line);
     put_home_money(m, m.at.price, found, one.line);
+    follow_price(m, one.line, before, m.at.price.number(one.line));
     if (is_priced)
       put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(one.line, quantity_one), found),
                         one.line);

@@ -24,6 +24,7 @@ struct seed_sale_fields {
   field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
       coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
   field account, line_codes, unit_cost, weight, price_of_pound;
+  field group;     // a number that an item has with its discounts
   field combined;  // "+": it goes with the line above. On orders that is one of the line's codes
   field is_vat, vat_rate, vat, pdf;
 
@@ -35,7 +36,7 @@ struct seed_sale_block : document_block {
 
   // The company's settings
   bool taxes_all, prices_by_table, asks_supervisor_for_holds, asks_supervisor_for_credit;
-  amount seed_tax, other_tax, service_tax;  // 4 decimals
+  amount seed_tax, other_tax, service_tax;  // 4 decimals; the rate of a line has 6
   composite_account sales_account, receivable_account, discount_account;
   char scan_lead, scan_end;  // what a scanner sends round the code of a lot, 0: nothing
   char places[200];          // from which the user may sell; "": from all
@@ -53,10 +54,14 @@ struct seed_sale_block : document_block {
   refusal name_refused, account_refused, item_refused;
   int line_below_cost;  // that the user was told of last
 
-  amount summed;  // the lines' amounts, when they were last added up
+  amount summed;             // the lines' amounts, when they were last added up
+  bool lines_moved;          // some were copied, inserted or removed since
+  std::size_t mixes_summed;  // which lines were parts of which mix then: a number that tells another grouping
 
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };
+
+constexpr amount rate_per_setting = rate_one / quantity_one;
 
 void start_seed_sale(seed_sale_block&);  // its prompts are found: reads the company's settings
 
@@ -86,6 +91,8 @@ bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_pri
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 bool fill_line(seed_sale_block&, const std::string& place, int line);  // false: the customer may not buy it
+bool is_taxed(const seed_sale_block&, const seed_goods&);              // where the customer isn't exempt
+amount cost_of(const seed_sale_block&, int line, const seed_unit&);    // what its goods cost, 4 decimals
 void put_cost(const seed_sale_block&, int line);
 void put_line_account(const seed_sale_block&, composite_account, int line);
 void put_usual_account(const seed_sale_block&, int line);  // where the line has none
@@ -93,7 +100,9 @@ mlDMA buyer_of(const seed_sale_block&);                    // where the seed goe
 
 // limits.cpp: who may buy a variety, how much of it, and from where
 bool may_buy(seed_sale_block&, int line);
-void tell_allocation(const seed_sale_block&, int line, const char* message, int crop_year = 0);
+// `from_order`: the column of an invoice whose lines count as those of their orders.
+void tell_allocation(const seed_sale_block&, int line, const char* message, int crop_year = 0,
+                     field from_order = {});
 bool refuses_place(const seed_sale_block&, int line);  // after a message: the user may not sell from there
 
 // Prices, and what is typed (pricing.cpp, typing.cpp, discounts.cpp) ----------------------------------------
@@ -108,9 +117,12 @@ void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
 void follow_with_discounts(const seed_sale_block&, int line);  // its quantity has changed
-void list_treatments(const seed_sale_block&);                  // for one firm
-// Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one.
-void sow_acres(const seed_sale_block&, amount before, amount now);
+void follow_price(const seed_sale_block&, int line, amount before, amount now,
+                  bool in_other_unit = false);  // so has its price
+void list_treatments(const seed_sale_block&);   // for one firm
+// Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one. A mix
+// names its acres; `on_all_lines`: so does every variety from the first mix on.
+void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_lines = false);
 
 // Lines that are copied, inserted or pasted get there without any field's function.
 void line_deleted(seed_sale_block&, int line);

@@ -1,6 +1,7 @@
 #include "sums.h"
 
 #include <cmath>
+#include <utility>
 #include "alerts/alerts.h"
 #include "get/common.h"
 #include "grkit/pure_seed.h"
@@ -77,18 +78,40 @@ double sold_lines::share_of_mix(int line, const seed_unit& unit_of_mix) {
   return to_uomf(&quantity, unit(line), unit_of_mix, goods(line)) ? quantity : 0;
 }
 
-amount sold_lines::settle_mix(int head) {
+amount sold_lines::quantity_of_mix(int head) {
   const seed_unit unit_of_mix = unit(head);
+  double quantity = 0;
+  for (int line = head + 1; is_component(line); ++line) quantity += share_of_mix(line, unit_of_mix);
+  if (is_pure(head)) bulk_to_pls_f(goods(head), &quantity, nullptr, decimal(shares.number(head)));
+  return std::llround(quantity * quantity_one);
+}
+
+std::size_t sold_lines::grouping() {
+  constexpr std::size_t spread = 0x9E3779B97F4A7C15;
+  const std::vector<int> mix = mixes();
+  std::size_t told = 0;
+  for (std::size_t n = 0; n < mix.size(); ++n)
+    if (mix[n]) told = (told + n + 1) * spread + static_cast<std::size_t>(mix[n]);
+  return told;
+}
+
+bool sold_lines::settle_regrouped(std::size_t& known_grouping) {
+  const std::size_t now = grouping();
+  if (now == std::exchange(known_grouping, now)) return false;
+  for (int line = 1; line < count; ++line)
+    if (is_mix(line) && is_component(line + 1) && quantity_of_mix(line) != shipped.quantity(line))
+      put_money_or_none(m, m.at.amount, settle_mix(line), line);
+  return true;
+}
+
+amount sold_lines::settle_mix(int head) {
   const std::vector<amount> worth = worths();
   amount sum = 0, cost = 0;
-  double quantity = 0;
   for (int line = head + 1; is_component(line); ++line) {
     sum += worth[line - 1];
     cost += full_worth(shipped.quantity(line, quantity_one), m.at.unit_cost.number(line));
-    quantity += share_of_mix(line, unit_of_mix);
   }
-  if (is_pure(head)) bulk_to_pls_f(goods(head), &quantity, nullptr, decimal(shares.number(head)));
-  const amount total = std::llround(quantity * quantity_one);
+  const amount total = quantity_of_mix(head);
   if (!total) return 0;
   m.at.shipped.put_quantity(total, head);
   if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(total, head);
@@ -147,8 +170,8 @@ amount put_vat(const sold_lines& lines, int line, amount worth) {
   const seed_sale_block& m = lines.m;
   const bool taxed = m.at.is_vat.text(line).starts_with('Y');
   if (taxed && !m.at.vat_rate.number(line) && !lines.prices[line].empty())
-    m.at.vat_rate.put_amount(m.service_tax, line);
-  const amount vat = taxed ? rounded_product(worth, m.at.vat_rate.number(line), quantity_one) : 0;
+    m.at.vat_rate.put_amount(m.service_tax * rate_per_setting, line);
+  const amount vat = taxed ? rounded_product(worth, m.at.vat_rate.number(line), rate_one) : 0;
   if (taxed || !m.at.vat.empty(line)) put_money_or_none(m, m.at.vat, vat, line);
   return vat;
 }
@@ -156,9 +179,11 @@ amount put_vat(const sold_lines& lines, int line, amount worth) {
 // Commands for whole lines ----------------------------------------------------------------------------------
 
 // A text that was copied in its column alone would push those below it onto the wrong lines.
-void keep_lines_whole(document_block& m) {
+void keep_lines_whole(document_block& b) {
   PWS* const task = current_pws();
-  if (is_in_lines(m) && task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
+  if (is_in_lines(b) && task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
+  if (task->reqevent == field_event::copy_line || task->reqevent == field_event::insert_line)
+    static_cast<seed_sale_block&>(b).lines_moved = true;
 }
 
 // It is about to go, and counts no longer: neither in the sums nor in the mix above it.
@@ -166,6 +191,7 @@ void line_deleted(seed_sale_block& m, int line) {
   for (refusal* r : {&m.item_refused, &m.account_refused})
     if (r->where && r->line == line) *r = {};
   m.line_below_cost = 0;
+  m.lines_moved = true;
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
   m.at.shipped.put("0", line);
 }
@@ -178,6 +204,8 @@ amount sum_of_lines(const seed_sale_block& m) {
 }
 
 void follow_copied_lines(document_block& b) {
-  const auto& m = static_cast<const seed_sale_block&>(b);
-  if (b.changed && sum_of_lines(m) != m.summed) b.kind->totals(b);
+  auto& m = static_cast<seed_sale_block&>(b);
+  if (!b.changed || (!m.lines_moved && sum_of_lines(m) == m.summed)) return;
+  m.lines_moved = false;
+  b.kind->totals(b);
 }

@@ -19,11 +19,15 @@ struct sold_lines {
   bool is_component(int line);   // if it follows a mix
   int mix_above(int line);       // 0: it isn't part of one
   std::vector<int> mixes();      // for each line that of which it is part; 0: none. The first is for line 1
+  std::size_t grouping();        // of the mixes, in a number
   std::vector<amount> worths();  // as worth_of_lines
 
   // What a component was changed to changes its mix: quantity, price and cost. Gives what they are worth
   // together.
   amount settle_mix(int head);
+  // Lines have come, gone or lost their variety: a mix that has other components now has other figures, too.
+  // False: all belong where they did.
+  bool settle_regrouped(std::size_t& grouping);
   double weigh(int line);  // in pounds; remembered for put_weights
   void put_weights() const;
 
@@ -36,6 +40,7 @@ struct sold_lines {
 
  private:
   double share_of_mix(int line, const seed_unit&);
+  amount quantity_of_mix(int head);
   column weights, prices_of_pound;
   goods_at_hand known;
 };

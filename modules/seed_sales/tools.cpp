@@ -1,9 +1,9 @@
 // Tools for the lines of a sale: sorting them, the scale, stock at a glance, and the papers that belong to a
 // line.
-#include <filesystem>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
+#include "grkit/pure_seed.h"
 #include "platform/files.h"
 #include "platform/programs.h"
 #include "screen/mouse.h"
@@ -94,6 +94,8 @@ bool take_weight(seed_sale_block& m, int line) {
   if (m.at.unit.empty(line)) m.at.unit.put(*unit ? unit : "L", line);
   if (!to_uom(&quantity, {*unit ? unit : "L", m.at.package.text(line)}, unit_of(m, line), goods_of(m, line)))
     return false;
+  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
+    quantity = bulk_to_pls(goods_of(m, line), quantity, m.at.pls_share.number(line));
   m.at.ordered.put_quantity(quantity, line);
   m.at.shipped.put_quantity(quantity, line);
   if (m.at.price.empty(line)) price_lines(m, line);
@@ -102,15 +104,19 @@ bool take_weight(seed_sale_block& m, int line) {
 
 // Papers ----------------------------------------------------------------------------------------------------
 
+// A bare name lies in the company's folder for documents, or beside its books.
 static std::string path_of_paper(const std::string& typed) {
-  namespace fs = std::filesystem;
   const global_record& global = get::global;
-  const std::string named = get::holds(typed, ".PDF") ? typed : typed + ".pdf";
-  const bool is_path = named.find_first_of("/\\:") != std::string::npos;
-  const std::string company = std::string(global.base_folder) + global.base_subfolder;
-  for (const std::string& path :
-       {is_path ? named : global.pdf_folder + named, company + named, company + typed})
-    if (std::error_code why; fs::is_regular_file(path, why)) return path;
+  const std::string named = get::holds(typed, ".PDF") ? typed : typed + ".pdf",
+                    books = text_in(global.database_names, 1, company_slot),
+                    company = books.substr(0, books.find_last_of("\\/") + 1);
+  std::vector<std::string> places = {company + named, company + typed};
+  if (named.find_first_of("/\\:") != std::string::npos)
+    places.insert(places.begin(), named);
+  else if (*global.pdf_folder)
+    places.insert(places.begin(), global.pdf_folder + named);
+  for (const std::string& path : places)
+    if (disk_exists(path.c_str())) return host_path(path.c_str());
   return "";
 }
 
@@ -124,11 +130,9 @@ void open_paper(seed_sale_block& m) {
     return;
   }
   if (m.at.pdf.empty(line)) return;
-  const std::string path = path_of_paper(m.at.pdf.text(line));
+  const std::string path = path_of_paper(m.at.pdf.text(line)), reader = get::global.pdf_reader;
   if (path.empty())
     show_alert(alert::error, "PDF file not found");
-  else if (*get::global.pdf_reader)
-    start_program_file(get::global.pdf_reader, {path}, false);
-  else
-    open_with_desktop(path.c_str());
+  else if (!(reader.empty() ? open_with_desktop(path.c_str()) : start_for_user(reader.c_str(), {path})))
+    show_alert(alert::refusal, "No program could open the file");
 }

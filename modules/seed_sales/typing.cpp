@@ -52,23 +52,27 @@ static std::string acres_in_words(amount acres) {
   return std::string(" (") + text + " acres)";
 }
 
-void sow_acres(const seed_sale_block& m, amount before, amount now) {
+static void name_acres(const seed_sale_block& m, amount acres, int line) {
+  std::string text = m.at.description.text(line);
+  if (text_find_nocase(text.c_str(), "ACRES)")) text = get::trimmed(text.substr(0, text.rfind('(')));
+  m.at.description.put(text + (acres ? acres_in_words(acres) : ""), line);
+}
+
+void sow_acres(const seed_sale_block& m, amount before, amount now, bool on_all_lines) {
   constexpr amount one_acre = 100;
-  bool in_mix = false;
+  bool in_mix = false, after_mix = false;
   goods_at_hand known(m.database);
   for (int line = 1; line <= last_line(m); ++line) {
     const mlDMA variety = m.at.item.link(line);
     const bool is_head = variety && known[variety].has_class("OSM");
     in_mix = variety && (is_head || in_mix);
+    after_mix |= is_head;
+    if (is_head || (on_all_lines && after_mix && variety)) name_acres(m, now, line);
     if (!in_mix) continue;
     for (const field column : {m.at.ordered, m.at.shipped})
       column.put_quantity(rounded_product(column.quantity(line, quantity_one), now ? now : one_acre,
                                           before ? before : one_acre),
                           line);
-    if (!is_head) continue;
-    std::string text = m.at.description.text(line);
-    if (text_find_nocase(text.c_str(), "ACRES)")) text = get::trimmed(text.substr(0, text.rfind('(')));
-    m.at.description.put(text + (now ? acres_in_words(now) : ""), line);
   }
 }
 
@@ -86,14 +90,23 @@ void list_treatments(const seed_sale_block& m) {
 
 namespace {
 
-// The price is for the new unit or package now.
-void convert_price(const seed_sale_block& m, const seed_unit& before, int line) {
-  const amount stored = m.at.price.number(line);
+// It is for the new unit or package now.
+void convert(const seed_sale_block& m, field price, const seed_unit& before, int line) {
+  const amount stored = price.number(line);
   const seed_unit now = unit_of(m, line);
   if (!stored || (now.unit == before.unit && now.package == before.package)) return;
-  double price = decimal(stored);
-  if (to_uomf(nullptr, before, now, goods_of(m, line), &price))
-    put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
+  double converted = decimal(stored);
+  if (to_uomf(nullptr, before, now, goods_of(m, line), &converted))
+    put_money_or_none(m, price, std::llround(converted * quantity_one), line);
+}
+
+// One that was typed stays what it is. That of the goods is found anew, since a converted one is less exact.
+void follow_cost(const seed_sale_block& m, const seed_unit& before, int line) {
+  const amount stands = in_home_currency(m, m.at.unit_cost.number(line));
+  if (stands && std::abs(stands - cost_of(m, line, before)) > 1)
+    convert(m, m.at.unit_cost, before, line);
+  else
+    put_cost(m, line);
 }
 
 }
@@ -109,11 +122,14 @@ bool unit_typed(seed_sale_block& m, int line) {
     if (refuses_place(m, line)) return false;
   }
   if (!m.at.item.link(line)) return true;
-  if (m.at.price.empty(line))
+  const amount price = m.at.price.number(line);
+  if (m.at.price.empty(line)) {
     price_lines(m, line);
-  else
-    convert_price(m, before, line);
-  put_cost(m, line);
+  } else {
+    convert(m, m.at.price, before, line);
+    follow_price(m, line, price, m.at.price.number(line), true);
+  }
+  follow_cost(m, before, line);
   return true;
 }
 

@@ -121,6 +121,15 @@ composite_account masked_account(composite_account a, const char* mask) {
   return a;
 }
 
+bool fits_foot(mlDMA account, bool is_receivable, bool is_cash) {
+  const auto type = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags);
+  if (account && is_receivable && !(type & gl::flags::receivable))
+    show_alert(message::important, "Account is not accounts receivable");
+  if (!account || !is_cash || type & gl::flags::cash) return true;
+  show_alert(message::important | alert::refusal, "Account must be cash in bank");
+  return false;
+}
+
 void put_line_account(const sale_block& m, field column, composite_account a, int line) {
   a = masked_account(a, m.account_mask);
   column.put(a.account ? account_text(a) : "", line);

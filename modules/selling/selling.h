@@ -104,6 +104,9 @@ bool passes_hold(const document_block&, const record_buffer* customer);  // fals
 composite_account take_tax_rate(sale_block&);  // of the place that the goods go to; gives its tax account
 // His mask, laid over the account's number. One that leads to no other account changes nothing.
 composite_account masked_account(composite_account, const char* mask);
+// After a message: the account is of another type than the invoice's field for receivables, or for cash, takes.
+// False: it is refused.
+bool fits_foot(mlDMA account, bool is_receivable, bool is_cash);
 void put_line_account(const sale_block&, field, composite_account, int line);  // through his mask
 
 // Lines (lines.cpp) -----------------------------------------------------------------------------------------

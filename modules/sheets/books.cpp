@@ -25,7 +25,7 @@ bool has_value(const sheet_posting& p, const sheet_line& l) {
 
 struct worked_line {
   sheet_line line;
-  const sheet_line* before = nullptr;  // the stored line n of the same goods
+  const sheet_line* before = nullptr;  // the line as it was stored
   seed_goods goods = {};
   bool posts = false, has_moved = false;
   amount cents = 0;  // what the line posts
@@ -46,6 +46,7 @@ struct working {
   bool find_quantity(worked_line&, sheet_side) const;
   amount find_cents(const worked_line&, sheet_side) const;
   bool takes_the_last(const worked_line&) const;
+  std::vector<amount> find_blend_cents() const;
   void split_taken(worked_line&) const;
   void split_given(worked_line&, int n);
   void settle_class(worked_line&) const;
@@ -60,6 +61,12 @@ bool is_same_goods(const sheet_line& a, const sheet_line& b) {
   return a.variety == b.variety && a.lot == b.lot;
 }
 
+// By how many cents a line may miss what it should come to, since costs per unit have four decimals.
+amount rounding_of(const sheet_line& l) {
+  constexpr amount half_a_cent = 2 * quantity_one * quantity_one / money_one;
+  return std::abs(l.quantity) / half_a_cent + 1;
+}
+
 bool is_same_quantity(const sheet_line& a, const sheet_line& b) {
   return a.quantity == b.quantity && a.unit == b.unit && same_package(a.place, b.place);
 }
@@ -71,10 +78,20 @@ working::working(const sheet_posting& posting) : p(posting) {
   }
 }
 
+// Line n, or the one that stood elsewhere before lines were put in or deleted.
+const sheet_line* stored_line(const std::vector<sheet_line>& former, const sheet_line& now, int n) {
+  const auto is_unchanged = [&](const sheet_line& l) {
+    return is_same_goods(l, now) && is_same_quantity(l, now) && l.cost == now.cost;
+  };
+  const bool has_place = n < std::ssize(former);
+  if (has_place && is_unchanged(former[n])) return &former[n];
+  if (const auto moved = std::ranges::find_if(former, is_unchanged); moved != former.end()) return &*moved;
+  return has_place && is_same_goods(former[n], now) ? &former[n] : nullptr;
+}
+
 void working::begin(worked_line& w, sheet_side side, int n) {
-  const std::vector<sheet_line>& former = stored[number_of(side)];
   w.goods = w.line.goods(p.db);
-  if (n < std::ssize(former) && is_same_goods(former[n], w.line)) w.before = &former[n];
+  w.before = stored_line(stored[number_of(side)], w.line, n);
   w.posts = w.line.quantity && !is_in_class(p.now, w.line, sheet_class::only_commits);
   w.has_moved = w.posts && !w.goods.has_class("NDP,OSM");
 }
@@ -96,11 +113,9 @@ bool working::find_quantity(worked_line& w, sheet_side side) const {
 // At the cost that the lot shows: what its four decimals leave would stay in the books of an empty lot for
 // good.
 bool working::takes_the_last(const worked_line& w) const {
-  constexpr amount half_a_cent = 2 * quantity_one * quantity_one / money_one;
-  const amount rounding = std::abs(w.line.quantity) / half_a_cent + 1;
   const amount worth = total(worth_of_stock(w.goods));
-  return !p.is_blend && w.move.quantity && stock_of(w.goods) == -w.move.quantity &&
-         std::abs(worth - sheet_amount(w.line)) <= rounding;
+  return w.move.quantity && stock_of(w.goods) == -w.move.quantity &&
+         std::abs(worth - sheet_amount(w.line)) <= rounding_of(w.line);
 }
 
 amount working::find_cents(const worked_line& w, sheet_side side) const {
@@ -109,6 +124,33 @@ amount working::find_cents(const worked_line& w, sheet_side side) const {
     if (const lot_move m = stored_move(0, 0, w.before->moved); !m.at_own_cost && total(m.cents))
       return -total(m.cents);
   return takes_the_last(w) ? total(worth_of_stock(w.goods)) : sheet_amount(w.line, p.is_blend);
+}
+
+// As long as finished lots cost what went into the blend, they get just that, to the cent.
+std::vector<amount> working::find_blend_cents() const {
+  const auto& [from, to] = lines;
+  const auto is_kept = [](const worked_line& w, const sheet_line& before) {
+    return is_same_goods(w.line, before) && is_same_quantity(w.line, before) && w.line.cost == before.cost;
+  };
+  std::vector<amount> cents;
+  if (!stored[1].empty() && std::ranges::equal(from, stored[0], is_kept) &&
+      std::ranges::equal(to, stored[1], is_kept)) {
+    for (const sheet_line& l : stored[1]) cents.push_back(total(stored_move(0, 0, l.moved).cents));
+    return cents;
+  }
+  amount taken = 0, given = 0, rounding = 0;
+  for (const worked_line& w : from) taken += w.cents;
+  for (const worked_line& w : to) given += cents.emplace_back(sheet_amount(w.line, true));
+  for (const auto& side : lines)
+    for (const worked_line& w : side) rounding += rounding_of(w.line);
+  if (!given || std::abs(taken - given) > rounding) return cents;  // somebody has told another cost
+  amount rest = taken;
+  for (amount& own : cents) {
+    own = rounded_product(taken, own, given);
+    rest -= own;
+  }
+  *std::ranges::max_element(cents) += rest;
+  return cents;
 }
 
 // As the lot's own cost is made up, or was when the line was filed first.
@@ -168,13 +210,15 @@ void working::split_given(worked_line& w, int n) {
 
 bool working::work_out(sheet_side side) {
   std::vector<worked_line>& all = lines[number_of(side)];
+  const bool is_blended = p.is_blend && side == sheet_side::to;
+  const std::vector<amount> blended = is_blended ? find_blend_cents() : std::vector<amount>{};
   for (int n = 0; n < std::ssize(all); ++n) {
     worked_line& w = all[n];
     begin(w, side, n);
     if (side == sheet_side::to && w.line.quantity) settle_class(w);
     if (!w.posts || w.line.is_blank()) continue;
     if (!find_quantity(w, side)) return false;
-    w.cents = find_cents(w, side);
+    w.cents = is_blended ? blended[n] : find_cents(w, side);
     const bool is_posted = has_value(p, w.line);
     const bool is_receiver = fixed_int(p.now, process::fixed::flags) & process::flags::receiver;
     const mlDMA stock_account = (side == sheet_side::from ? w.line.offset : w.line.account).account;

@@ -2,9 +2,9 @@
 #include <cmath>
 #include <ctime>
 #include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
-#include "bookkit/bookkit.h"
 #include "modules/document/finding.h"
 #include "modules/document/lines.h"
 #include "seedstock/picking.h"
@@ -60,7 +60,8 @@ bool weigh_line(const sheet_fields& at, int line, bool in_pounds) {
   const seed_unit of_scale{*unit ? unit : "L"};
   if (at.unit.empty(line)) at.unit.put(of_scale.unit, line);
   double weighed = static_cast<double>(text_to_int64(weight)) / quantity_one;
-  if (!to_uomf(&weighed, of_scale, in_pounds ? seed_unit{"L"} : at.in_unit(line), at.goods(line))) return false;
+  if (!to_uomf(&weighed, of_scale, in_pounds ? seed_unit{"L"} : at.in_unit(line), at.goods(line)))
+    return false;
   put_units(current, std::llround(weighed * quantity_one), line);
   get::set_edit_text(current_pws(), current.text(line));
   current_pws()->raise(flag::changed);

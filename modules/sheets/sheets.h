@@ -107,25 +107,26 @@ void drop_empty_lines(const sheet_fields&);  // those without a variety, with al
 
 // What a line gets from its variety and lot
 void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
-double cost_of_goods(const sheet_fields&, int line);            // in the line's unit
-composite_account account_on(const seed_goods&, int place);     // variety::accounts; of the lot, else its variety
+double cost_of_goods(const sheet_fields&, int line);  // in the line's unit
+composite_account account_on(const seed_goods&,
+                             int place);  // variety::accounts; of the lot, else its variety
 // What lies on the scale goes into the current field, in the line's unit, or in pounds.
 bool weigh_line(const sheet_fields&, int line, bool in_pounds = false);
 
 std::string add_codes(std::string list, const char* codes);  // "1,K"
 std::string without_codes(std::string list, const char* codes);
-mlDMA owner_of_sheet(const record_buffer*);  // the grower or customer that its journal record names
+mlDMA owner_of_sheet(const record_buffer*);      // the grower or customer that its journal record names
 void tell_missing_entry(const document_block&);  // of the sheet that is being shown
 
 const char* screen_of_sheet(const record_buffer*);  // that shows it: "RECEIVER"
 // Number, date, description, what comes out of it and how much: for a list.
 std::vector<std::string> sheet_row(const document_block&, record_buffer*);
 int compare_units(document_block&, const record_buffer*, int text);  // any line may have the whole number
-bool may_change_exported(const document_block&);                    // asks
+bool may_change_exported(const document_block&);                     // asks
 
-// Templates are sheets that are found by their names. The one that is meant, or picked from a list. 0: none.
-mlDMA pick_template(int db, const std::string& typed, bool listed,
-                    const std::function<bool(const record_buffer*)>& serves);
+// Templates are sheets that are found by their names, "CLEAN ALF". The one whose name was typed into the
+// field, or that was picked from a list; null: none. With /F behind the name any sheet serves that has one.
+record_ptr template_in(field names, bool for_blends = false);
 bool adds_to_line(const sheet_fields&, const sheet_line&);  // that stands there with the same variety
 // No other template has one of the names in the field; `called` is it in the message.
 bool has_own_names(const document_block&, field names, const std::string& called);

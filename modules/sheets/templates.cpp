@@ -2,13 +2,26 @@
 #include <set>
 #include "grkit/packages.h"
 #include "modules/document/finding.h"
+#include "modules/document/lines.h"
 #include "sheets.h"
 #include "tables/name.h"
 
 using text = process::text;
 
-mlDMA pick_template(int db, const std::string& typed, bool listed,
-                    const std::function<bool(const record_buffer*)>& serves) {
+namespace {
+
+using is = process::flags;
+
+// With any, every sheet that has a name.
+bool serves(const record_buffer* sheet, bool for_blends, bool any) {
+  const auto flags = fixed_int(sheet, process::fixed::flags);
+  const bool is_blend = list_shares_item(occ_text(sheet, text::types, 1), "0,B");
+  return !(flags & (is::bill_of_materials | is::voided)) && (any || flags & is::is_template) &&
+         is_blend == for_blends;
+}
+
+// The only one, or what the user picks. 0: none.
+mlDMA pick_template(int db, const std::string& typed, bool listed, bool for_blends, bool any) {
   get::row_list list("Templates", "", {{"Name", 200}, {"Description", 400}});
   index_cursor by_name(db, get::index_in(T_PROCESS, process::index::name));
   if (typed.empty())
@@ -19,7 +32,7 @@ mlDMA pick_template(int db, const std::string& typed, bool listed,
   mlDMA last = 0;
   for (mlDMA at = by_name.first(); at; at = by_name.next()) {
     const record_ptr r = met.insert(at).second ? read_of(db, T_PROCESS, at) : nullptr;
-    if (!r || !serves(r.get())) continue;
+    if (!r || !serves(r.get(), for_blends, any)) continue;
     std::string names = occ_text(r.get(), text::names, 0);
     std::ranges::replace(names, '\xFF', ',');
     const record_ptr whose = read_of(db, T_NAME, owner_of_sheet(r.get()));
@@ -30,8 +43,21 @@ mlDMA pick_template(int db, const std::string& typed, bool listed,
   return list.count() > 1 || (listed && list.count()) ? list.choose() : last;
 }
 
+}
+
+record_ptr template_in(field names, bool for_blends) {
+  const bool listed = star_typed();
+  std::string typed = get::trimmed(get::before(names.text(), ','));
+  const bool any = get::upper(typed).ends_with("/F");
+  if (any) typed = get::trimmed(typed.substr(0, typed.size() - 2));
+  if (typed.empty() && !listed) return nullptr;
+  const int db = current_database();
+  record_ptr sheet = read_of(db, T_PROCESS, pick_template(db, typed, listed, for_blends, any));
+  if (!sheet && listed) take_star_back();
+  return sheet;
+}
+
 bool has_own_names(const document_block& m, field names, const std::string& called) {
-  using is = process::flags;
   for (const std::string& part : get::split(names.text(), ',')) {
     const std::string name = get::trimmed(part);
     if (name.empty()) continue;

@@ -2,7 +2,10 @@
 
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
+#include "key_codes.h"
+#include "keyin/keyin_block.h"
 #include "screen/screen.h"
+#include "tables/name.h"
 
 namespace {
 
@@ -192,9 +195,64 @@ void keep_row(const till_fields& at, int row) {
   show_alert(alert::plain, "This has been paid already. Void or adjust the card payment.");
 }
 
+amount added_by_key(const till_fields& at) {
+  const PWS* task = current_pws();
+  if (task->reqevent != field_event::exit_char) return 0;
+  const auto key = task->input.exit_key;
+  return key == '+' ? at.change.number() : key == '-' ? -at.change.number() : 0;
+}
+
+static bool leaves_to_finish() {
+  const PWS* task = current_pws();
+  return task->reqevent == field_event::special_key
+             ? task->input.exit_key == key::f10
+             : task->keyin_block->by_mouse && task->lasthot == labelled("FINISH");
+}
+
+bool shows_rest(const till_fields& at, int row) {
+  const int last = tender_rows(at);
+  if (row >= last || !leaves_to_finish()) return false;
+  tell_cashier(at, money_text(at.tendered.number(last)) + " is still to be paid");
+  at.tendered.go(last);
+  return true;
+}
+
+int clear_sale(document_block& m, const till_fields& at) {
+  if (m.changed && last_line(m) && !ask_yes_no(message::caution, "Abandon your changes")) {
+    current_pws()->raise(flag::jump);
+    return 0;
+  }
+  tell_cashier(at, "");
+  clear_document(m);
+  return 0;
+}
+
 bool is_sent_back() {
   const PWS* task = current_pws();
   const bool key_or_button =
       task->reqevent == field_event::special_key || task->reqevent == field_event::release;
   return key_or_button && task->has(flag::jump);
+}
+
+// The customer ----------------------------------------------------------------------------------------------
+
+constexpr int terms_line = 6, rate_line = 7;
+
+void name_in_box(const till_fields& at, const record_buffer* r) {
+  const auto part = [&](int field, int line = 1) { return text_in(r, field, line); };
+  std::vector<std::string> lines = {part(name::text::name), part(name::text::address)};
+  if (!part(name::text::address, 2).empty()) lines.push_back(part(name::text::address, 2));
+  const std::string city = part(name::text::city), phone = part(name::text::phones);
+  lines.push_back(city.empty() ? ""
+                               : city + ", " + part(name::text::state) + " " + part(name::text::postal_code));
+  const bool only_digits = phone.size() == 10 && phone.find_first_not_of("0123456789") == phone.npos;
+  lines.push_back(only_digits ? "(" + phone.substr(0, 3) + ")" + phone.substr(3, 3) + "-" + phone.substr(6)
+                              : phone);
+  lines.resize(terms_line - 1);
+  for (int line = 1; line < terms_line; ++line) at.name_box.put(lines[line - 1], line);
+}
+
+void terms_in_box(const till_fields& at, const std::string& terms, amount tax_rate) {
+  at.name_box.put("Terms: " + terms, terms_line);
+  at.name_box.put(get::pictured("Sales tax rate: ##^####", tax_rate), rate_line);
 }

@@ -76,6 +76,14 @@ void charge_to_account(const till_fields&, amount total, const may_charge&);  //
 void tender_anew(const till_fields&, amount total);  // there is another total: in the way that was chosen
 bool makes_row(int event);                   // rows are made by what is still to be paid, never by hand
 void keep_row(const till_fields&, int row);  // it was paid already: what was typed is taken back
+// "+" has ended the amount, which adds what stands in the field for that; "-" takes it off. Else 0.
+amount added_by_key(const till_fields&);
+// Too little was typed, and left by what finishes the sale: the cashier sees first which row has the rest.
+bool shows_rest(const till_fields&, int row);
+
+// The box beside a sale: who buys, on which terms, and at which rate of tax (6 decimals). tender.cpp, too
+void name_in_box(const till_fields&, const record_buffer* name);
+void terms_in_box(const till_fields&, const std::string& terms, amount tax_rate);
 
 // The devices (devices.cpp). One that fails is named once, and the sales go on without it. ------------------
 
@@ -90,6 +98,7 @@ void open_drawer_for_sale(till_state&, const till_fields&);
 int open_drawer();
 // `file` leaves the screen blank for the next customer, so the change stays in sight beside its title.
 bool file_at_till(till_state&, const till_fields&, amount total, const std::function<bool()>& file);
+int clear_sale(document_block&, const till_fields&);  // asks, since its key lies beside the one that finishes
 bool is_sent_back();  // the key that pays has first ended a field, and that needs a second look
 
 // Cards (cards.cpp) -----------------------------------------------------------------------------------------

@@ -88,7 +88,8 @@ void matching::pass(int from) {
   for (std::size_t n = 0; n < lines.size() && wanted.quantity != 0; ++n) {
     matched_line& l = lines[n];
     if (from && l.number != from) continue;
-    if ((below_zero || l.quantity > 0) && fits(l)) take(l);
+    const bool gives_back = wanted.quantity < 0;
+    if ((below_zero || gives_back || l.quantity > 0) && fits(l)) take(l);
   }
 }
 

@@ -63,7 +63,8 @@ bool same_name(const record_buffer* wanted, const record_buffer* offered) {
 bool is_same(const receipt_line& a, const receipt_line& b) {
   const matched_line &x = a.wanted, &y = b.wanted;
   return a.order == b.order && x.variety == y.variety && x.lot == y.lot && x.quantity == y.quantity &&
-         x.unit.unit == y.unit.unit && x.place == y.place && x.description == y.description && x.number == y.number;
+         x.unit.unit == y.unit.unit && x.place == y.place && x.description == y.description &&
+         x.number == y.number;
 }
 
 struct receiving {
@@ -78,7 +79,8 @@ struct receiving {
   void tell(const receipt_line&, const record_buffer* order, bool is_found) const;
   void run(const std::vector<receipt_line>& stored, std::vector<receipt_line>& now);
   bool leaves_closed_rest(const named_order& o) const {
-    return !o.was_whole && !is_whole(o.now.get()) && list_shares_item(occ_text(o.now.get(), text::status, 1), "1");
+    return !o.was_whole && !is_whole(o.now.get()) &&
+           list_shares_item(occ_text(o.now.get(), text::status, 1), "1");
   }
   void settle_status(const named_order&) const;
   bool finish();
@@ -95,13 +97,18 @@ named_order& receiving::order(mlDMA address) {
   return o;
 }
 
+void add_to_open(record_buffer* order, int line, double quantity) {
+  const double open = num_text_to_double(occ_text(order, text::open, line));
+  occ_put_text2(order, text::open, line, quantity_text(open + quantity).c_str());
+}
+
+double rounded(double quantity) { return std::round(quantity * quantity_one) / quantity_one; }
+
 void receiving::give_back(const receipt_line& l) {
   record_buffer* const r = order(l.order).now.get();
   if (!r) return;
   for (const serving& part : served_in(l.taken).by)
-    if (const int n = line_numbered(r, part.number))
-      occ_put_text2(r, text::open, n,
-                    quantity_text(num_text_to_double(occ_text(r, text::open, n)) + part.quantity).c_str());
+    if (const int n = line_numbered(r, part.number)) add_to_open(r, n, part.quantity);
 }
 
 void receiving::tell(const receipt_line& l, const record_buffer* order, bool is_found) const {
@@ -114,7 +121,8 @@ void receiving::tell(const receipt_line& l, const record_buffer* order, bool is_
   const record_buffer* const v = goods.record();
   std::string told = (is_found ? "Quantity of " : "") + text_in(v, variety::text::specie) + ", " +
                      text_in(v, variety::text::variety_name);
-  if (l.wanted.lot) told += " (Lot: " + text_in(seed_goods(l.wanted.lot, head.db).record(), lot::text::number) + ")";
+  if (l.wanted.lot)
+    told += " (Lot: " + text_in(seed_goods(l.wanted.lot, head.db).record(), lot::text::number) + ")";
   told += (is_found ? "\non invoice greater than on order " : "\nnot found on order ") + number;
   show_alert(alert::plain, told.c_str());
 }
@@ -130,15 +138,17 @@ void receiving::split(record_buffer* r, const matched_line& wanted, std::vector<
       occ_put_value(r, value::lot, n, wanted.lot);
       continue;
     }
-    constexpr int texts[] = {text::ordered,     text::description, text::unit_cost,  text::open,      text::column_0,
-                             text::column_1,    text::column_2,    text::unit,       text::column_3,  text::is_pls,
-                             text::package,     text::ship_date,   text::line_date,  text::years,     text::column_4,
-                             text::column_5,    text::pls_share,   text::column_6,   text::price_code, text::zone,
-                             text::column_7,    text::column_8,    text::column_9,   text::column_10, text::column_11,
-                             text::column_12,   text::column_13,   text::line_codes, text::line_number};
-    constexpr int links[] = {value::variety,       value::lot,           value::line_account, value::line_centre,
-                             value::line_centre_2, value::line_centre_3, value::line_centre_4, value::line_job,
-                             value::column_0_link, value::column_1_link, value::column_2_link};
+    constexpr int texts[] = {
+        text::ordered,   text::description, text::unit_cost,  text::open,       text::column_0,
+        text::column_1,  text::column_2,    text::unit,       text::column_3,   text::is_pls,
+        text::package,   text::ship_date,   text::line_date,  text::years,      text::column_4,
+        text::column_5,  text::pls_share,   text::column_6,   text::price_code, text::zone,
+        text::column_7,  text::column_8,    text::column_9,   text::column_10,  text::column_11,
+        text::column_12, text::column_13,   text::line_codes, text::line_number};
+    constexpr int links[] = {value::variety,       value::lot,           value::line_account,
+                             value::line_centre,   value::line_centre_2, value::line_centre_3,
+                             value::line_centre_4, value::line_job,      value::column_0_link,
+                             value::column_1_link, value::column_2_link};
     int last = 0;
     for (int at = occ_count(r, text::line_number); at; --at)
       last = std::max(last, std::atoi(occ_text(r, text::line_number, at)));
@@ -163,12 +173,22 @@ void receiving::take(receipt_line& l) {
   if (!r || l.wanted.quantity == 0 || (!l.wanted.variety && l.wanted.description.empty())) return;
   std::vector<matched_line> lines;
   const int count = std::max(occ_count_values(r, value::variety), occ_count(r, text::description));
-  for (int n = 1; n <= count; ++n) lines.push_back(line_in(r, n));
+  // An order has bulk. But while it names no lot, nobody knows the fraction: it has pure live seed, as typed.
+  const auto pure_in = [&](int n) {
+    return occ_value(r, value::lot, n) || text_in(r, text::is_pls, n).empty() ? 1.0 : l.pure;
+  };
+  for (int n = 1; n <= count; ++n) {
+    lines.push_back(line_in(r, n));
+    lines.back().quantity = rounded(lines.back().quantity / pure_in(n));
+  }
   bool is_short = false;
-  std::vector<serving> parts = match_line(head.db, lines, l.wanted, {head.accepts ? head.accepts : same_name}, &is_short);
-  for (std::size_t n = 0; n < lines.size(); ++n)
-    if (std::ranges::any_of(parts, [&](const serving& p) { return p.number == lines[n].number; }))
-      occ_put_text2(r, text::open, static_cast<int>(n) + 1, quantity_text(lines[n].quantity).c_str());
+  std::vector<serving> parts =
+      match_line(head.db, lines, l.wanted, {head.accepts ? head.accepts : same_name}, &is_short);
+  for (serving& part : parts)
+    if (const int n = line_numbered(r, part.number)) {
+      part.quantity = rounded(part.quantity * pure_in(n));
+      add_to_open(r, n, -part.quantity);
+    }
   if (is_trial) return;
   if (is_short && !head.is_silent) tell(l, r, !parts.empty());
   split(r, l.wanted, parts);
@@ -243,7 +263,8 @@ bool has_closed_rest(const order_receipt& head, const std::vector<receipt_line>&
   std::vector<receipt_line> lines = now;
   trial.run(stored, lines);
   return std::ranges::any_of(trial.orders, [&](const auto& one) {
-    const bool was_named = std::ranges::any_of(stored, [&](const receipt_line& l) { return l.order == one.first; });
+    const bool was_named =
+        std::ranges::any_of(stored, [&](const receipt_line& l) { return l.order == one.first; });
     return one.second.now && !was_named && trial.leaves_closed_rest(one.second);
   });
 }

@@ -193,10 +193,15 @@ void correction::change_postings(amount worth) {
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
 }
 
-// A purchase that was paid isn't any more when it comes to other money.
+// A purchase that was paid isn't any more when it comes to other money. What is paid at once, from a cash account,
+// always is.
 void correction::settle_payment() const {
-  const amount owed = -number_in(journal.get(), tj::text::amount, counter_posting),
-               paid = fixed_int(document.get(), seed_purchase::fixed::paid);
+  const amount owed = -number_in(journal.get(), tj::text::amount, counter_posting);
+  const record_ptr credited = read(db, occ_value(journal.get(), tj::value::account, counter_posting));
+  const bool was_paid = fixed_int(document.get(), seed_purchase::fixed::flags) & seed_purchase::flags::paid_up,
+             at_once = was_paid && !(fixed_int(credited.get(), gl::fixed::flags) & gl::flags::payable);
+  if (at_once) put_fixed_int(document.get(), seed_purchase::fixed::paid, owed);
+  const amount paid = fixed_int(document.get(), seed_purchase::fixed::paid);
   const bool is_paid = paid && paid == owed;
   const auto mark = [&](record_buffer* r, fixed_place place_of_flags, std::int64_t bit) {
     const std::int64_t flags = fixed_int(r, place_of_flags);
@@ -338,18 +343,22 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
   collector all{db, lot};
   const seed_goods goods(lot, db);
   const mlDMA variety = occ_value(goods.record(), lot::value::variety, 1);
+  // A voided document keeps what it has moved, and moves nothing.
   all.walk(T_VB, seed_purchase::table, seed_purchase::index::variety, variety, [&](const record_buffer* r) {
+    if (fixed_int(r, seed_purchase::fixed::flags) & seed_purchase::flags::voided) return;
     all.take(r, of_purchase, cost_of::purchase, "Purchase " + text_in(r, seed_purchase::text::number),
              day_of_journal(db, r));
   });
   all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety, variety,
            [&](const record_buffer* r) {
+             if (fixed_int(r, seed_invoice::fixed::flags) & seed_invoice::flags::voided) return;
              all.take(r, of_invoice, cost_of::invoice, "Invoice " + text_in(r, seed_invoice::text::number),
                       day_of_journal(db, r));
            });
   const company_index sheets(db, T_PROCESS, process::table, process::index::number);
   constexpr int by_item = 4;
   all.walk(T_JN, "jn", by_item, variety, [&](const record_buffer* r) {
+    if (fixed_int(r, seed_entry::fixed::flags) & seed_entry::flags::voided) return;
     const std::string number = text_in(r, seed_entry::text::number);
     const record_ptr sheet =
         read(db, sheets.handle ? index_cursor(db, sheets.handle).is(number.c_str()).first() : 0);

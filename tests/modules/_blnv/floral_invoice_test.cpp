@@ -135,7 +135,7 @@ TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
   };
   ASSERT_EQ(company.play("open KO\nenter POSY | | 30 | ROSES | 5 | ROSE-RED\npress F11\nexpect KO = QX100\n"
                          "open NV\nenter POSY\ngo KO\nenter QX100\ngo UP:1\npress Enter\n"
-                         "expect IN:3 = ROSE-RED\n" +
+                         "expect IN:3 = ROSE-YEL\n" +
                          filed),
             "");
   EXPECT_EQ(open_quantities(), "0 0 completed");

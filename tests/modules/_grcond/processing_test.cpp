@@ -1,7 +1,7 @@
 // Seed that is received, cleaned, composed and written down, on a sample company.
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
-#include <random>
 #include <thread>
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
@@ -9,6 +9,7 @@
 #include "tables/process.h"
 #include "tables/seed_entry.h"
 #include "tables/tj.h"
+#include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -64,6 +65,111 @@ TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_bac
   EXPECT_EQ(company.check(), "");
 }
 
+// 6000 pounds go to a variety that the contract lacks: the user is asked. Voided, the contract waits for all
+// again.
+TEST_F(seed_plant, takes_another_variety_of_the_specie_from_a_contract_when_told) {
+  const auto open_on_contract = [](const char* quantity) {
+    return std::string("open GROWERCONTRACT\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = ") + quantity +
+           "\npress F9\n";
+  };
+  ASSERT_TRUE(put_setting(company.open(), "RESERVEFORGROWERPAYABLES", "2100"));
+  company.close();
+  EXPECT_EQ(
+      company.play(
+          "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
+          "press F10\nexpect NM empty\npress F9\n"
+          "open INVENTORY\ngo CODE\nenter WHT89\ngo NAME\nenter 89\ngo SPECIE\nenter WHEAT\n"
+          "go UNIT\nenter B\nclick Details\ngo BUSHEL\nenter 60LB\npress F10\nexpect CODE empty\npress F9\n"
+          "open RECEIVER\nenter 3001 | WHT89.W25\nmessage add it now\nanswer Y\n"
+          "enter 10000 | 4000\nexpect G4:1 = 2100\nexpect IP:1 = 251\n"
+          "press F10\nmessage 89 not found on order\nanswer Y\nexpect GC empty\npress F9\n" +
+          open_on_contract("900") + "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n" + undone("V") +
+          "press F9\n" + open_on_contract("1000")),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Each load keeps what it was docked for when its weight is put right. None is dropped for want of a name.
+TEST_F(seed_plant, weighs_loads) {
+  const int scale = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK);
+  ASSERT_TRUE(!grantpt(scale) && !unlockpt(scale));
+  const std::string port = ptsname(scale);
+  const std::jthread sending([&](std::stop_token stop) {
+    for (; !stop.stop_requested(); usleep(10000)) std::ignore = write(scale, "ST,GS,+ 5000 lb\r\n", 17);
+  });
+  EXPECT_EQ(
+      company.play("open STATION\ngo SCALE\nenter " + port +
+                   ",9600\npress F10\n"
+                   "open RECEIVER\ngo GW:1\npress F12\nexpect GW:1 = 5000\ngo TW:1\nenter 1000\n"
+                   "press F10\nmessage Inventory error\nanswer\n"
+                   "go IT:1\nenter WHT88.W3\nmessage add it now\nanswer Y\nexpect QT:1 = 4000\n"
+                   "go GW:2\nenter 6000 | 1000\ngo DK:2\nenter 3\nexpect QT:2 = 4850\n"
+                   "go GW:2\nenter 6100\nexpect QT:1 = 4000\nexpect QT:2 = 4947\n"
+                   "press F10\nexpect GW:1 empty\npress F9\n" +
+                   lot_is("WHT88.W3", "8947.0000", "") +
+                   // What is left of safflower becomes what is lost.
+                   "open INVENTORY\ngo CODE\nenter SAF1\ngo NAME\nenter 1\ngo SPECIE\nenter SAFFLOWER\n"
+                   "go UNIT\nenter L\npress F10\nexpect CODE empty\npress F9\n"
+                   "open RECEIVER\ngo PE\nenter 95\ngo IT:1\nenter SAF1.S1\nmessage add it now\nanswer Y\n"
+                   "expect FL = F\nexpect CP = 5.0000\nenter 10000 | 4000\nexpect QT:1 = 5700\n"),
+      "");
+  close(scale);
+}
+
+// A charge that was billed is free again while its invoice is voided, wherever it stands by then. Another
+// station that has ticked it too doesn't bill it a second time.
+TEST_F(seed_plant, bills_each_cleaning_charge_once) {
+  const std::string bill = "click Invoice\nexpect screen NV\n",
+                    find = "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\nclick Charges\n";
+  const auto find_invoice = [](const char* number) {
+    return std::string("open NV\ngo NV\nenter ") + number + "\nexpect NA = RUSK\n";
+  };
+  ASSERT_EQ(company.play("open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 10107\ngo IT:1\n"
+                         "enter ALF301.A26\ngo QT:1\nenter 9200\ngo NA\nenter RUSK\nclick Charges\n"
+                         "go CC:1\nenter 100.00\ngo CC:2\nenter 20.00\n" +
+                         filed),
+            "");
+  std::string late;
+  std::thread other([&] {
+    late = company.play(find +
+                        "go BIL:1\ntype X\nwait 6000\nclick Invoice\n"
+                        "message Another user has changed this process\nanswer\n"
+                        "message Nothing was changed\nanswer\nexpect BIL:1 = B\n");
+  });
+  const std::string said =
+      company.play(find + "go BIL:1\ntype X\nwait 2000\n" + bill +
+                   // Its price has four decimals: 10107 times 0.0099 are 100.06.
+                   "go CO\nenter Thanks\npress F11\nexpect @ = Select:\nexpect GT = 100.00\n"
+                   "press F9\n");
+  other.join();
+  EXPECT_EQ(said, "");
+  EXPECT_EQ(late, "");
+  EXPECT_EQ(company.play(find + "go CD:1\npress Ctrl+B\n" + filed + "press F9\n" + find_invoice("1001") +
+                         undone("V") + "press F9\n" + find + "expect BIL:2 empty\ngo BIL:2\ntype X\n" + bill +
+                         "expect GT = 100.00\npress F9\npress F9\n" + find_invoice("1001") +
+                         "press F8\nmessage or delete\nanswer U\nmessage Process is billed already\nanswer\n"
+                         "message Nothing was changed\nanswer\npress F9\n" +
+                         find_invoice("1002") + undone("D") + "press F9\n" + find_invoice("1001") +
+                         undone("U") + "press F9\n" + find + "expect BIL:2 = B\nexpect BIL:3 empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// What was deleted adds nothing to what comes out, nor does a refused item hold the sheet. Lots don't list
+// voided sheets.
+TEST_F(seed_plant, costs_follow_deleted_lines) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A31\n"
+                   "message add it now\nanswer Y\nenter 900\ngo IF:2\nenter ALF301.A26 | 500\n"
+                   "expect AT:1 = 2.9167\ngo IF:2\npress Ctrl+Delete\nexpect AT:1 = 1.7778\n"
+                   "go IT:2\nenter NOSUCH\nmessage Item not found\nanswer\npress Ctrl+Delete\n" +
+                   filed + "press F9\n" + lot_is("ALF301.A31", "900.0000", "1.7778") +
+                   "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n" + undone("V") +
+                   "press F9\nopen LOTCOST\nenter ALF301.A31\nexpect DOC:1 empty\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // A cost that has changed since doesn't change what a sheet took, and what it took doesn't change the lot
 // again.
 TEST_F(seed_plant, files_a_sheet_again_without_moving_a_cent) {
@@ -87,34 +193,10 @@ TEST_F(seed_plant, files_a_sheet_again_without_moving_a_cent) {
 TEST_F(seed_plant, leaves_lots_as_they_were_when_three_stations_have_taken_all_back) {
   ASSERT_EQ(company.play(""), "");  // makes the administrator
   const auto work = [&](int station) {
-    std::mt19937 dice(static_cast<unsigned>(station));
-    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
-    std::string steps = "pass has been used\nopen PROCESS\n";
-    std::vector<int> states;  // of each sheet: 0 gone, 1 stands, 2 voided
-    const auto find = [&](int n) {
-      return "go PN\nenter S" + std::to_string(station) + std::to_string(n) + "\nexpect @ = Select:\n";
-    };
-    for (int step = 0; step < 12; ++step) {
-      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
-      const std::string quantity = std::to_string(100 + upto(300));
-      if (states.size() < 3 || upto(3) == 0) {
-        steps += "go PN\nenter S" + std::to_string(station) + std::to_string(states.size()) +
-                 "\ngo PR\nenter " + (upto(2) ? "1,K" : "1") + "\ngo IF:1\nenter ALF301.A25 | " + quantity +
-                 "\ngo IT:1\nenter ALF301.A26\ngo QT:1\nenter 97\n" + filed;
-        states.push_back(1);
-      } else if (states[n] == 1 && upto(2)) {
-        steps += find(n) + "go QF:1\nenter " + quantity + "\n" + filed;
-      } else if (states[n]) {
-        const bool removes = upto(4) == 0;
-        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
-        states[n] = removes ? 0 : 3 - states[n];
-      }
-    }
-    const std::string said = company.play(steps);
-    std::string taken_back = "open PROCESS\n";
-    for (std::size_t n = 0; n < states.size(); ++n)
-      if (states[n]) taken_back += find(static_cast<int>(n)) + undone("D");
-    return std::pair{said, taken_back};
+    seed_clerk miller(seed_cleaning, station);
+    std::string steps = miller.begin();
+    for (int n = 0; n < 12; ++n) steps += miller.deed();
+    return std::pair{company.play(steps), miller.take_all_back()};
   };
   std::array<std::pair<std::string, std::string>, 3> done;
   std::vector<std::thread> stations;

@@ -3,33 +3,9 @@
 // TEST_SECONDS makes it longer.
 #include <gtest/gtest.h>
 #include <thread>
-#include "tests/fixtures/session.h"
+#include "tests/fixtures/portals.h"
 
 namespace {
-
-int portal_orders(const std::string& folder, int seed, int seconds) {
-  const std::string day = (source_folder() / "tests/modules/_grko/dealers_by_chance.py").string(),
-                    command = "timeout 200 python3 -B " + day + " " + folder + "/dealers " +
-                              std::to_string(seed) + " " + std::to_string(seconds);
-  FILE* const out = popen(command.c_str(), "r");
-  int made = 0;
-  if (std::fscanf(out, "%d", &made) != 1) made = 0;
-  pclose(out);
-  return made;
-}
-
-// Killed after so many seconds.
-void run_station(const sample_company& company, const std::string& folder, int seconds) {
-  std::filesystem::create_directories(folder + "/quorvald");
-  std::ofstream(folder + "/quorvald/station.ini")
-      << "SYSTEM LIBRARY=" << system_library() << "\nDEALER SOCKET=" << folder << "/dealers\n";
-  std::ofstream(folder + "/wait.script") << "sign on ANNA secret\nwait 200000\n";
-  const std::string command = "XDG_CONFIG_HOME=" + folder + " XDG_RUNTIME_DIR=" + folder +
-                              " QT_QPA_PLATFORM=offscreen timeout -s KILL " + std::to_string(seconds) + " " +
-                              built("kelmar") + " --script " + folder + "/wait.script " + company.file +
-                              " >/dev/null 2>&1";
-  EXPECT_NE(std::system(command.c_str()), 0);
-}
 
 TEST(portals, leave_sound_books_whatever_becomes_of_their_stations) {
   const char* const asked = getenv("TEST_SECONDS");

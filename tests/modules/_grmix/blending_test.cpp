@@ -1,11 +1,11 @@
 // Lots that are blended, on a sample company.
 #include <gtest/gtest.h>
-#include <random>
 #include <thread>
 #include "grkit/lot_moves.h"
 #include "grkit/pure_seed.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
+#include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -21,11 +21,12 @@ struct blender : testing::Test {
     const record_ptr r(rcred(db, lots.is(number.substr(number.find('.') + 1).c_str()).first()));
     using text = lot::text;
     std::vector<std::string> read;
-    for (const int column : {text::purity, text::germination, text::hard_seed, text::weed_seed, text::unit_cost,
-                             text::cost_packaging, text::weed_amount})
+    for (const int column : {text::purity, text::germination, text::hard_seed, text::weed_seed,
+                             text::unit_cost, text::cost_packaging, text::weed_amount})
       read.push_back(text_in(r.get(), column));
     read.push_back(text_in(r.get(), text::weed_amount, 2));
     read.push_back(std::to_string(std::llround(lot_pls_pct(r.get()) * 10000)));
+    read.push_back(std::to_string(total(worth_of_stock(r.get()))));
     company.close();
     return read;
   }
@@ -42,28 +43,37 @@ TEST_F(blender, ends_a_day_with_tests_and_costs_worked_out_beforehand) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Each blend is worked out by hand: pure, normal, hard and weed seed, cost, that of packaging, the first two weeds,
-// pure live seed.
+// Each blend is worked out by hand: pure, normal, hard and weed seed, cost, that of packaging, the first two
+// weeds, pure live seed.
 TEST_F(blender, gives_finished_lots_the_tests_and_costs_of_their_components) {
   const struct {
     const char *what, *finished, *quantity;
     std::vector<const char*> components;
     std::vector<std::string> expected;
   } blends[] = {
-      {"into an empty lot, with bags", "PLOT1.T1", "400", {"ALF301.A26 | 300", "BRM40.B7 | 100", "BAG50.24 | 8"},
-       {"9780", "8572", "610", "6", "21699", "124", "14", "5", "8980"}},
-      {"into one that holds 400 pounds", "PLOT1.T1", "200", {"CLV12.C3 | 200"},
-       {"9823", "8448", "740", "6", "20433", "83", "9", "3", "9025"}},
-      {"out of a blend", "PLOT1.T2", "400", {"PLOT1.T1 | 300", "ALF301.A25 | 100"},
-       {"9772", "8437", "779", "12", "19325", "62", "7", "2", "9006"}},
+      {"into an empty lot, with bags",
+       "PLOT1.T1",
+       "400",
+       {"ALF301.A26 | 300", "BRM40.B7 | 100", "BAG50.24 | 8"},
+       {"9780", "8572", "610", "6", "21699", "124", "14", "5", "8980", "86796"}},
+      {"into one that holds 400 pounds",
+       "PLOT1.T1",
+       "200",
+       {"CLV12.C3 | 200"},
+       {"9823", "8448", "740", "6", "20433", "83", "9", "3", "9025", "122596"}},
+      {"out of a blend",
+       "PLOT1.T2",
+       "400",
+       {"PLOT1.T1 | 300", "ALF301.A25 | 100"},
+       {"9772", "8437", "779", "12", "19325", "62", "7", "2", "9006", "77299"}},
   };
   std::string taken_back;
   int number = 801;
   for (const auto& b : blends) {
-    std::string steps = "pass add it now | Y\npass prohibited\npass has a Quantity on Hand\nopen BLEND\n";
-    int line = 0;
-    for (const char* component : b.components)
-      steps += "go IF:" + std::to_string(++line) + "\nenter " + component + "\n";
+    std::string steps =
+        "pass add it now | Y\npass has a Quantity on Hand\npass Customer has Prebuy\n"
+        "open BLEND\ngo NA\nenter RUSK\ngo IF:1\n";
+    for (const char* component : b.components) steps += std::string("enter ") + component + "\n";
     steps += std::string("go IT:1\nenter ") + b.finished + "\nexpect QT:1 = " + b.quantity + "\n" + filed;
     ASSERT_EQ(company.play(steps), "") << b.what;
     EXPECT_EQ(read_lot(b.finished), b.expected) << b.what;
@@ -76,41 +86,64 @@ TEST_F(blender, gives_finished_lots_the_tests_and_costs_of_their_components) {
   EXPECT_EQ(read_lot("ALF301.A25")[4], "16000");
 }
 
-// Each station blends, changes, voids and deletes by chance, all out of two lots into a third, by one bill. Without
-// these blends lots and bill are what they were.
-TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back) {
-  ASSERT_EQ(company.play("open BLEND\ngo FL\nenter B\nmessage Blend Name\nanswer\ngo IF:1\nenter ALF301 | 5000\n"
-                         "go IF:2\nenter CLV12 | 5000\ngo IT:1\nenter PLOT1\n" + filed),
+// Three components of 500, 300 and 200 pounds.
+TEST_F(blender, lets_the_rest_of_a_blend_follow_what_is_typed) {
+  EXPECT_EQ(company.play(R"(open BLEND
+go IF:1
+enter ALF301.A26 | 500
+enter CLV12.C3 | 300
+enter BRM40.B7
+message prohibited
+answer
+go QF:3
+enter 200
+expect PF:1 = 50.00
+expect PF:3 = 20.00
+go PF:1
+enter 60
+expect QF:1 = 500
+expect QF:2 = 250
+expect QF:3 = 166.6667
+expect QT:1 = 916.6667
+expect PT:1 = 110.00
+go PF:2
+enter 20
+expect QF:1 = 500
+expect QF:2 = 166.6667
+expect PT:1 = 100.00
+go LP
+type X
+go QF:2
+enter 50
+message Split
+answer N
+expect QF:1 = 150
+expect QF:3 = 50
+expect QT:1 = 250
+go U1:1
+enter U
+expect UF:1 = 102.5000
+expect QF:1 = 150
+expect at FP:1
+enter 25LB BAG
+expect QF:1 = 300
+expect UF:1 = 51.2500)"),
             "");
+}
+
+// Each station blends, changes, voids and deletes by chance, all out of two lots into a third, by one bill.
+// Without these blends lots and bill are what they were.
+TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back) {
+  ASSERT_EQ(
+      company.play("open BLEND\ngo FL\nenter B\nmessage Blend Name\nanswer\ngo IF:1\nenter ALF301 | 5000\n"
+                   "go IF:2\nenter CLV12 | 5000\ngo IT:1\nenter PLOT1\n" +
+                   filed),
+      "");
   const auto work = [&](int station) {
-    std::mt19937 dice(static_cast<unsigned>(station));
-    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
-    std::string steps = "pass has been used\npass has a Quantity on Hand\nopen BLEND\n";
-    std::vector<int> states;  // of each blend: 0 gone, 1 stands, 2 voided
-    const auto find = [&](int n) {
-      return "go PN\nenter S" + std::to_string(station) + std::to_string(n) + "\nexpect @ = Select:\n";
-    };
-    for (int step = 0; step < 12; ++step) {
-      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
-      const std::string quantity = std::to_string(100 + upto(300));
-      if (states.size() < 3 || upto(3) == 0) {
-        steps += "go PN\nenter S" + std::to_string(station) + std::to_string(states.size()) +
-                 "\ngo BM\nenter B801\nexpect QF:1 = 5000\ngo IF:1\nenter ALF301.A26 | " + quantity +
-                 "\nmessage Split this line\nanswer N\ngo IF:2\nenter CLV12.C3 | 97\nmessage Split this line\n"
-                 "answer N\ngo IT:1\nenter PLOT1.P1\n" + filed;
-        states.push_back(1);
-      } else if (states[n] == 1 && upto(2)) {
-        steps += find(n) + "pass Split this line | N\ngo QF:1\nenter " + quantity + "\n" + filed;
-      } else if (states[n]) {
-        const bool removes = upto(4) == 0;
-        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
-        states[n] = removes ? 0 : 3 - states[n];
-      }
-    }
-    std::string taken_back = "open BLEND\n";
-    for (std::size_t n = 0; n < states.size(); ++n)
-      if (states[n]) taken_back += find(static_cast<int>(n)) + undone("D");
-    return std::pair{company.play(steps), taken_back};
+    seed_clerk miller(seed_blending, station);
+    std::string steps = miller.begin();
+    for (int n = 0; n < 12; ++n) steps += miller.deed();
+    return std::pair{company.play(steps), miller.take_all_back()};
   };
   std::array<std::pair<std::string, std::string>, 3> done;
   std::vector<std::thread> stations;
@@ -125,9 +158,10 @@ TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back
     return std::string("open LOT\nenter ") + lot + "\nexpect ONHAND = " + stock + "\nexpect COST = " + cost +
            "\npress F9\n";
   };
-  EXPECT_EQ(company.play(lot_is("ALF301.A26", "28500.0000", "2.0500") + lot_is("PLOT1.P1", "1875.0000", "1.2400") +
-                         "open BLEND\ngo PN\nenter B801\nexpect QF:1 = 5000\nexpect QF:2 = 5000\n"),
-            "");
+  EXPECT_EQ(
+      company.play(lot_is("ALF301.A26", "28500.0000", "2.0500") + lot_is("PLOT1.P1", "1875.0000", "1.2400") +
+                   "open BLEND\ngo PN\nenter B801\nexpect QF:1 = 5000\nexpect QF:2 = 5000\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -140,7 +174,7 @@ TEST_F(blender, tells_which_line_of_a_mix_it_cant_use_and_leaves_the_sheet_as_it
       {good + "+MOON GRASS,175000,0,100,,9.25\n", "Can't find MOON GRASS"}};
   for (const auto& [text, told] : files) {
     std::ofstream(company.folder / "bad.mix") << text;
-    EXPECT_EQ(company.play("open BLEND\ngo DE\nenter Mine\nenter | \ngo BN\nenter BAD\nmessage " + std::string(told) +
+    EXPECT_EQ(company.play("open BLEND\ngo DE\nenter Mine\ngo BN\nenter BAD\nmessage " + std::string(told) +
                            "\nanswer\nexpect DE = Mine\nexpect IF:1 empty\nexpect QT:1 empty\n"),
               "");
   }

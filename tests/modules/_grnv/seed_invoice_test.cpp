@@ -1,24 +1,21 @@
 // Seed that is sold, shipped from orders, brought back and paid, on a sample company.
 #include <gtest/gtest.h>
 #include <sys/wait.h>
-#include <random>
 #include <thread>
 #include "rightskit/rightskit.h"
+#include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/reports.h"
 #include "tests/fixtures/session.h"
 
 namespace {
 
-const std::string asked =
-    "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass Re-open | Y\npass has "
-    "been used\n"
-    "pass greater than order\npass below cost\npass exceed | Y\npass prohibited\npass special instructions\n";
+const std::string asked = seed_sales.may_hear;
 const std::string filed = "press F10\nexpect NA empty\n";
 
 // Another one plays other work: TEST_SEED=7.
 int seed() {
   const char* const asked = std::getenv("TEST_SEED");
-  return asked ? 100 * std::atoi(asked) : 0;
+  return asked ? std::atoi(asked) : 0;
 }
 
 struct seed_seller : testing::Test {
@@ -166,39 +163,10 @@ TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
            filed),
       "");
   const auto work = [&](int station) {
-    std::mt19937 dice(static_cast<unsigned>(station + seed()));
-    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
-    const auto number = [&](int n) { return "S" + std::to_string(station) + "-" + std::to_string(n); };
-    const auto find = [&](int n) { return "go NV\nenter " + number(n) + "\nexpect @ = Select:\n"; };
-    std::string steps = asked + "open NV\n";
-    std::vector<int> states;  // of each invoice: 0 gone, 1 stands, 2 voided
+    seed_clerk seller(seed_sales, station, seed());
+    std::string steps = seller.begin();
     for (int step = 0; step < 16; ++step) {
-      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
-      const std::string quantity = std::to_string(1 + upto(50));
-      const std::string changes[] = {"go QS:1\nenter " + quantity + "\n",
-                                     "click Seed\ngo PL:1\nclick Sale\n",
-                                     "click Costs\ngo UC:1\nenter 2." + quantity + "\nclick Sale\n",
-                                     "go UM:1\nenter U\n",
-                                     "click Details\ngo FL\nenter A\nclick Sale\n",
-                                     "click Details\ngo FL\nenter 7\nclick Sale\n",
-                                     "click Details\ngo FL\nenter 4\nclick Sale\n",
-                                     "go IN:1\nenter BRM40.B7\n",
-                                     "go DE:1\nenter Certified\n"};
-      if (states.size() < 3 || upto(4) == 0) {
-        const bool ships = upto(2);
-        steps +=
-            "enter RUSK\ngo NV\nenter " + number(static_cast<int>(states.size())) + "\n" +
-            (ships ? "click Shipping\ngo KO:1\nenter 26001\ngo QS:2\nenter 3\nclick Sale\ngo QS:1\nenter "
-                   : "go IN:1\nenter ALF301.A26\ngo QO:1\nenter ") +
-            quantity + "\n" + filed;
-        states.push_back(1);
-      } else if (states[n] == 1 && upto(3)) {
-        steps += find(n) + changes[upto(std::size(changes))] + filed;
-      } else if (states[n]) {
-        const bool removes = upto(4) == 0;
-        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
-        states[n] = removes ? 0 : 3 - states[n];
-      }
+      steps += seller.deed();
       if (station == 1 && step % 5 == 0)
         steps += "press F9\nopen VB\nenter BASIN | B-" + std::to_string(step) +
                  " | 700 | ALF301.A26\npress F10\nexpect NM empty\npress F9\nopen NV\n";

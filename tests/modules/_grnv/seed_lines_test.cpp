@@ -19,8 +19,8 @@ TEST_F(seed_counter, has_a_day_whose_figures_are_known) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 50 bags of a lot of which nothing has come yet go straight from Basin to Linden. The order for 200 has 150
-// open then, and all again when the invoice is voided.
+// 50 bags of a lot of which nothing has come yet go straight from Basin to Linden, and then it were 80. The
+// order for 200 has 120 open then, and all again when the invoice is voided.
 TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
   const int db = company.open();
   ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
@@ -29,18 +29,132 @@ TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
     return std::string("open BQ\ngo BQ\nenter 3001\nexpect ND:1 = ") + quantity + "\npress F9\n";
   };
   EXPECT_EQ(
-      play("open BQ\nenter BASIN\ngo QO:1\nenter 200 | CRN4210\npress F10\nexpect NM empty\npress F9\n"
-           "open LOT\nenter DROP1\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\ngo WAREHOUSE\nenter WH1\n"
-           "press F10\nexpect CODE empty\npress F9\n"
-           "open NV\nenter LINDEN\ngo QO:1\nenter 50 | CRN4210.DROP1\npress F10\n"
-           "message Do you want to receive enough\nanswer Y\n"
-           "message Apply receipt to purchase contract #3001\nanswer Y\nexpect NA empty\npress F9\n" +
-           open("150") +
-           "open NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer V\n"
-           "expect @ = Add:\npress F9\n" +
-           open("200")),
+      play(
+          "open BQ\nenter BASIN\ngo QO:1\nenter 200 | CRN4210\npress F10\nexpect NM empty\npress F9\n"
+          "open LOT\nenter DROP1\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\ngo WAREHOUSE\nenter WH1\n"
+          "press F10\nexpect CODE empty\npress F9\n"
+          "open NV\nenter LINDEN\ngo QO:1\nenter 50 | CRN4210.DROP1\npress F10\n"
+          "message Do you want to receive enough\nanswer Y\n"
+          "message Apply receipt to purchase contract #3001\nanswer Y\nexpect NA empty\n"
+          "go NV\nenter 1001\ngo QO:1\nenter 80\npress F10\nmessage Do you want to receive enough\nanswer Y\n"
+          "message Apply receipt to purchase contract #3001\nanswer Y\nexpect NA empty\npress F9\n" +
+          open("120") +
+          "open NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer V\n"
+          "expect @ = Add:\npress F9\n" +
+          open("200")),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Whatever a clerk does to the lines of a mix, each pound is charged once: 100 pounds of alfalfa are 348.00,
+// 50 of clover 142.50, 10 of switchgrass 97.50.
+TEST_F(seed_counter, charges_the_components_of_a_mix_once) {
+  EXPECT_EQ(play(R"(open NV
+enter OTTO
+go IN:1
+enter PASTMIX
+go QO:2
+enter 100 | ALF301.A26 | 50 | CLV12.C3 | 10 | SWG5.S1
+expect AM:1 = 588.00
+go QO:3
+press Ctrl+G
+go PR
+expect AM:1 = 730.50
+expect SU = 730.50
+go QO:3
+press Ctrl+B
+go DE:3
+enter Sown in two passes
+expect AM:1 = 348.00
+expect SU = 730.50
+go QO:3
+press Ctrl+Del
+go PR
+expect AM:1 = 730.50
+expect AM:4 empty
+go QO:1
+press Ctrl+Del
+go PR
+expect AM:1 = 348.00
+expect SU = 730.50
+press F10
+expect NA empty)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// A typed tax is what he pays until something else is taxed. Rusk is exempt, and Otto isn't.
+TEST_F(seed_counter, taxes_the_lines_as_the_customer_is_taxed) {
+  EXPECT_EQ(play(R"(pass Prebuy
+pass ORGANIC
+open NV
+enter OTTO
+go QO:1
+enter 10 | CRN4210.4210-F
+expect TM = 132.55
+go TM
+enter 132.57
+go WG
+enter 2000
+press F10
+expect NA empty
+go NV
+enter 1001
+go DE:1
+enter Corn
+expect TM = 132.57
+go NA
+enter RUSK
+expect TA:1 = N
+expect TM = 0.00
+press F10
+expect NA empty
+go NV
+enter 1001
+go QO:2
+enter 1 | CLV12.C3
+expect TA:2 = N
+go NA
+enter OTTO
+expect TA:1 = Y
+expect TM = 132.71)"),
+            "");
+}
+
+// 5 % and 2 % of the price are that of another price, too, and for as many bags as the line has. Half a bag
+// is half.
+TEST_F(seed_counter, keeps_discounts_in_step_with_their_line) {
+  EXPECT_EQ(company.play(R"(pass this season
+open NV
+enter OTTO
+go QO:1
+enter 10 | CRN4210.4210-F
+message Calculate a discount
+answer Y
+wait 200
+press Enter
+wait 200
+press Enter
+expect UP:3 = -4.5790
+go UP:1
+enter 200
+go QO:1
+enter 20
+expect AM:2 = -200.00
+expect AM:3 = -76.00
+click Costs
+go UC:1
+enter 100
+click Shipping
+go QO:1
+go PK:1
+enter 40M BAG
+click Sale
+expect UP:2 = -5.0000
+expect SU = 1,862.00
+click Costs
+expect UC:1 = 50.0000)"),
+            "");
 }
 
 // 640 bags of flats lie there. What the invoice has taken already is there for its next version.
@@ -55,6 +169,25 @@ TEST_F(seed_counter, warns_when_a_lot_has_too_little) {
           "expect AM:1 = 154,240.00\npress F7\nwait 300\nscreenshot /tmp/lots.png\npress Escape\npress "
           "F10\nexpect NA empty"),
       "");
+}
+
+// What a double-click opens, the company's reader gets as one argument.
+TEST_F(seed_counter, opens_the_paper_of_a_line) {
+  const std::filesystem::path reader = company.folder / "reader", opened = company.folder / "opened";
+  std::ofstream(reader) << "#!/bin/sh\necho \"$#: $1\" >>'" << opened.string() << "'\n";
+  std::filesystem::permissions(reader, std::filesystem::perms::owner_all);
+  std::ofstream(company.folder / "test report; b7.pdf") << "%PDF";
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "PDF READER", reader.c_str()));
+  company.close();
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | BRM40.B7\nclick Costs\ngo PDF:1\n"
+                 "enter test report; b7\ngo QO:1\ndouble-click PDF:1\nwait 500\ngo PDF:1\nenter none\n"
+                 "go PDF:1\npress F1\nmessage PDF file not found\nanswer"),
+            "");
+  std::ifstream in(opened);
+  std::string told;
+  std::getline(in, told);
+  EXPECT_EQ(told, "1: " + (company.folder / "test report; b7.pdf").string());
 }
 
 // 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.

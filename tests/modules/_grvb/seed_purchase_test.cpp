@@ -1,8 +1,13 @@
 // Seed that is ordered, received and paid, on a sample company.
+#include "tables/seed_purchase.h"
 #include <gtest/gtest.h>
-#include <random>
 #include <thread>
+#include "get/common.h"
 #include "rightskit/rightskit.h"
+#include "seedstock/line_matching.h"
+#include "slotio/items.h"
+#include "tables/seed_purchase_order.h"
+#include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -24,25 +29,31 @@ struct seed_buyer : testing::Test {
 };
 const std::string filed = "press F10\nexpect NM empty\n";
 
-// 12600.00 and 8800.00 of alfalfa, 23600.00 of corn, 250.00 of freight; less 535.00 of commission tax. The alfalfa
-// was 300.00 cheaper than it should be, and then 200.00 dearer. Fungicide for 180.00 was no stock.
+// 12600.00 and 8800.00 of alfalfa, 23600.00 of corn, 250.00 of freight; less 535.00 of commission tax. The
+// alfalfa was 300.00 cheaper than it should be, and then 200.00 dearer. Fungicide for 180.00 was no stock.
 TEST_F(seed_buyer, ends_a_day_with_the_costs_worked_out_beforehand) {
   std::ifstream in(source_folder() / "tests/scripts/seed_company/buyers_day.script");
   ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {}), "IRIS"), "");
   EXPECT_EQ(company.check(), "");
   const std::string paid = "go VB\nenter 6001\nexpect @ = Select:\nexpect PD = 36135.00\n";
-  EXPECT_EQ(company.play("open VB\n" + paid + "go DS:1\nenter Certified\n" + filed + paid, "IRIS"), "");
+  EXPECT_EQ(company.play("open VB\n" + paid +
+                             "go DS:1\nenter Certified\nmessage This invoice has been paid\nanswer\n" +
+                             filed + paid,
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
 // 640 bags lie there at 116.50. Bags are counted, thousands of seeds bought: 8000 M are 100 bags.
 TEST_F(seed_buyer, takes_back_what_a_purchase_has_moved_whatever_the_lot_says_by_then) {
-  const std::string bought = "open VB\nenter BASIN | X-1 | 8000 | CRN4210.4210-F\ngo UM:1\nenter M\ngo UP:1\nenter 1.60\n"
-                             "expect AM:1 = 12800.00\nexpect SCT:1 = 1000.00\n" + filed + "press F9\n";
+  const std::string bought =
+      "open VB\nenter BASIN | X-1 | 8000 | CRN4210.4210-F\ngo UM:1\nenter M\ngo UP:1\nenter 1.60\n"
+      "expect AM:1 = 12800.00\nexpect SCT:1 = 1000.00\n" +
+      filed + "press F9\n";
   EXPECT_EQ(company.play(bought + lot_costs("CRN4210.4210-F", "116.7027") +  // (74560.00 + 11800.00) / 740
                              "open LOT\nenter CRN4210.4210-F\ngo SEEDS\nenter 2000\npress F10\npress F9\n"
-                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("D") + "press F9\n" +
-                             lot_costs("CRN4210.4210-F", "116.5000"),
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" +
+                             undone("D") + "press F9\n" + lot_costs("CRN4210.4210-F", "116.5000"),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
@@ -50,10 +61,12 @@ TEST_F(seed_buyer, takes_back_what_a_purchase_has_moved_whatever_the_lot_says_by
 
 TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
   const std::string order = "open BQ\nenter BASIN | 1000 | CLV12 | 500 | CLV12\n" + filed + "press F9\n",
-                    receipt = "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter "
-                              "CLV12.C3\ngo IN:2\nenter CLV12.C3\ngo QR:1\nenter 1600\n";
-  EXPECT_EQ(company.play(order + receipt + "press F10\nmessage greater than on order 3001\nanswer\nexpect NM empty\n"
-                                           "press F9\n" +
+                    receipt =
+                        "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter "
+                        "CLV12.C3\ngo IN:2\nenter CLV12.C3\ngo QR:1\nenter 1600\n";
+  EXPECT_EQ(company.play(order + receipt +
+                             "press F10\nmessage greater than on order 3001\nanswer\nexpect NM empty\n"
+                             "press F9\n" +
                              order_awaits("1", "-600") + order_awaits("2", "0") +
                              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
                              order_awaits("1", "1000") + order_awaits("2", "500"),
@@ -62,75 +75,156 @@ TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 1000 pounds of a bulk line of 4000 come in a lot: that part gets a line of its own. Tax of 6 % is owed too, and a
-// bill of class 7 adds to the lot's cost alone.
+// A line that has the variety already becomes that of the order, and isn't bought twice. Clover isn't on it.
+TEST_F(seed_buyer, finds_the_order_for_a_line_that_was_typed_before_it) {
+  EXPECT_EQ(
+      company.play(
+          "open BQ\nenter BASIN | 10000 | ALF301\ngo UC:1\nenter 2.10\n" + filed + "press F9\n" +
+              "open VB\nenter BASIN | X-1 | 6000 | ALF301.A26 | 10 | CLV12.C3\nclick Receiving\ngo BQ:1\n"
+              "enter 3001\nexpect IN:1 = ALF301.A26\nexpect QR:1 = 10000\nexpect WG = 21018.50\ngo BQ:2\n"
+              "enter 3001\nexpect IN:2 = CLV12.C3\ngo QR:1\nenter 6000\npress F10\n"
+              "message not found on order 3001\nanswer\nexpect NM empty\npress F9\n" +
+              order_awaits("1", "4000"),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_deleted) {
+  const std::string rate = "open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n",
+                    retyped =
+                        "go QO:1\npress Delete x9\npress Return\nexpect ND:1 = -600\ngo QO:1\nenter 1200\n";
+  EXPECT_EQ(
+      company.play(
+          rate + "open BQ\nenter BASIN | 1000 | ALF301\n" + filed + "press F9\n" +
+              "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter ALF301.A26\n"
+              "go QR:1\nenter 600\nclick Invoice\nexpect AM:2 = -32.25\ngo QO:3\nenter 10 | CRN4210.4210-F\n"
+              "go UM:3\npress Delete x2\npress Return\nexpect UM:3 = U\nexpect AM:3 = 1180.00\ngo UM:1\n"
+              "press Ctrl+R\nexpect UM:4 = U\ngo QO:1\npress Ctrl+Delete\nexpect AM:2 = -32.25\n"
+              "expect UM:3 = U\n" +
+              filed + "press F9\n" + "open BQ\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = 400\n" +
+              retyped + "expect ND:1 = 600\ngo QO:1\npress Ctrl+G\nexpect ND:2 = 1200\n" + filed +
+              "press F9\n" + order_awaits("1", "600") + order_awaits("2", "1200"),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 1000 pounds of a bulk line of 4000 come in a lot: that part gets a line of its own. Tax of 6 % is owed too,
+// and a bill of class 7 adds to the lot's cost alone.
 TEST_F(seed_buyer, follows_the_settings_of_the_company) {
   const int db = company.open();
   for (const auto& [keyword, value] : {std::pair{"SPLITBQLINE", "Y"}, {"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
     ASSERT_TRUE(put_setting(db, keyword, value));
-  EXPECT_EQ(company.play("open BQ\nenter BASIN | 4000 | CLV12\n" + filed + "press F9\n" +
-                             "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo QR:1\nenter 1000\n"
-                             "go IN:1\nenter CLV12.C3\nexpect TO = 111.00\nexpect WG = 1961.00\n" +
-                             filed + "press F2\nexpect TO = 111.00\nexpect WG = 1961.00\npress F9\n" +
-                             order_awaits("1", "3000") + order_awaits("2", "0") +
-                             // 7650 pounds at 1.79, 1000 at 1.85, and then 100.00 for nothing that comes
-                             lot_costs("CLV12.C3", "1.7969") +
-                             "open VB\nenter BASIN | X-2 | 1 | CLV12.C3\nclick Costs\ngo LC:1\nenter 7,B\nclick Invoice\n"
-                             "go AM:1\nenter 100.00\n" +
-                             filed + "press F9\n" + lot_costs("CLV12.C3", "1.8085") +
-                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
-                             order_awaits("2", "1000"),
-                         "IRIS"),
+  EXPECT_EQ(
+      company.play(
+          "open BQ\nenter BASIN | 4000 | CLV12\n" + filed + "press F9\n" +
+              "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo QR:1\nenter 1000\n"
+              "go IN:1\nenter CLV12.C3\nexpect TO = 111.00\nexpect WG = 1961.00\n" +
+              filed + "press F2\nexpect TO = 111.00\nexpect WG = 1961.00\npress F9\n" +
+              order_awaits("1", "3000") + order_awaits("2", "0") +
+              // 7650 pounds at 1.79, 1000 at 1.85, and then 100.00 for nothing that comes
+              lot_costs("CLV12.C3", "1.7969") +
+              "open VB\nenter BASIN | X-2 | 1 | CLV12.C3\nclick Costs\ngo LC:1\nenter 7,B\nclick Invoice\n"
+              "go AM:1\nenter 100.00\n" +
+              filed + "press F9\n" + lot_costs("CLV12.C3", "1.8085") +
+              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
+              order_awaits("2", "1000"),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 33.33 of freight are shared out by 1000 and 500 pounds, with the tax on them that the vendor has charged.
+TEST_F(seed_buyer, keeps_each_lines_tax_as_it_was_charged) {
+  const int db = company.open();
+  for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}, {"NONSEEDTAXRATE", "10"}})
+    ASSERT_TRUE(put_setting(db, keyword, value));
+  const std::string shown =
+      "go VB\nenter 6001\nexpect @ = Select:\nclick Costs\nexpect TX:1 = 7000.07\nexpect TX:2 = "
+      "2.22\nexpect TO = 7058.90\nexpect WG = 131892.23\n";
+  EXPECT_EQ(
+      company.play(
+          "open VB\nenter BASIN | T-1 | 1000 | ALF301.A26 | 500 | CLV12.C3 | 1 | FRT\ngo AM:1\nenter "
+          "123875.00\nclick Costs\ngo TX:1\nenter 7000.07\nclick Invoice\ngo UP:3\nenter 33.33\nmessage "
+          "Apportion\nanswer Y\n" +
+              filed + shown + "click Details\ngo OB\nenter Hank\n" + filed + shown,
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The freight of 6000 pounds came to 93.01, and then to 0.02 a pound. Paid in cash, the purchase stays paid.
+TEST_F(seed_buyer, corrects_what_freight_has_added_to_a_lot) {
+  EXPECT_EQ(company.play(
+                "open VB\nenter BASIN | X-1 | 6000 | ALF301.A26 | 200 | CRN4210.4210-F | 1 | FRT\ngo UP:3\n"
+                "enter 250.00\nmessage Apportion\nanswer Y\ngo TR\nenter CASH\npress F10\nmessage CASH\n"
+                "answer Y\nexpect NM empty\npress F9\nopen LOTCOST\nenter ALF301.A26\ngo DOC:3\n"
+                "expect WORTH:3 = 93.01\npress F5\nmessage What does it cost\nanswer 0.02\n"
+                "message Change purchase cost to 0.02\nanswer Y\nexpect WORTH:3 = 120.00\npress F9\n"
+                "open VB\ngo VB\nenter 6001\nexpect WG = 36776.99\nexpect PD = 36776.99\n",
+                "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
 }
 
 TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
   const std::string as_typed = "press F2\nexpect @ = Select:\nexpect QR:1 = 1000\nexpect UP:1 = 2.5000\n";
-  EXPECT_EQ(company.play("open VB\nenter BASIN | P-1 | 1000 | ALF301.A26\nclick Receiving\ngo PL:1\ngo QR:1\nenter "
-                         "1000\nclick Invoice\ngo UP:1\nenter 2.50\nexpect AM:1 = 2500.00\n" +
-                             filed + as_typed + "go DS:1\nenter Certified\n" + filed + as_typed,
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "open VB\nenter BASIN | P-1 | 1000 | ALF301.A26\nclick Receiving\ngo PL:1\ngo QR:1\nenter "
+          "1000\nclick Invoice\ngo UP:1\nenter 2.50\nexpect AM:1 = 2500.00\n" +
+              filed + as_typed + "go DS:1\nenter Certified\n" + filed + as_typed + "press F9\n" +
+              // Ordered without a lot, whose fraction nobody knows yet
+              "open BQ\nenter BASIN | 500 | CLV12\nclick Receiving\ngo PL:1\n" + filed + "press F9\n" +
+              "open VB\nenter BASIN | P-2\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\n" +
+              filed + "press F9\n" + order_awaits("1", "0"),
+          "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
-// A line of code V brings no value of its own, and its lot costs what it did. Codes may be typed without commas.
+// A line of code V brings no value of its own, and its lot costs what it did. Codes may be typed without
+// commas.
 TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
-  EXPECT_EQ(company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\nclick Costs\ngo LC:1\nenter BV\n" + filed +
-                             "press F9\n" + lot_costs("ALF301.A26", "2.0500"),
+  EXPECT_EQ(company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\nclick Costs\ngo LC:1\nenter BV\n" +
+                             filed + "press F9\n" + lot_costs("ALF301.A26", "2.0500"),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
 }
 
-// Each station works on purchases of its own, by chance, but all buy into the same two lots and from one order.
+// What is still to come of each line is what was ordered, less what the order's purchases have taken.
+void expect_receipts_add_up(int db, const char* number) {
+  using text = seed_purchase_order::text;
+  using bought = seed_purchase;
+  const mlDMA address = get::find_exact(T_BQ, seed_purchase_order::index::number, number);
+  const record_ptr order(rcred(db, address));
+  std::map<int, double> came;
+  for (int n = occ_count_values(order.get(), seed_purchase_order::value::purchases); n; --n) {
+    const record_ptr purchase(rcred(db, occ_value(order.get(), seed_purchase_order::value::purchases, n)));
+    for (int line = occ_count_values(purchase.get(), bought::value::order); line; --line)
+      if (occ_value(purchase.get(), bought::value::order, line) == address)
+        for (const serving& part : served_in(text_in(purchase.get(), bought::text::taken, line)).by)
+          came[part.number] += part.quantity;
+  }
+  for (int line = occ_count(order.get(), text::ordered); line; --line) {
+    const auto quantity = [&](int field) { return num_text_to_double(occ_text(order.get(), field, line)); };
+    EXPECT_NEAR(quantity(text::open),
+                quantity(text::ordered) - came[std::atoi(occ_text(order.get(), text::line_number, line))],
+                0.00005)
+        << number << " line " << line;
+  }
+}
+
+// Each station works on purchases of its own, by chance, but all buy into the same two lots and from one
+// order.
 TEST_F(seed_buyer, leaves_sound_books_when_three_stations_work_at_once) {
   ASSERT_EQ(company.play("open BQ\nenter BASIN | 9000 | CLV12 | 90 | SOY24\n" + filed, "IRIS"), "");
   const auto work = [&](int station) {
-    std::mt19937 dice(static_cast<unsigned>(station));
-    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
-    std::string steps = "pass has been used\npass greater than on order\npass Re-open | Y\nopen VB\n";
-    std::vector<int> states;  // of each purchase: 0 gone, 1 stands, 2 voided
-    const auto find = [&](int n) {
-      return "go VI\nenter S" + std::to_string(station) + "-" + std::to_string(n) + "\nexpect @ = Select:\n";
-    };
-    for (int step = 0; step < 14; ++step) {
-      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
-      const std::string quantity = std::to_string(1 + upto(50));
-      if (states.size() < 3 || (upto(3) == 0)) {
-        steps += "enter BASIN | S" + std::to_string(station) + "-" + std::to_string(states.size()) +
-                 "\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\ngo IN:2\nenter SOY24.24-01\ngo "
-                 "QR:1\nenter " + quantity + "\ngo QR:2\nenter 3\nclick Invoice\n" + filed;
-        states.push_back(1);
-      } else if (states[n] == 1 && upto(2)) {
-        steps += find(n) + "go QR:1\nenter " + quantity + "\n" + filed;
-      } else if (states[n]) {
-        const bool removes = upto(4) == 0;
-        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
-        states[n] = removes ? 0 : 3 - states[n];
-      }
-    }
+    seed_clerk buyer(seed_purchases, station);
+    std::string steps = buyer.begin();
+    for (int n = 0; n < 14; ++n) steps += buyer.deed();
     return company.play(steps, "IRIS");
   };
   std::array<std::string, 3> said;
@@ -139,15 +233,18 @@ TEST_F(seed_buyer, leaves_sound_books_when_three_stations_work_at_once) {
   for (std::thread& t : stations) t.join();
   EXPECT_EQ(said, (std::array<std::string, 3>{}));
   EXPECT_EQ(company.check(), "");
+  expect_receipts_add_up(company.open(), "3001");
 }
 
 TEST_F(seed_buyer, is_told_what_keeps_a_purchase_from_being_filed) {
-  EXPECT_EQ(company.play("open VB\nenter BASIN | X-1 | 100 | ALF301\npress Esc\nexpect UP:1 = 2.1500\npress F10\n"
-                         "message Lot number required\nanswer\nexpect at IN:1\nenter ALF301.A26\n"
-                         "click Costs\ngo AC:1\nenter 5100\nmessage must be INVENTORY\nanswer\ngo AC:1\nenter 1210\n" +
-                             filed +
-                             "press F2\nexpect @ = Select:\nclick Details\ngo FL\nenter 0\nmessage You must use F8\nanswer\n",
-                         "IRIS"),
+  EXPECT_EQ(company.play(
+                "open VB\nenter BASIN | X-1 | 100 | ALF301\npress Esc\nexpect UP:1 = 2.1500\npress F10\n"
+                "message Lot number required\nanswer\nexpect at IN:1\nenter ALF301.A26\n"
+                "click Costs\ngo AC:1\nenter 5100\nmessage must be INVENTORY\nanswer\ngo AC:1\nenter 1210\n" +
+                    filed +
+                    "press F2\nexpect @ = Select:\nclick Details\ngo FL\nenter 0\nmessage You must use "
+                    "F8\nanswer\n",
+                "IRIS"),
             "");
 }
 

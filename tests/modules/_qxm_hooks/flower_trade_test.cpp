@@ -12,6 +12,7 @@
 #include "tables/cd.h"
 #include "tables/ko.h"
 #include "tables/nv.h"
+#include "tables/printer_definitions.h"
 #include "tables/vb.h"
 #include "tests/fixtures/reports.h"
 
@@ -74,6 +75,83 @@ expect menu
   EXPECT_EQ(of<std::string>(firms.marketer, T_ORDER, "QX100",
                             [](const record_buffer* r) { return text_in(r, ko::text::column_3); }),
             "On time");
+}
+
+// The nursery sells for what the marketer buys for, and all that the customer pays is shared out.
+TEST_F(trade, a_working_day_ends_with_all_of_them_paid) {
+  ASSERT_EQ(firms.marketer.play(R"(
+open KO
+go NM
+enter PANTRY | PV-12 | 2 | CASE-SUN | 10 | CARN-RED
+press F10
+message Fax and/or email this order now?
+answer Y
+expect screen QXF_POPUP_1
+press F10
+message Update and order have been sent to Carvosta
+answer
+expect screen QXF_POPUP_1
+press F7
+message processed locally
+answer
+)"),
+            "");
+  EXPECT_EQ(contents(firms.marketer.folder / "FAX/QX100-1.TXT").substr(0, 13), "::18055550139");
+
+  ASSERT_EQ(firms.nursery.play("message An order is pending\nanswer W\nwait 2500"), "");
+  ASSERT_EQ(firms.nursery.play(std::string(accepts_it) + R"(
+press F10
+message has become invoice 1001
+open NV
+go NV
+enter 1001
+expect GT = 102.60
+close
+open SHIPCON
+enter X
+press F10
+expect menu
+)"),
+            "");
+
+  ASSERT_EQ(firms.marketer.play(R"(
+wait 2000
+open NV
+go NM
+enter PANTRY
+go KO
+enter QX100
+expect GT = 244.00
+go IN:1
+enter BOX-H
+expect GT = 248.00
+press F10
+close
+open POS
+enter MEADOW | ROSE-RED
+press F7
+expect NV = 1003
+go NV
+enter 1002
+press Shift+F8
+expect NV = 1003
+close
+open CR
+go NM
+enter PANTRY
+go NV:1
+enter 1001
+expect GT = 248.00
+press F10
+press F12
+message 3 checks written
+answer
+press F12
+message 0 checks written
+answer
+)"),
+            "");
+  EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
 }
 
 // What a reader that isn't ours sees in a picture of a label.
@@ -167,6 +245,70 @@ press F9
   EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "For Mother's Day: Rose, red, 25 stems|#");
 }
 
+// The bill of lading has a printer of its own: a real one, behind a print service.
+struct named_printer : print_service {
+  sample_company nursery{"nursery"};
+};
+TEST_F(named_printer, gets_the_paper_that_is_meant_for_it) {
+  const int db = nursery.open();
+  const std::string papers = nursery.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  record_ptr printers(rconel(db, printer_definitions::record));
+  ASSERT_EQ(text_in(printers.get(), printer_definitions::text::description, 2), "BILL OF LADING");
+  occ_put_text2(printers.get(), printer_definitions::text::system_name, 2, "office");
+  ASSERT_TRUE(rcwrtd(db, printers));
+  nursery.close();
+  flower_trade::set_station(nursery, "NUR-1");
+  ASSERT_EQ(nursery.play("wait 2000"), "");  // the labels' formats arrive
+  ASSERT_EQ(nursery.play(R"(
+open KO
+go NM
+enter DESMOTEK | PO-5 | 2 | CASE-SUN
+press F11
+press F12
+expect screen QXF_POPUP_2
+press F10
+message has become invoice 1001
+)"),
+            "");
+  const std::string paper = printed_text();
+  EXPECT_TRUE(paper.find("Bill of Lading") != paper.npos && paper.find("CASE-SUN") != paper.npos) << paper;
+}
+
+// Each waits until it has been read. The invoice has a second copy, since its prices aren't those of the
+// list.
+TEST_F(trade, papers_are_shown_where_the_company_wants_that) {
+  firms.nursery.open();
+  ASSERT_TRUE(put_setting(company_slot, "PRINT TO SCREEN", "Y") &&
+              put_setting(company_slot, "QUORVALD CLIENT", "QXF") &&
+              put_setting(company_slot, "INI KO NV POPUP", "236"));
+  firms.nursery.close();
+  EXPECT_EQ(firms.nursery.play(R"(
+open KO
+go NM
+enter DESMOTEK | PO-5 | 2 | CASE-SUN
+press F11
+press F12
+expect screen QXF_POPUP_2
+press F10
+expect screen PREVIEW
+wait 500
+press F9
+expect screen PREVIEW
+wait 500
+press F9
+expect screen PREVIEW
+wait 500
+press F9
+expect screen PREVIEW
+wait 500
+press F9
+message has become invoice 1001
+)"),
+            "");
+}
+
 // Whoever is killed, and whenever: the order arrives once, with one purchase invoice for it.
 struct killed_trade : trade {
   std::mt19937 random{22};
@@ -235,6 +377,25 @@ TEST_F(killed_trade, an_order_arrives_once) {
   EXPECT_EQ(firms.nursery.check(), "");
   EXPECT_TRUE(std::filesystem::is_empty(firms.to_nursery / "photos"));
   EXPECT_EQ(files_in(firms.to_nursery / "updates"), std::vector<std::string>{"taken"});
+}
+
+// It has been sent twice, under two names.
+TEST_F(killed_trade, two_stations_of_a_nursery_take_an_order_once) {
+  ASSERT_EQ(firms.marketer.play(sends_an_order), "");
+  const std::filesystem::path updates = firms.to_nursery / "updates";
+  std::filesystem::copy(updates / "B100P.KEL", updates / "B200P.KEL");
+  std::string steps = "pass An order is | A\npass Main Menu to receive\nsign on ANNA secret\n";
+  for (int n = 0; n < 20; ++n) steps += "wait 200\n";
+  std::ofstream(firms.nursery.folder / "both.script") << steps;
+  const auto station = [&] { firms.nursery.run("--script both.script company.dat"); };
+  std::thread other(station);
+  station();
+  other.join();
+  station();  // what was left while the popup of the conversion was open
+  EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
+  EXPECT_EQ(firms.nursery.check(), "");
+  EXPECT_EQ(files_in(updates), std::vector<std::string>{"taken"});
+  EXPECT_EQ(files_in(updates / "taken"), std::vector<std::string>{"claims"});
 }
 
 }

@@ -40,6 +40,35 @@ TEST_F(updates_folder, what_cannot_be_used_is_told_once_and_put_aside_and_the_re
   EXPECT_EQ(occ_count_values(item("LOOP").get(), inventory::value::components), 0);
 }
 
+// A star asks for a list where a clerk types it, and braces are markup.
+TEST_F(updates_folder, the_texts_of_an_order_are_only_texts) {
+  exchange_file order{exchange_kind::order};
+  const std::pair<int, const char*> fields[] = {{1, "QX7-01"}, {6, "*"},         {7, "*"},         {8, "*"},
+                                                {9, "*"},      {10, "ROSE-RED"}, {11, "2"},        {13, "*"},
+                                                {14, "*"},     {17, "*"},        {18, "{{b=a}}*"}, {19, "*"},
+                                                {22, "*"},     {24, "900"},      {25, "*"}};
+  for (const auto& [field, text] : fields) order.record.put(field, 1, text);
+  ASSERT_EQ(nursery.play("open KO\ngo NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\npress F10"),
+            "");  // to be listed
+  put("B7P.KEL", exchange_bytes(order));
+  EXPECT_EQ(nursery.play(R"(
+message An order is pending
+answer A
+message FTP: An error
+answer
+expect screen QXF_POPUP_2
+press F9
+open KO
+go KO
+enter QX7-01
+expect IN:1 = ROSE-RED
+expect DS:1 = ((b=a))*
+expect UP:1 = 9.00
+expect IN:2 empty
+)"),
+            "");
+}
+
 // Each run ends as it should, whatever the files hold.
 TEST_F(updates_folder, damaged_files_harm_no_station) {
   std::mt19937 random(22104);

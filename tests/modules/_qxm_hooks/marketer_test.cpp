@@ -1,15 +1,34 @@
 // What the marketer's own screens gain: freight by the trucker's rates, and who gets what of a receipt.
+#include "exchange/exchange.h"
 #include "get/common.h"
 #include "modules/document/records.h"
+#include "rightskit/rightskit.h"
 #include "tables/bq.h"
 #include "tables/cd.h"
 #include "tables/tj.h"
+#include "tests/fixtures/reports.h"
 #include "tests/fixtures/session.h"
 
 namespace {
 
 struct marketer_screens : testing::Test {
   sample_company company{"marketer"};
+
+  // Memo and amount of each, from the first.
+  std::string checks() {
+    const int db = company.open();
+    std::string all;
+    for (int number = 7001;; ++number) {
+      const record_ptr check =
+          get::read(T_CD, get::find_exact(T_CD, cd::index::number, std::to_string(number)));
+      if (!check) return all;
+      const record_ptr journal(rcred(db, occ_value(check.get(), cd::value::journal, 1)));
+      const int posting = static_cast<int>(number_in(check.get(), cd::text::payment_posting));
+      all += text_in(check.get(), cd::text::memo) + ' ' +
+             std::to_string(number_in(journal.get(), tj::text::amount, posting)) + '\n';
+    }
+  }
+
   marketer_screens() {
     std::filesystem::create_directories(company.folder / "quorvald");
     std::ofstream(company.folder / "quorvald/station.ini") << "STATION ID=QX-1\n";
@@ -110,27 +129,139 @@ answer
 press F12
 message 0 checks written
 answer
+go NO
+enter 5001
+press F8
+message Void or delete
+answer V
+go NO
+enter 5001
+press F12
+message This receipt is void
+answer
 )"),
             "");
   EXPECT_EQ(company.check(), "");
-  const int db = company.open();
-  std::string checks;
-  for (int number = 7001; number <= 7005; ++number) {
-    const record_ptr check =
-        get::read(T_CD, get::find_exact(T_CD, cd::index::number, std::to_string(number)));
-    if (!check) continue;
-    const record_ptr journal(rcred(db, occ_value(check.get(), cd::value::journal, 1)));
-    const int posting = static_cast<int>(number_in(check.get(), cd::text::payment_posting));
-    checks += text_in(check.get(), cd::text::memo) + ' ' +
-              std::to_string(number_in(journal.get(), tj::text::amount, posting)) + '\n';
-  }
-  EXPECT_EQ(checks,
+  EXPECT_EQ(checks(),
             "Receipt 5001 - 01 -19494\nReceipt 5001 - FASTLANE -600\nReceipt 5001 - BROKER -300\n"
             "Receipt 5001 - DESMOTEK -13206\n");
 }
 
+// 100.00 went to the nursery before: it gets the other 105.20, less 5 %.
+TEST_F(marketer_screens, a_nursery_that_was_paid_in_part_gets_the_rest) {
+  std::string steps = sells_and_is_paid;
+  steps.insert(steps.find("open CR"),
+               "open CD\nenter 01 | 6001 | 100.00\npress F10\nexpect NM empty\nclose\n");
+  ASSERT_EQ(company.play(steps + "press F12\nmessage checks written\nanswer\n"), "");
+  EXPECT_EQ(company.check(), "");
+  EXPECT_NE(checks().find("Receipt 5001 - 01 -9994\n"), std::string::npos) << checks();
+}
+
+// At the nurseries' own prices, 240.00, 40.00 and 15.00, the broker's 3.00 come out of them: 1 %. The first
+// one also bears 2.00 of freight, and 84.00 for a case that was bad.
+TEST_F(marketer_screens, nurseries_bear_the_costs_of_a_sale_at_their_prices_and_what_was_bad) {
+  ASSERT_EQ(company.play(R"(
+open KO
+go NM
+enter GROVE | PO-900 | 4 | CASE-SUN | 10 | CARN-RED | 5 | MUM-WHT
+click Nurseries
+go #5:1
+enter 60.00
+go #5:2
+enter 4.00
+go #5:3
+enter 3.00
+click Shipping
+go #4:1
+enter 1.50
+go #6:1
+enter 0.75
+press F10
+expect screen QXF_POPUP_1
+press F7
+message processed locally
+answer
+expect screen QXF_POPUP_1
+press F7
+message processed locally
+answer
+expect screen QXF_POPUP_1
+press F7
+message processed locally
+answer
+close
+open NV
+go NM
+enter GROVE
+go KO
+enter QX100
+click Growers
+expect #0:3 = 03
+go #4:1
+enter 2.00
+press F10
+go NM
+enter GROVE
+click Details
+go TO
+enter 1001
+click Sale
+go QO:1
+enter 1 | CASE-SUN
+click Growers
+go #0:1
+enter 01
+press F10
+close
+open CR
+go NM
+enter GROVE
+go NV:1
+enter 1001
+expect GT = 327.50
+press F10
+press F12
+message 6 checks written
+answer
+)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+  EXPECT_EQ(checks(),
+            "Receipt 5001 - 01 -14390\nReceipt 5001 - 02 -3760\nReceipt 5001 - 03 -1410\n"
+            "Receipt 5001 - FASTLANE -600\nReceipt 5001 - BROKER -300\nReceipt 5001 - DESMOTEK -12290\n");
+}
+
+// It watches the same folder as the marketer's station, and leaves his files there.
+TEST_F(marketer_screens, a_fax_station_prints_the_orders_that_others_name) {
+  const std::filesystem::path papers = company.folder / "papers", updates = company.folder / "ftp/updates";
+  std::filesystem::create_directories(papers);
+  company.open();
+  ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  company.close();
+  ASSERT_EQ(company.play("open BQ\ngo NM\nenter 02\ngo QO:1\nenter 5 | RUSCUS\npress F10\nexpect BQ = 3002"),
+            "");
+  std::string job = "PRT173";
+  job.resize(20);
+  job += "3001";
+  job.resize(60);
+  std::ofstream(updates / "F1.KEL") << job;
+  std::ofstream(updates / "3001.KEL")
+      << exchange_bytes({.kind = exchange_kind::answer, .order = "3001", .answer = 'A'});
+  ASSERT_EQ(company.play("wait 1500"), "");
+  EXPECT_TRUE(files_in(papers).empty());
+  std::ofstream(updates / "3001.KEL")
+      << exchange_bytes({.kind = exchange_kind::answer, .order = "3001", .answer = 'A'});
+  std::ofstream(company.folder / "quorvald/station.ini") << "STATION ID=FAX-1\n";
+  ASSERT_EQ(company.play("wait 3000"), "");
+  ASSERT_EQ(files_in(papers).size(), 1u);
+  const std::string text = text_of_pdf(papers / files_in(papers)[0]);
+  EXPECT_TRUE(text.find("3001") != text.npos && text.find("RUSCUS") != text.npos) << text;
+  EXPECT_EQ(files_in(updates), (std::vector<std::string>{"3001.KEL", "taken"}));
+}
+
 TEST_F(marketer_screens, an_order_that_no_nursery_has_answered_is_told_once) {
-  ASSERT_EQ(company.play("open BQ\ngo NM\nenter 02\ngo QO:1\nenter 5 | RUSCUS\npress F10\nexpect BQ = 3002"), "");
+  ASSERT_EQ(company.play("open BQ\ngo NM\nenter 02\ngo QO:1\nenter 5 | RUSCUS\npress F10\nexpect BQ = 3002"),
+            "");
   const int db = company.open();
   record_ptr order(rcredl(db, get::find_exact(T_BQ, bq::index::number, "3001")));
   ASSERT_TRUE(order);

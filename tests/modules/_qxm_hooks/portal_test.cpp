@@ -16,11 +16,18 @@ struct portal : in_station {
 TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
   text_copy_max(get::global.station_code, "ITR", 10);
-  const std::string page = contents(home->file("c/portal page.txt"));
-  ASSERT_NE(page, "");
+  std::string page = contents(home->file("c/portal page.txt"));
+  const std::size_t routing = page.find("ROUTING"), second = page.find("720012");
+  ASSERT_TRUE(routing != page.npos && second != page.npos);
+  page.replace(second, 6, "720099");
+  page.insert(routing, "SHIP FROM\r\nHornvek yard\r\n");
   put_clipboard("Something else that was copied");
   begin_menu_task();
   put_clipboard(page.c_str());
+  await([] {  // the message about the unknown item
+    if (!front_task()) send_key(get::global.main_window, "Return");
+    return front_task() != nullptr;
+  });
   PWS* const screen = front("KO");
   const auto shown = [&](const char* label, int line = 1) {
     const pws_scope as(screen);
@@ -29,8 +36,11 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   EXPECT_EQ(shown("KO") + ' ' + shown("NM") + ' ' + shown("ST") + ' ' + shown("BQ") + ' ' + shown("CD"),
             "QX100 GROVE GROVE-DC 4500718 06222026");
   EXPECT_EQ(shown("QO") + ' ' + shown("IN") + ' ' + shown("UP") + ' ' + shown("NU"), "6 CASE-SUN 8400 01");
-  EXPECT_EQ(shown("QO", 2) + ' ' + shown("IN", 2) + ' ' + shown("UP", 2), "4 CASE-ROM 8800");
+  EXPECT_EQ(shown("IN", 2) + shown("DS", 2),
+            "***BAD ITEM CODE*** ITEM: 720099 Desc: Case of 10 romance bouquets");
+  EXPECT_EQ(shown("SV"), "HORNVEK TRANSPORT");
   EXPECT_EQ(clipboard_text(), "");
+  send_key(get::global.main_window, "Return");  // the order has faults
   press("F9");
   await([] { return !front_task(); });
   end_menu_task();

@@ -1,11 +1,10 @@
 // Jobs of the sample company: their tree, what they are charged, and the invoices that bill it.
 #include <future>
-#include <random>
 
 #include "bookkit/bookkit.h"
 #include "jobcost/charges.h"
 #include "tables/tj.h"
-#include "tests/fixtures/invoices.h"
+#include "tests/fixtures/clerks/jobs.h"
 
 namespace {
 
@@ -264,25 +263,17 @@ TEST_F(jobs, open_their_drawings_with_the_reader_that_is_set) {
 // Four stations bill lines of the same job and void some of the invoices. Whatever is billed has left the
 // work in progress, and nothing else has.
 TEST_F(jobs, are_billed_once_by_stations_that_do_so_together) {
-  const std::string whole_day = day();
-  ASSERT_EQ(company.play(whole_day.substr(0, whole_day.find("# The first bill"))), "");
-  const std::string passes =
-      june +
-      "pass has open POs\npass These lines have been billed\npass haven't selected | N\n"
-      "pass Selected for this billing\npass has been used\npass locked\n"
-      "pass un-bill this line | N\npass This job has activity | N\npass Void or delete | V\n";
-  const auto station = [&](unsigned seed) {
-    std::mt19937 random(seed);
+  ASSERT_EQ(company.play(foreman::first_day()), "");
+  const auto station = [&](int n) {
+    foreman clerk{*this, n};
     std::string said;
     for (int turn = 0; turn < 3; ++turn)
-      said += company.play(passes + "open JOB\n" + job("J200") +
-                           "click Billing\ngo BBL:" + std::to_string(1 + random() % 3) + "\npress F7\n" +
-                           (random() % 2 ? "press F8\n" : "") + "wait 300\n");
+      said += company.play(june + clerk.may_hear + "pass Void or delete | V\n" + clerk.bill() +
+                           (clerk.roll(2) ? "press F8\n" : "") + "wait 300\n");
     return said;
   };
   std::vector<std::future<std::string>> stations;
-  for (unsigned seed = 1; seed <= 4; ++seed)
-    stations.push_back(std::async(std::launch::async, station, seed));
+  for (int seed = 1; seed <= 4; ++seed) stations.push_back(std::async(std::launch::async, station, seed));
   for (auto& s : stations) EXPECT_EQ(s.get(), "");
   amount open = 0;
   for_each_charging(db, read_job("J200").get(), [&](const charging_document& d) {

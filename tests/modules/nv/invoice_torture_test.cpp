@@ -3,17 +3,6 @@
 
 namespace {
 
-const trade garden_supplies{
-    .family = "",
-    .item_first = false,
-    .customers = {"BAKER", "BAKER", "BAKER", "MILLER", "LAKESIDE", "OAKS"},
-    .goods = {"HOSE", "HOSE", "HOSE", "RAKE", "FEED", "VS101", "CORN.L102", "STARTER", "DELIVERY"},
-    .ordered = {"RAKE", "HOSE"},
-    .at_many_costs = "HOSE",
-    .last_line = "1 | BEDKIT",
-    .kits = {{"STARTER", {{"SHOVEL", 1}, {"RAKE", 1}, {"GLOVES", 2}}}},
-    .serials = "MOWER.M100"};
-
 struct garden_center : any_order {
   garden_center() : any_order(garden_supplies) {}
 };

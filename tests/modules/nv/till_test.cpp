@@ -67,10 +67,7 @@ struct shop : sample_company {
     return on_hand(get::read(T_ITEM, get::find_exact(T_ITEM, 1, item)).get()) / quantity_one;
   }
 
-  void set_devices(const std::string& preferences) const {
-    std::filesystem::create_directories(folder / "quorvald");
-    std::ofstream(folder / "quorvald/station.ini") << "STATION ID=T1\nPOS PREFS T1=" << preferences << "\n";
-  }
+  void set_devices(const std::string& preferences) const { set_station("POS PREFS T1=" + preferences); }
 
   std::string log() const { return contents(folder / "quorvald/kelmar.log"); }
 };

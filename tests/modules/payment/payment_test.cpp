@@ -1,6 +1,5 @@
 // Receipts and checks: what they do to invoices, balances and accounts, and what they refuse.
 #include <future>
-#include <random>
 #include <set>
 
 #include "postings/postings.h"
@@ -10,7 +9,7 @@
 #include "tables/defaults.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
-#include "tests/fixtures/invoices.h"
+#include "tests/fixtures/clerks/payments.h"
 
 namespace {
 
@@ -178,33 +177,20 @@ TEST_F(payment, that_its_invoice_does_not_name_is_told_by_the_check) {
 // Whatever is done to receipts, in any order, an invoice counts as paid what the standing ones say.
 TEST_F(payment, in_any_order_agrees_with_the_receipts_that_stand) {
   constexpr int deeds = 16;
-  const char* seed = std::getenv("TEST_SEED");
-  std::mt19937 dice(seed ? std::atoi(seed) : 7);
-  const auto roll = [&](int sides) { return static_cast<int>(dice() % sides); };
   ASSERT_EQ(
       company.play("open NV\nenter BAKER | | 3 | SHOVEL\n" + filed + "enter BAKER | | 4 | RAKE\n" + filed),
       "");
   count_from_now();
   const std::vector<std::string> invoices{"1001", "1003", "1004"};
-  const std::string refusals =
-      "pass left to pay\npass is paid.\npass has not been filed\npass Nothing was changed\npass More is "
-      "paid\n"
-      "pass Abandon | Y\npass refile anyway | Y\n";
+  cashier clerk{*this, 7};
   std::string done;
   for (int n = 0; n < deeds; ++n) {
-    const std::vector<mlDMA> receipts = all(T_CR);
-    const std::string invoice = invoices[roll(3)], typed = std::to_string(1 + roll(60)) + ".00";
-    std::string steps = "open CR\nenter BAKER | " + invoice + "\ngo AM:1\nenter " + typed + "\npress F10\n";
-    if (!receipts.empty() && roll(3)) {
-      const record_ptr r = read_of(db, T_CR, receipts[roll(std::ssize(receipts))]);
-      const bool voided = fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided;
-      const char* undoing = !roll(4) ? "D" : voided ? "U" : "V";
-      steps = "open CR\ngo NO\nenter " + text_in(r.get(), cr::text::number) + "\nexpect @ = Select:\n" +
-              (voided || roll(2) ? undone(undoing)
-                                 : "go AM:1\nenter " + typed + "\ngo DI:1\nenter 2\npress F10\n");
-    }
+    clerk.begin_sitting();
+    clerk.invoices.clear();
+    for (const std::string& number : invoices) clerk.invoices.push_back(address_of(T_INVOICE, number));
+    const std::string steps = clerk.deed();
     done += steps;
-    ASSERT_EQ(company.play(refusals + steps + "wait 300\npress F9\nexpect menu"), "") << done;
+    ASSERT_EQ(company.play(clerk.may_hear + steps + "wait 300\npress F9\nexpect menu"), "") << done;
 
     figures paid;
     amount received = 0;

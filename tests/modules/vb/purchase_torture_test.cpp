@@ -6,14 +6,12 @@
 #include <chrono>
 #include <csignal>
 #include <future>
-#include <random>
 #include <set>
 
 #include "tables/ap.h"
 #include "tables/bq.h"
 #include "tables/tj.h"
-#include "tables/vb.h"
-#include "tests/fixtures/invoices.h"
+#include "tests/fixtures/clerks/purchases.h"
 
 namespace {
 
@@ -21,68 +19,11 @@ amount quantity_in(const record_buffer* r, int field, int line = 1) {
   return quantity_of(text_in(r, field, line).c_str());
 }
 
-int from_environment(const char* name, int usual) { return getenv(name) ? std::atoi(getenv(name)) : usual; }
+const std::string done = "expect NM empty\npress F9\nexpect menu\n";
 
 struct buying : invoice {
-  std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 1))};
-  std::vector<mlDMA> untouched;  // in this sitting, so that their records say what the screen will show
-  int filings = 0;
+  buyer clerk{*this, 1};
   amount first_owed = owed();
-
-  int roll(int sides) { return static_cast<int>(dice() % sides); }
-  std::string one_of(const std::vector<std::string>& texts) { return texts[roll(std::ssize(texts))]; }
-
-  // What the buyer does
-  // ---------------------------------------------------------------------------------------
-
-  std::string quantity() { return roll(6) ? one_of({"1", "3", "7", "12", "0.5"}) : "-2"; }
-  std::string item() { return one_of({"HOSE", "HOSE", "RAKE", "GLOVES", "GD103"}); }  // the last by the box
-  std::string price(int line) {
-    return "go UP:" + std::to_string(line) + "\nenter " + one_of({"0", "11.37", "24.00", "30.3333", "2.05"}) +
-           "\n";
-  }
-  std::string filed_by_key() { return "press F10\nexpect NM empty\n"; }
-
-  std::string bought(bool any_way = true) {
-    std::string steps = "open VB\nenter IRONWOOD | IW" + std::to_string(++filings) + "\n";
-    if (any_way && roll(2))
-      steps += "go BQ\nenter 3001\ngo QR:1\nenter " + quantity() + "\ngo QR:2\nenter " + quantity() + "\n";
-    else
-      for (int line = 1, lines = 1 + roll(3); line <= lines; ++line)
-        steps +=
-            "go QO:" + std::to_string(line) + "\nenter " + quantity() + " | " + item() + "\n" + price(line);
-    if (!roll(3)) steps += "go FA\nenter 17.00\nclick Spread\n";
-    return steps + filed_by_key();
-  }
-  std::string sold() {
-    return "open NV\nenter CASH | | " + one_of({"1", "5", "20"}) + " | " + item() + "\n" + filed_by_key();
-  }
-  std::string changed(const record_buffer* r) {
-    const std::string shown =
-        "open VB\ngo VB\nenter " + text_in(r, vb::text::number) + "\nexpect @ = Select:\n";
-    const std::string line =
-        ":" + std::to_string(1 + roll(std::max(occ_count_values(r, vb::value::item), 1)));
-    if (fixed_int(r, vb::fixed::flags) & vb::flags::voided) return shown + undone("U");
-    switch (roll(6)) {
-      case 0: return shown + undone("D");
-      case 1:
-      case 2: return shown + undone("V");
-      case 3: return shown + "go QR" + line + "\nenter " + quantity() + "\n" + filed_by_key();
-      case 4: return shown + "go AM" + line + "\nenter " + one_of({"5.00", "33.33"}) + "\n" + filed_by_key();
-      default: return shown + "go VI\nenter X" + std::to_string(++filings) + "\n" + filed_by_key();
-    }
-  }
-  std::string deed() {
-    if (!roll(4)) return sold();
-    if (!roll(8))
-      return "open BQ\ngo BQ\nenter 3001\ngo QO:1\nenter " + one_of({"10", "25", "1200"}) + "\n" +
-             filed_by_key();
-    if (untouched.empty() || roll(2)) return bought();
-    std::swap(untouched[roll(std::ssize(untouched))], untouched.back());
-    const record_ptr r = read_of(db, T_VB, untouched.back());
-    untouched.pop_back();
-    return changed(r.get());
-  }
 
   // What must hold
   // --------------------------------------------------------------------------------------------
@@ -93,8 +34,7 @@ struct buying : invoice {
                      ap::fixed::balance);
   }
   amount value_missing_in_ledger() const {
-    amount missing = 0;
-    for (const mlDMA at : all(T_ITEM)) missing += stock_value(read_of(db, T_ITEM, at).get());
+    amount missing = worth_of_stock();
     for (const auto& [number, moved] : accounts())
       if (number.starts_with("12")) missing -= moved;
     return missing;
@@ -143,9 +83,9 @@ TEST_F(buying, in_any_order_leaves_the_books_right) {
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
   const amount missing = value_missing_in_ledger();
   for (int sitting = 0; sitting < sittings || std::chrono::steady_clock::now() < end; ++sitting) {
-    std::string steps = "pass backordered\npass Insufficient\npass Document is paid | Y\n";
-    untouched = all(T_VB);
-    for (int n = 0; n < deeds; ++n) steps += deed() + "press F9\nexpect menu\n";
+    std::string steps = clerk.may_hear;
+    clerk.begin_sitting();
+    for (int n = 0; n < deeds; ++n) steps += clerk.deed() + done;
     SCOPED_TRACE(steps);
     ASSERT_EQ(company.play(steps), "");
     expect_books_agree();
@@ -161,7 +101,7 @@ TEST_F(buying, at_four_stations_at_once_leaves_the_books_right) {
   std::vector<std::future<std::string>> plays;
   for (int station = 0; station < stations; ++station) {
     std::string steps = "pass has been used\npass Insufficient\n";
-    for (int n = 0; n < deeds; ++n) steps += (roll(3) ? bought(false) : sold()) + "press F9\nexpect menu\n";
+    for (int n = 0; n < deeds; ++n) steps += (clerk.roll(3) ? clerk.bought(false) : clerk.sold()) + done;
     plays.push_back(std::async(std::launch::async, [this, steps] { return company.play(steps); }));
   }
   for (auto& play : plays) EXPECT_EQ(play.get(), "");
@@ -177,7 +117,7 @@ TEST_F(buying, of_a_station_that_dies_while_filing_leaves_whole_receipts_only) {
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed), "");
   std::string steps = "sign on ANNA secret\npass backordered\npass Filing broke off\nopen VB\n";
   for (int n = 0; n < 300; ++n)
-    steps += "go BQ\nenter 3001\ngo QR:1\nenter 2\ngo QR:2\nenter 1\n" + filed_by_key();
+    steps += "go BQ\nenter 3001\ngo QR:1\nenter 2\ngo QR:2\nenter 1\npress F10\nexpect NM empty\n";
   const std::string script = company.folder / "receipts.script", program = built("kelmar");
   std::ofstream(script) << steps;
   setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);

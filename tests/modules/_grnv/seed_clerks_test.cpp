@@ -1,0 +1,135 @@
+// Seed invoices by whom they are for and who writes them: customers without a record, those who are allotted
+// seed, clerks who see one salesman's work, and what one firm has of its own.
+#include <gtest/gtest.h>
+#include "get/common.h"
+#include "rightskit/rightskit.h"
+#include "scriptcomp/bindings.h"
+#include "scriptcomp/scriptcomp.h"
+#include "tables/name.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+const std::string asked =
+    "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass below cost\n";
+const std::string filed = "press F10\nexpect NA empty\n";
+
+struct seed_clerks : testing::Test {
+  sample_company company{"seed"};
+
+  std::string play(const std::string& steps, const char* clerk = "IRIS") {
+    return company.play(asked + steps, clerk);
+  }
+  static std::string found(const char* number) {
+    return std::string("go NV\nenter ") + number + "\nexpect @ = Select:\n";
+  }
+  // As the administrator, who is made with the first password.
+  int administer() {
+    const int db = company.open();
+    create_administrator("IRIS", "secret");
+    sign_on("IRIS", "secret");
+    return db;
+  }
+};
+
+TEST_F(seed_clerks, charge_nobody_without_a_record) {
+  EXPECT_EQ(play("open NV\ngo OO\nenter John Doe\ngo QO:1\nenter 100 | ALF301.A26\nexpect TE = CASH\n"
+                 "expect CA = 399.85\n" +
+                 filed + "enter OTTO\ngo QO:1\nenter 100 | ALF301.A26\nexpect WG = 367.14\n" + filed +
+                 found("1002") + "go NA\npress Delete Tab\ngo OO\nenter Jane Roe\nexpect TE = CASH\n" +
+                 filed + found("1002") + "expect NA empty\nexpect WG empty\nexpect CA = 367.14\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_clerks, credit_only_the_customer_who_was_charged) {
+  EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\n" + filed +
+                 "press F9\nopen ARMEMO\nenter RUSK\ngo QO:1\nenter 50 | ALF301.A26\nclick Details\ngo TO\n"
+                 "enter 1001\npress F10\nmessage below 0\nanswer\nexpect at QO\nenter -50\ngo NA\n"
+                 "enter LINDEN\npress F10\nmessage belong to customer\nanswer\nexpect at TO\ngo NA\n"
+                 "enter RUSK\n" +
+                 filed + "press F9\nopen NV\n" + found("1001") + "expect PD = 172.50\n" +
+                 "go NV\nenter 1002\nexpect screen ARMEMO\nexpect TO = 1001\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Rusk may have 45 bags of this corn.
+TEST_F(seed_clerks, count_what_a_customer_has_taken_of_his_share) {
+  const auto taken = [](const char* bags) {
+    return std::string("press F9\nopen AR\nenter RUSK\nclick Varieties\nexpect USED:1 ") + bags +
+           "\npress F9\nopen NV\n";
+  };
+  EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 10 | CRN5518.5518-F\n" + filed + taken("= 10.0000") +
+                 found("1001") + "go QS:1\nenter 12\n" + filed + taken("= 12.0000") + found("1001") +
+                 "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" + taken("= 0.0000")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_clerks, see_and_sell_what_they_may) {
+  const int db = administer();
+  const mlDMA nora = get::find_exact(T_NAME, name::index::code, "NORA");
+  record_ptr salesman(rcredl(db, nora));  // it names the users who work for her
+  occ_put_text(salesman.get(), name::text::search_names, 2, "NORA");
+  rcwrtd(db, salesman);
+  ASSERT_TRUE(put_setting(db, "LSV", "Y") && put_setting(db, "LIMITLOCATION", "WH2;WH3"));
+  ASSERT_TRUE(put_user({"NORA",
+                        "",
+                        {area::sales | area::inventory, area::seed},
+                        {{area::sales, right_to::sales_invoices,
+                          may::open | may::file | may::edit | may::refile | may::own_salesman_only}},
+                        true,
+                        nora},
+                       "secret"));
+  company.close();
+  ASSERT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | ALF301.A26\n" + filed), "");
+  EXPECT_EQ(play("open NV\ngo NV\nenter 1001\nmessage belongs to another\nanswer\nexpect NA empty\n"
+                 "enter RUSK\ngo QO:1\nenter 10 | ALF301.A27\n" +
+                     filed + found("1002") + "go QS:1\nenter 5\n" + filed +
+                     "enter RUSK\ngo QO:1\nenter 10 | BRM40.B7\npress F10\nmessage limited to location\n",
+                 "NORA"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_clerks, of_one_firm_mark_pallets_that_leave_by_truck) {
+  ASSERT_TRUE(put_setting(administer(), "FIRM CODE", "KESTOVARN"));
+  company.close();
+  EXPECT_EQ(
+      play("open NV\nenter OTTO\ngo QO:1\nenter 50 | ALF301.A26\nclick Details\ngo SV\nenter [TRUCK 4]\n"
+           "click Shipping\ndouble-click PT:1\nexpect P1:1 = 2610017\n"),
+      "");
+}
+
+TEST_F(seed_clerks, write_a_monthly_invoice_from_a_memorized_one) {
+  const std::string used = "open MEMORIZED\nexpect US:1 = ";
+  EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\npress Ctrl+F10\n"
+                 "expect screen MEMDOCSAVE\nenter Monthly\ntype 2\npress F10\nexpect screen NV\n"
+                 "open MEMORIZED\npress F10\nexpect screen NV\nexpect NV = 1002\nexpect GT = 345.00\n" +
+                 filed + "press F9\n" + "expect screen MEMORIZED\nexpect US:1 = 1\npress F9\n" +
+                 found("1002") + "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" + used + "0\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// For programs that print freight papers: 20 pounds, 2 bags of 50 and a service.
+TEST_F(seed_clerks, have_invoices_weighed_by_programs) {
+  ASSERT_EQ(
+      play("open NV\nenter OTTO\ngo QO:1\nenter 20 | ALF301.A26 | 2 | BRM40.B7\ngo UM:2\nenter U\n" + filed),
+      "");
+  company.open();
+  static double weighed;
+  zex_bind(
+      "tell", +[](double pounds) { weighed = pounds; });
+  const mlDMA invoice = get::find_exact(T_SEED_INVOICE, 1, "1001");
+  char cause[300] = "";
+  zex_program* const p =
+      zex_compile(("tell(TotalNVPounds(" + std::to_string(invoice) + "))").c_str(), cause, sizeof cause - 1);
+  ASSERT_TRUE(p) << cause;
+  zex_run_main(p);
+  zex_free(p);
+  EXPECT_EQ(weighed, 120);
+}
+
+}

@@ -1,0 +1,146 @@
+// The till of a seed company, worked by a cashier, with the devices that hang on it.
+#include <thread>
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "get/get.h"
+#include "tables/tj.h"
+#include "tests/fixtures/pole_display.h"
+#include "tests/fixtures/print_service.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+// What the sales have posted to an account, in cents.
+amount posted(sample_company& company, const char* account) {
+  amount sum = 0;
+  const int db = company.open();
+  for (mlDMA at = mlfirst(db, dadfil(db, tj::table)); at; at = mlget(db, at, 1)) {
+    const record_ptr r(rcred(db, at));
+    for (int n = occ_count(r.get(), tj::text::amount); n; --n)
+      if (fixed_int(r.get(), tj::fixed::kind) == tj::kind::sales_invoice &&
+          get::number_of(T_GL, occ_value(r.get(), tj::value::account, n)) == account)
+        sum += number_in(r.get(), tj::text::amount, n);
+  }
+  company.close();
+  return sum;
+}
+constexpr const char *drawer = "1010", *cards = "1050", *sales_tax = "2100";
+
+// A bag of alfalfa is 189.50, and 199.92 with the tax of 5.5 %; a pound 3.79, and 4.00.
+TEST(seed_till, reserves_adjusts_refunds_and_gives_cash_back) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play(R"(pass this season
+open POS
+enter ~A26^
+press Shift+F12
+message This merchandise is not yet paid for
+answer
+press F2
+expect GT = 0.00
+press F7 F2
+expect TEN:2 = 199.92
+go IN:4
+enter ALF301.A26
+message This invoice has been paid
+answer
+expect TM = 10.63
+press Shift+F11
+expect NV = 1002
+enter ~A26^
+click Cards
+go CB
+enter 20
+press Shift+F5
+message Cash Back Due
+answer
+expect NV = 1003
+go QS:1
+enter -2
+go IN:1
+enter ALF301.A26
+press Shift+F6
+expect NV = 1004)"),
+            "");
+  EXPECT_EQ(posted(company, cards), 20392 + 21992 - 800);
+  EXPECT_EQ(posted(company, drawer), -2000);
+  EXPECT_EQ(posted(company, sales_tax), -(1063 + 1042 - 42));
+  EXPECT_EQ(company.check(), "");
+}
+
+// Ten pounds are 39.98. Each "+" is another bill of 20.00.
+TEST(seed_till, finishes_no_sale_before_the_cashier_has_seen_what_is_still_to_be_paid) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play(R"(pass this season
+open POS
+go QS:1
+enter 10 | ALF301.A26
+press F5
+type 5
+press F10
+message Payment is less than invoice total
+answer
+expect TEN:2 = 34.98
+go ADD
+enter 20
+go TEN:1
+type ++-
+expect TEN:1 = 25.00
+type +
+expect DUE = 5.02
+press F11
+message Abandon your changes
+answer
+press F10
+expect NV = 1002)"),
+            "");
+  EXPECT_EQ(posted(company, drawer), 3998);
+}
+
+using seed_till_with_devices = print_service;
+
+TEST_F(seed_till_with_devices, shows_the_sale_and_opens_the_drawer) {
+  const pole_display pole;
+  sample_company company("seed");
+  company.set_station("POS PREFS T1=PP=office,OD=27|112|0,PD=" + pole.port + ",PD1=12,PD7=20,PDI=Welcome");
+  ASSERT_EQ(company.play("pass this season\nopen POS\nenter ~A26^\npress F5 F10\nexpect NV = 1002\npress F4"),
+            "");
+  const std::string shown = pole.until("Total $199.92");
+  for (const char* text :
+       {"\fWelcome  ", "\fFORAGE ALFALFA, 301,         1 @ $189.50", "Sales Tax $10.42       Total $199.92"})
+    EXPECT_NE(shown.find(text), std::string::npos) << text << " in " << shown;
+  const std::string kick("\x1Bp\0", 3);
+  EXPECT_EQ(printed(), kick);
+  EXPECT_EQ(printed(), kick);
+}
+
+// 1000 pounds of bromegrass lie on the scale: of a lot that is sold by pure live seed that many less count.
+TEST(seed_scale, tells_the_quantity_of_a_line) {
+  const pole_display scale;
+  sample_company company("seed");
+  company.set_station("SCALE PORT=" + scale.port + ",9600");
+  const std::jthread sending([&](std::stop_token stop) {
+    constexpr char line[] = "ST,GS,+  1000.0 lb\r\n";
+    for (; !stop.stop_requested(); usleep(10'000)) std::ignore = write(scale.device, line, sizeof line - 1);
+  });
+  EXPECT_EQ(company.play(R"(pass this season
+open NV
+enter LINDEN
+go IN:1
+enter BRM40.B7
+go QO:1
+press F12
+expect QS:1 = 1000
+expect AM:1 = 3,580.00
+click Seed
+go PL:1
+expect QS:1 = 815.8
+go QS:1
+enter 1
+press F12
+expect QS:1 = 815.8
+click Sale
+expect AM:1 = 3,579.98)"),
+            "");
+}
+
+}

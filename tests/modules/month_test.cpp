@@ -1,0 +1,193 @@
+// A month of the whole firm: four stations do all kinds of work at once, by chance, and now and then one of
+// them is switched off. Whatever they do, the balance sheet balances, and what customers and vendors owe, the
+// stock, the work in progress and the payroll's liabilities are each what their accounts say. With
+// TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
+#include <chrono>
+#include <future>
+
+#include "jobcost/charges.h"
+#include "payroll/paycheck.h"
+#include "tests/fixtures/clerks/counter.h"
+#include "tests/fixtures/clerks/jobs.h"
+#include "tests/fixtures/clerks/journal.h"
+#include "tests/fixtures/clerks/payments.h"
+#include "tests/fixtures/clerks/payroll.h"
+#include "tests/fixtures/clerks/purchases.h"
+#include "tests/fixtures/clerks/sales.h"
+
+namespace {
+
+constexpr int stations = 4;
+const char* const people[stations] = {"ANNA", "JUNE", "DANA", "ELI"};
+
+// Does everything. Only two people enter tickets: each employee that is paid by them has one who does.
+struct station : clerk {
+  sales_clerk sales{firm, garden_supplies, 1, place, of};
+  buyer purchases{firm, 2, place, of};
+  bookkeeper journal{firm, 3, place, of};
+  cashier payments{firm, 4, place, of};
+  foreman jobs{firm, 5, place, of};
+  counter_clerk counter{firm, 8, place, of};
+  paymaster payroll{firm, 6, place % 2, 2};
+
+  station(const invoices& at, std::size_t n) : clerk(at, 7, n, stations) { purchases.order = "3002"; }
+
+  std::string deed() {
+    switch (roll(place < 2 ? 11 : 10)) {
+      case 0:
+      case 1:
+      case 2: return sales.deed();
+      case 3:
+      case 4: return purchases.deed();
+      case 5: return journal.deed();
+      case 6: return payments.deed();
+      case 7: return jobs.deed();
+      case 8:
+      case 9: return counter.deed();
+      default: return payroll.deed();
+    }
+  }
+  std::string day(int deeds) {
+    sales.begin_sitting();
+    purchases.begin_sitting();
+    journal.begin_sitting();
+    payments.begin_sitting();
+    counter.begin_sitting();
+    payroll.begin_sitting();
+    std::string steps = "today 06152026\npass Filing broke off\n" + sales.may_hear + purchases.may_hear +
+                        journal.may_hear + payments.may_hear + jobs.may_hear + counter.may_hear +
+                        payroll.may_hear();
+    while (deeds--) steps += deed() + "press F9\n";
+    return steps + jobs.bill() + "wait 300\n";
+  }
+};
+
+struct month : invoice {
+  amount stock_apart = 0;
+
+  amount moved(const std::vector<std::string>& numbers) const {
+    figures all = accounts();
+    amount sum = 0;
+    for (const std::string& number : numbers) sum += all[number];
+    return sum;
+  }
+  amount stock_missing_in_ledger() const {
+    return worth_of_stock() - moved({"1200", "1210", "1220", "1230", "1240"});
+  }
+
+  // A layaway isn't in the books before it is delivered.
+  bool counts(const record_buffer* invoice) const {
+    return invoice && !sales_clerk::is(invoice, nv::flags::voided | nv::flags::as_ordered);
+  }
+
+  // What was charged, less what was paid of it. A memo is part of what its invoice shows as paid, even where
+  // the customer got the money back.
+  amount open_invoices() const {
+    amount open = -paid_on_account(T_CR, "1100", -1);
+    for (const mlDMA at : all(T_INVOICE)) {
+      const record_ptr r = read_of(db, T_INVOICE, at);
+      if (sales_clerk::is(r.get(), nv::flags::voided))  // its receipts stay, to the customer's credit
+        open += posted(r.get(), nv::text::cash_posting) - fixed_int(r.get(), nv::fixed::paid);
+      if (!counts(r.get())) continue;
+      const amount owed = posted(r.get(), nv::text::account_posting),
+                   cash = posted(r.get(), nv::text::cash_posting);
+      const record_ptr credited = read_of(db, T_INVOICE, occ_value(r.get(), nv::value::credited, 1));
+      if (!sales_clerk::is(r.get(), nv::flags::credit_memo) || !credited)
+        open += owed + cash - fixed_int(r.get(), nv::fixed::paid);
+      else
+        open += counts(credited.get()) ? -cash : owed;
+    }
+    return open;
+  }
+  amount open_bills() const {
+    amount open = -paid_on_account(T_CD, "2010", 1);
+    for (const mlDMA at : all(T_VB)) {
+      const record_ptr r = read_of(db, T_VB, at);
+      if (!(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided))
+        open -= posted(r.get(), vb::text::account_posting);
+      open -= fixed_int(r.get(), vb::fixed::paid);
+    }
+    return open;
+  }
+  amount unbilled_charges() const {
+    amount open = 0;
+    for (const mlDMA job : all(T_JOB))
+      for_each_charging(db, read_of(db, T_JOB, job).get(), [&](const charging_document& d) {
+        for (const job_charge& line : d.lines)
+          open += counts(read_of(db, T_INVOICE, line.invoice).get()) ? 0 : line.booked;
+      });
+    return open;
+  }
+  // Withheld for others, and the employer's own share, less what was paid of it, by account.
+  figures owed_by_payroll() const {
+    figures owed;
+    const auto add_to = [&](const composite_account& account, amount value) {
+      const std::string number = name_of(T_GL, account.account);
+      if (number.starts_with("22")) add(owed, number, -value);
+    };
+    for (const mlDMA at : all(T_PY)) {
+      const record_ptr r = read_of(db, T_PY, at);
+      if (fixed_int(r.get(), py::fixed::flags) & py::flags::voided) continue;
+      const paycheck check = read_paycheck(db, r.get(), journal_of(r.get()).get());
+      for (const paycheck_tax& tax : check.taxes) {
+        add_to(tax.account, tax.withheld);
+        add_to(tax.owed, tax.employer);
+      }
+      for (const auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
+        for (const deduction_line& line : *lines) add_to(line.owed, line.value);
+    }
+    for (const mlDMA at : all(T_CD)) {
+      const record_ptr r = read_of(db, T_CD, at), journal = journal_of(r.get());
+      if (fixed_int(r.get(), cd::fixed::flags) & cd::flags::voided) continue;
+      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+        add_to({occ_value(journal.get(), tj::value::account, n)},
+               -number_in(journal.get(), tj::text::amount, n));
+    }
+    return owed;
+  }
+
+  void expect_books_agree() const {
+    EXPECT_EQ(company.check(), "");
+    EXPECT_EQ(moved({"1100"}), open_invoices());
+    EXPECT_EQ(-moved({"2010"}), open_bills());
+    EXPECT_EQ(stock_missing_in_ledger(), stock_apart);
+    EXPECT_EQ(moved({"1250", "1255"}), unbilled_charges());
+    figures payroll = accounts();
+    std::erase_if(payroll, [](const auto& account) { return !account.first.starts_with("22"); });
+    EXPECT_EQ(payroll, owed_by_payroll());
+  }
+};
+
+TEST_F(month, of_all_work_at_once_leaves_the_books_right) {
+  constexpr int days = 4, deeds = 8;
+  for (int n = 1; n < stations; ++n) {
+    ASSERT_TRUE(put_user({people[n], "", {area::administrator}, {}, true}, "secret"));
+  }
+  for (const char* number : {"SHED", "FENCE"}) add_job(number);
+  stock_apart = stock_missing_in_ledger();
+  ASSERT_EQ(company.play(foreman::first_day()), "");
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed), "");
+  station at[] = {{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}};
+  const auto end =
+      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
+  for (int day = 1; day <= days || std::chrono::steady_clock::now() < end; ++day) {
+    std::vector<std::future<std::string>> plays;
+    std::string all_steps[stations];
+    const int killed = day % 2 ? -1 : at[0].roll(stations);
+    for (int n = 0; n < stations; ++n) {
+      const std::string limit = n == killed ? "-s KILL " + std::to_string(1 + at[0].roll(3)) + ".5" : "250";
+      all_steps[n] = at[n].day(n == killed ? 5 * deeds : deeds);
+      plays.push_back(std::async(std::launch::async, [this, n, limit, steps = all_steps[n]] {
+        return company.play(steps, people[n], limit);
+      }));
+    }
+    for (int n = 0; n < stations; ++n) {
+      const std::string said = plays[n].get();
+      EXPECT_EQ(n == killed ? "" : said, "") << all_steps[n];
+    }
+    expect_books_agree();
+    if (HasFailure()) return;
+  }
+}
+
+}
