@@ -21,9 +21,17 @@ bool refuse(const std::string& why) {
   return false;
 }
 
-bool is_number(const std::string& typed) {
-  return typed.find_first_not_of("0123456789.-") == typed.npos &&
-         typed.find_first_of("0123456789") != typed.npos;
+// "12.5", "-3". Clerks' fields are more lenient, but they see what becomes of it.
+bool is_number(std::string_view typed) {
+  constexpr std::size_t most_digits = 8;  // of whole units: more than that, times a price, is no money
+  const auto are_digits = [](std::string_view text) {
+    return text.find_first_not_of("0123456789") == text.npos;
+  };
+  if (typed.starts_with('-')) typed.remove_prefix(1);
+  const std::string_view whole = typed.substr(0, typed.find('.')),
+                         decimals = typed.substr(std::min(whole.size() + 1, typed.size()));
+  return whole.size() + decimals.size() && whole.size() <= most_digits && are_digits(whole) &&
+         are_digits(decimals);
 }
 
 // What the caller names
@@ -253,8 +261,13 @@ int dealer_update_salesorder() {
   if (has_begun(m.working_record))
     return refuse("Part of this order is delivered. Its lines can't be replaced any more.");
   if (!take_head(order, request)) return 0;
+  const field program = labelled("PRG");
+  const column programs(0, program);
   for (int line = last_line(m); line; --line) remove_line(m, line);
-  if (!take_lines(order, request, 0) || !order.file()) return 0;
+  if (!take_lines(order, request, 0)) return 0;
+  for (int line = 1; line <= request.lines(); ++line)
+    if (program.empty(line)) program.put(programs[line], line);  // told once, when the order was made
+  if (!order.file()) return 0;
   answer_lines(answer, request.lines(), 0);
   return 1;
 }

@@ -29,6 +29,7 @@ struct order_block : seed_sale_block {
   order_fields own;
   bool only_quotations;     // the screen was opened for them
   source_answers* answers;  // of the filing under way
+  amount price_of_pound;    // on average, 4 decimals: as the order was added up last
   bool remakes_pallets;     // likewise
 };
 inline order_block& order_of(document_block& b) { return static_cast<order_block&>(b); }

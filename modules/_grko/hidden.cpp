@@ -56,16 +56,17 @@ bool hidden_order::file() const {
   return file_document(m);
 }
 
-// For reports: what a stored order comes to, in pounds, price of a pound, and money.
-static void get_grko_total(std::uint64_t address, std::int64_t* pounds, std::int64_t* of_pound,
-                           std::int64_t* total) {
+// For reports: what a stored order comes to, in pounds, price of a pound, and money. 0: it can't be shown.
+static int get_grko_total(std::uint64_t address, std::int64_t* pounds, std::int64_t* of_pound,
+                          std::int64_t* total) {
   *pounds = *of_pound = *total = 0;
   hidden_order order;
-  if (!order || !order.show(address, change::no)) return;
+  if (!order || !order.show(address, change::no)) return 0;
   std::string weight = order.block().at.pounds.text();
   std::erase(weight, ',');
   *pounds = text_to_int64(weight.c_str());
-  *of_pound = order.block().own.pound_price.number();
+  *of_pound = order.block().price_of_pound;
   *total = order.block().at.total.number();
+  return 1;
 }
 [[maybe_unused]] static const bool bound = zex_bind("get_grko_total", get_grko_total);

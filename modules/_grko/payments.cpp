@@ -181,7 +181,9 @@ bool charge_card(const order_block& m, const char* label, charged_card& card) {
   text_copy_max(t.card_number, ("*" + text_in(card.result.get(), 8)).c_str(), sizeof t.card_number - 1);
   if (approved)
     note_card_approval(m.database, card.note.get(), t);
-  else if (!card_in_doubt(t))
+  else if (card_in_doubt(t))
+    show_alert(alert::refusal | alert::in_log, card_doubt);
+  else
     rcdel(m.database, card.note);
   return approved;
 }
@@ -218,13 +220,20 @@ struct payment {
   const std::string reference;
   std::vector<amount> parts;  // what is still to be paid, as in paid_by
   std::vector<charged_card> charged = {};
-  bool is_refused = false;  // a card
+  bool is_refused = false;     // a card
+  std::string lost_bank = "";  // of a card; there is no such account any more
 
  private:
   int lines = 0, memos = 0;
   void add_memo(const std::string& text) { labelled("ME").put(text, ++memos); }
   void add_line(const std::string& what, amount cents, const std::string& bank = "");
   void add_card(const charged_card&);
+  static int series_of(std::size_t card) { return static_cast<int>(card) + 2; }
+  std::string bank_of(int series) const {
+    char bank[100] = "";
+    get_module_setting(m.database, "cr", "cc", series, nullptr, bank);
+    return bank;
+  }
 };
 
 void payment::put_back() const {
@@ -234,12 +243,13 @@ void payment::put_back() const {
   TotalPayments();
 }
 
-// False: nothing at all was charged, and one was refused.
+// False: nothing at all was charged, and one was refused. What is charged, or may be, isn't asked for again.
 bool payment::charge_cards() {
   for (std::size_t n = 0; n < cards && !is_refused; ++n) {
-    charged_card card{parts[n], static_cast<int>(n) + 2, nullptr, nullptr};
+    charged_card card{parts[n], series_of(n), nullptr, nullptr};
     if (!card.cents) continue;
     is_refused = !charge_card(m, paid_by[n], card);
+    if (!is_refused || card.note) parts[n] = 0;
     if (!is_refused) charged.push_back(std::move(card));
   }
   return !is_refused || !charged.empty();
@@ -248,16 +258,17 @@ bool payment::charge_cards() {
 void payment::add_line(const std::string& what, amount cents, const std::string& bank) {
   labelled("DS").put(what, ++lines);
   receipt_screen::type("AM", std::to_string(cents), "amount", lines);
-  if (!bank.empty()) receipt_screen::type("BL", bank, "account", lines);
+  const flag_scope no_list(current_pws(), flag::no_warnings);  // of accounts, when this one is gone
+  if (bank.empty()) return;
+  receipt_screen::type("BL", bank, "account", lines);
+  if (!labelled("BL").account(lines).account) lost_bank = bank;
 }
 
 void payment::add_card(const charged_card& card) {
   constexpr std::pair<const char*, int> told[] = {
       {"Approval: ", 3}, {"CCLast4Digits: ", 8}, {"TransID: ", 4}, {"OrderID: ", 5}, {"Detail: ", 6}};
   for (const auto& [what, field] : told) add_memo(what + text_in(card.result.get(), field));
-  char bank[100] = "";
-  get_module_setting(m.database, "cr", "cc", card.series, nullptr, bank);
-  add_line("Card *" + text_in(card.result.get(), 8), card.cents, bank);
+  add_line("Card *" + text_in(card.result.get(), 8), card.cents, bank_of(card.series));
   const field notes = labelled("CN");
   notes.put_linked(text_in(card.result.get(), 4), head_of(card.note.get())->address, notes.lines() + 1);
 }
@@ -273,7 +284,7 @@ void payment::fill_receipt() {
       "NM", get::number_of(T_NAME, occ_value(m.working_record, seed_order::value::customer, 1)), "name");
   for (const charged_card& card : charged) add_card(card);
   for (std::size_t n = 0; n < cards && charged.empty(); ++n)
-    if (parts[n]) add_line("Card", parts[n]);  // before it is charged
+    if (parts[n]) add_line("Card", parts[n], bank_of(series_of(n)));  // before it is charged
   const amount check = is_refused ? 0 : parts[2], cash = is_refused ? 0 : parts[3];
   if (check) {
     const std::string what = "Check#: " + reference;
@@ -379,9 +390,14 @@ int MakeCashReceipt() {
   {
     const receipt_screen cr;
     const auto fill = [&] { paid.fill_receipt(); };
-    if (!cr || !cr.may_file(fill) || !paid.charge_cards()) return 0;
-    receipt = cr.file(fill);
+    if (!cr || !cr.may_file(fill)) return 0;
+    if (!paid.lost_bank.empty())
+      return tell(
+          ("There is no account " + paid.lost_bank + " any more. Choose another one for cards.").c_str());
+    if (paid.charge_cards()) receipt = cr.file(fill);
   }
+  if (!receipt) paid.put_back();
+  if (paid.charged.empty() && paid.is_refused) return 0;
   if (!receipt) {
     show_alert(paid.charged.empty() ? alert::refusal : alert::refusal | alert::in_log,
                paid.charged.empty()
@@ -390,10 +406,7 @@ int MakeCashReceipt() {
     return 0;
   }
   for (const charged_card& card : paid.charged) keep_token(m, card.result.get());
-  if (paid.is_refused)
-    paid.parts[0] = 0;
-  else
-    std::ranges::fill(paid.parts, 0);
+  if (!paid.is_refused) std::ranges::fill(paid.parts, 0);
   show_document(m, order);
   paid.put_back();
   FindCashReceipts();

@@ -109,7 +109,7 @@ bool purge_order(int db, mlDMA at) {
     log_change(order.get(), nullptr, "KO", ee::action::deleted);
     return relist_document(db, at, order.get(), nullptr) && forget_in_sources(db, order.get()) &&
            forget_in_followers(db, order.get()) && relist_in_sales_contracts(db, at, order.get(), nullptr) &&
-           rcdel(db, order);
+           relist_on_receipts(db, at, order.get(), nullptr) && rcdel(db, order);
   });
 }
 

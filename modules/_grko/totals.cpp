@@ -67,8 +67,11 @@ void add_up_order(document_block& b) {
   put_money(m, m.at.tax, tax + vat);
   put_money(m, m.at.total, subtotal + tax);
   m.at.pounds.put(pounds_text(pounds));
-  if (pounds != 0)
-    m.own.pound_price.put_number(std::llround(static_cast<double>(subtotal + tax) * money_one / pounds));
+  m.price_of_pound = pounds != 0 ? std::llround(static_cast<double>(subtotal + tax) * money_one / pounds) : 0;
+  if (m.price_of_pound)
+    m.own.pound_price.put_number(m.price_of_pound);
+  else
+    m.own.pound_price.put("");
   warn_of_credit_limit(m);
   if (!is_shown_only) warn_of_cost(m);
 }

@@ -122,17 +122,25 @@ struct uncovered_line {
   std::string quantity;
 };
 
+// "50LB BAG:WH1". A lot may lie in several.
+struct lot_place {
+  std::string place;
+  double free;
+};
+
 struct web_order {
   record_buffer* order;
   mlDMA address;
   const line_fields& fields;
-  std::map<mlDMA, double> assigned = {};  // in the lot's unit
+  std::map<mlDMA, double> assigned = {};                             // in the lot's unit
+  std::map<std::pair<mlDMA, std::string>, double> assigned_at = {};  // likewise, by place
   std::vector<uncovered_line> uncovered = {};
 
   double available(const seed_goods& lot, mlDMA at) {
     return stock(lot) - assigned[at] - get_lot_committedf(lot, "", "", address).committed;
   }
   mlDMA choose_lot(const record_buffer* variety, int line);
+  lot_place choose_place(const seed_goods& lot, mlDMA at, const std::string& package);
   double take(const seed_goods& lot, mlDMA at, int line);
   int cover(int line);
 };
@@ -166,16 +174,29 @@ mlDMA web_order::choose_lot(const record_buffer* variety, int line) {
   return chosen;
 }
 
+// The first that has some left in such packages. Without one, all is taken from where the lot lies mainly.
+lot_place web_order::choose_place(const seed_goods& lot, mlDMA at, const std::string& package) {
+  for (const std::string& place : column(lot.record(), lot::text::place).texts) {
+    const double free = decimal(stock_at(lot.record(), place)) - assigned_at[{at, place}];
+    const bool fits = package.empty() || same_package(SeparateHowpak(place).package, package);
+    if (fits && free > least) return {place, free};
+  }
+  return {text_in(lot.record(), lot::text::place), available(lot, at)};
+}
+
 // Gives what it has covered of the line, in the line's unit.
 double web_order::take(const seed_goods& lot, mlDMA at, int line) {
   const packing place = SeparateHowpak(text_in(order, text::package, line));
   const seed_unit unit{text_in(order, text::unit, line), place.package};
-  const double wanted = num_text_to_double(occ_text(order, text::open, line)), free = available(lot, at);
+  const lot_place from = choose_place(lot, at, place.package);
+  const double wanted = num_text_to_double(occ_text(order, text::open, line)),
+               free = std::min(available(lot, at), from.free);
   double needed = wanted;
   if (!ToLotUOMf(&needed, unit, lot)) return 0;
   const double taken = std::min(needed, free);
   assigned[at] += taken;
-  const packing lies = SeparateHowpak(text_in(lot.record(), lot::text::place));
+  assigned_at[{at, from.place}] += taken;
+  const packing lies = SeparateHowpak(from.place);
   if (!lies.location.empty()) {
     const std::string package = place.package.empty() ? lies.package : place.package;
     occ_put_text2(order, text::package, line, CombineHowpak(package, lies.location).c_str());
@@ -212,7 +233,8 @@ int web_order::cover(int line) {
                                             {text::ordered, line + 1, rest}})
     occ_put_text2(order, field, at, quantity_text(quantity).c_str());
   occ_put_text2(order, text::package, line + 1, place.c_str());  // not where the first lot lies
-  occ_put_value(order, value::lot, line + 1, 0);
+  const bool has_more = available(seed_goods(lot, order->database), lot) > least;  // elsewhere
+  occ_put_value(order, value::lot, line + 1, has_more ? lot : 0);
   return cover(line + 1);
 }
 

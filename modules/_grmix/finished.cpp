@@ -208,10 +208,21 @@ void put_found(record_buffer* r, const std::vector<found_seed>& all, const found
 }
 
 constexpr char between_columns = '\x1e', between_lines = '\x1f', before_after = '\x1d';
-constexpr int told_columns[] = {
-    l::weed,      l::weed_amount,           l::weed_state,      l::weed_limit,   l::crop,    l::crop_amount,
-    l::found_2,   l::found_2_amount,        l::found_3,         l::found_3_amount,
-    l::component, l::component_germination, l::component_share, l::seeding_rate, l::untested};
+constexpr int told_columns[] = {l::weed,
+                                l::weed_amount,
+                                l::weed_state,
+                                l::weed_limit,
+                                l::crop,
+                                l::crop_amount,
+                                l::found_2,
+                                l::found_2_amount,
+                                l::found_3,
+                                l::found_3_amount,
+                                l::component,
+                                l::component_germination,
+                                l::component_share,
+                                l::seeding_rate,
+                                l::untested};
 
 // In one line of a sheet
 std::string told_by(const record_buffer* lot) {

@@ -63,6 +63,7 @@ seed_tests tests_of(const seed_goods& lot);
 
 // lines.cpp
 int line_field();
+void follow_line_event(const blend_block&);  // a line is about to be deleted or copied
 int pls_field();
 int weigh();
 int show_stock();

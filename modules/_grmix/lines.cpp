@@ -99,20 +99,29 @@ void follow_finished_item(const blend_block& m, int line) {
   renew_blend(m);
 }
 
-// The screen deletes the line when this has run. So the blend is worked out without it, and an empty line put
-// in its place.
-void follow_deletion(const blend_block& m, const blend_side& at, int line) {
+void follow_lines(const blend_block& m, const blend_side& at, bool is_seed) {
+  if (&at != &m.from) return renew_blend(m, finding::all_but_tests);
+  std::vector<blend_part> parts = parts_of(m.from);
+  if (is_seed) forget_finished_quantity(m);
+  share_out(parts);
+  put_shares(m.from, parts);
+  renew_blend(m);
+}
+
+// The screen deletes the line, or copies it, when this has run. So the blend is worked out as it will be, and
+// the lines put back.
+void follow_line_command(const blend_block& m, const blend_side& at, int line, bool deletes) {
   const cursor_scope list(at.item);
-  const bool was_seed = !at.no_seed.text(line).starts_with('Y');
-  DeleteCoupledLine(list.task, line);
-  if (&at == &m.from) {
-    std::vector<blend_part> rest = parts_of(m.from);
-    if (was_seed) forget_finished_quantity(m);
-    share_out(rest);
-    put_shares(m.from, rest);
-  }
-  renew_blend(m, &at == &m.from ? finding::all : finding::all_but_tests);
-  CreateCoupledLine(list.task, line);
+  const bool is_seed = !at.no_seed.text(line).starts_with('Y');
+  if (deletes)
+    DeleteCoupledLine(list.task, line);
+  else
+    DupCoupledLine(list.task, line);
+  follow_lines(m, at, is_seed);
+  if (deletes)
+    CreateCoupledLine(list.task, line);
+  else
+    DeleteCoupledLine(list.task, line + 1);
 }
 
 // Pure live seed costs what it did as bulk, when another test tells how much of it there is.
@@ -166,21 +175,25 @@ void follow_package(const blend_block& m, const blend_side& at, int line) {
 
 }
 
+// Of a list's line; other fields are only emptied.
+void follow_line_event(const blend_block& m) {
+  const PWS* const task = current_pws();
+  const bool deletes = task->reqevent == field_event::delete_line;
+  const prompt_entry* const current = task->entry(task->curprompt);
+  if (!current || (!deletes && task->reqevent != field_event::copy_line)) return;
+  for (const blend_side* at : {&m.from, &m.to})
+    if (current->group_head == task->entry(at->item)->group_head)
+      follow_line_command(m, *at, task->curline, deletes);
+}
+
 int line_field() {
   blend_block& m = current_blend();
   const field current{current_pws()->curprompt};
   const int line = current_pws()->curline;
-  const bool deletes = current_pws()->reqevent == field_event::delete_line;
-  if (m.screen && deletes) document_edited(m);
-  if (!m.screen || is_abandoned() || (!was_edited() && !deletes) || !may_change(m)) return 0;
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (current_pws()->reqevent == field_event::delete_line) return 0;  // follow_line_event
   const blend_side& at = side_of(m, current);
   const bool is_component = &at == &m.from, is_share = current == m.from.share;
-  if (deletes) {
-    // Of a list's line; other fields are only emptied.
-    if (current_pws()->entry(current)->group_head == current_pws()->entry(at.item)->group_head)
-      follow_deletion(m, at, line);
-    return 0;
-  }
   if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
   if (is_share)
     follow_share(m, line);

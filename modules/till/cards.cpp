@@ -16,8 +16,6 @@ namespace {
 // Of both tables of invoices
 constexpr std::int64_t voided = 1, paid_up = 2;
 constexpr const char* not_paid = "!!! INVOICE NOT PAID !!!";
-constexpr const char* in_doubt =
-    "The terminal hasn't told whether the card was charged.\rLook at it before you take another payment.";
 constexpr const char* not_by_card = "This invoice wasn't paid by credit card";
 
 int turn_down(std::uint32_t flags, const std::string& why) {
@@ -162,7 +160,7 @@ bool payment::approved_by(void (*terminal)(card_txn*)) {
   if (!card_approved(t)) {
     if (!m.doc_address) own.card_number.put("");
     if (card_in_doubt(t))
-      turn_down(alert::refusal | alert::in_log, in_doubt);
+      turn_down(alert::refusal | alert::in_log, card_doubt);
     else
       drop_note();
     return false;

@@ -53,6 +53,8 @@ void card_debit(card_txn*);    // "DEBITPURCHASE"
 void card_setup(card_txn*);    // "SETUP": tells which terminal is in use
 bool card_approved(const card_txn&);
 bool card_in_doubt(const card_txn&);  // not approved, but the terminal is still at it, or couldn't reverse it
+constexpr const char* card_doubt =
+    "The terminal hasn't told whether the card was charged.\rLook at it before you take another payment.";
 
 // "*" and the last four digits of a card's number, also out of what a stripe reader has typed.
 char* mask_card_number(char* text, int max);

@@ -20,7 +20,7 @@ def orders_of(customer):
 
 # Linden pays no tax: 40 bags at 241.00 and 500 pounds at an agreed 3.25.
 made = portal.call("dealer_create_salesorder2", (3, 1, "LINDEN"), (7, 1, "04/15/27"), (8, 1, "Leave {it} at\tthe gate"),
-                   (12, 1, "40"), (14, 1, "crn4210"), (12, 2, "500"), (14, 2, "ALF301.A26"), (17, 2, "3.25"))
+                   (12, 1, "40"), (14, 1, "crn4210"), (27, 1, "SPRING"), (12, 2, "500"), (14, 2, "ALF301.A26"), (17, 2, "3.25"))
 number, address = made.text(1), made.address(1)
 expect("an order for 11,265.00", (made.result, made.text(24)) == ("1", "1126500"))
 expect("lines in the varieties' units", made.column(13) == ["U", "L"])
@@ -33,6 +33,7 @@ expect("the order as it was made", (read.text(3), read.text(7), read.column(17))
 expect("its comment without markup", read.text(8) == "Leave (it) atthe gate")
 changed = portal.call("dealer_update_salesorder", (1, 1, number), (12, 1, "30"), (14, 1, "CRN4210"))
 expect("30 bags alone", (changed.result, changed.text(24), changed.column(12)) == ("1", "723000", ["30"]))
+expect("their program still", changed.column(27) == ["SPRING"])
 
 # Whatever a clerk is refused, a program is; and it's told why.
 before = orders_of("LINDEN")
@@ -41,6 +42,8 @@ for why, request in [
     ("NOT AUTHORIZED", [(3, 1, "OTTO"), (12, 1, "1"), (14, 1, "RYE7")]),
     ("NOSUCH can't be ordered", [(3, 1, "LINDEN"), (12, 1, "1"), (14, 1, "NOSUCH")]),
     ("is no number", [(3, 1, "LINDEN"), (12, 1, "1; DROP"), (14, 1, "CRN4210")]),
+    ("1.2.3 is no number", [(3, 1, "LINDEN"), (12, 1, "1.2.3"), (14, 1, "CRN4210")]),
+    ("1-2 is no number", [(3, 1, "LINDEN"), (12, 1, "1"), (14, 1, "CRN4210"), (17, 1, "1-2")]),
     ("is no date", [(3, 1, "LINDEN"), (2, 1, "13/45/27"), (14, 1, "CRN4210")]),
     ("no such customer", [(3, 1, "", address), (14, 1, "CRN4210")]),
 ]:
@@ -61,6 +64,10 @@ short = portal.call("AddLotsToWebSalesorder", (1, 1, web.text(1)))
 expect("red clover to be short by 32,350", (short.result, short.column(1), short.column(2)) == ("1", ["CLV12"], ["32350"]))
 read = portal.call("dealer_get_salesorder", (1, 1, web.text(1)))
 expect("a line for what is missing", read.column(12) == ["7650", "32350", "5"])
+web = portal.call("dealer_create_salesorder2", (3, 1, "LINDEN"), (12, 1, "25000"), (14, 1, "ALF301.A26"))
+expect("a lot that lies in two places", portal.call("AddLotsToWebSalesorder", (1, 1, web.text(1))).result == "0")
+read = portal.call("dealer_get_salesorder", (1, 1, web.text(1)))
+expect("no more from either than it has", (read.column(12), read.column(15)) == (["22500", "2500"], ["50LB BAG:WH1", "50LB BAG:WH2"]))
 before = orders_of("LINDEN")
 
 final = portal.call("dealer_finalize_salesorder", (1, 1, number), (1, 2, "", 1))

@@ -1,7 +1,12 @@
 // Orders by a dealer's program, in another language, over its socket.
 #include "station/dealers.h"
 #include "conduit/conduit.h"
+#include "get/common.h"
 #include "rightskit/rightskit.h"
+#include "scriptcomp/bindings.h"
+#include "scriptcomp/scriptcomp.h"
+#include "tables/name.h"
+#include "tables/seed_order.h"
 #include "tests/fixtures/in_station.h"
 
 namespace {
@@ -25,6 +30,64 @@ TEST_F(dealers, order_as_clerks_do_and_disturb_nobody) {
   EXPECT_EQ(status, 0);
   for (const shown_text& shown : take_shown()) EXPECT_EQ(shown.awaits, answer_kind::none) << shown.text;
   close_conduit();
+}
+
+// What a report asks: 40,000 pounds of clover at 2.85, and 5 of brome at 3.58.
+TEST_F(dealers, have_their_orders_added_up_by_programs) {
+  static std::vector<std::int64_t> figures;
+  zex_bind(
+      "tell", +[](std::int64_t figure) { figures.push_back(figure); });
+  static std::atomic<bool> done{false};
+  const auto report = [](void*) {
+    select_database(get_global_record()->main_database);
+    const mlDMA order = get::find_exact(T_SEED_ORDER, seed_order::index::number, "26003");
+    const std::string program = "doubleint pounds, price, total\ntell(get_grko_total(" +
+                                std::to_string(order) +
+                                ", pounds, price, total))\ntell(pounds): tell(price): tell(total)";
+    char cause[300] = "";
+    if (zex_program* const p = zex_compile(program.c_str(), cause, sizeof cause - 1)) {
+      zex_run_main(p);
+      zex_free(p);
+    }
+    done = true;
+  };
+  ASSERT_TRUE(start_thread("report", report, nullptr));
+  await([] { return done.load(); });
+  EXPECT_EQ(figures, (std::vector<std::int64_t>{1, 40005, 28501, 11401790}));
+}
+
+// Linden is Walt's customer. Nora sees only her own orders, and the trainee changes none.
+TEST_F(dealers, get_and_do_only_what_the_user_may) {
+  const auto clerk = [](const char* name, std::uint32_t rights, mlDMA salesman) {
+    const user_right orders{area::sales, right_to::sales_orders, rights};
+    return put_user({name, "", {area::sales | area::inventory, area::seed}, {orders}, true, salesman},
+                    "secret");
+  };
+  const mlDMA nora = get::find_exact(T_NAME, name::index::code, "NORA");
+  ASSERT_TRUE(put_setting(current_database(), "LSV", "Y"));
+  ASSERT_TRUE(clerk("NORA", may::open | may::file | may::edit | may::refile | may::own_salesman_only, nora));
+  ASSERT_TRUE(clerk("TRAINEE", may::open, 0));
+  const struct {
+    const char *call, *noras, *trainees;
+  } cases[] = {
+      {"dealer_get_salesorder\n1\t1\t0\t26003", "0", "1"},
+      {"dealer_add_line_items\n1\t1\t0\t26003\n14\t1\t0\tBRM40", "0", "0"},
+      {"dealer_update_salesorder\n1\t1\t0\t26003\n14\t1\t0\tBRM40", "0", "0"},
+      {"dealer_finalize_salesorder\n1\t1\t0\t26003", "0", "0"},
+      {"AddLotsToWebSalesorder\n1\t1\t0\t26003", "4", "4"},
+      {"dealer_create_salesorder2\n1\t1\t0\tN1\n3\t1\t0\tRUSK\n12\t1\t0\t5\n14\t1\t0\tBRM40", "1", "0"},
+      {"AddLotsToWebSalesorder\n1\t1\t0\tN1", "4", "4"},  // invoices are another right
+      {"dealer_finalize_salesorder\n1\t1\t0\tN1\n1\t2\t1\t", "0", "0"}};
+  for (const char* user : {"NORA", "TRAINEE"}) {
+    sign_off();
+    ASSERT_TRUE(sign_on(user, "secret"));
+    for (const auto& c : cases) {
+      const std::string answer = answer_dealer_call(c.call);
+      EXPECT_EQ(answer.substr(0, answer.find('\n')), *user == 'N' ? c.noras : c.trainees)
+          << user << c.call << answer;
+    }
+  }
+  EXPECT_EQ(answer_dealer_call("dealer_list_salesorders\n1\t1\t0\tLINDEN").substr(0, 4), "1\n1\t");
 }
 
 TEST_F(dealers, leave_sound_books) {

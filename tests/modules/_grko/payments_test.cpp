@@ -1,6 +1,7 @@
 // Orders that are paid in advance, and what is put away when they are done with.
 #include <gtest/gtest.h>
 #include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -33,6 +34,18 @@ TEST_F(paid_orders, get_a_receipt_for_whatever_was_charged) {
                    "go NO\nenter 5002\nexpect DS:1 = Check#: 4711\nexpect DS:2 = Cash Payment: 4711\n"
                    "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\npress F9\n"
                    "open KO\ngo ON\nenter 26001\nclick Payments\nexpect CCT = 125.00\nexpect CCR:2 empty"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// It was renumbered since somebody chose it.
+TEST_F(paid_orders, charge_no_card_without_an_account_for_it) {
+  const int db = company.open();
+  ASSERT_TRUE(put_module_setting(db, "cr", "cc", 2, nullptr, "98765"));
+  company.close();
+  EXPECT_EQ(
+      company.play(std::string(order) + "go CC1\nenter 125.00\npress F7\nmessage no account 98765\nanswer\n"
+                                        "expect CC1 = 125.00\nexpect CCR:1 empty"),
       "");
   EXPECT_EQ(company.check(), "");
 }

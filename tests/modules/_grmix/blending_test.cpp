@@ -131,6 +131,56 @@ expect UF:1 = 51.2500)"),
             "");
 }
 
+// A lot of alfalfa with 9 seeds of dock in a pound gets brome, which has 27 and another weed.
+TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of_it) {
+  const auto weeds = [&] {
+    const std::vector<std::string> read = read_lot("PLOT1.W1");
+    return read[6] + " " + read[7];
+  };
+  const std::string blend =
+                        "pass add it now | Y\npass Quantity on Hand\npass prohibited\nopen BLEND\ngo IF:1\n",
+                    finished = "\ngo IT:1\nenter PLOT1.W1\npress F10\nexpect IF:1 empty\n",
+                    find = "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play(blend + "enter ALF301.A26 | 1000" + finished + "go IF:1\nenter BRM40.B7 | 1000" +
+                         finished),
+            "");
+  EXPECT_EQ(weeds(), "18 9");
+  ASSERT_EQ(company.play(find + "go QF:1\nenter 3000\npress F10\nexpect IF:1 empty\n"), "");
+  EXPECT_EQ(weeds(), "23 14");
+  ASSERT_EQ(company.play(find + undone("V")), "");
+  EXPECT_EQ(weeds(), "9 ");
+  ASSERT_EQ(company.play(find + undone("U")), "");
+  EXPECT_EQ(weeds(), "23 14");
+}
+
+TEST_F(blender, follows_when_a_line_is_deleted_or_copied_and_keeps_thirds_whole) {
+  EXPECT_EQ(company.play(R"(pass prohibited
+open BLEND
+go IF:1
+enter ALF301.A26 | 100
+go IF:2
+enter CLV12.C3 | 100
+go IF:3
+enter BRM40.B7 | 100
+go LP
+type X
+go IT:1
+enter PLOT1 | 3000
+expect QF:1 = 1000
+go IF:2
+press Ctrl+Delete
+expect IF:2 = BRM40.B7
+expect PF:1 = 50.00
+expect QT:1 = 2000
+expect UT:1 = 2.2650
+go QF:2
+press Ctrl+R
+expect QF:3 = 1000
+expect QT:1 = 3000
+expect PF:1 = 33.33)"),
+            "");
+}
+
 // Each station blends, changes, voids and deletes by chance, all out of two lots into a third, by one bill.
 // Without these blends lots and bill are what they were.
 TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back) {
