@@ -426,7 +426,7 @@ static void leave_field(editing& e, int event) {
     if (!(task->last_key_shift & shift_state::shift)) drop_selection(task);
     in.edit_state &= ~(edit_bit::help_escaped | clicks);
   }
-  if (leaves(e, event) && e.block.by_mouse && task->help_prompt && !is_on_help(task)) close_help(e);
+  if (leaves(e, event) && e.block.by_mouse && !is_on_help(task)) close_help(e);
   if (leaves(e, event)) finish_text(e);
   if (event != field_event::pointer_move) ShowCaretKeyin(0);
 

@@ -252,10 +252,19 @@ bool began_elsewhere(const PWS* task) {
                                                          std::abs(task->mousey - task->press_y)) > same_place;
 }
 
+// It may lie over the very line that the user wants. The click isn't meant for what he couldn't see.
+bool closes_message(const pointer& at) {
+  if (!at.on_popup() || at.task->has(flag::buttons_only) || on_message_link(at)) return false;
+  const dc_yield rest(at.task->dc_lock);
+  unhelp();
+  return true;
+}
+
 int press(pointer& at) {
   PWS* const task = at.task;
   const bool repeated = task->repeat_key && task->buttondown;
   if (!repeated && began_elsewhere(task)) return nothing;
+  if (!repeated && closes_message(at)) return nothing;
   // A held bar repeats as long as the mouse is on it, and presses nothing that it meets beside it.
   if (repeated && at.spot != task->presshot) return nothing;
   if (!repeated) begin_press(task);

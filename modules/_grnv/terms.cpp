@@ -11,6 +11,14 @@
 
 // Accounts --------------------------------------------------------------------------------------------------
 
+// What was sold by a centre has its cost there too.
+static void take_centres(field at, const composite_account& a, int line) {
+  composite_account cost = at.account(line);
+  for (int n = 1; n < a.parts - 1; ++n)
+    if (a[n]) cost[n] = a[n];
+  at.put_account(cost, line);
+}
+
 int account_field() {
   invoice_block& m = current_invoice();
   const field f{current_pws()->curprompt};
@@ -32,9 +40,7 @@ int account_field() {
   if (f == m.own.tax_account) m.tax_account = a;
   if (f == m.at.receivable_account && a.account) m.receivable_account = a;
   if (f == m.at.account && !m.sales_account.account) m.sales_account = a;
-  if (f == m.at.account && is_firm("KESTOVARN"))
-    for (int n = 1; n < a.parts - 1; ++n)
-      if (a[n]) m.own.cost_account.behind(n).put_link(a[n], line);
+  if (f == m.at.account && is_firm("KESTOVARN")) take_centres(m.own.cost_account, a, line);
   return 0;
 }
 

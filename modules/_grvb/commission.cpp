@@ -37,7 +37,7 @@ amount commission_of(const bill_block& m, const std::string& rate, int line) {
   double quantity = static_cast<double>(line_quantity(m, line)) / quantity_one;
   const seed_unit unit = per.size() > 1 ? seed_unit{"U", per} : seed_unit{per};
   if (!to_uomf(&quantity, unit_of(m, line), unit, goods_of(m, line))) return 0;
-  return std::llround(quantity * number * money_one);
+  return in_document_currency(m, std::llround(quantity * number * money_one));
 }
 
 void put_commission(const bill_block& m, amount tax, int line) {

@@ -256,10 +256,13 @@ int weigh() {
   char weight[20] = "", unit[10] = "";
   if ((quantity != m.at.ordered && quantity != m.seed.second) || !may_change(m)) return 0;
   if (!scale_weight(weight, unit) || !*weight) return 0;
-  const seed_unit of_scale{*unit ? unit : "L"};
+  const seed_unit of_scale{*unit ? unit : "L", m.seed.package.text(line)};
   if (m.seed.unit.empty(line)) m.seed.unit.put(of_scale.unit, line);
   double weighed = static_cast<double>(text_to_int64(weight)) / quantity_one;
   if (!to_uomf(&weighed, of_scale, unit_of(m, line), goods_of(m, line))) return 0;
+  if (!m.seed.is_pls.empty(line) && !is_by_area(m.seed.unit.text(line)))
+    bulk_to_pls_f(goods_of(m, line), &weighed, nullptr,
+                  static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
   quantity.put_quantity(std::llround(weighed * quantity_one), line);
   if (quantity == m.at.ordered) m.seed.second.put(quantity.text(line), line);
   clear_money(m, m.at.amount, line);

@@ -172,7 +172,8 @@ int label_entry(int entry) {
   const std::vector<label_line> format = format_on_screen();
   if (format.empty()) {
     const std::string name = labelled("LABEL").text();
-    show_alert(alert::plain, name.empty() ? "Choose a label first." : ("There is no label " + name).c_str());
+    show_alert(alert::plain, name.empty() ? "Name a label, or write its lines into the list."
+                                          : ("There is no label " + name).c_str());
     return 0;
   }
   const auto shown = [](const char* label) { return labelled(label).text(); };

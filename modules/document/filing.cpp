@@ -8,6 +8,7 @@
 #include "forex/forex.h"
 #include "inside.h"
 #include "key_codes.h"
+#include "lines.h"
 #include "platform/threads.h"
 #include "postings/postings.h"
 #include "records.h"
@@ -99,7 +100,7 @@ bool check_filing(document_block& b) {
     blank_document(b);
     return false;
   }
-  if (!b.kind->check(b)) return false;
+  if (!b.kind->check(b) || (b.changed && !lines_fit(b))) return false;
   if (b.changed && !may_have_number(b, prompt_field(b.common.number).text())) return false;
   if (current_pws()->has(flag::foreign_currency) && !fx_file_check(b.database)) return false;
   if (b.kind->totals) b.kind->totals(b);

@@ -172,17 +172,27 @@ bool is_in_lines(const document_block& b) {
   return current && item && current->group_head == item->group_head;
 }
 
+static std::string too_many_lines(const document_lines& lines) {
+  const std::string most = get::trimmed(get::pictured("###,###", lines.most));
+  return lines.whose + (" can't have more than " + most) + " lines";
+}
+
 bool refuses_line(const document_block& b, int line) {
   const document_lines& lines = b.kind->lines;
   if (line <= lines.most) return false;
-  const std::string most = get::trimmed(get::pictured("###,###", lines.most)),
-                    why = lines.whose + (" can't have more than " + most) + " lines";
-  show_alert(alert::plain, why.c_str());
+  show_alert(alert::plain, too_many_lines(lines).c_str());
   if (line >= last_line(b)) remove_line(b, line);
   PWS* task = current_pws();
   task->lower(flag::changed);
   field{task->curprompt}.go(line - 1);
   return true;
+}
+
+// Lines that were copied or inserted push others down, where nobody types.
+bool lines_fit(const document_block& b) {
+  const document_lines& lines = b.kind->lines;
+  const int last = last_line(b);
+  return last <= lines.most || refuse_filing(too_many_lines(lines).c_str(), b.common.item, last);
 }
 
 void tidy_quantity(field column, int line) {

@@ -502,6 +502,7 @@ std::uint32_t completed_or_reopened(const order_kind& kind, const record_buffer*
   const bool open = has_open_quantities(kind, order);
   if (!is_tracked(kind, order) || open == has_open_quantities(kind, before)) return flags;
   if (open) return flags & ~kind.completed;
+  flags &= ~kind.backordered;
   return flags & kind.never_completed ? flags : flags | kind.completed;
 }
 

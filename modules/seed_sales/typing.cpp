@@ -6,7 +6,9 @@
 #include "grkit/pure_seed.h"
 #include "modules/document/records.h"
 #include "modules/selling/selling.h"
+#include "prompt_entry.h"
 #include "rightskit/rightskit.h"
+#include "screen/screen.h"
 #include "seed_sales.h"
 #include "seed_units.h"
 #include "seedstock/varieties.h"
@@ -83,6 +85,9 @@ void list_treatments(const seed_sale_block& m) {
   std::string list;
   for (const std::string& one : BuildTreatmentDropBox(variety.get(), GetTreatmentList(m.database)))
     list += (list.empty() ? "" : get::line_break) + one;
+  // Without its button the field would take the list for what new lines begin with.
+  redefine(m.at.treatment, screen::text::flags,
+           std::to_string(action(m.at.treatment) | prompt_flag::list_button));
   redefine(m.at.treatment, screen::text::default_text, list);
 }
 

@@ -86,7 +86,7 @@ struct month : invoice {
     amount open = -paid_on_account(T_CR, "1100", -1);
     for (const mlDMA at : all(T_INVOICE)) {
       const record_ptr r = read_of(db, T_INVOICE, at);
-      if (sales_clerk::is(r.get(), nv::flags::voided))  // its receipts stay, to the customer's credit
+      if (!counts(r.get()))  // its receipts stay, to the customer's credit
         open += posted(r.get(), nv::text::cash_posting) - fixed_int(r.get(), nv::fixed::paid);
       if (!counts(r.get())) continue;
       const amount owed = posted(r.get(), nv::text::account_posting),

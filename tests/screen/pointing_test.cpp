@@ -267,6 +267,26 @@ TEST_F(pointing, a_tip_takes_the_key_that_closes_it_but_not_the_end_of_the_scree
   EXPECT_TRUE(task->help_popup);
 }
 
+TEST_F(pointing, a_card_over_a_line_goes_with_the_first_click) {
+  fill_list(4);
+  click(cell("TX", 1));
+  const point line = cell("TX", 2);
+  const auto show_card = [&] {
+    run([=] { show_message(message::about_record, "Grove Markets", line.y - 10, line.x - 10, "", ""); });
+    ASSERT_TRUE(task->help_popup);
+  };
+  show_card();
+  mouse({key::mouse_down, key::mouse_up, key::mouse_double, key::mouse_up}, line);
+  EXPECT_FALSE(task->help_popup);
+  EXPECT_EQ(text("TX", 2), "") << "nobody saw what lay there";
+  click(line);
+  EXPECT_EQ(text("TX", 2), "Y");
+  show_card();
+  click(cell("NA"));
+  EXPECT_FALSE(task->help_popup);
+  EXPECT_EQ(task->curprompt, number("NA"));
+}
+
 TEST_F(pointing, buttons_of_functions_type_their_keys_and_follow_the_window) {
   run([] {
     button_request key{.x = 600,

@@ -102,6 +102,40 @@ TEST_F(seed_clerks, of_one_firm_mark_pallets_that_leave_by_truck) {
       "");
 }
 
+// Its list is no default: the next invoice begins without a treatment.
+TEST_F(seed_clerks, of_one_firm_choose_a_treatment_that_suits_the_variety) {
+  ASSERT_TRUE(put_setting(administer(), "FIRM CODE", "SORVEN"));
+  company.close();
+  EXPECT_EQ(play("open TREATMENTS\nenter CORN | | | | | FS,FSI\ngo CODE\nenter FS | FS; - red fungicide\n"
+                 "enter FSI | FSI; - and insecticide\npress F10\nexpect menu\n"
+                 "open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\nclick Seed\ngo TR:1\n"
+                 "press Ctrl+Down\npress Home Enter\nexpect TR:1 = FS\nclick Sale\n" +
+                 filed + "expect TR:1 empty\n" + found("1001") + "expect TR:1 = FS\n"),
+            "");
+}
+
+TEST_F(seed_clerks, of_one_firm_book_costs_where_the_sale_is_booked) {
+  ASSERT_TRUE(put_setting(administer(), "FIRM CODE", "KESTOVARN"));
+  company.close();
+  const std::string shown = "expect LG:1 = 4020.10\nexpect HC:1 = 5020.10\n";
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | ALF301.A26\ngo LG:1\nenter 4020.10\n" + shown +
+                 filed + found("1001") + shown),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 10 bags of 25 pounds at 3.00 a pound.
+TEST_F(seed_clerks, type_a_digit_for_a_package_and_the_price_of_a_pound) {
+  const int db = administer();
+  ASSERT_TRUE(put_setting(db, "UPRICE_IS_PER_LB", "Y") && put_setting(db, "UOM3", "25LB BAG"));
+  company.close();
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | ALF301.A26\ngo UM:1\nenter 4\nmessage No definition\n"
+           "answer\nenter 3\nexpect UM:1 = E\nexpect UP:1 = 87.0000\ngo UP:1\nenter 3\n"
+           "expect AM:1 = 750.00\n"),
+      "");
+}
+
 TEST_F(seed_clerks, write_a_monthly_invoice_from_a_memorized_one) {
   const std::string used = "open MEMORIZED\nexpect US:1 = ";
   EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\npress Ctrl+F10\n"

@@ -8,6 +8,7 @@
 #include "slotio/items.h"
 #include "tables/seed_purchase_order.h"
 #include "tests/fixtures/clerks/seed.h"
+#include "tests/fixtures/pole_display.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -234,6 +235,48 @@ TEST_F(seed_buyer, leaves_sound_books_when_three_stations_work_at_once) {
   EXPECT_EQ(said, (std::array<std::string, 3>{}));
   EXPECT_EQ(company.check(), "");
   expect_receipts_add_up(company.open(), "3001");
+}
+
+// A dollar there is worth 0.75. 10000 pounds at 2.80 cost 21000.00, less 0.01 a pound that the state gets.
+TEST_F(seed_buyer, buys_in_the_growers_currency) {
+  EXPECT_EQ(
+      company.play("open COMMISSION\nenter ALFALFA | 0.01/L[2160]\npress F10\nexpect menu\n"
+                   "open VB\ngo FX\nenter CAD\ngo NM\nenter BASIN | X-1 | 10000 | ALF301.A26\ngo UP:1\n"
+                   "enter 2.80\nexpect AM:2 = -133.33\nexpect WG = 27866.67\n" +
+                       filed +
+                       "go VB\nenter 6001\nexpect FX empty\nexpect AM:2 = -100.00\nexpect WG = 20900.00\n"
+                       "go FX\nenter CAD\nexpect WG = 27866.67\ngo QO:1\nenter 5000\nexpect AM:2 = -66.67\n" +
+                       filed + "go VB\nenter 6001\nexpect WG = 10450.00\n" + undone("V"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, files_no_more_lines_than_an_invoice_can_have) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | X-1 | 1 | ALF301.A26\ngo QO:1\npress Ctrl+G x1000\npress F10\n"
+                   "message Invoice can't have more than 1,000 lines\nanswer\nexpect at IN:1001\n"
+                   "press Ctrl+Delete\n" +
+                       filed + "go VB\nenter 6001\nexpect WG = 2150.00",
+                   "IRIS"),
+      "");
+}
+
+// Of 1000 pounds of bromegrass 815.8 are pure live seed. This corn has 1580 seeds a pound, and a bag 80000.
+TEST_F(seed_buyer, weighs_what_comes) {
+  const pole_display scale;
+  company.set_station("SCALE PORT=" + scale.port + ",9600");
+  const std::jthread sending([&](std::stop_token stop) {
+    constexpr char line[] = "ST,GS,+  1000.0 lb\r\n";
+    for (; !stop.stop_requested(); usleep(10'000)) std::ignore = write(scale.device, line, sizeof line - 1);
+  });
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | X-1\ngo IN:1\nenter BRM40.B7\ngo QO:1\npress Shift+F5\n"
+                   "expect QR:1 = 1000\nclick Receiving\ngo PL:1\nexpect QR:1 = 815.8\ngo QR:1\nenter 1\n"
+                   "go QR:1\npress Shift+F5\nexpect QR:1 = 815.8\ngo IN:2\nenter CRN4210.4210-F\ngo QR:2\n"
+                   "press Shift+F5\nexpect QR:2 = 19.75",
+                   "IRIS"),
+      "");
 }
 
 TEST_F(seed_buyer, is_told_what_keeps_a_purchase_from_being_filed) {

@@ -83,7 +83,7 @@ TEST_F(updates_folder, damaged_files_harm_no_station) {
   }
   std::string steps =
       "pass can't be used\npass can't be taken\npass can't be filed\npass An order is | W\n"
-      "pass Choose a label\nsign on ANNA secret\n";
+      "pass Name a label\nsign on ANNA secret\n";
   for (int n = 0; n < 20; ++n) steps += "wait 200\n";  // a message is closed between two steps
   std::ofstream(nursery.folder / "damaged.script") << steps;
   EXPECT_EQ(nursery.run("--script damaged.script company.dat"), "");

@@ -36,6 +36,12 @@ TEST_F(orders, are_open_until_all_is_invoiced) {
   EXPECT_EQ(open_orders_of("HOSE"), numbers{"2001"});
   EXPECT_EQ(flags_of("2001"), ko::flags::backordered | ko::flags::refiled);
 
+  const std::string wanted = "open KO\ngo KO\nenter 2001\ngo QO:2\nenter ";  // no more than there came
+  ASSERT_EQ(company.play(wanted + "4\n" + filed), "");
+  EXPECT_EQ(open_orders_of("HOSE"), numbers{});
+  EXPECT_EQ(flags_of("2001"), ko::flags::completed | ko::flags::refiled);
+  ASSERT_EQ(company.play(wanted + "12\n" + filed), "");
+
   ASSERT_EQ(company.play("open NV\ngo KO\nenter 2001\nexpect QS = 8\nexpect IN:2 empty\n" + filed), "");
   EXPECT_EQ(open_orders_of("HOSE"), numbers{});
   EXPECT_TRUE(flags_of("2001") & ko::flags::completed);
