@@ -91,7 +91,7 @@ double seconds(const sample_company& firm, const deed& d) {
 std::vector<deed> deeds() {
   std::vector<deed> all{{"signing on", ""}};
   for (const char* screen : {"NV", "KO", "QUOTE", "CR", "BQ", "VB", "CD", "PY", "TIMETICKET", "JOB", "JN",
-                             "IC", "AR", "AP", "GL", "MEMORIZED", "PRT115", "STATEMENT"})
+                             "IC", "AR", "AP", "INVENTORY", "GL", "MEMORIZED", "PRT115", "STATEMENT"})
     all.push_back({screen, std::string("open ") + screen + "\nclose\n", 5});
   all.push_back({"the last invoices, one by one", "open NV\n" + std::string("press F2 x10\nclose\n"), 5});
   all.push_back({"an invoice by its number", "open NV\ngo NV\nenter 1005\nexpect @ = Select:\nclose\n", 5});
