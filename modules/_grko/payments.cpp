@@ -81,7 +81,8 @@ std::vector<mlDMA> receipts_on_screen() {
 // The screen for the receipt
 // ----------------------------------------------------------------------------------
 
-// Opened unseen before anything is charged. Its messages come over the order.
+// Opened unseen before anything is charged. Its messages are held until the order can show them: the receipt
+// has no window that could take the answer.
 class receipt_screen {
  public:
   receipt_screen() : order(current_pws()), was_driven(order->has(flag::driven)) {
@@ -107,11 +108,13 @@ class receipt_screen {
 
   // What can be refused, and every question, comes before a card is charged. `fill` types the receipt.
   bool may_file(const std::function<void()>& fill) const {
+    const held_alerts over_the_order;
     const pws_scope as(receipt);
     return as.task && typed(fill) && check_filing(own_block<document_block>(M_PAYMENT));
   }
   // Gives the receipt; 0: it wasn't filed, after a message.
   mlDMA file(const std::function<void()>& fill) const {
+    const held_alerts over_the_order;
     const pws_scope as(receipt);
     if (!as.task || !typed(fill)) return 0;
     document_block& b = own_block<document_block>(M_PAYMENT);

@@ -23,12 +23,17 @@ struct test_terminal : card_terminal {
     const bool needs_reference = is(t.type, "VOID") || is(t.type, "FORCE") || is(t.type, "ADJUSTMENT");
     put(t.result, amount.ends_with(".01") || (needs_reference && !*t.reference) ? "DECLINED"
                   : amount.ends_with(".02")                                     ? "TIMEOUT"
-                  : amount.ends_with(".03")                                     ? "ERROR"
+                  : amount.ends_with(".03") || breaks_off(t)                    ? "ERROR"
                                                                                 : "ACCEPT");
     if (!card_approved(t)) return;
     put(t.reference, ("TEST" + std::to_string(++approvals)).c_str());
     if (!*t.card_type) put(t.card_type, "TEST");
   }
+  void reverse(const card_txn& t) override {
+    if (breaks_off(t)) throw std::runtime_error("no line");
+  }
+  // Whether the card was charged stays unknown.
+  static bool breaks_off(const card_txn& t) { return std::string_view(t.amount).ends_with(".04"); }
   int approvals = 0;
 } built_in;
 

@@ -1,7 +1,12 @@
 // Orders that are paid in advance, and what is put away when they are done with.
 #include <gtest/gtest.h>
+#include <unistd.h>
+#include <future>
+#include "cardpay/open_payments.h"
+#include "get/common.h"
 #include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
+#include "tables/gl.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -36,6 +41,45 @@ TEST_F(paid_orders, get_a_receipt_for_whatever_was_charged) {
                    "open KO\ngo ON\nenter 26001\nclick Payments\nexpect CCT = 125.00\nexpect CCR:2 empty"),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Nobody knows whether the card was charged: it isn't charged again, and the note stays for whoever looks.
+TEST_F(paid_orders, charge_no_card_twice_when_the_terminal_breaks_off) {
+  ASSERT_EQ(
+      company.play(std::string(order) + "go CC1\nenter 125.04\npress F7\nmessage An error occured\nanswer\n"
+                                        "message hasn't told whether the card was charged\nanswer\n"
+                                        "expect CC1 empty\nexpect CCP empty\nexpect CCR:1 empty\n"
+                                        "press F7\nmessage Pay Amount can't be zero\nanswer"),
+      "");
+  const std::vector<stray_payment> strays = stray_card_payments(company.open());
+  ASSERT_EQ(strays.size(), 1U);
+  EXPECT_NE(strays[0].description.find("$125.04, answer unknown"), std::string::npos)
+      << strays[0].description;
+}
+
+// The account that it is posted to is deleted by another station after the first card was charged.
+TEST_F(paid_orders, charge_no_card_twice_when_the_receipt_is_refused) {
+  const int db = company.open();
+  const std::filesystem::path charged = company.folder / "charged.png";
+  auto desk = std::async(std::launch::async, [&] {
+    return company.play(std::string(order) +
+                        "go CC1\nenter 125.00 | 25.01\npress F7\nmessage The payment was declined\n"
+                        "screenshot " +
+                        charged.string() +
+                        "\nwait 2000\nanswer\n"
+                        "message no longer on file\nanswer\nmessage has not been filed\nanswer\n"
+                        "message The card is charged, but its receipt was not filed\nanswer\n"
+                        "expect CC1 empty\nexpect CC2 = 25.01\nexpect CCP = 25.01\nexpect CCR:1 empty\n"
+                        "go CC2\nenter 0\npress F7\nmessage Pay Amount can't be zero\nanswer");
+  });
+  for (int n = 0; n < 3000 && !std::filesystem::exists(charged); ++n) usleep(10'000);
+  const mlDMA prepayments = get::find_exact(T_GL, gl::index::number, "2300");
+  EXPECT_TRUE(rcdel(db, rcredl(db, prepayments)));
+  EXPECT_EQ(desk.get(), "");
+  const std::vector<stray_payment> strays = stray_card_payments(db);
+  ASSERT_EQ(strays.size(), 1U);
+  EXPECT_NE(strays[0].description.find("$125.00, card *, approved as TEST1"), std::string::npos)
+      << strays[0].description;
 }
 
 // It was renumbered since somebody chose it.
