@@ -10,6 +10,7 @@
 #include "corekit/corekit.h"
 #include "hidden.h"
 #include "modules/document/finding.h"
+#include "modules/document/journal.h"
 #include "modules/document/labels.h"
 #include "modules/selling/selling.h"
 #include "platform/plugins.h"
@@ -108,9 +109,17 @@ class receipt_screen {
 
   // What can be refused, and every question, comes before a card is charged. `fill` types the receipt.
   bool may_file(const std::function<void()>& fill) const {
+    const document_block& m = current_order();
+    if (outside_period(m.today_day) &&
+        !period_allows(m, "Document date is outside current period", "file", alert::plain))
+      return false;
     const held_alerts over_the_order;
     const pws_scope as(receipt);
-    return as.task && typed(fill) && check_filing(own_block<document_block>(M_PAYMENT));
+    if (!as.task || !typed(fill)) return false;
+    as.task->script_mode = 1;  // its day was asked about above, where the user can answer
+    const bool may = check_filing(own_block<document_block>(M_PAYMENT));
+    as.task->script_mode = 0;
+    return may;
   }
   // Gives the receipt; 0: it wasn't filed, after a message.
   mlDMA file(const std::function<void()>& fill) const {

@@ -6,6 +6,7 @@
 #include "get/common.h"
 #include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
+#include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tests/fixtures/session.h"
 
@@ -107,6 +108,19 @@ TEST_F(paid_orders, are_put_away_when_they_are_closed) {
           "press F9\nopen KO\ngo ON\nenter 26001\nexpect @ = Add:\ngo ON\nenter 26002\nexpect @ = Select:"),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(paid_orders, ask_about_the_day_of_their_receipt_where_it_can_be_answered) {
+  const int db = company.open();
+  record_ptr r(rconel(db, defaults::record));
+  occ_put_text(r.get(), defaults::text::settings, defaults::settings::period_begin, "07012027");
+  rcwrtd(db, r);
+  company.close();
+  EXPECT_EQ(
+      company.play(
+          std::string(order) +
+          "go CC4\nenter 100.00\npress F7\nmessage outside current period\nanswer Y\nexpect CCT = 100.00"),
+      "");
 }
 
 }
