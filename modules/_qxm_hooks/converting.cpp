@@ -99,7 +99,9 @@ void add_made(conversion& c, const record_buffer* item, amount quantity, const s
   if (!item || depth == deepest || !(in_box || bouquet || has_recipe(item))) return;
   const std::string code = text_in(item, inventory::text::number);
   std::vector<made_item>& kind = in_box ? c.cases : c.items;
-  auto known = std::ranges::find(kind, code, &made_item::code);
+  auto known = std::ranges::find_if(kind, [&](const made_item& other) {
+    return other.code == code && (in_box || other.theirs == theirs);  // labels bear the customer's code
+  });
   if (known == kind.end()) {
     const std::string own = bouquet ? label_of_item(item, label_mark::item, c.firms) : "";
     known = kind.insert(known, {.code = code,
@@ -324,7 +326,7 @@ void print_chosen_items(const conversion& c) {
   column texts, counts;
   int n = 0;
   for (const made_item& item : c.items) {
-    texts.put(++n, item.code + " (" + std::to_string(item.count) + ")");
+    texts.put(++n, item.code + " (" + std::to_string(item.count) + ") " + item.theirs);
     counts.put_number(n, labels_for(item.count));
   }
   const column wanted = ask_counts(c, labels_popup::of_items, texts, counts);

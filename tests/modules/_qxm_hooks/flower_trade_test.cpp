@@ -247,7 +247,7 @@ press F9
   EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "For Mother's Day: Rose, red, 25 stems|#");
 }
 
-// The customer has a label of his own for one of the bouquets, and a code for the case.
+// The customer has a label of his own for one of the bouquets, and a code for each case.
 TEST_F(trade, only_the_labels_that_were_chosen_are_printed_in_the_customers_way) {
   std::ofstream(firms.to_nursery / "updates/theirs.lbl")
       << "THEIRS" << std::string(23, '\n') << "Code [THEIRS] for [ITEM]\n";
@@ -266,9 +266,11 @@ TEST_F(trade, only_the_labels_that_were_chosen_are_printed_in_the_customers_way)
   ASSERT_EQ(firms.nursery.play(R"(
 open KO
 go NM
-enter DESMOTEK | PO-5 | 2 | CASE-SUN | 1 | CASE-ROM
+enter DESMOTEK | PO-5 | 2 | CASE-SUN | 1 | CASE-ROM | 1 | CASE-SUN
 go DS:1
 enter Case [CD 4711]
+go DS:3
+enter Case [CD 815]
 press F11
 press F12
 expect screen QXF_POPUP_2
@@ -278,8 +280,8 @@ go STEP10
 enter X
 press F10
 expect screen QXF_POPUP_3
-expect WHAT:1 = SUNRISE (24)
-enter 1 | 2
+expect WHAT:1 = SUNRISE (24) 4711
+enter 1 | 2 | 1
 press F10
 expect screen QXF_POPUP_4
 go HOW:3
@@ -294,7 +296,8 @@ message has become invoice 1001
   EXPECT_EQ(printed,
             "Code 4711 for SUNRISE|#\n"
             "Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#\n"
-            "Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 3|*O-2001:3|#\n");
+            "Code 815 for SUNRISE|#\n"
+            "Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
 // The bill of lading has a printer of its own: a real one, behind a print service.
