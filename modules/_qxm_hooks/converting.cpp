@@ -203,6 +203,7 @@ std::string build_item(const std::string& code, amount count, const std::string&
     before.put("NO", number);
     if (!before.remove()) return "The earlier entry " + number + " stays.\n" + before.why();
   }
+  if (count <= 0) return "";  // the order's line has been taken back
   driven_screen ic("IC", "jn");
   if (!number.empty()) ic.put("NO", number);
   ic.put("CM", "Built: " + code + (reference.empty() ? "" : " for " + reference));
