@@ -300,6 +300,45 @@ message has become invoice 1001
             "Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
+TEST_F(trade, what_was_built_for_a_line_goes_when_the_line_is_taken_back) {
+  EXPECT_EQ(firms.nursery.play(R"(
+open KO
+go NM
+enter DESMOTEK | PO-5 | 2 | CASE-SUN | 1 | CASE-ROM
+press F11
+press F12
+expect screen QXF_POPUP_2
+go STEP9
+enter X
+go STEP9
+enter |
+go STEP4
+enter X
+press F10
+message is prepared
+go QO:2
+enter 0 |
+press F11
+press F12
+expect screen QXF_POPUP_2
+go STEP9
+enter X
+go STEP9
+enter |
+go STEP4
+enter X
+press F10
+message is prepared
+close
+open IC
+go NO
+enter 2001-4
+expect QU:1 empty
+)"),
+            "");
+  EXPECT_EQ(firms.nursery.check(), "");
+}
+
 // The bill of lading has a printer of its own: a real one, behind a print service.
 struct named_printer : print_service {
   sample_company nursery{"nursery"};
