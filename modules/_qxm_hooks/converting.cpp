@@ -99,7 +99,9 @@ void add_made(conversion& c, const record_buffer* item, amount quantity, const s
   if (!item || depth == deepest || !(in_box || bouquet || has_recipe(item))) return;
   const std::string code = text_in(item, inventory::text::number);
   std::vector<made_item>& kind = in_box ? c.cases : c.items;
-  auto known = std::ranges::find(kind, code, &made_item::code);
+  auto known = std::ranges::find_if(kind, [&](const made_item& other) {
+    return other.code == code && (in_box || other.theirs == theirs);  // labels bear the customer's code
+  });
   if (known == kind.end()) {
     const std::string own = bouquet ? label_of_item(item, label_mark::item, c.firms) : "";
     known = kind.insert(known, {.code = code,
@@ -201,6 +203,7 @@ std::string build_item(const std::string& code, amount count, const std::string&
     before.put("NO", number);
     if (!before.remove()) return "The earlier entry " + number + " stays.\n" + before.why();
   }
+  if (count <= 0) return "";  // the order's line has been taken back
   driven_screen ic("IC", "jn");
   if (!number.empty()) ic.put("NO", number);
   ic.put("CM", "Built: " + code + (reference.empty() ? "" : " for " + reference));
@@ -324,7 +327,7 @@ void print_chosen_items(const conversion& c) {
   column texts, counts;
   int n = 0;
   for (const made_item& item : c.items) {
-    texts.put(++n, item.code + " (" + std::to_string(item.count) + ")");
+    texts.put(++n, item.code + " (" + std::to_string(item.count) + ") " + item.theirs);
     counts.put_number(n, labels_for(item.count));
   }
   const column wanted = ask_counts(c, labels_popup::of_items, texts, counts);

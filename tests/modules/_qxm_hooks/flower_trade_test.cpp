@@ -10,7 +10,9 @@
 #include "modules/document/records.h"
 #include "tables/bq.h"
 #include "tables/cd.h"
+#include "tables/inventory.h"
 #include "tables/ko.h"
+#include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/printer_definitions.h"
 #include "tables/vb.h"
@@ -243,6 +245,98 @@ press F9
   const std::vector<std::string> files = files_in(papers);
   ASSERT_EQ(files.size(), 1u);
   EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "For Mother's Day: Rose, red, 25 stems|#");
+}
+
+// The customer has a label of his own for one of the bouquets, and a code for each case.
+TEST_F(trade, only_the_labels_that_were_chosen_are_printed_in_the_customers_way) {
+  std::ofstream(firms.to_nursery / "updates/theirs.lbl")
+      << "THEIRS" << std::string(23, '\n') << "Code [THEIRS] for [ITEM]\n";
+  const int db = firms.nursery.open();
+  const std::string papers = firms.nursery.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  record_ptr bouquet(rcredl(db, get::find_exact(T_ITEM, inventory::index::number, "SUNRISE")));
+  occ_put_text(bouquet.get(), inventory::text::part_numbers, 5, "THEIRS");
+  occ_put_text(bouquet.get(), inventory::text::label_marks, 0, "|UPCL|||UPCL");
+  occ_put_value(bouquet.get(), inventory::value::role_names, 5,
+                get::find_exact(T_NAME, name::index::code, "DESMOTEK"));
+  ASSERT_TRUE(rcwrtd(db, bouquet));
+  firms.nursery.close();
+  ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // the labels' formats arrive
+  ASSERT_EQ(firms.nursery.play(R"(
+open KO
+go NM
+enter DESMOTEK | PO-5 | 2 | CASE-SUN | 1 | CASE-ROM | 1 | CASE-SUN
+go DS:1
+enter Case [CD 4711]
+go DS:3
+enter Case [CD 815]
+press F11
+press F12
+expect screen QXF_POPUP_2
+go STEP9
+enter X
+go STEP10
+enter X
+press F10
+expect screen QXF_POPUP_3
+expect WHAT:1 = SUNRISE (24) 4711
+enter 1 | 2 | 1
+press F10
+expect screen QXF_POPUP_4
+go HOW:3
+enter 1
+press F10
+message has become invoice 1001
+)"),
+            "");
+  std::string printed;
+  for (const std::string& file : files_in(papers))
+    printed += squeezed(text_of_pdf(papers + "/" + file)) + '\n';
+  EXPECT_EQ(printed,
+            "Code 4711 for SUNRISE|#\n"
+            "Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#\n"
+            "Code 815 for SUNRISE|#\n"
+            "Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
+}
+
+TEST_F(trade, what_was_built_for_a_line_goes_when_the_line_is_taken_back) {
+  EXPECT_EQ(firms.nursery.play(R"(
+open KO
+go NM
+enter DESMOTEK | PO-5 | 2 | CASE-SUN | 1 | CASE-ROM
+press F11
+press F12
+expect screen QXF_POPUP_2
+go STEP9
+enter X
+go STEP9
+enter |
+go STEP4
+enter X
+press F10
+message is prepared
+go QO:2
+enter 0 |
+press F11
+press F12
+expect screen QXF_POPUP_2
+go STEP9
+enter X
+go STEP9
+enter |
+go STEP4
+enter X
+press F10
+message is prepared
+close
+open IC
+go NO
+enter 2001-4
+expect QU:1 empty
+)"),
+            "");
+  EXPECT_EQ(firms.nursery.check(), "");
 }
 
 // The bill of lading has a printer of its own: a real one, behind a print service.
