@@ -31,6 +31,12 @@ bool is_memo(const record_ptr& r) {  // sales and purchases mark them alike
   return fixed_int(r.get(), nv::fixed::flags) & (nv::flags::credit_memo | nv::flags::debit_memo);
 }
 
+// Orders and quotations share a table and, in a standard company, not their screen.
+const char* order_screen(const record_ptr& r) {
+  const bool quoted = !seed_mode() && fixed_int(r.get(), ko::fixed::flags) & ko::flags::quoted;
+  return quoted ? "Quote" : "KO";
+}
+
 bool is_asked(const PWS* task) {
   return task->last_key == key::f1 || task->reqevent == field_event::double_click;
 }
@@ -125,11 +131,9 @@ target payment_target(bool disbursement, const std::string& text, mlDMA value) {
 target document_target(int kind, mlDMA value) {
   const record_ptr r = read_any(value);
   switch (kind) {
-    case drill::purchase: return {is_in(r, T_INVOICE) ? "NV" : "VB", value};
+    case drill::purchase: return {!is_in(r, T_INVOICE) ? "VB" : is_memo(r) ? "ARMEMO" : "NV", value};
     case drill::purchase_order: return {"BQ", value};
-    case drill::order:
-      if (seed_mode()) return {"KO", value};
-      return {fixed_int(r.get(), ko::fixed::flags) & ko::flags::quoted ? "Quote" : "KO", value};
+    case drill::order: return {order_screen(r), value};
     case drill::time_ticket: return {value ? "TimeTicket" : "", value};
     case drill::invoice:
       if (!r || is_in(r, T_INVOICE)) return {is_memo(r) ? "ARMEMO" : "NV", value};
@@ -209,7 +213,6 @@ const char* screen_of(const record_ptr& r, const std::string& asked) {
                {T_CD, "CD"},
                {T_CR, "CR"},
                {T_PY, "PY"},
-               {T_ORDER, "KO"},
                {T_TICKET, "Timeticket"},
                {T_LOT, "LOT"},
                {T_SALES_CONTRACT, "Sales contract"},
@@ -224,6 +227,7 @@ const char* screen_of(const record_ptr& r, const std::string& asked) {
     return asked == "GROWERCONTRACT" || has_code(contract_codes, "5") ? "GROWERCONTRACT" : "BQ";
   if (is_in(r, T_VB)) return is_memo(r) ? "APMemo" : "VB";
   if (is_in(r, T_INVOICE)) return is_memo(r) ? "ARMemo" : "NV";
+  if (is_in(r, T_ORDER)) return order_screen(r);
   if (is_in(r, T_JN)) return entry_screen(r);
   if (is_in(r, T_PROCESS))
     return has_code(process_codes, "0,B") ? "Blend" : has_code(process_codes, "CMP") ? "Compose" : "Process";
@@ -247,7 +251,10 @@ target typed_target(std::string text, const std::string& screen) {
     if (named->table == T_ITEM) text.erase(0, dot + 1);
   }
   const mlDMA found = find_exact(named->table, by_number, text);
-  return {named->table == T_JN && found ? entry_screen(read_any(found)) : screen, found};
+  const table_slot table = named->table;
+  const bool has_several_screens =
+      table == T_JN || table == T_ORDER || table == T_INVOICE || table == T_BQ;
+  return {found && has_several_screens ? screen_of(read_any(found), screen) : screen, found};
 }
 
 // Opening ---------------------------------------------------------------------------------------------------

@@ -320,7 +320,8 @@ void movement::net_shortages() {
 }
 
 value movement::remove() {
-  if (!posted && current_pws()->has(flag::first_entry_cost) && !entries.empty()) cost = entries.front().cost;
+  if (!posted && !cost_is_given && current_pws()->has(flag::first_entry_cost) && !entries.empty())
+    cost = entries.front().cost;
   value moved = 0;
   if (is_kit()) {
     moved = post_components().value_or(

@@ -12,6 +12,7 @@
 #include "slotio/slotio.h"
 #include "tables/ar.h"
 #include "tables/jn.h"
+#include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/vb.h"
@@ -69,6 +70,12 @@ void choose_for_sale(destination& to, const record_ptr& r) {
     to.screen = "ARMEMO";
 }
 
+void choose_for_sales_order(destination& to, const record_ptr& r) {
+  const bool seeds = global.seed_mode & seed_family;
+  if (!seeds && is_in(r, T_ORDER) && fixed_int(r.get(), ko::fixed::flags) & ko::flags::quoted)
+    to.screen = "QUOTE";
+}
+
 void choose_for_purchase(destination& to, const record_ptr& r) {
   constexpr std::int64_t of_hay = 0x8000;
   const std::int64_t flags = is_in(r, T_VB) ? fixed_int(r.get(), vb::fixed::flags) : 0;
@@ -119,7 +126,8 @@ constexpr struct {
   void (*choose)(destination&, const record_ptr&);
 } choices[] = {{"AP", choose_for_name},     {"AR", choose_for_name},           {"EMP", choose_for_name},
                {"VB", choose_for_purchase}, {"NV", choose_for_sale},           {"JN", choose_for_entry},
-               {"IC", choose_for_entry},    {"CONTRACT", choose_for_contract}, {"BQ", choose_for_order}};
+               {"IC", choose_for_entry},    {"CONTRACT", choose_for_contract}, {"BQ", choose_for_order},
+               {"KO", choose_for_sales_order}};
 
 // Following ------------------------------------------------------------------------------------------------
 

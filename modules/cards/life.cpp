@@ -94,6 +94,13 @@ static void tell(const card_block& m, const std::string& state) {
   occ_put_text2(0, m.state, 1, state.c_str());
 }
 
+// F1 on one of them opens it.
+static void link_documents(mlDMA address, const master_field& f, int prompt) {
+  const record_ptr r(rcred(0, address));
+  for (int n = occ_count_values(r.get(), f.field); n > 0; --n)
+    occ_put_value(0, prompt, n, occ_value(r.get(), f.field, n));
+}
+
 static void show(card_block& m, card c) {
   rcclr(0);
   for (std::size_t n = 0; n < c.fields.size(); ++n) {
@@ -101,8 +108,10 @@ static void show(card_block& m, card c) {
     if (is_box(f) && !c.fields[n].empty()) c.fields[n] = {ticked};
     if (f.label == std::string_view("BALANCE") && !may_see_balances(*m.kind)) c.fields[n].clear();
     put_lines(0, m.prompts[n], c.fields[n]);
+    if (f.form == master_field::documents) link_documents(c.address, f, m.prompts[n]);
     if (f.lines) put_topline(m.prompts[n], 1);
   }
+  if (!c.address && screen_page(0) > 1) screen_page(1);  // a new one is begun with what it is
   m.address = c.address;
   m.complete = c.complete;
   if (m.own->shown) m.own->shown(c.address);

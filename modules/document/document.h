@@ -172,6 +172,7 @@ struct document_lines {
   const char* columns[most_line_columns];
   int goods[4];  // the record's values for these four, copied both ways; 0: the module's hooks see to them
   int most = 500;
+  bool optional = false;  // the document may be filed without any
   table_slot marks = T_AUX;  // the table of those behind the item
 };
 

@@ -188,10 +188,13 @@ bool refuses_line(const document_block& b, int line) {
   return true;
 }
 
-// Lines that were copied or inserted push others down, where nobody types.
+// Lines that were copied or inserted push others down, where nobody types. And whoever files too early would
+// have an invoice of 0.00 in the books.
 bool lines_fit(const document_block& b) {
   const document_lines& lines = b.kind->lines;
   const int last = last_line(b);
+  if (!last && !lines.optional)
+    return refuse_filing((lines.whose + std::string(" has no lines")).c_str(), b.common.line_columns[0]);
   return last <= lines.most || refuse_filing(too_many_lines(lines).c_str(), b.common.item, last);
 }
 

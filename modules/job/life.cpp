@@ -247,7 +247,7 @@ constexpr document job_document{
     .refile_right = may::edit,
     .delete_right = may::remove,
     .columns = columns,
-    .lines = {.whose = "Estimate", .item = "IN", .columns = {"QO", "IN", "DS", "UP"}},
+    .lines = {.whose = "Estimate", .item = "IN", .columns = {"QO", "IN", "DS", "UP"}, .optional = true},
     .started = started,
     .blanked = blanked,
     .show = show_job,

@@ -5,6 +5,12 @@
 #include "selling.h"
 #include "tables/inventory.h"
 
+// Of some items it is a part of the price.
+static void follow_price_with_cost(const sale_block& m, int line) {
+  if (is_kind(get::read(T_ITEM, m.at.item.link(line)), inventory::kind::cost_is_percentage))
+    follow_with_cost(m, line);
+}
+
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   keep_twin(m, at.price, line);
@@ -25,6 +31,7 @@ void price_typed(sale_block& m, int line) {
     settle_line(m, line);
   else
     calculate_line(m, line);
+  follow_price_with_cost(m, line);
 }
 
 // A component that is paid for with its kit has no amount of its own.
@@ -35,6 +42,7 @@ void amount_typed(sale_block& m, int line) {
   keep_twin(m, m.at.line_amount, line);
   if (!m.at.line_amount.empty(line)) put_default_account(m, line);
   calculate_line(m, line);
+  follow_price_with_cost(m, line);
 }
 
 void description_typed(sale_block& m, int line) {

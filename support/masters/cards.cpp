@@ -83,7 +83,14 @@ card_lines linked_numbers(int db, const record_buffer* r, const master_field& f)
   return numbers;
 }
 
-std::uint32_t bit_of_letter(const master_field& f, std::size_t n) { return f.bits << n; }
+card_lines document_numbers(int db, const record_buffer* r, int field) {
+  card_lines numbers;
+  for (int n = 1, count = occ_count_values(r, field); n <= count; ++n)
+    numbers.push_back(text_in(record_ptr(rcred(db, occ_value(r, field, n))).get(), number_field));
+  return numbers;
+}
+
+std::int64_t bit_of_letter(const master_field& f, std::size_t n) { return f.bits << n; }
 
 }
 
@@ -101,6 +108,7 @@ card_lines read_field(int db, const record_buffer* r, const master_field& f) {
       return {};
     case master_field::code: return {list_shares_item(occ_text(r, f.field, 1), f.letters) ? "Y" : ""};
     case master_field::link: return linked_numbers(db, r, f);
+    case master_field::documents: return document_numbers(db, r, f.field);
     case master_field::account: return account_texts(r, f);
     case master_field::derived: return f.read(db, r);
   }
@@ -167,7 +175,7 @@ card_result put_number(record_buffer* r, const master_field& f, const std::strin
 card_result put_letter(record_buffer* r, const master_field& f, const std::string& letter) {
   std::int64_t bits = fixed_int(r, f.place);
   const std::string_view letters = f.letters;
-  for (std::size_t n = 0; n < letters.size(); ++n) bits &= ~std::int64_t{bit_of_letter(f, n)};
+  for (std::size_t n = 0; n < letters.size(); ++n) bits &= ~bit_of_letter(f, n);
   const std::size_t chosen = letter.size() == 1 ? letters.find(letter[0]) : letters.npos;
   if (chosen != letters.npos) bits |= bit_of_letter(f, chosen);
   put_fixed_int(r, f.place, bits);
@@ -197,7 +205,7 @@ card_result write_field(int db, record_buffer* r, const master_field& f, const c
     case master_field::number:
     case master_field::day: return put_number(r, f, first);
     case master_field::mark: {
-      const std::int64_t others = fixed_int(r, f.place) & ~std::int64_t{f.bits};
+      const std::int64_t others = fixed_int(r, f.place) & ~f.bits;
       put_fixed_int(r, f.place, first == "Y" ? others | f.bits : others);
       break;
     }
@@ -206,6 +214,7 @@ card_result write_field(int db, record_buffer* r, const master_field& f, const c
     case master_field::link: return put_links(db, r, f, lines);
     case master_field::account: return put_accounts(r, f, lines);
     case master_field::derived: f.write(r, lines); break;
+    case master_field::documents: break;
   }
   return {};
 }

@@ -22,7 +22,7 @@ inline field number(const char* label, fixed_place place, int decimals) {
 inline field day(const char* label, fixed_place place) {
   return {.label = label, .form = field::day, .place = place};
 }
-inline field mark(const char* label, fixed_place place, std::uint32_t bits) {
+inline field mark(const char* label, fixed_place place, std::int64_t bits) {
   return {.label = label, .form = field::mark, .place = place, .bits = bits};
 }
 inline field letter(const char* label, fixed_place place, std::uint32_t first_bit, const char* letters) {
@@ -33,6 +33,9 @@ inline field code(const char* label, int number, const char* letters) {
 }
 inline field link(const char* label, int number, table_slot target) {
   return {.label = label, .form = field::link, .field = number, .target = target};
+}
+inline field documents(const char* label, int number) {
+  return {.label = label, .form = field::documents, .field = number, .lines = true, .shown = true};
 }
 inline field account(const char* label, int number, int first = 1, int parts = composite_account::parts) {
   return {.label = label, .form = field::account, .field = number, .item = first, .parts = parts};

@@ -103,12 +103,30 @@ fields vendor_fields() {
 
 // Items -----------------------------------------------------------------------------------------------------
 
-card_lines stock_sources(int db, const record_buffer* r) {
-  card_lines numbers;
-  for (int n = 1, count = occ_count_values(r, inventory::value::stock_source); n <= count; ++n)
-    numbers.push_back(
-        text_in(record_ptr(rcred(db, occ_value(r, inventory::value::stock_source, n))).get(), number_field));
-  return numbers;
+// Of an item whose cost is a part of its price: the percentage lies in the top bits.
+constexpr int percentage_shift = 25;
+constexpr std::int64_t percentage_bits = 0x7Fll << percentage_shift;
+
+card_lines cost_percentage(int, const record_buffer* r) {
+  const std::int64_t kind = fixed_int(r, inventory::fixed::kind);
+  return {kind & inventory::kind::cost_is_percentage ? std::to_string(kind >> percentage_shift) : ""};
+}
+
+void put_cost_percentage(record_buffer* r, const card_lines& lines) {
+  const std::int64_t percentage = lines.empty() ? 0 : num_text_to_long(lines[0].c_str());
+  const std::int64_t others = fixed_int(r, inventory::fixed::kind) &
+                              ~(percentage_bits | std::int64_t{inventory::kind::cost_is_percentage});
+  put_fixed_int(r, inventory::fixed::kind,
+                percentage ? others | percentage << percentage_shift | inventory::kind::cost_is_percentage
+                           : others);
+}
+
+// Prices are made from another cost than the standard one where there is one.
+card_lines cost_to_price_by(int, const record_buffer* r) {
+  return amount_text(std::max<amount>(fixed_int(r, inventory::fixed::cost), 0));
+}
+void put_cost_to_price_by(record_buffer* r, const card_lines& lines) {
+  put_fixed_int(r, inventory::fixed::cost, lines.empty() ? 0 : num_text_to_long(lines[0].c_str()));
 }
 
 fields item_fields() {
@@ -116,7 +134,9 @@ fields item_fields() {
   using links = inventory::value;
   using flags = inventory::flags;
   using fixed = inventory::fixed;
-  constexpr int prices = 1, components = 2, pair = 2;
+  constexpr int prices = 1, components = 2, pallets = 4, pair = 2;
+  constexpr std::int64_t priced_by_margin_alone = -1;  // on the standard cost, whatever the columns say
+  static_assert(flags::cost_rule_2 == flags::cost_rule_1 << 1 && flags::cost_rule_3 == flags::cost_rule_1 << 2);
   const auto stock = [](int, const record_buffer* r) { return amount_text(on_hand(r)); };
   const auto value = [](int, const record_buffer* r) { return amount_text(stock_value(r)); };
   return {
@@ -143,12 +163,21 @@ fields item_fields() {
       mark("OPENKIT", fixed::flags, flags::open_kit),
       mark("SERIALS", fixed::flags, flags::mark_required),
       mark("ASKPRICE", fixed::flags, flags::price_required),
+      mark("NOSALE", fixed::flags, flags::unlisted_1),
+      mark("NOBUY", fixed::flags, flags::unlisted_2),
+      mark("GIFT", fixed::kind, inventory::kind::moved_by_amount),
+      letter("COSTING", fixed::flags, flags::cost_rule_1, "SAR"),
+      derived("COSTPCT", 0, cost_percentage, put_cost_percentage),
+      text("COSTUP", columns::cost_markup),
       mark("ASKTEXT", fixed::kind, inventory::kind::description_required),
       mark("NODISC", fixed::kind, inventory::kind::no_discounts),
       mark("NOTEST", fixed::kind, inventory::kind::no_stock_test),
       mark("BYCAT", fixed::kind, inventory::kind::priced_by_category),
       mark("BYMARKUP", fixed::kind, inventory::kind::markup_method),
+      mark("BASEUP", fixed::kind, inventory::kind::base_times_markup),
       number("BASE", fixed::base_price, quantity_decimals),
+      mark("BYCOST", fixed::cost, priced_by_margin_alone),
+      derived("PRICECOST", quantity_decimals, cost_to_price_by, put_cost_to_price_by),
       text("PROMO", columns::promotion_price, quantity_decimals),
       text("FROM", columns::promotion_from),
       text("TO", columns::promotion_to),
@@ -170,13 +199,16 @@ fields item_fields() {
       shown(lines(link("SERIAL", links::stock_serial, T_AUX))),
       shown(lines(link("LOT", links::stock_lot, T_AUX))),
       shown(lines(link("LOCATION", links::stock_location, T_AUX))),
-      lines(derived("SOURCE", 0, stock_sources)),
+      documents("SOURCE", links::stock_source),
+      lines(text("PALLET", columns::pallet_tags), pallets),
+      lines(text("PALLETQTY", columns::pallet_quantity), pallets),
   };
 }
 
 fields mark_fields() {
   using fixed = inventoryaux::fixed;
   using flags = inventoryaux::flags;
+  constexpr int pallets = 1;
   static_assert(flags::lot == flags::serial << 1 && flags::location == flags::serial << 2);
   return {
       text("CODE", inventoryaux::text::number),
@@ -191,6 +223,8 @@ fields mark_fields() {
       mark("BYAMOUNT", fixed::flags, flags::by_amount),
       mark("DORMANT", fixed::flags, flags::dormant),
       lines(link("ITEM", inventoryaux::value::items, T_ITEM)),
+      lines(text("PALLET", inventoryaux::text::pallet_tags), pallets),
+      lines(text("PALLETQTY", inventoryaux::text::pallet_quantity), pallets),
       shown(number("ONHAND", fixed::quantity, quantity_decimals)),
   };
 }

@@ -37,6 +37,7 @@ struct master_field {
     letter,   // one of the `letters`, each of which stands for a bit from `bits` on
     code,     // `letters` is in the field's comma list
     link,     // to a record of `target`
+    documents,  // the same of any table; shown, and the screen's field leads to them (get.shelp_any)
     account,  // `parts` values from `item` on
     derived   // worked out by `read`; stored by `write`, where there is one
   };
@@ -44,7 +45,7 @@ struct master_field {
   form_kind form;
   int field = 0, item = 1;
   fixed_place place = {};
-  std::uint32_t bits = 0;
+  std::int64_t bits = 0;
   const char* letters = "";
   table_slot target = T_NAME;
   int parts = 0;

@@ -159,6 +159,14 @@ const char* vendor_in_use(const record_buffer*, const record_buffer* r) {
 // Items -----------------------------------------------------------------------------------------------------
 
 card_result settle_item(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
+  // A marked-up cost holds for items that aren't offered to buyers.
+  if (!text_in(r, inventory::text::cost_markup).empty())
+    put_bits(r, inventory::fixed::flags, inventory::flags::unlisted_2, true);
+  // Gift certificates are counted by their lots alone, which begin with nothing.
+  constexpr std::int64_t certificate = inventory::kind::moved_by_amount;
+  if (fixed_int(r, inventory::fixed::kind) & certificate &&
+      !(fixed_int(stored, inventory::fixed::kind) & certificate))
+    put_bits(r, inventory::fixed::flags, inventory::flags::no_stock | inventory::flags::mark_required, true);
   if (fixed_int(r, inventory::fixed::flags) & (inventory::flags::labour | inventory::flags::open_kit))
     put_bits(r, inventory::fixed::flags, inventory::flags::no_stock, true);
   if (bits_changed(stored, r, inventory::fixed::flags, inventory::flags::no_stock) && on_hand(r))

@@ -625,7 +625,7 @@ TEST_F(lookups, drill_down_chooses_the_screen_by_the_record) {
                {drill::account, "1000+J1", "job", 0, "Job", barn},
                {drill::invoice, "", "", receipt, "CR", receipt},
                {drill::invoice, "", "", memo, "ARMEMO", memo},
-               {drill::purchase, "", "", memo, "NV", memo},
+               {drill::purchase, "", "", memo, "ARMEMO", memo},
                {drill::order, "", "", quote, "Quote", quote},
                {drill::disbursement, "500", "", 0, "PY", paycheck},
                {drill::disbursement, "", "", receipt, "CR", receipt},
@@ -636,6 +636,8 @@ TEST_F(lookups, drill_down_chooses_the_screen_by_the_record) {
                {any, "", "", change, "IC", change},
                {any, "", "ap", mill, "AP", mill},
                {any, "7", "jn", 0, "IC", change},
+               {any, "7", "ko", 0, "Quote", quote},
+               {any, "7", "nv", 0, "ARMemo", memo},
                {any, "MILL", "name", cash, "NAME", mill},
                {any, "1000", "", cash, "", 0}};
   for (const auto& c : cases) {

@@ -2,6 +2,7 @@
 #include "screen/links.h"
 #include "report_area.h"
 #include "tables/jn.h"
+#include "tables/ko.h"
 #include "tables/nv.h"
 #include "tables/vb.h"
 #include "tests/fixtures/books.h"
@@ -12,7 +13,7 @@ using links = books;
 
 TEST_F(links, lead_to_the_screen_that_shows_the_record) {
   for (const auto& [slot, table] :
-       {std::pair(T_NAME, +name::table), {T_INVOICE, nv::table}, {T_VB, vb::table}})
+       {std::pair(T_NAME, +name::table), {T_INVOICE, nv::table}, {T_ORDER, ko::table}, {T_VB, vb::table}})
     get_global_record()->tables[slot][db].number = static_cast<std::uint16_t>(dadfil(db, table));
   const auto with = [](const char* table, const char* number, fixed_place flags, std::uint32_t raised) {
     const mlDMA record = add(table, {number});
@@ -31,6 +32,8 @@ TEST_F(links, lead_to_the_screen_that_shows_the_record) {
                {"EMP", partner, "NAME"},
                {"NV", with(nv::table, "1", nv::fixed::flags, 0), "NV"},
                {"NV", with(nv::table, "2", nv::fixed::flags, nv::flags::credit_memo), "ARMEMO"},
+               {"KO", with(ko::table, "8", ko::fixed::flags, 0), "KO"},
+               {"KO", with(ko::table, "9", ko::fixed::flags, ko::flags::quoted), "QUOTE"},
                {"VB", with(vb::table, "3", vb::fixed::flags, 0), "VB"},
                {"VB", with(vb::table, "4", vb::fixed::flags, vb::flags::debit_memo), "APMEMO"},
                {"JN", with(jn::table, "5", jn::fixed::flags, 0), "JN"},

@@ -217,6 +217,7 @@ press F6
 type NOL
 press F3
 expect NAME = Nolan Farms
+click Account
 go LIMIT
 press Home Shift+End
 enter 1

@@ -170,21 +170,56 @@ TEST_F(invoice_entry, a_lowered_quantity_splits_its_line_where_the_company_says_
             "");
 }
 
-TEST_F(invoice_entry, a_gift_certificate_gives_no_more_than_it_has) {
-  const mlDMA gift = add(T_ITEM, {{it::number, "GIFT"}, {it::description, "Gift certificate"}}, {},
-                         {{inventory::fixed::kind, inventory::kind::moved_by_amount},
-                          {inventory::fixed::flags, inventory::flags::no_stock}});
-  add(T_AUX, {{inventoryaux::text::number, "G1"}}, {{inventoryaux::value::items, {gift}}},
-      {{inventoryaux::fixed::flags, inventoryaux::flags::lot}, {inventoryaux::fixed::quantity, 250000}});
-  EXPECT_EQ(on_invoice(R"(
-    enter BAKER | | 3 | GIFT.G1 | -30
+TEST_F(invoice_entry, a_gift_certificate_is_sold_and_gives_no_more_than_it_has) {
+  EXPECT_EQ(company.play(R"(open INVENTORYAUX
+    enter G1 | Certificate 1 | L
+    click BYAMOUNT
+    go ITEM
+    enter GIFT
+    press F10
+    press F9
+    open NV
+    enter BAKER | | 3 | GIFT.G1 | 25
+    expect QS = 1
+    press F10
+    enter BAKER | | 1 | SHOVEL | 1 | GIFT.G1 | -30
     message Gift Certificate has only $25 remaining
     answer
-    expect QS = 1
-    expect AM = -25.00
-    go UP
+    expect AM:2 = -25.00
+    go UP:2
     enter -20
-    expect AM = -20.00)"),
+    expect GT = 6.75
+    press F10
+    expect NM empty)"),
+            "");
+  EXPECT_EQ(fixed_int(get::read(T_AUX, find(T_AUX, "G1")).get(), inventoryaux::fixed::quantity),
+            5 * quantity_one);
+}
+
+TEST_F(invoice_entry, a_sale_costs_what_the_card_of_its_item_says) {
+  EXPECT_EQ(company.play(R"(open INVENTORY
+    enter HOSE
+    click Prices
+    go COSTPCT
+    enter 75
+    press F10
+    enter SHOVEL
+    click Prices
+    go COSTUP
+    enter *10
+    press F10
+    press F9
+    open NV
+    enter BAKER | | 1 | HOSE | 2 | SHOVEL
+    expect UC:1 = 30.0000
+    expect UC:2 = 16.5000
+    go UP:1
+    enter 50
+    expect UC:1 = 37.5000
+    press F10
+    press F2
+    expect UC:1 = 37.5000
+    expect UC:2 = 16.5000)"),
             "");
 }
 
