@@ -335,7 +335,8 @@ constexpr document recommendation_document{
     .lines = {.whose = "Recommendation",
               .item = "LA",
               .columns = {"LA", "PE", "RA", "TQ"},
-              .most = most_label_lines},
+              .most = most_label_lines,
+              .optional = true},  // a scout may have found nothing to spray against
     .started = started,
     .blanked = blanked,
     .show = show,

@@ -59,6 +59,58 @@ expect AM:1 = 260.00)"),
             "");
 }
 
+TEST(drill_down, to_a_document_from_where_it_is_printed_and_from_the_stock_that_it_brought) {
+  EXPECT_EQ(sample_company().play(R"(open NV
+go NV
+enter 900
+go NM
+enter BAKER | | 1 | SHOVEL
+press F10
+expect NM empty
+press F9
+open QUOTE
+go QN
+enter 901
+go NM
+enter BAKER
+go QO:1
+enter 1 | SHOVEL
+press F10
+expect NM empty
+press F9
+open VB
+enter OLDMILL | B-1
+go QO:1
+enter 5 | VS103
+press F10
+expect NM empty
+press F9
+open PRT115
+go FROM
+type 900
+press F1
+expect screen NV
+expect NM = BAKER
+press F9
+press F9
+open PRT185
+go FROM
+type 901
+press F1
+expect screen QUOTE
+expect NM = BAKER
+press F9
+press F9
+open INVENTORY
+enter VS103
+click Stock
+go SOURCE:2
+press F1
+expect screen VB
+expect NM = OLDMILL)"),
+            "");
+}
+
 TEST(look_ups, list_tell_and_add_what_is_missing) {
   EXPECT_EQ(sample_company().play(R"(open NV
 go NM

@@ -18,6 +18,16 @@ TEST_F(invoice, is_refused_with_the_cursor_on_what_is_wrong) {
   EXPECT_TRUE(all(T_INVOICE).empty());
 }
 
+TEST_F(invoice, like_other_documents_is_not_filed_before_it_has_a_line) {
+  std::string steps = "pass Abandon your changes | Y\n";
+  for (const auto& [screen, name] : {std::pair{"NV", "BAKER"}, {"KO", "BAKER"}, {"QUOTE", "BAKER"},
+                                     {"BQ", "OLDMILL"}, {"VB", "OLDMILL"}})
+    steps += std::string("open ") + screen + "\nenter " + name + "\npress F10\n" + told("has no lines") +
+             "press F9\nexpect menu\n";
+  EXPECT_EQ(company.play(steps), "");
+  EXPECT_TRUE(all(T_INVOICE).empty());
+}
+
 TEST_F(invoice, takes_the_next_free_number_and_moves_the_series_only_when_near) {
   const auto numbered = [](const std::string& number) {
     return "go NV\nenter " + number + "\ngo NM\nenter BAKER | | 1 | RAKE\n";
