@@ -200,6 +200,7 @@ void take_cleaning_charge(const row& r) {
 }
 
 void take_work(const row& r) { add_to_seed_list("TL", r["TASK"] + "|" + r["COST"]); }
+void take_kind_of_sheet(const row& r) { add_to_seed_list("TY", r["KIND"]); }
 
 // Those that hold for all employees.
 void take_wage_code(const row& r) {
@@ -396,6 +397,7 @@ constexpr struct section {
                 {"series", "MODULE|KEY|NEXT|KIND", take_series},
                 {"cleaning charges", "SPECIE|CHARGE|NAME|UNIT|RATE|PER|TYPES|LOTS|ACCOUNT", take_cleaning_charge},
                 {"work", "TASK|COST", take_work},
+                {"kinds of sheets", "KIND", take_kind_of_sheet},
                 {"wage codes", "CODE|NAME|RATE", take_wage_code},
                 {"tax places", "NAME|STATE|CITY|RATE|ACCOUNT", take_tax_place},
                 {"exchange rates", "CURRENCY|RATE", take_exchange_rate},
