@@ -330,16 +330,18 @@ void take_balance(const row& r) {
                amount_of(r["DEBIT"], money_decimals) - amount_of(r["CREDIT"], money_decimals));
 }
 
-// What an account, or one of its centres, had in each month that is over, against cash.
+// What an account, or one of its centres, had in each month, against cash. The last three months are left to
+// those who work at the company (work.script).
 void take_months(const row& r) {
   composite_account account{};
   const mlDMA cash = default_account(defaults::accounts::purchase_cash);
   if (!defaccount(r["ACCOUNT"].c_str(), &account) || !cash) fail("an account is missing: " + r["ACCOUNT"]);
   const std::vector<std::string> months = parted(r["AMOUNTS"], ';');
+  constexpr int own_work = 13 * 7, half_a_month = 15;
   std::uint16_t first = opening_day();
   for (const std::string& month : months) {
+    if (first + half_a_month + own_work > today()) break;
     const std::uint16_t next = days_of_period("M", first + 31, 0).first;
-    if (next > today()) break;
     const amount debit = amount_of(month, money_decimals);
     const posting_line lines[] = {
         {debit, account.account, {account.centres[0]}}, {-debit, cash}, {0, end_of_postings}};
