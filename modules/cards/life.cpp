@@ -441,7 +441,11 @@ int open_cards(const card_screen& own) {
     if (!(m.prompts[n] = pmtlbl(kind->fields[n].label))) return popscreen();
   show_record(m, asked);
   if (const PWS* parent = asking_task(); parent && task->saved_global_handover == to_add) {
-    const std::string typed = parent->edit_text;
+    std::string typed = parent->edit_text;
+    if (const std::size_t dot = typed.find('.'); kind->table == T_AUX && dot != typed.npos) {  // ITEM.NUMBER
+      occ_put_text2(0, pmtlbl("ITEM"), 1, typed.substr(0, dot).c_str());
+      typed.erase(0, typed.rfind('.') + 1);
+    }
     const bool is_number = typed.size() <= kind->longest_key && typed.find_first_of("*?/+.") == typed.npos;
     if (is_number) occ_put_text2(0, m.prompts[0], 1, typed.c_str());
   }

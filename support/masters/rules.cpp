@@ -202,6 +202,9 @@ card_result settle_mark(int db, const record_buffer* stored, record_buffer* r, r
     return refusal("Which item does it belong to?", "ITEM");
   if (const mlDMA centre = occ_value(r, inventoryaux::value::centre, 1); centre && !is_centre(db, centre))
     return refusal("This is no profit center.", "CENTER");
+  const record_ptr item(rcred(db, occ_value(r, inventoryaux::value::items, 1)));
+  if (!stored && item && fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::moved_by_amount)
+    put_bits(r, inventoryaux::fixed::flags, inventoryaux::flags::by_amount, true);
   if (!mark_in_use(r, nullptr)) return {};
   if (bits_changed(stored, r, inventoryaux::fixed::flags, kinds | inventoryaux::flags::by_amount))
     return refusal("Its kind can't change while it has stock on hand.", "KIND");

@@ -43,7 +43,7 @@ struct masters : testing::Test {
 TEST_F(masters, the_sample_company_is_whole_and_its_stock_is_in_its_books) {
   EXPECT_EQ(count("NAME"), 206);
   EXPECT_EQ(count("EMP"), 10);
-  EXPECT_EQ(count("INVENTORY"), 300);
+  EXPECT_EQ(count("INVENTORY"), 301);
   const master_kind& items = *master_kind_named("INVENTORY");
   amount stock = 0, booked = 0;
   for (mlDMA at = 0; (at = step_master(db, items, at, "", -1));)
@@ -183,7 +183,7 @@ TEST_F(masters, only_what_nothing_refers_to_is_deleted) {
     EXPECT_TRUE(of(c.screen, c.key).complete);
   }
   for (const char* kit : {"YARDKIT", "STARTER"}) EXPECT_EQ(remove("INVENTORY", kit), "");
-  EXPECT_EQ(count("INVENTORY"), 298);
+  EXPECT_EQ(count("INVENTORY"), 299);
   EXPECT_EQ(company.check(), "");
 }
 

@@ -173,7 +173,6 @@ TEST_F(invoice_entry, a_lowered_quantity_splits_its_line_where_the_company_says_
 TEST_F(invoice_entry, a_gift_certificate_is_sold_and_gives_no_more_than_it_has) {
   EXPECT_EQ(company.play(R"(open INVENTORYAUX
     enter G1 | Certificate 1 | L
-    click BYAMOUNT
     go ITEM
     enter GIFT
     press F10
