@@ -86,6 +86,7 @@ int drag_window();
 
 int load_sample_screen();
 int prompt_action();
+int place_prompt();
 int show_screen();
 int load_screen();
 int arrow_keys();
