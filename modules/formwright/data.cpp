@@ -301,6 +301,7 @@ static void check_data(int prompt, int line) {
   text = is_printed(prompt) || prompt == sort_data ? with_field_behind(s.lookup, text)
                                                    : with_decimals(prompt, line, text);
   data_words words = words_here(s);
+  if (prompt == item_data) words.totals = names_of_totals(definition_on_screen());
   translated t = translate(words, text);
   if (const std::string value = as_value(s, prompt, text, t.text); value != text) {
     text = value;
