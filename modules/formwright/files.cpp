@@ -106,6 +106,7 @@ void formwright2_display(const std::string& path) {
   show_amounts_with_point(d, s.lookup, s.database);
   rcclr(0);
   show_definition(d);
+  to_first_lines();
   declare_names(d, s.database);
   add_mode();
   put_screen_text(mode, 1, "Select:");
