@@ -192,21 +192,16 @@ std::string make_invoice(conversion& c) {
 
 // Building --------------------------------------------------------------------------------------------------
 
-// One entry takes the components out and brings the item in. `number` is that of the entry, which takes the
-// place of an earlier one; "": the next.
+constexpr char built[] = "Built: ";  // so begins the comment of an entry that builds something
+
+// One entry takes the components out and brings the item in. `number` is that of the entry; "": the next.
 std::string build_item(const std::string& code, amount count, const std::string& reference,
                        const std::string& number) {
   const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
   if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
-  if (!number.empty() && get::find_exact(T_JN, jn::index::number, number)) {
-    driven_screen before("IC", "jn");
-    before.put("NO", number);
-    if (!before.remove()) return "The earlier entry " + number + " stays.\n" + before.why();
-  }
-  if (count <= 0) return "";  // the order's line has been taken back
   driven_screen ic("IC", "jn");
   if (!number.empty()) ic.put("NO", number);
-  ic.put("CM", "Built: " + code + (reference.empty() ? "" : " for " + reference));
+  ic.put("CM", built + code + (reference.empty() ? "" : " for " + reference));
   int line = 0;
   for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {
     const amount quantity = scaled_product(
@@ -224,15 +219,46 @@ std::string build_item(const std::string& code, amount count, const std::string&
   return ic.file() ? "" : ic.why();
 }
 
+// What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
+std::vector<std::string> built_before(const conversion& c) {
+  const std::string begins = c.number + '-';
+  std::vector<std::string> numbers;
+  index_cursor entries(current_database(), jn::table, jn::index::number);
+  for (mlDMA at = entries.begins(begins.c_str()).first(); at; at = entries.next()) {
+    const record_ptr entry = get::read(T_JN, at);
+    const std::string number = text_in(entry.get(), jn::text::number);
+    if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
+        text_in(entry.get(), jn::text::comment).starts_with(built))
+      numbers.push_back(number);
+  }
+  return numbers;
+}
+
+// The order may have changed since, so that nothing of it is built any more. Cases go before the bouquets in
+// them.
+std::string take_apart(const conversion& c) {
+  std::vector<std::string> numbers = built_before(c);
+  std::ranges::sort(numbers, std::greater(), [](const std::string& n) { return std::pair(n.size(), n); });
+  for (const std::string& number : numbers) {
+    driven_screen before("IC", "jn");
+    before.put("NO", number);
+    if (!before.remove()) return "The earlier entry " + number + " stays.\n" + before.why();
+  }
+  return "";
+}
+
 std::string build_all(const conversion& c) {
+  if (const std::string why = take_apart(c); !why.empty()) return why;
   int n = 0;
   for (const auto* all : {&c.items, &c.cases})
-    for (const made_item& item : *all)
-      if (const std::string why = !item.has_recipe ? ""
-                                                   : build_item(item.code, item.count, c.number,
-                                                                c.number + "-" + std::to_string(++n));
-          !why.empty())
+    for (const made_item& item : *all) {
+      if (!item.has_recipe || item.count <= 0) continue;
+      std::string number;
+      do number = c.number + "-" + std::to_string(++n);
+      while (get::find_exact(T_JN, jn::index::number, number));  // somebody's own entry
+      if (const std::string why = build_item(item.code, item.count, c.number, number); !why.empty())
         return "The bouquets have not been built.\n" + why;
+    }
   return "";
 }
 
