@@ -259,7 +259,7 @@ static constexpr struct {
      "FOLDER",
      "the same after three months of ordinary work, as ./run makes it",
      make_worked_company,
-     {samples, 2}},
+     samples},
     {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check_file},
     {"--mend", "FILE",
      "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend_file},
