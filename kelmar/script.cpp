@@ -378,7 +378,8 @@ void set_today(const std::string& date) {
 
 void set_station(const std::string& code) {
   if (code.size() >= sizeof global.station_code) fail("station CODE");
-  call_on_main([=] { text_copy_max(global.station_code, from_utf8(code).c_str(), sizeof global.station_code - 1); });
+  call_on_main(
+      [=] { text_copy_max(global.station_code, from_utf8(code).c_str(), sizeof global.station_code - 1); });
 }
 
 void resize(const std::string& size) {

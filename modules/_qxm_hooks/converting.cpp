@@ -18,6 +18,7 @@
 #include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
+#include "tables/tj.h"
 
 namespace {
 
@@ -139,13 +140,23 @@ void read_order(conversion& c) {
 
 // The invoice -----------------------------------------------------------------------------------------------
 
-// That of the order which stands; the customer's number leads there.
+record_ptr if_standing(const conversion& c, mlDMA invoice) {
+  record_ptr r = get::read(T_INVOICE, invoice);
+  const bool stands = r && occ_value(r.get(), nv::value::order, 1) == c.address &&
+                      !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided);
+  return stands ? std::move(r) : nullptr;
+}
+
+// That of the order which stands. Mostly the customer's number leads there; he may have given none.
 record_ptr standing_invoice(const conversion& c) {
   index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::any_customers_order));
   for (mlDMA at = invoices.is(c.reference.c_str()).first(); at; at = invoices.next())
-    if (record_ptr r = get::read(T_INVOICE, at); r && occ_value(r.get(), nv::value::order, 1) == c.address &&
-                                                 !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided))
-      return r;
+    if (record_ptr r = if_standing(c, at)) return r;
+  index_cursor journal(current_database(), get::index_in(T_TJ, tj::index::kind));
+  journal.is(tj::kind::sales_invoice).is(occ_value(c.order.get(), ko::value::customer, 1));
+  journal.from(day_in(c.order.get(), ko::fixed::date));
+  for (mlDMA at = journal.first(); at; at = journal.next())
+    if (record_ptr r = if_standing(c, occ_value(get::read(T_TJ, at).get(), tj::value::document, 1))) return r;
   return nullptr;
 }
 
@@ -156,8 +167,10 @@ bool is_paid(const record_buffer* invoice) {
 void leave_out_others(driven_screen& nv, const conversion& c) {
   const record_ptr ship_to = get::read(T_NAME, occ_value(c.order.get(), ko::value::ship_to, 1));
   if (get::holds(text_in(ship_to.get(), name::text::name), "BRESKAN")) return;
-  for (int line = 1; line <= nv.lines("IN"); ++line)
-    if (!is_ours(c, line) && !nv.text("QS", line).empty()) nv.put("QS", "0", line);
+  for (int line = 1; line <= nv.lines("IN"); ++line)  // which lack those that have no quantity
+    if (const std::string grower = nv.text("#0", line);
+        !grower.empty() && grower != own_code() && !nv.text("QS", line).empty())
+      nv.put("QS", "0", line);
 }
 
 // Before anything is made. "": it can be.
@@ -445,6 +458,10 @@ int build_inventory() {
 
 int nursery_ko_to_nv_setup() {
   static std::atomic<bool> busy{false};  // one at a time in the station: they share its printers
+  if (own_code() == marketer) {
+    show_alert(alert::plain, "Only nurseries make their orders into invoices this way.");
+    return 0;
+  }
   conversion c;
   c.number = order_at_hand();
   c.address = get::find_exact(T_ORDER, ko::index::number, c.number);

@@ -68,7 +68,8 @@ expect BX:5 = 2)"),
 
 TEST_F(florist, goes_on_below_the_flowers_of_a_kit) {
   record_ptr meadow = lock_of(db, T_ITEM, address_of(T_ITEM, "MEADOW"));
-  put_flags(meadow.get(), inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock, true);
+  put_flags(meadow.get(), inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock,
+            true);
   ASSERT_TRUE(rcwrtd(db, meadow));
   EXPECT_EQ(company.play(R"(open NV
 enter GROVE
@@ -222,10 +223,11 @@ TEST_F(florist, minds_the_period_whatever_key_files_it) {
   add_clerk(may::file | may::edit | may::refile | may::void_document);
   set_period(db, today(), 0);
   put_setting(db, "LOCK PERIOD", "Y");
-  const std::string long_ago = "go DT\nenter 01152020\n", refused = told("Document date is outside current period"),
+  const std::string long_ago = "go DT\nenter 01152020\n",
+                    refused = told("Document date is outside current period"),
                     sale = "open NV\nenter GROVE\ngo IN:1\nenter ROSE-RED | 2 | 9.25\n";
-  EXPECT_EQ(company.play(sale + long_ago + "press F10\n" + refused + "expect @ = Add:\npress F11\n" + refused +
-                             "expect @ = Add:\nexpect NM = GROVE\npress F6\nclose\n" + sale +
+  EXPECT_EQ(company.play(sale + long_ago + "press F10\n" + refused + "expect @ = Add:\npress F11\n" +
+                             refused + "expect @ = Add:\nexpect NM = GROVE\npress F6\nclose\n" + sale +
                              "press F11\nexpect @ = Select:\n" + long_ago + "press F10\n" + refused +
                              "expect @ = Change:\npress F6",
                          "DANA"),

@@ -329,17 +329,26 @@ message has become invoice 1001
 // One line is deleted, one emptied, one gets another item: what was built for them goes.
 TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) {
   nursery_books changed, always;
-  ASSERT_EQ(changed.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN | 1 | CASE-ROM | 6 | MEADOW | 2 | "
+  ASSERT_EQ(changed.convert("go NM\nenter DESMOTEK | | 2 | CASE-SUN | 1 | CASE-ROM | 6 | MEADOW | 2 | "
                             "CASE-SUN | 1 | CASE-ROM"),
             "");
   ASSERT_EQ(changed.convert("go KO\nenter 2001\ngo QO:4\nenter 0 |\ngo IN:3\nenter SUNRISE\n"
                             "go IN:1\npress Ctrl+Delete"),
             "");
-  ASSERT_EQ(always.convert("go NM\nenter DESMOTEK | PO-5 | 1 | CASE-ROM | 6 | SUNRISE | 1 | CASE-ROM"), "");
+  ASSERT_EQ(always.convert("go NM\nenter DESMOTEK | | 1 | CASE-ROM | 6 | SUNRISE | 1 | CASE-ROM"), "");
   EXPECT_EQ(changed.stock(), always.stock());
   EXPECT_EQ(changed.worth_of_stock(), always.worth_of_stock());
   EXPECT_EQ(changed.accounts(), always.accounts());
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
+}
+
+// What another nursery ships stands on the order for information, mostly without a quantity.
+TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 0 | CARN-RED | 2 | CASE-SUN | 3 | CARN-WHT\n"
+                         "click Nurseries\ngo NU:1\nenter FASTLANE\ngo NU:3\nenter FASTLANE\nclick Order"),
+            "");
+  EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 168'00}}));
 }
 
 // The bill of lading has a printer of its own: a real one, behind a print service.

@@ -51,6 +51,12 @@ go IN:1
 enter ROSE-RED
 expect QO:1 = 36
 expect ND:1 = 36
+go #2:1
+enter 999999
+message too large
+answer
+expect #2:1 = 3
+expect QO:1 = 36
 expect OB = ANNA
 go #6:1
 enter 40X16X12
@@ -125,6 +131,9 @@ go NM
 enter GROVE
 go KO
 enter QX100
+press Ctrl+F12
+message Only nurseries
+answer
 press F10
 close
 open CR
