@@ -7,6 +7,7 @@
 #include "grnv.h"
 #include "modules/document/bound.h"
 #include "modules/document/labels.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "printers/printers.h"
@@ -280,10 +281,8 @@ void read_settings(invoice_block& m) {
 
 // Value added tax may have an account of its own.
 composite_account account_of_tax(const invoice_block& m) {
-  char number[100] = "";
-  composite_account a;
-  for (const char* keyword : {"VATGL", "GSTGL"})
-    if (!a.account && get_setting(nullptr, 0, keyword, number)) defaccount(number, &a);
+  composite_account a = account_in_setting("VATGL");
+  if (!a.account) a = account_in_setting("GSTGL");
   return a.account ? a : company_account(m, defaults::accounts::sales_tax);
 }
 

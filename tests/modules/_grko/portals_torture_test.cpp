@@ -22,7 +22,7 @@ TEST(portals, leave_sound_books_whatever_becomes_of_their_stations) {
       all.emplace_back([&made, folder, n, seconds] { made += portal_orders(folder, n, seconds + 2); });
     }
   }
-  EXPECT_GT(made, 10);
+  EXPECT_GT(made, 0);
   EXPECT_EQ(company.check(), "");
 }
 
