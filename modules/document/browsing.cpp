@@ -268,7 +268,7 @@ void set_up_list(const document_block& b, pick_list& list) {
   }
 }
 
-// Those behind the one that was found last. Typing finds a document's number.
+// Those behind the one that was found last, or all when it was the last. Typing finds a document's number.
 void pick_from_index(document_block& b, pick_list& list) {
   const index_handle index = browsed_index(b);
   key_range::element found_last;
@@ -279,15 +279,17 @@ void pick_from_index(document_block& b, pick_list& list) {
   const auto add_row = [&](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back({.value = head_of(r)->address, .cells = b.kind->row(b, r)});
   };
+  pick_source source{b.database,
+                     {{.index = index,
+                       .takes_key = wanted ? leads_to(*wanted, index) : nullptr,
+                       .takes = takes,
+                       .behind = from_start ? nullptr : &found_last,
+                       .number = b.kind->browsing.leading}},
+                     add_row,
+                     {table_of(b).index[number_index]}};
+  if (!from_start && !has_rows(source)) source.runs[0].behind = nullptr;
   set_up_list(b, list);
-  picklist_walk(&list, {b.database,
-                        {{.index = index,
-                          .takes_key = wanted ? leads_to(*wanted, index) : nullptr,
-                          .takes = takes,
-                          .behind = from_start ? nullptr : &found_last,
-                          .number = b.kind->browsing.leading}},
-                        add_row,
-                        {table_of(b).index[number_index]}});
+  picklist_walk(&list, source);
   if (list.flags & pick_flag::complete) list.flags |= pick_flag::still_valid;
 }
 

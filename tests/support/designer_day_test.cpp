@@ -266,6 +266,10 @@ go LABEL:4
 press Ctrl+Delete
 go LABEL:3
 press Ctrl+Delete
+go LABEL:3
+enter Name | ~
+expect PROW:3 = 275
+expect PWIDTH:3 = 240
 click Select
 go FDATA:2
 enter DATE OF NV
