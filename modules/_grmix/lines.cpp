@@ -183,6 +183,11 @@ void follow_line_event(const blend_block& m) {
   for (const blend_side* at : {&m.from, &m.to})
     if (current->group_head == task->entry(at->item)->group_head)
       follow_line_command(m, *at, task->curline, deletes);
+  for (const field worked : {m.work.start, m.work.task_time})
+    if (deletes && worked && current->group_head == task->entry(worked)->group_head) {
+      worked.put("", task->curline);
+      renew_hours(m.work);
+    }
 }
 
 int line_field() {
