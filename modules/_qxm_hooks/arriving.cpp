@@ -139,8 +139,11 @@ std::string file_sales_order(const exchange_record& r) {
   const int before = ko.lines("IN");
   for (int line = 1; line <= r.count(sent_order::descriptions) || line <= r.count(sent_order::items); ++line)
     fill_line(ko, r, line);
-  for (int line = r.count(sent_order::items) + 1; line <= before; ++line)
-    for (const char* label : {"IN", "DS", "QO", "UP"}) ko.put(label, "", line);
+  for (int line = r.count(sent_order::items) + 1; line <= before; ++line) {
+    for (const char* label : {"IN", "DS", "QO", "UP", "AC"}) ko.put(label, "", line);
+    for (const char* label : {"ND", "PC", "TX"}) ko.put_quietly(label, "", line);
+    for (const firm_column& c : firm_columns) ko.put_linked(c.label, "", 0, line);
+  }
   return ko.file() ? "" : ko.why();
 }
 
