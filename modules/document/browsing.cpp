@@ -182,8 +182,8 @@ void enter_own_part(document_block& b, index_handle index, bool back) {
   put_key_number(b.seek.browse_key, index, 1, b.kind->browsing.leading + back);
 }
 
-// Nothing: the user doesn't look for names.
-std::optional<documents> documents_of_sought_names(document_block& b) {
+// Nothing: the user doesn't look for names, or for those of very many documents.
+std::optional<documents> documents_of_sought_names(document_block& b, std::size_t most) {
   const auto is_sought = [&](mlDMA name) {
     keys_compare(&b.seek, seek_mode::begin);
     while (const int prompt = keys_group(&b.seek))
@@ -191,7 +191,7 @@ std::optional<documents> documents_of_sought_names(document_block& b) {
         return !seek_status::rejects(compare_name(b, name));
     return true;
   };
-  return b.seek.key_count ? documents_by_name(b, is_sought) : std::nullopt;
+  return b.seek.key_count ? documents_by_name(b, is_sought, most) : std::nullopt;
 }
 
 key_range::key_test leads_to(const documents& wanted, index_handle index) {
@@ -228,7 +228,7 @@ record_ptr step_to_match(document_block& b, bool back, bool browsing) {
   std::optional<documents> wanted;
   if (index) enter_own_part(b, index, back);
   for (int passed = 0; index; ++passed) {
-    if (passed == near) wanted = documents_of_sought_names(b);
+    if (passed == near) wanted = documents_of_sought_names(b, SIZE_MAX);
     const mlDMA address = wanted ? step_among(b, *wanted, index, back) : step(b, index, back);
     if (!address || ctrlc() || leads_elsewhere(b, index, b.seek.browse_key)) break;
     record_ptr r = read_of(b.database, b.kind->table, address);
@@ -274,7 +274,9 @@ void pick_from_index(document_block& b, pick_list& list) {
   key_range::element found_last;
   std::memcpy(found_last.data(), b.seek.browse_key, found_last.size());
   const bool from_start = found_last == key_range::element{};
-  const std::optional<documents> wanted = documents_of_sought_names(b);
+  // Of a customer who has more, the first rows come sooner without.
+  constexpr std::size_t few = 1000;
+  const std::optional<documents> wanted = documents_of_sought_names(b, few);
   const auto takes = [&](record_buffer* r) { return is_found(b, r, true); };
   const auto add_row = [&](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back({.value = head_of(r)->address, .cells = b.kind->row(b, r)});

@@ -9,7 +9,7 @@
 #include "tables/tj.h"
 
 std::optional<documents> documents_by_name(const document_block& b,
-                                           const std::function<bool(mlDMA name)>& takes) {
+                                           const std::function<bool(mlDMA name)>& takes, std::size_t most) {
   const index_handle by_kind = get_global_record()->tables[T_TJ][b.database].index[tj::index::kind];
   // What isn't in the books has no name, and the records of a companion name that.
   if (!by_kind || b.kind->entry || takes(0)) return std::nullopt;
@@ -20,9 +20,10 @@ std::optional<documents> documents_by_name(const document_block& b,
     const auto kind = get::number_in_key(by_kind, names.key, kind_segment);
     const auto name = get::number_in_key(by_kind, names.key, name_segment);
     if (takes(name))
-      for (mlDMA posted = own.is(kind).is(name).first(); posted; posted = own.next())
+      for (mlDMA posted = own.is(kind).is(name).first(); posted && found.size() <= most; posted = own.next())
         if (const record_ptr journal = read_of(b.database, T_TJ, posted))
           found.insert(occ_value(journal.get(), tj::value::document, 1));
+    if (found.size() > most) return std::nullopt;
     constexpr int next_address = 2;  // they are even
     at = names.is(kind).from(name + next_address).first();
     if (!at) at = names.from(kind + 1).first();

@@ -8,6 +8,7 @@
 // Addresses. Those of other tables are among them.
 using documents = std::unordered_set<mlDMA>;
 
-// What was posted to the names that `takes` accepts. Nothing: the journal can't tell all of it.
+// What was posted to the names that `takes` accepts. Nothing: the journal can't tell all of it, or it is more
+// than `most`.
 std::optional<documents> documents_by_name(const document_block&,
-                                           const std::function<bool(mlDMA name)>& takes);
+                                           const std::function<bool(mlDMA name)>& takes, std::size_t most);
