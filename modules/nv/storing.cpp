@@ -198,7 +198,7 @@ static crediting crediting_by(const filing& f, const invoice_amounts& a) {
           .is_credit = has_memo_terms(m),
           .named = m.own.credited ? m.own.credited.in(screen).link()
                                   : occ_value(f.old_record.get(), nv::value::credited, 1),
-          .total = a.cash + a.on_account};
+          .credit = m.terms.flags & terms_flag::layaway ? 0 : -a.on_account};
 }
 
 bool store_invoice(filing& f) {

@@ -80,8 +80,8 @@ struct month : invoice {
     return invoice && !sales_clerk::is(invoice, nv::flags::voided | nv::flags::as_ordered);
   }
 
-  // What was charged, less what was paid of it. A memo is part of what its invoice shows as paid, even where
-  // the customer got the money back.
+  // What was charged, less what was paid of it. What a memo takes off the account, its invoice shows as paid,
+  // also while that is a layaway.
   amount open_invoices() const {
     amount open = -paid_on_account(T_CR, "1100", -1);
     for (const mlDMA at : all(T_INVOICE)) {
@@ -89,13 +89,11 @@ struct month : invoice {
       if (!counts(r.get()))  // its receipts stay, to the customer's credit
         open += posted(r.get(), nv::text::cash_posting) - fixed_int(r.get(), nv::fixed::paid);
       if (!counts(r.get())) continue;
-      const amount owed = posted(r.get(), nv::text::account_posting),
-                   cash = posted(r.get(), nv::text::cash_posting);
-      const record_ptr credited = read_of(db, T_INVOICE, occ_value(r.get(), nv::value::credited, 1));
-      if (!sales_clerk::is(r.get(), nv::flags::credit_memo) || !credited)
-        open += owed + cash - fixed_int(r.get(), nv::fixed::paid);
-      else
-        open += counts(credited.get()) ? -cash : owed;
+      if (sales_clerk::is(r.get(), nv::flags::credit_memo) &&
+          read_of(db, T_INVOICE, occ_value(r.get(), nv::value::credited, 1)))
+        continue;
+      open += posted(r.get(), nv::text::account_posting) + posted(r.get(), nv::text::cash_posting) -
+              fixed_int(r.get(), nv::fixed::paid);
     }
     return open;
   }
