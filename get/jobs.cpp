@@ -1,5 +1,6 @@
 #include "jobs.h"
 
+#include "alerts/texts.h"
 #include "dataset/dataset.h"
 #include "row_list.h"
 #include "tables/job.h"
@@ -122,13 +123,21 @@ mlDMA find_job(std::string& text, std::uint32_t flags) {
       }
     return matches;
   };
-  const auto offer = [&](const std::string& key) { return pick_job(key + ',' + behind(text, ','), flags); };
+  bool offered = false;
+  const auto offer = [&](const std::string& key) {
+    offered = true;
+    return pick_job(before(key, ',') + ',' + behind(text, ','), flags);
+  };
   mlDMA found = 0;
   if (flags & look_up::direct || !has_wildcard(text))
     found = search_widening(cut(before(text, ','), 99), flags, count, offer);
   else if (!escapes(current_pws()))
-    found = pick_job(text, flags);
-  if (found) text = number_of(T_JOB, found);
+    found = offer(text);
+  if (found)
+    text = number_of(T_JOB, found);
+  else if (!offered && !(flags & look_up::give_up) && may_ask_to_add(current_pws()) &&
+           !escapes(current_pws()))
+    show_alert(alert::refusal, ("Job " + text + " not found").c_str());
   return found;
 }
 

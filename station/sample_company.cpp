@@ -200,6 +200,7 @@ void take_cleaning_charge(const row& r) {
 }
 
 void take_work(const row& r) { add_to_seed_list("TL", r["TASK"] + "|" + r["COST"]); }
+void take_kind_of_sheet(const row& r) { add_to_seed_list("TY", r["KIND"]); }
 
 // Those that hold for all employees.
 void take_wage_code(const row& r) {
@@ -329,16 +330,18 @@ void take_balance(const row& r) {
                amount_of(r["DEBIT"], money_decimals) - amount_of(r["CREDIT"], money_decimals));
 }
 
-// What an account, or one of its centres, had in each month that is over, against cash.
+// What an account, or one of its centres, had in each month, against cash. The last three months are left to
+// those who work at the company (work.script).
 void take_months(const row& r) {
   composite_account account{};
   const mlDMA cash = default_account(defaults::accounts::purchase_cash);
   if (!defaccount(r["ACCOUNT"].c_str(), &account) || !cash) fail("an account is missing: " + r["ACCOUNT"]);
   const std::vector<std::string> months = parted(r["AMOUNTS"], ';');
+  constexpr int own_work = 13 * 7, half_a_month = 15;
   std::uint16_t first = opening_day();
   for (const std::string& month : months) {
+    if (first + half_a_month + own_work > today()) break;
     const std::uint16_t next = days_of_period("M", first + 31, 0).first;
-    if (next > today()) break;
     const amount debit = amount_of(month, money_decimals);
     const posting_line lines[] = {
         {debit, account.account, {account.centres[0]}}, {-debit, cash}, {0, end_of_postings}};
@@ -394,6 +397,7 @@ constexpr struct section {
                 {"series", "MODULE|KEY|NEXT|KIND", take_series},
                 {"cleaning charges", "SPECIE|CHARGE|NAME|UNIT|RATE|PER|TYPES|LOTS|ACCOUNT", take_cleaning_charge},
                 {"work", "TASK|COST", take_work},
+                {"kinds of sheets", "KIND", take_kind_of_sheet},
                 {"wage codes", "CODE|NAME|RATE", take_wage_code},
                 {"tax places", "NAME|STATE|CITY|RATE|ACCOUNT", take_tax_place},
                 {"exchange rates", "CURRENCY|RATE", take_exchange_rate},

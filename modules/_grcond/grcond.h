@@ -47,7 +47,7 @@ struct sheet_block : document_block {
   refusal item_refused, account_refused;
   std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
   bool makes_lots;               // the user's answer: TO lines without a lot get that of the first FROM line
-  char type_list[1000];          // what the field of process types offers, as it was defined
+  char kinds[4000];              // the company's own, that the field Kind offers
   source_answers* answers;
 };
 inline sheet_block& sheet_of(document_block& b) { return static_cast<sheet_block&>(b); }
@@ -63,6 +63,7 @@ inline sheet_fields& side_of(sheet_block& m, field f) {  // on which side the fi
 }
 
 // head.cpp
+void offer_kinds(const sheet_block&);
 int types_field();
 int number_field();
 int name_field();

@@ -58,20 +58,25 @@ std::string completed(std::string types) {
   return is_made_of ? add_codes(types, "K") : types;
 }
 
-// One firm's list of kinds has some for organic seed only.
-void renew_kinds(const sheet_block& m) {
-  const field kinds = labelled("TY");
-  if (!kinds || !is_firm("MIRVAL")) return;
-  std::string list;
-  for (std::string item : get::split(m.type_list, '\xFE')) {
-    const std::size_t mark = get::upper(item).find("[ORG]");
-    const bool always = item.size() == 1 || (has_type(m, "ORG") && item.starts_with(';'));
-    if (!always && (mark != item.npos) != has_type(m, "ORG")) continue;
-    list += (list.empty() ? "" : "\xFE") + item.substr(0, mark);
-  }
-  redefine(kinds, screen::text::default_text, list);
+// One firm's list of kinds has some for organic seed only, which end with [ORG].
+bool is_offered(const sheet_block& m, const std::string& kind) {
+  const bool always = kind.size() == 1 || (has_type(m, "ORG") && kind.starts_with(';'));
+  return always || get::holds(kind, "[ORG]") == has_type(m, "ORG");
 }
 
+}
+
+void offer_kinds(const sheet_block& m) {
+  const field at = labelled("TY");
+  if (!at) return;
+  const bool is_told_apart = is_firm("MIRVAL");
+  std::string list;
+  for (const std::string& kind : get::split(m.kinds, '\xFE')) {
+    if (kind.empty() || (is_told_apart && !is_offered(m, kind))) continue;
+    const std::size_t mark = is_told_apart ? get::upper(kind).find("[ORG]") : kind.npos;
+    list += (list.empty() ? "" : "\xFE") + kind.substr(0, mark);
+  }
+  redefine(at, screen::text::default_text, list);
 }
 
 std::uint32_t letters_of(const sheet_block& m) {
@@ -94,7 +99,7 @@ int types_field() {
   if (m.at.description.empty()) m.at.description.put(described(m));
   if (is_firm("KESTOVARN") && !m.stored_loaded && has_type(m, "2,8,I"))
     m.at.flags.put(add_codes(m.at.flags.text(), "3"));
-  renew_kinds(m);
+  offer_kinds(m);
   if (has_type(m, "K") && !had("K")) spread_costs(m);
   if (!m.doc_address) forget_charges(m);
   offer_charges(m);

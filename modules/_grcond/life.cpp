@@ -219,8 +219,8 @@ void started(document_block& b) {
   if (m.screen->mode == receiving) m.charge.account = {};
   m.stock_account = company_account(m, defaults::accounts::inventory);
   m.adjustment_account = company_account(m, defaults::accounts::cost_variance);
-  if (const field kinds = labelled("TY"))
-    text_copy_max(m.type_list, defined(kinds, screen::text::default_text).c_str(), sizeof m.type_list - 1);
+  get_module_list(m.database, "process", "TY", 0, nullptr, m.kinds, sizeof m.kinds - 1);
+  offer_kinds(m);
   m.answers = new source_answers;
 }
 

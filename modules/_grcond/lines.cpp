@@ -281,6 +281,7 @@ int item_field() {
   const bool refused_before =
       m.item_refused.where == at.item && m.item_refused.where && m.item_refused.line == line;
   if (!m.screen || current_pws()->reqevent == field_event::delete_line) return 0;
+  if (&at == &m.to && line > 1) repeat_last(at.item.text(line - 1).c_str());
   if (is_abandoned()) {
     if (was_edited() && !at.item.link(line)) m.item_refused = {at.item, line};
     return 0;

@@ -228,6 +228,12 @@ const char* refuses(const document_block& b, const record_buffer* order, bool) {
              : nullptr;
 }
 
+// The screen of quotations has nothing else. That of orders has all of them.
+const char* shown_on(const document_block& b, const record_buffer* order) {
+  const bool quotes = flags_from_text(occ_text(order, text::status, 1)) & status::quotation;
+  return b.screen->mode == for_quotations && !quotes ? "KO" : nullptr;
+}
+
 std::vector<std::string> row(const document_block& b, record_buffer* order) {
   const record_ptr customer = read_of(b.database, T_NAME, occ_value(order, value::customer, 1));
   return {short_date(day_in(order, fixed::date)), text_in(order, text::number),
@@ -279,6 +285,7 @@ constexpr document seed_order_document{
     .check = check_order,
     .row = row,
     .refuses = refuses,
+    .shown_on = shown_on,
     .totals = add_up_order,
     .copied = copied,
     .closing = closing,

@@ -224,17 +224,21 @@ constexpr int told_columns[] = {l::weed,
                                 l::seeding_rate,
                                 l::untested};
 
-// In one line of a sheet
+constexpr char is_blended[] = "BLN";  // among the codes of a lot's status
+
+// In one line of a sheet. Of the status only that one code: users change the others every day.
 std::string told_by(const record_buffer* lot) {
   std::string all;
   for (const int column : told_columns) all += std::string(occ_text(lot, column, 0)) + between_columns;
   std::ranges::replace(all, '\xFF', between_lines);
-  return all;
+  return all + (list_shares_item(occ_text(lot, l::status, 1), is_blended) ? is_blended : "");
 }
 
 bool take_told_back(record_buffer* lot, const std::string& kept) {
   if (kept.empty() || told_by(lot) != get::behind(kept, before_after)) return false;
   std::string all = get::before(kept, before_after);
+  if (!all.ends_with(is_blended))
+    occ_put_text2(lot, l::status, 1, without_codes(text_in(lot, l::status), is_blended).c_str());
   std::ranges::replace(all, between_lines, '\xFF');
   for (const int column : told_columns) {
     const std::size_t end = all.find(between_columns);
@@ -304,7 +308,7 @@ std::string describe(record_buffer* r, const stored_blend& b, int n, bool with_w
       give_tests(r, mixed(b.tests(n), old, old_share), day_in(b.sheet, process::fixed::date));
   if (with_weeds && !is_firm("TOLVANEX")) mix_found(r, b, old_share);
   put_components(r, b);
-  occ_put_text2(r, l::status, 1, add_codes(text_in(r, l::status), "BLN").c_str());
+  occ_put_text2(r, l::status, 1, add_codes(text_in(r, l::status), is_blended).c_str());
   return given;
 }
 

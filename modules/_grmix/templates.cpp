@@ -67,6 +67,13 @@ void take_lines(const blend_block& m, const record_buffer* sheet) {
   if (!finished.empty() && !m.to.item.link()) take_line(m, m.to, sheet, finished[0], 1);
   const bool keeps = !text_in(sheet, text::shares_locked).empty();
   m.at.shares_kept.put(keeps ? ticked : "");
+  // Blends have taken their part off a bill: unless its shares are kept, they are those of what is left.
+  std::vector<blend_part> left = parts_of(m.from);
+  const bool is_bill = fixed_int(sheet, process::fixed::flags) & process::flags::bill_of_materials;
+  if (is_bill && !keeps && blended(left).pounds != 0) {
+    share_out(left);
+    put_shares(m.from, left);
+  }
   renew_blend(m);
   amount shares = 0;
   for (int line = m.from.lines(); line; --line) shares += m.from.share.number(line);

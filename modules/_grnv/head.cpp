@@ -1,6 +1,7 @@
 // The head of an invoice: its dates, the customer and the other names, and the flag letters.
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
+#include "get/boxes.h"
 #include "grnv.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
@@ -238,10 +239,10 @@ int name_field() {
 static void fill_block(field block, const record_buffer* who) {
   if (!who || block.lines()) return;
   std::string place = text_in(who, name::text::city);
-  for (const auto& [field, lead] :
-       {std::pair{name::text::state, ", "}, {name::text::postal_code, " "}, {name::text::country, ", "}})
-    if (const std::string part = text_in(who, field); !part.empty())
-      place += (place.empty() ? "" : lead) + part;
+  for (const auto& [part, lead] : {std::pair{text_in(who, name::text::state), ", "},
+                                   {get::postal_code_of(who), " "},
+                                   {text_in(who, name::text::country), ", "}})
+    if (!part.empty()) place += (place.empty() ? "" : lead) + part;
   int line = 0;
   for (const std::string& part : {text_in(who, name::text::name), text_in(who, name::text::address), place})
     if (!part.empty()) block.put(part, ++line);

@@ -71,6 +71,7 @@ void put_cost_accounts(const invoice_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   if (!m.own.cost_account.link(line)) m.own.cost_account.put_account(cost_account_of(m, goods), line);
   if (!m.own.stock_account.link(line)) m.own.stock_account.put_account(stock_account_of(m, goods), line);
+  if (is_firm("KESTOVARN")) take_centres(m.own.cost_account, m.at.account.account(line), line);
 }
 
 // Terms -----------------------------------------------------------------------------------------------------

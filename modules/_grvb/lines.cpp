@@ -10,6 +10,7 @@
 #include "grkit/pure_seed.h"
 #include "grvb.h"
 #include "seedstock/picking.h"
+#include "seedstock/varieties.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
@@ -178,13 +179,7 @@ int quantity_field() {
 }
 
 void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
-  constexpr std::pair<const char*, const char*> classes[] = {
-      {"FOU", "Foundation"},  {"BRE", "Breeder"},    {"STK", "Seedstock"}, {"CRT", "Certified"},
-      {"UNC", "Uncertified"}, {"REG", "Registered"}, {"SOD", "Sod"}};
-  if (!goods.is_lot() || !m.own.seed_class.empty(line)) return;
-  const std::string status = goods.text(lot::text::status);
-  for (const auto& [code, word] : classes)
-    if (list_shares_item(status.c_str(), code)) return m.own.seed_class.put(word, line);
+  if (m.own.seed_class.empty(line)) m.own.seed_class.put(seed_class_of(goods), line);
 }
 
 static bool has_right_account(bill_block& m, int line) {

@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "forex/forex.h"
+#include "get/boxes.h"
 #include "get/common.h"
 #include "key_codes.h"
 #include "keyin/keyin_block.h"
@@ -329,7 +330,7 @@ static std::string joined(const std::string& a, const char* between, const std::
 std::string address_line(const record_buffer* r) {
   const auto part = [&](int field) { return text_in(r, field); };
   const std::string place = joined(joined(part(name::text::city), " ", part(name::text::state)), " ",
-                                   part(name::text::postal_code));
+                                   get::postal_code_of(r));
   return joined(joined(part(name::text::name), ", ", part(name::text::address)), ", ", place);
 }
 

@@ -103,9 +103,10 @@ bool store_job(filing& f) {
 bool confirm_delete(document_block& base) {
   job_block& b = job_of(base);
   b.deletes_sub_jobs = false;
-  if (!ask_yes_no(message::plain, has_activity(b.database, b.doc_address)
-                                      ? "This job has activity and should not be deleted! Delete anyway"
-                                      : "Delete this record"))
+  const bool active = has_activity(b.database, b.doc_address);
+  if (!ask_yes_no(
+          active ? message::caution : message::plain,
+          active ? "This job has activity and should not be deleted! Delete anyway" : "Delete this record"))
     return false;
   if (!occ_count_values(b.working_record, value::sub_jobs)) return true;
   b.deletes_sub_jobs = ask_yes_no(message::plain, "This job has sub-jobs. Delete all sub-jobs too");

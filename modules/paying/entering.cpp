@@ -160,6 +160,32 @@ static int centre_field() {
   return 0;
 }
 
+// What one line of the wages gets, the first other line loses that wasn't typed by hand.
+static void balance_shares(const pay_block& b, int line) {
+  const field share = b.at.share, by_hand = b.at.by_hand;
+  by_hand.put("1", line);
+  amount left = check_on_screen(b).sums.gross;
+  for (int n = 1; n <= share.lines(); ++n) left -= share.number(n);
+  int other = 1;
+  while (other == line || (other <= share.lines() && !by_hand.empty(other))) ++other;
+  if (!left) return;
+  if (other > share.lines()) b.at.account.put_account(b.at.account.account(1), other);
+  share.put_number(share.number(other) + left, other);
+}
+
+// An account without an amount bears the wage line of its own number: so overtime in the second line goes to
+// the second account.
+static void propose_share(const pay_block& b, int line) {
+  b.at.by_hand.put("1", line);
+  if (b.at.share.number(line)) return;
+  const std::vector<wage_line> wages = check_on_screen(b).wages;
+  const wage_line beside = line <= static_cast<int>(wages.size()) ? wages[line - 1] : wage_line{};
+  const bool is_prepaid = beside.kind & pay_kind::prepaid;
+  b.at.share.put_number(is_prepaid ? 0 : beside.pay(), line);
+  balance_shares(b, line);
+  if (is_prepaid) show_alert(alert::plain, "Prepaid wages can't be disbursed on paycheck");
+}
+
 int account_field() {
   pay_block& b = pay_screen();
   if (b.at.centre.is_current()) return centre_field();
@@ -168,27 +194,18 @@ int account_field() {
   composite_account a;
   if (!look_up_account(b, b.refused, look_up::empty_ok, a)) return 0;
   at.put_account(a, line);
-  if (at == b.at.account && a.account && line > 1) b.at.by_hand.put("1", line);
-  if (at == b.at.account && a.account && b.at.share.empty(line)) b.at.share.put_number(0, line);
+  if (at != b.at.account || !a.account) return 0;
+  if (line > 1)
+    propose_share(b, line);
+  else if (b.at.share.empty(line))
+    b.at.share.put_number(0, line);
   return 0;
 }
 
-// What one line of the wages gets, the first other line loses that wasn't typed by hand.
 int share_field() {
   pay_block& b = pay_screen();
-  const int line = current_line();
   if (!check_changed(b)) return 0;
-  const field share = b.at.share, by_hand = b.at.by_hand;
-  by_hand.put("1", line);
-  const amount gross = check_on_screen(b).sums.gross;
-  amount left = gross;
-  for (int n = 1; n <= share.lines(); ++n) left -= share.number(n);
-  int other = 1;
-  while (other == line || (other <= share.lines() && !by_hand.empty(other))) ++other;
-  if (left) {
-    if (other > share.lines()) b.at.account.put_account(b.at.account.account(1), other);
-    share.put_number(share.number(other) + left, other);
-  }
+  balance_shares(b, current_line());
   total_check(b);
   return 0;
 }

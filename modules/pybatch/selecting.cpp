@@ -29,9 +29,9 @@ struct selection {
   const bool with_zero_pay = setting_is_on("PYBATCH_INCLUDE_ZERO_GROSS");
   without_ticket salaried = without_ticket::asks;
   std::vector<std::string> left_out = {}, negative = {};
-  bool failed = false;
+  bool failed = false, some_are_paid = false;
 
-  bool is_wanted(const record_buffer* employee) const;
+  bool is_wanted(const record_buffer* employee);
   void pay(mlDMA employee);
   bool pay_once(const due_employee&, mlDMA ticket, bool is_first);
   bool by_salary(const std::string& name);
@@ -41,7 +41,7 @@ bool same_text(const std::string& a, const std::string& b) {
   return !text_compare_nocase(a.c_str(), b.c_str());
 }
 
-bool selection::is_wanted(const record_buffer* employee) const {
+bool selection::is_wanted(const record_buffer* employee) {
   using text = emp::text;
   const auto fits = [&](const std::string& wanted, int field) {
     return wanted.empty() || same_text(text_in(employee, field).substr(0, wanted.size()), wanted);
@@ -49,7 +49,6 @@ bool selection::is_wanted(const record_buffer* employee) const {
   const bool own_only = get::global.option_flags & option_bit::own_employees_only;
   if (own_only && !user_may_access(head_of(employee)->address)) return false;
   if (has_left(employee)) return false;
-  if (!b.rules.only_tickets && fixed_int(employee, emp::fixed::last_check) == day) return false;
   const std::string lives_in = text_in(employee, text::state);
   if (!state.empty() &&
       !same_text(lives_in.empty() ? company_text(b, defaults::settings::state) : lives_in, state))
@@ -57,8 +56,10 @@ bool selection::is_wanted(const record_buffer* employee) const {
   if (!fits(period, text::pay_period)) return false;
   if (!department.empty() && !same_text(text_in(employee, text::department), department)) return false;
   const bool deposited = way_of_payment(employee) == paid_by::direct_deposit;
-  if (deposits == "Y") return deposited;
-  return deposits != "N" || !deposited;
+  if (deposited ? deposits == "N" : deposits == "Y") return false;
+  const bool is_paid = !b.rules.only_tickets && fixed_int(employee, emp::fixed::last_check) == day;
+  some_are_paid |= is_paid;
+  return !is_paid;
 }
 
 bool selection::by_salary(const std::string& name) {
@@ -180,6 +181,9 @@ int select_employees() {
   if (b.list->count()) b.rows.name.go();
   tell_names("Left out:", chosen.left_out);
   tell_names("Correct these checks before you file:", chosen.negative);
-  if (!b.list->count() && chosen.left_out.empty()) show_alert(alert::plain, "Nobody is due a paycheck.");
+  if (!b.list->count() && chosen.left_out.empty())
+    show_alert(alert::plain, chosen.some_are_paid
+                                 ? "Nobody is due a paycheck: those of this date have been filed."
+                                 : "Nobody is due a paycheck.");
   return 0;
 }

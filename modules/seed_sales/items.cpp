@@ -49,10 +49,6 @@ void add_line_code(const seed_sale_block& m, const char* code, int line) {
 
 // The lot's tests and state ---------------------------------------------------------------------------------
 
-constexpr std::pair<const char*, const char*> seed_classes[] = {
-    {"FOU", "Foundation"},  {"BRE", "Breeder"},    {"STK", "Seedstock"}, {"CRT", "Certified"},
-    {"UNC", "Uncertified"}, {"REG", "Registered"}, {"SOD", "Sod"}};
-
 void fill_analysis(const seed_sale_block& m, const seed_goods& goods, int line) {
   const seed_sale_fields& at = m.at;
   if (const double seeds = seeds_per_pound(goods); seeds != 0)
@@ -78,9 +74,8 @@ void fill_analysis(const seed_sale_block& m, const seed_goods& goods, int line) 
   at.pls_share.put(whole(lot_pls_pct(goods)), line);
   char classes[200];
   text_copy_max(classes, at.seed_class.text(line).c_str(), sizeof classes - 1);
-  for (const auto& [code, name] : seed_classes)
-    if (list_shares_item(goods.text(lot::text::status).c_str(), code))
-      list_add_item(classes, sizeof classes - 1, name);
+  if (const std::string own = seed_class_of(goods); !own.empty())
+    list_add_item(classes, sizeof classes - 1, own.c_str());
   at.seed_class.put(classes, line);
 }
 

@@ -157,15 +157,15 @@ bool file_commissions() {
                     [&] { return put_module_setting(0, "inventory", "TX", 0, nullptr, list.c_str()) != 0; });
 }
 
-// What processing sheets offer: charges for cleaning, and work with what it costs
+// What processing sheets offer: charges for cleaning, work with what it costs, and the company's kinds of sheets
 
 const std::initializer_list<const char*> charge_columns = {"SPECIE", "CHARGE", "NAME", "UNIT",   "RATE",
                                                            "PER",    "TYPES",  "LOTS", "ACCOUNT"},
-                                         task_columns = {"TASK", "COST"};
+                                         task_columns = {"TASK", "COST"}, kind_columns = {"KIND"};
 constexpr struct {
   const char* key;
   const std::initializer_list<const char*>& columns;
-} seed_lists[] = {{"CD", charge_columns}, {"TL", task_columns}};
+} seed_lists[] = {{"CD", charge_columns}, {"TL", task_columns}, {"TY", kind_columns}};
 
 void show_seed_lists_in(record_buffer* screen) {
   for (const auto& [key, columns] : seed_lists) {
@@ -186,7 +186,8 @@ bool file_seed_lists() {
     if (!add_lines(seed_lists[n].columns, lists[n])) return false;
     if (lists[n].size() > longest_list) return refuse("There are too many lines.", at(*seed_lists[n].columns.begin()));
   }
-  return file_whole({"SPECIE", "CHARGE", "NAME", "UNIT", "RATE", "PER", "TYPES", "LOTS", "ACCOUNT", "TASK", "COST"},
+  return file_whole({"SPECIE", "CHARGE", "NAME", "UNIT", "RATE", "PER", "TYPES", "LOTS", "ACCOUNT", "TASK", "COST",
+                     "KIND"},
                     show_seed_lists_in, [&] {
                       return all_or_nothing(0, [&] {
                         for (std::size_t n = 0; n < std::size(seed_lists); ++n)

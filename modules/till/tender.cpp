@@ -2,6 +2,7 @@
 
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
+#include "get/boxes.h"
 #include "key_codes.h"
 #include "keyin/keyin_block.h"
 #include "screen/screen.h"
@@ -242,12 +243,10 @@ void name_in_box(const till_fields& at, const record_buffer* r) {
   const auto part = [&](int field, int line = 1) { return text_in(r, field, line); };
   std::vector<std::string> lines = {part(name::text::name), part(name::text::address)};
   if (!part(name::text::address, 2).empty()) lines.push_back(part(name::text::address, 2));
-  const std::string city = part(name::text::city), phone = part(name::text::phones);
+  const std::string city = part(name::text::city);
   lines.push_back(city.empty() ? ""
-                               : city + ", " + part(name::text::state) + " " + part(name::text::postal_code));
-  const bool only_digits = phone.size() == 10 && phone.find_first_not_of("0123456789") == phone.npos;
-  lines.push_back(only_digits ? "(" + phone.substr(0, 3) + ")" + phone.substr(3, 3) + "-" + phone.substr(6)
-                              : phone);
+                               : city + ", " + part(name::text::state) + " " + get::postal_code_of(r));
+  lines.push_back(get::phone_text(part(name::text::phones), "(", ")"));
   lines.resize(terms_line - 1);
   for (int line = 1; line < terms_line; ++line) at.name_box.put(lines[line - 1], line);
 }

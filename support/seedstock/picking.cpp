@@ -166,9 +166,18 @@ void seed_search::offer_lots() {
   found.lot = pick_lot(variety, asked, &found.place);
 }
 
-std::string only_place_of(mlDMA lot) {
+// The only place that it has; of several the one where most of it lies in the lot's own package.
+std::string main_place_of(mlDMA lot) {
   const seed_goods goods(lot, current_database());
-  return occ_count(goods.record(), lot::text::place) == 1 ? text_in(goods.record(), lot::text::place) : "";
+  const record_buffer* const r = goods.record();
+  const int places = occ_count(r, lot::text::place);
+  if (places < 2) return text_in(r, lot::text::place);
+  int main = 0;
+  for (int n = 1; n <= places; ++n)
+    if (same_package(SeparateHowpak(text_in(r, lot::text::place, n)).package, own_package(goods)) &&
+        (!main || number_in(r, lot::text::place_stock, n) > number_in(r, lot::text::place_stock, main)))
+      main = n;
+  return main ? text_in(r, lot::text::place, main) : "";
 }
 }
 
@@ -219,7 +228,7 @@ mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {
                               (s.found.lot ? "." + text_in(goods.record(), lot::text::number) : "");
     put_into_field(task, shown);
     set_edit_text(task, shown);
-    if (s.found.place.empty() && s.found.lot) s.found.place = only_place_of(s.found.lot);
+    if (s.found.place.empty() && s.found.lot) s.found.place = main_place_of(s.found.lot);
     set_status(lookup_bit::one_record);
   }
   choice = done ? s.found : seed_choice{};

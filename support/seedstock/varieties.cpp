@@ -61,6 +61,16 @@ std::string SeedBuildDescription(const record_buffer* variety) {
                               : category + " " + specie + ", " + name);
 }
 
+std::string seed_class_of(const seed_goods& lot) {
+  constexpr std::pair<const char*, const char*> classes[] = {
+      {"FOU", "Foundation"},  {"BRE", "Breeder"},    {"STK", "Seedstock"}, {"CRT", "Certified"},
+      {"UNC", "Uncertified"}, {"REG", "Registered"}, {"SOD", "Sod"}};
+  const std::string status = lot.is_lot() ? lot.text(lot::text::status) : "";
+  for (const auto& [code, word] : classes)
+    if (list_shares_item(status.c_str(), code)) return word;
+  return "";
+}
+
 bool CheckProhibited(mlDMA lot, mlDMA customer) {
   const record_ptr r(lot ? rcred(0, lot) : nullptr), person(customer ? rcred(0, customer) : nullptr);
   const std::string state = text_in(person.get(), name::text::state);

@@ -6,6 +6,9 @@
 // VARIETYFIRST and CATEGORYLAST want it.
 std::string SeedBuildDescription(const record_buffer* variety);
 
+// "Certified", by the status of the lot, or of the one it comes from. "": it has no class.
+std::string seed_class_of(const seed_goods& lot);
+
 // True, after a message, when the lot holds weeds that are prohibited in the customer's state (customer 0, or
 // one without a state: in any). The cursor stays then.
 bool CheckProhibited(mlDMA lot, mlDMA customer);

@@ -269,6 +269,7 @@ TEST_F(accounts, are_looked_up_part_by_part_and_held_to_the_rules) {
       {"1000+*", first_row, "1000+K1", "K1", "", account_look_up::class_jobs},
       {"1000+j,farm*", no_row, "1000!", "J2 J3"},
       {"1000+j4", no_row, "1000", "", "Job J4 is closed. Select a different job"},
+      {"1000+x", no_row, "1000!", "", "Job X not found"},
       {"2000", no_row, "2000!", "", "This account is non-postable"},
       {"2000", no_row, "2000", "", "", look_up::no_rules},
       {"3000", no_row, "3000!", "", "Profit/cost center required"},

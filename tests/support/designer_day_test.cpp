@@ -106,7 +106,7 @@ go SDATA:2
 enter SUM
 expect SCOL:2 = 59
 expect SMASK:2 = #,###,###^##
-click Next
+click Next one
 expect SNUMBER = 2
 go SKIND
 enter 2
@@ -115,10 +115,10 @@ enter All customers
 go SDATA:2
 enter SUM
 click Copy
-click Next
+click Next one
 click Paste
 expect SMASK:1 = All customers
-click Delete
+click Delete one
 expect SCOUNT = 2
 
 # Sorting, and words that are wrong

@@ -12,7 +12,7 @@ const keys first_row{key::enter}, second_row{key::down, key::enter}, no_row{key:
 
 struct seed_field : seed_books {
   PWS* task = current_pws();
-  mlDMA soy = 0, oats = 0, a = 0, b = 0;
+  mlDMA soy = 0, oats = 0, a = 0, b = 0, c = 0;
 
   void SetUp() override {
     seed_books::SetUp();
@@ -24,7 +24,10 @@ struct seed_field : seed_books {
     add_variety("OATS2");
     a = add_lot("A", soy);
     b = add_lot("B", soy, {{lot::text::status, "RJT"}});
-    std::vector<lot_move> now{{soy, a, 30 * one, {}, "50LB BAG:WH1"}, {soy, a, 20 * one, {}, "60LB BAG:WH2"}};
+    c = add_lot("C", soy, {{lot::text::package, "50LB BAG"}});
+    std::vector<lot_move> now{{soy, a, 30 * one, {}, "50LB BAG:WH1"}, {soy, a, 20 * one, {}, "60LB BAG:WH2"},
+                              {soy, c, 10 * one, {}, "50LB BAG:WH1"}, {soy, c, 20 * one, {}, "50LB BAG:WH2"},
+                              {soy, c, 90 * one, {}, "BULK:BIN 1"}};
     ASSERT_TRUE(post_lot_move(db, {}, {}, now));
   }
   void TearDown() override {
@@ -63,6 +66,7 @@ TEST_F(seed_field, finds_or_offers_varieties_and_lots) {
                {"oat", order, first_row, "OATS ", oats, 0},
                {"soyb", order, first_row, "SOY100 ", soy, 0},
                {"soy.a", order, no_row, "SOY100.A ", soy, a},
+               {"soy.c", sale, no_row, "SOY100.C 50LB BAG:WH2", soy, c},
                {"soy100.b", sale, no_row, "SOY100.B ", soy, b},
                {"soy", sale, second_row, "SOY100.A 60LB BAG:WH2", soy, a},
                {"soy", sale, no_row, "SOY100 ", soy, 0},

@@ -155,6 +155,18 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_plant, repeats_the_lot_above_for_another_package) {
+  EXPECT_EQ(company.play("open PROCESS\ngo IT:1\nenter ALF301.A26 | 100\nexpect at IT:2\ntype +\n"
+                         "expect IT:2 = ALF301.A26"),
+            "");
+}
+
+TEST_F(seed_plant, offers_the_companys_own_kinds_of_sheets) {
+  EXPECT_EQ(company.play("open SEEDLISTS\ngo KIND:4\nenter RW; - rewashed\npress F10\nexpect menu\n"
+                         "open PROCESS\nclick Work\ngo TY\npress Ctrl+Down\ntype RW\npress Enter\nexpect TY = RW"),
+            "");
+}
+
 // What was deleted adds nothing to what comes out, nor does a refused item hold the sheet. Lots don't list
 // voided sheets.
 TEST_F(seed_plant, costs_follow_deleted_lines) {

@@ -71,6 +71,15 @@ TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_
       "");
 }
 
+TEST_F(seed_desk, keeps_orders_off_the_screen_of_quotations) {
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen QUOTE\n"
+                         "enter LINDEN\ngo OQ:1\nenter 3 | CRN4210\npress F10\nexpect NA empty\npress F9\n"
+                         "open KO\nenter RUSK\ngo OQ:1\nenter 5 | CRN4210\npress F10\nexpect NA empty\n"
+                         "press F9\nopen QUOTE\npress F3\nexpect NA = LINDEN\npress F3\nmessage At end of file\n"
+                         "answer\ngo ON\nenter 26001\nexpect screen KO\nexpect NA = RUSK"),
+            "");
+}
+
 // An invoice has the same check.
 TEST_F(seed_desk, files_no_order_for_a_day_that_there_is_none) {
   for (const char* screen : {"open KO\nenter LINDEN\ngo SD\n", "open NV\nenter LINDEN\ngo DT\n"})

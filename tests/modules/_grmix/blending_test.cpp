@@ -14,22 +14,33 @@ namespace {
 struct blender : testing::Test {
   sample_company company{"seed"};
 
+  template <class Read>
+  auto with_lot(const std::string& variety_and_lot, const Read& read) {
+    const int db = company.open();
+    index_cursor lots(db, lot::table, lot::index::number);
+    lots.is(variety_and_lot.substr(variety_and_lot.find('.') + 1).c_str());
+    const auto all = read(record_ptr(rcred(db, lots.first())).get());
+    company.close();
+    return all;
+  }
+
   // Columns of a lot's record, the first line of each.
   std::vector<std::string> read_lot(const char* variety_and_lot) {
-    const int db = company.open();
-    const std::string number = variety_and_lot;
-    index_cursor lots(db, lot::table, lot::index::number);
-    const record_ptr r(rcred(db, lots.is(number.substr(number.find('.') + 1).c_str()).first()));
-    using text = lot::text;
-    std::vector<std::string> read;
-    for (const int column : {text::purity, text::germination, text::hard_seed, text::weed_seed,
-                             text::unit_cost, text::cost_packaging, text::weed_amount})
-      read.push_back(text_in(r.get(), column));
-    read.push_back(text_in(r.get(), text::weed_amount, 2));
-    read.push_back(std::to_string(std::llround(lot_pls_pct(r.get()) * 10000)));
-    read.push_back(std::to_string(total(worth_of_stock(r.get()))));
-    company.close();
-    return read;
+    return with_lot(variety_and_lot, [](const record_buffer* r) {
+      std::vector<std::string> read;
+      using text = lot::text;
+      for (const int column : {text::purity, text::germination, text::hard_seed, text::weed_seed,
+                               text::unit_cost, text::cost_packaging, text::weed_amount})
+        read.push_back(text_in(r, column));
+      read.push_back(text_in(r, text::weed_amount, 2));
+      read.push_back(std::to_string(std::llround(lot_pls_pct(r) * 10000)));
+      read.push_back(std::to_string(total(worth_of_stock(r))));
+      return read;
+    });
+  }
+  bool is_blended(const char* lot) {
+    return with_lot(
+        lot, [](const record_buffer* r) { return text_in(r, lot::text::status).find("BLN") != std::string::npos; });
   }
 
   void become(const char* firm) {
@@ -161,6 +172,22 @@ TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of
   EXPECT_EQ(weeds(), "9 ");
   ASSERT_EQ(company.play(find + undone("U")), "");
   EXPECT_EQ(weeds(), "23 14");
+  EXPECT_EQ(company.play(find + undone("V")), "");
+  EXPECT_TRUE(is_blended("PLOT1.W1"));
+  EXPECT_EQ(company.play("open BLEND\ngo PN\nenter B801\nexpect @ = Select:\n" + undone("V")), "");
+  EXPECT_FALSE(is_blended("PLOT1.W1"));
+}
+
+// Half and half, and a blend has taken alfalfa alone off the bill.
+TEST_F(blender, begins_with_the_shares_of_what_is_left_on_a_bill) {
+  EXPECT_EQ(company.play("pass Blend Name\npass add it now | Y\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
+                         "enter ALF301 | 500 | CLV12 | 500\ngo IT:1\nenter PLOT1\n" +
+                         filed +
+                         "go IF:1\nenter ALF301.A26 | 250\ngo BM\nenter B801\ngo IT:1\nenter PLOT1.H1\n" +
+                         filed +
+                         "go BM\nenter B801\nexpect QF:1 = 250\nexpect QF:2 = 500\nexpect PF:1 = 33.33\n"
+                         "expect PF:2 = 66.67\nexpect PT:1 = 100.00"),
+            "");
 }
 
 TEST_F(blender, follows_when_a_line_is_deleted_or_copied_and_keeps_thirds_whole) {

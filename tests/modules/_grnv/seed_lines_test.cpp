@@ -19,6 +19,12 @@ TEST_F(seed_counter, has_a_day_whose_figures_are_known) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_counter, names_one_class_of_seed) {
+  EXPECT_EQ(play("pass Customer has Prebuy\nopen LOT\nenter ALF301.A26\ngo REGISTER\ntype X\npress F10\nexpect CODE empty\npress F9\n"
+                 "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\nexpect QU:1 = Certified"),
+            "");
+}
+
 // 50 bags of a lot of which nothing has come yet go straight from Basin to Linden, and then it were 80. The
 // order for 200 has 120 open then, and all again when the invoice is voided.
 TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {

@@ -105,6 +105,31 @@ expect @ = Add:)")),
 }
 
 // Marco's check was Dana's: she gets her own pay, and his loan has nothing to do with her 401(k).
+// Two hours of overtime at 32.25 go to an account of their own; what was paid before goes to none.
+TEST_F(payday, an_account_bears_the_wage_line_beside_it) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter MARCO
+go UN:2
+enter 2.00
+go GA:2
+enter 6030
+expect GP:2 = 64.50
+expect GP:1 = 1,720.00
+press F6
+enter MARCO
+go UN:2
+enter 2.00 | 32.25 | B
+go GA:2
+enter 6030
+message Prepaid wages can't be disbursed on paycheck
+answer
+expect GP:2 = 0.00
+expect GP:1 = 1,720.00
+press F10
+expect @ = Add:)")),
+            "");
+}
+
 TEST_F(payday, a_check_under_a_wrong_name_becomes_that_of_another_employee) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
 enter MARCO
