@@ -110,7 +110,7 @@ void store_credits(const filing& f, const crediting& c, amount& paid) {
   if (was_invoice && !c.is_memo && customer_of(before) == c.customer)
     paid += keep_memos(f, c.customer);
   else if (was_invoice)
-    paid -= c.is_credit ? -release_memos(f) : release_memos(f);
+    paid -= release_memos(f);
 
   // The field also shows the first of an invoice's own memos.
   if (!c.named || c.named == f.address || (was_invoice && occ_locate_value(before, links, c.named))) return;

@@ -210,6 +210,8 @@ TEST_F(invoice, is_paid_by_a_memo_with_what_that_takes_off_the_customers_account
                          "expect PD = 16.75"),
             "");
   EXPECT_EQ(customers(), (figures{{"BAKER", 53'50 - 16'75}}));
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go TR\nenter CRMEMO\n" + filed), "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0) << "a memo itself";
 }
 
 TEST_F(invoice, voided_is_to_be_billed_again_by_its_job) {
