@@ -199,13 +199,13 @@ double measure(bool own, char what, int station, double start) {
   // Warm: every record has been looked up once.
   if (what == 'f') peer->begin_filing();
   for (std::uint32_t n = 0; n < loaded && (what == 'l' || what == 's'); ++n) peer->find(person(0, n).code);
-  while (now() < start) call();
-  const double from = now();
-  double time;
-  while ((time = now() - from) < seconds)
-    for (int n = 0; n < 20; ++n) ++(call() ? done : failed);
+  // All stations count the same span of time. Were it to begin when a call comes back, whoever had to wait
+  // for the others would count what he does after they have ended.
+  const double from = std::max(start, now()), end = from + seconds;
+  while (now() < from) call();
+  for (bool did = call(); now() < end; did = call()) ++(did ? done : failed);
   if (failed > done / 1000 + 1) std::fprintf(stderr, "%u of %u calls failed\n", failed, done + failed);
-  return done / time;
+  return done / seconds;
 }
 
 // The longest that a clerk's insert takes now and then, in ms.

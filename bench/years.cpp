@@ -3,7 +3,6 @@
 //
 // Ten years are 500,000 documents: copies of those of the three months, each with its journal record.
 #include <sys/resource.h>
-#include <sys/wait.h>
 
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
@@ -123,8 +122,14 @@ void compare(const sample_company& young, const sample_company& old) {
 
 }
 
-int main() {
+int main(int count, char** words) {
   sample_company young, old;
+  if (count == 3) {
+    young.file = words[1];
+    old.file = words[2];
+    compare(young, old);
+    return 0;
+  }
   if (const std::string said = young.run("--worked-company worked"); !said.empty())
     throw std::runtime_error(said);
   young.file = young.folder / "worked" / "company.dat";
@@ -135,12 +140,8 @@ int main() {
   print_figure("ten years pass in", (now_ms() - begun) / 1000, "s");
   std::fflush(stdout);
 
-  // The memory is that of the largest child: here these are the stations alone.
-  if (const pid_t child = fork()) {
-    waitpid(child, nullptr, 0);
-    return 0;
-  }
-  compare(young, old);
-  std::fflush(stdout);
-  _exit(0);
+  // A station counts the memory of whoever starts it as its own. This process has grown by now, so another
+  // one starts them.
+  const std::string self = std::filesystem::read_symlink("/proc/self/exe");
+  return std::system(("'" + self + "' '" + young.file + "' '" + old.file + "'").c_str());
 }

@@ -105,17 +105,26 @@ static int mend(const char* file) {
   return !kelclose(db) || !kept || faults;
 }
 
-// The reports stand in its menu, and their files beside it, where the designer finds them.
+static bool can_run(const std::string& report) {
+  char error[300];
+  zex_program* const program = zex_compile(report.c_str(), error, sizeof error - 1);
+  zex_free(program);
+  return program;
+}
+
+// The reports stand in its menu, and their files beside it, where the designer finds them. One that names
+// data of another trade stays away.
 static bool add_reports(const std::filesystem::path& from, const std::filesystem::path& to) {
   std::error_code failed;
   if (!std::filesystem::exists(from)) return true;
   for (const auto& entry : std::filesystem::directory_iterator(from, failed)) {
     const std::filesystem::path copy = to / entry.path().filename();
+    std::string text;
+    if (!read_program_file(from_utf8(entry.path().c_str()).c_str(), &text)) return false;
+    if (!can_run(text)) continue;
     std::filesystem::copy_file(entry.path(), copy, std::filesystem::copy_options::skip_existing, failed);
     const std::string name = from_utf8(copy.stem().c_str()), file = from_utf8(copy.c_str());
-    std::string text;
-    if (failed || !read_program_file(file.c_str(), &text) ||
-        !store_program(company_slot, name.c_str(), file.c_str(), text) ||
+    if (failed || !store_program(company_slot, name.c_str(), file.c_str(), text) ||
         !put_program_caption(company_slot, name.c_str(), heading_of(text).title.c_str()))
       return false;
   }
@@ -174,7 +183,8 @@ static std::string fill_with_sample(const std::string& path, const char* sample)
   const std::string texts = programs + "../" + sample;
   std::string fault = fill_company(texts);
   const std::filesystem::path folder = std::filesystem::path(to_utf8(path)).parent_path();
-  if (fault.empty() && (!add_reports(texts + "/reports", folder) || !add_files(texts + "/files", folder)))
+  if (fault.empty() &&
+      (!add_reports(programs + "../company/reports", folder) || !add_files(texts + "/files", folder)))
     fault = "What lies beside it can't be copied.";
   if (fault.empty() && !add_agronomy_data(texts + "/agro", folder / "agro"))
     fault = "Its agronomy data can't be imported.";
@@ -255,11 +265,8 @@ static constexpr struct {
     {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_empty_company, firms},
     {"--sample-company", "FOLDER", "one with accounts, names and goods to try things on", make_sample_company,
      samples},
-    {"--worked-company",
-     "FOLDER",
-     "the same after three months of ordinary work, as ./run makes it",
-     make_worked_company,
-     {samples, 2}},
+    {"--worked-company", "FOLDER", "the same after three months of ordinary work, as ./run makes it",
+     make_worked_company, samples},
     {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check_file},
     {"--mend", "FILE",
      "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend_file},

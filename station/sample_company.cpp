@@ -239,6 +239,9 @@ void take_exchange_rate(const row& r) {
   must(put_exchange_rates(db, all));
 }
 
+// When its people begin to work: work.script starts then.
+int first_day_of_work() { return today() - 13 * 7; }
+
 // Whoever does a kind of work may open, file, change and void all of it; deleting and overriding he may not.
 void take_user(const row& r) {
   struct work {
@@ -297,7 +300,7 @@ void take_job(const row& r) {
   const std::uint32_t flags = flags_from_text(r["STATUS"].c_str());
   put_fixed_int(made.get(), job::fixed::flags, flags);
   put_fixed_int(made.get(), job::fixed::estimate, amount_of(r["ESTIMATE"], money_decimals));
-  if (!(flags & job::flags::class_job)) put_fixed_int(made.get(), job::fixed::sd, today());
+  if (!(flags & job::flags::class_job)) put_fixed_int(made.get(), job::fixed::sd, first_day_of_work());
   const mlDMA address = rcwrtd(db, made);
   must(address);
   if (!above) return;
@@ -330,17 +333,16 @@ void take_balance(const row& r) {
                amount_of(r["DEBIT"], money_decimals) - amount_of(r["CREDIT"], money_decimals));
 }
 
-// What an account, or one of its centres, had in each month, against cash. The last three months are left to
-// those who work at the company (work.script).
+// What an account, or one of its centres, had in each month, against cash, until its people's own work begins.
 void take_months(const row& r) {
   composite_account account{};
   const mlDMA cash = default_account(defaults::accounts::purchase_cash);
   if (!defaccount(r["ACCOUNT"].c_str(), &account) || !cash) fail("an account is missing: " + r["ACCOUNT"]);
   const std::vector<std::string> months = parted(r["AMOUNTS"], ';');
-  constexpr int own_work = 13 * 7, half_a_month = 15;
+  constexpr int half_a_month = 15;
   std::uint16_t first = opening_day();
   for (const std::string& month : months) {
-    if (first + half_a_month + own_work > today()) break;
+    if (first + half_a_month > first_day_of_work()) break;
     const std::uint16_t next = days_of_period("M", first + 31, 0).first;
     const amount debit = amount_of(month, money_decimals);
     const posting_line lines[] = {

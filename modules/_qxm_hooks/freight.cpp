@@ -40,7 +40,15 @@ int put_counted(const char* module, bool either) {
   PWS* const task = current_pws();
   const int line = task->curline;
   const auto count = [=](const char* label) { return labelled(label).text(line); };
-  const std::string text = std::to_string(counted(count("#2"), count("#3"), count("#4"), either));
+  const std::int64_t quantity = counted(count("#2"), count("#3"), count("#4"), either);
+  if (constexpr std::int64_t most = 9'999'999; quantity > most) {
+    const field typed{task->curprompt};
+    typed.put(task->before_text, line);
+    typed.go(line);
+    show_alert(alert::plain, "This quantity is too large.");
+    return 0;
+  }
+  const std::string text = std::to_string(quantity);
   const field ordered = labelled("QO");
   text_copy_max(task->before_text, ordered.text(line).c_str(), sizeof task->before_text - 1);
   ordered.put(text, line);
@@ -191,24 +199,36 @@ bool file_freight_invoice(const std::string& trucker, std::string& number, std::
 
 }
 
+// "": none shall be billed. "Ship via" may name somebody who is no vendor: then the user says who sends the
+// bill.
+static std::string trucker_to_bill() {
+  const record_ptr known = get::read(T_NAME, trucker_named(labelled("SV").text()));
+  if (known) {
+    const std::string question =
+        "Create a freight purchase invoice for " + with_backslashes(text_in(known.get(), name::text::name));
+    return ask_yes_no(message::about_record, question.c_str()) ? text_in(known.get(), name::text::code) : "";
+  }
+  char typed[11] = "";
+  if (!ask_text(message::plain, "Create a purchase invoice for freight\nFrom which vendor: ~         ", 0, 0,
+                typed, nullptr, 10))
+    return "";
+  const std::string code = get::upper(trimmed(typed));
+  if (code.empty() || find_name(code)) return code;
+  show_alert(alert::plain, ("There is no vendor " + with_backslashes(code)).c_str());
+  return "";
+}
+
 int make_freight_vb() {
   trace_scope trace(681);
-  const record_ptr trucker = get::read(T_NAME, trucker_named(labelled("SV").text()));
   const field freight = labelled("#5");
-  if (!trucker) {
-    show_alert(alert::plain, "\"Ship via\" names no vendor whose freight could be billed.");
-    return stop_funcs();
-  }
   if (!freight.number()) {
     show_alert(alert::plain, "There is no freight to bill.");
     return stop_funcs();
   }
-  const std::string name = text_in(trucker.get(), name::text::name);
-  if (!ask_yes_no(message::about_record,
-                  ("Create a freight purchase invoice for " + with_backslashes(name)).c_str()))
-    return 0;
+  const std::string trucker = trucker_to_bill();
+  if (trucker.empty()) return stop_funcs();
   std::string number, why;
-  if (!file_freight_invoice(text_in(trucker.get(), name::text::code), number, why)) {
+  if (!file_freight_invoice(trucker, number, why)) {
     show_alert(alert::error, ("The freight invoice has not been filed.\n" + why).c_str());
     return stop_funcs();
   }

@@ -105,7 +105,7 @@ constexpr document_field fields[] = {
     {.label = "CD", .search = by::date, .day = fixed::completed},
     {.day = fixed::created},
     {.label = "CR", .search = by::function, .links = value::crop},
-    {.label = "FS", .search = by::name,     .links = value::field_scout},
+    {.label = "FS", .search = by::name,     .links = value::scout},
     {.label = "PC", .search = by::name,     .links = value::adviser},
     {.label = "CS", .search = by::name,     .links = value::supplier},
     {.label = "AP", .search = by::name,     .links = value::applicator},

@@ -166,7 +166,7 @@ std::vector<std::string> audit_lines(const document_block& b, const record_buffe
     add("Grower: ", name_of(b, occ_value(grower.get(), grower::value::name, 1)));
     add("Plant: ", text_in(plant.get(), plant::text::name));
   }
-  add("Scout: ", name(value::field_scout));
+  add("Scout: ", name(value::scout));
   add("Advisor: ", name(value::adviser));
   add("Supplier: ", name(value::supplier));
   add("Applicator: ", name(value::applicator));

@@ -1,6 +1,7 @@
 // Finding stored documents: the user's search keys, the next and the previous that fit them, and their list.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "by_name.h"
 #include "dataset/dataset.h"
 #include "dataset/pick_source.h"
 #include "inside.h"
@@ -181,15 +182,54 @@ void enter_own_part(document_block& b, index_handle index, bool back) {
   put_key_number(b.seek.browse_key, index, 1, b.kind->browsing.leading + back);
 }
 
-// Null at the end, and when the user has had enough.
-record_ptr step_to_match(document_block& b, bool back, bool browsing) {
-  const index_handle index = browsed_index(b);
+// Nothing: the user doesn't look for names, or for those of very many documents.
+std::optional<documents> documents_of_sought_names(document_block& b, std::size_t most) {
+  const auto is_sought = [&](mlDMA name) {
+    keys_compare(&b.seek, seek_mode::begin);
+    while (const int prompt = keys_group(&b.seek))
+      if (const document_field* f = searchable(b, prompt); f && f->search == found_by::journal_name)
+        return !seek_status::rejects(compare_name(b, name));
+    return true;
+  };
+  return b.seek.key_count ? documents_by_name(b, is_sought, most) : std::nullopt;
+}
+
+key_range::key_test leads_to(const documents& wanted, index_handle index) {
+  return [&wanted, at = index_of(index).key_length](const std::uint8_t* key) {
+    mlDMA address;
+    std::memcpy(&address, key + at, sizeof address);
+    return wanted.contains(address);
+  };
+}
+
+mlDMA step(document_block& b, index_handle index, bool back) {
   auto* key = reinterpret_cast<std::uint8_t*>(b.seek.browse_key);
+  mlDMA position;
+  std::memcpy(&position, key + index_of(index).key_length, sizeof position);
+  return ixstep(b.database, index, key, back ? -1 : position != 0);
+}
+
+// Passes over all others without reading them.
+mlDMA step_among(document_block& b, const documents& wanted, index_handle index, bool back) {
+  const key_range keys(b.database, index, "*", leads_to(wanted, index), nullptr, b.kind->browsing.leading);
+  key_range::element at;
+  std::memcpy(at.data(), b.seek.browse_key, at.size());
+  auto came = key_range::step_result::on_the_way;
+  while (came == key_range::step_result::on_the_way && !ctrlc()) came = keys.step(at, back ? -1 : 1);
+  std::memcpy(b.seek.browse_key, at.data(), at.size());
+  return came == key_range::step_result::found ? keys.address_in(at) : 0;
+}
+
+// Null at the end, and when the user has had enough. The next document of a customer is mostly near; where it
+// isn't, the journal tells which ones are his.
+record_ptr step_to_match(document_block& b, bool back, bool browsing) {
+  constexpr int near = 500;
+  const index_handle index = browsed_index(b);
+  std::optional<documents> wanted;
   if (index) enter_own_part(b, index, back);
-  while (index) {
-    mlDMA position;
-    std::memcpy(&position, key + index_of(index).key_length, sizeof position);
-    const mlDMA address = ixstep(b.database, index, key, back ? -1 : position != 0);
+  for (int passed = 0; index; ++passed) {
+    if (passed == near) wanted = documents_of_sought_names(b, SIZE_MAX);
+    const mlDMA address = wanted ? step_among(b, *wanted, index, back) : step(b, index, back);
     if (!address || ctrlc() || leads_elsewhere(b, index, b.seek.browse_key)) break;
     record_ptr r = read_of(b.database, b.kind->table, address);
     if (r && is_found(b, r.get(), browsing)) return r;
@@ -228,24 +268,30 @@ void set_up_list(const document_block& b, pick_list& list) {
   }
 }
 
-// Those behind the one that was found last. Typing finds a document's number.
+// Those behind the one that was found last, or all when it was the last. Typing finds a document's number.
 void pick_from_index(document_block& b, pick_list& list) {
   const index_handle index = browsed_index(b);
   key_range::element found_last;
   std::memcpy(found_last.data(), b.seek.browse_key, found_last.size());
   const bool from_start = found_last == key_range::element{};
+  // Of a customer who has more, the first rows come sooner without.
+  constexpr std::size_t few = 1000;
+  const std::optional<documents> wanted = documents_of_sought_names(b, few);
   const auto takes = [&](record_buffer* r) { return is_found(b, r, true); };
   const auto add_row = [&](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back({.value = head_of(r)->address, .cells = b.kind->row(b, r)});
   };
+  pick_source source{b.database,
+                     {{.index = index,
+                       .takes_key = wanted ? leads_to(*wanted, index) : nullptr,
+                       .takes = takes,
+                       .behind = from_start ? nullptr : &found_last,
+                       .number = b.kind->browsing.leading}},
+                     add_row,
+                     {table_of(b).index[number_index]}};
+  if (!from_start && !has_rows(source)) source.runs[0].behind = nullptr;
   set_up_list(b, list);
-  picklist_walk(&list, {b.database,
-                        {{.index = index,
-                          .takes = takes,
-                          .behind = from_start ? nullptr : &found_last,
-                          .number = b.kind->browsing.leading}},
-                        add_row,
-                        {table_of(b).index[number_index]}});
+  picklist_walk(&list, source);
   if (list.flags & pick_flag::complete) list.flags |= pick_flag::still_valid;
 }
 

@@ -58,13 +58,7 @@ void repeat_last(const char* name) {
   task->raise(flag::changed);
 }
 
-void take_star_back() {
-  PWS* task = current_pws();
-  get::put_into_field(task, task->before_text);
-  get::set_edit_text(task, task->before_text);
-  task->lower(flag::changed);
-  task->raise(flag::jump);
-}
+void take_star_back() { get::take_star_back(current_pws()); }
 
 bool scanner_lead_typed() { return has_ended_with(*task_printer_block().pos.scanner_lead); }
 

@@ -123,10 +123,15 @@ struct data_prompt {
 };
 
 static std::string proposed_mask(const translated& t, const std::string& text) {
+  constexpr const char *a_date = "' /  /   '", *any_text = "~";
+  const std::string words = in_capitals(text);
   if (!t.mask.empty()) return t.mask;
-  if (text.starts_with('"')) return "~";
-  const bool is_date = in_capitals(text).find("DATE") != std::string::npos;
-  return is_date ? "' /  /   '" : "#,###,###.##";
+  if (text.starts_with('"')) return any_text;
+  if (words.ends_with(" OF SCREEN")) {  // what the user has typed there, as he has typed it
+    const std::string asked = screen_text(field_mask, std::max(std::atoi(words.c_str()), 1));
+    return asked.find('/') == std::string::npos ? any_text : a_date;
+  }
+  return words.find("DATE") != std::string::npos ? a_date : "#,###,###.##";
 }
 
 // What goes with a field is proposed where nothing stands yet, or only what went with the field before.
@@ -301,6 +306,7 @@ static void check_data(int prompt, int line) {
   text = is_printed(prompt) || prompt == sort_data ? with_field_behind(s.lookup, text)
                                                    : with_decimals(prompt, line, text);
   data_words words = words_here(s);
+  if (prompt == item_data) words.totals = names_of_totals(definition_on_screen());
   translated t = translate(words, text);
   if (const std::string value = as_value(s, prompt, text, t.text); value != text) {
     text = value;

@@ -43,6 +43,7 @@ void put_screen_text(int field, int line, const std::string&);
 
 void tell(const std::string& text, int row = 16, int column = 18);  // an error, which closes by itself
 void go_to(int prompt, int line = 1);
+void to_first_lines(int from = 1, int to = report_field::count);  // of the lists among these fields
 bool may_read(const std::string& file);  // its data, for reports
 void add_mode();                         // the words at the top say that the report is new
 void blank_report();                     // the empty screen of one
@@ -86,6 +87,7 @@ int drag_window();
 
 int load_sample_screen();
 int prompt_action();
+int place_prompt();
 int show_screen();
 int load_screen();
 int arrow_keys();

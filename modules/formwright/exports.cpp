@@ -41,6 +41,7 @@ static constexpr module_export exports[] = {
     {32, "did_help_chg", did_help_chg},
     {33, "end", end},
     {34, "move_help", move_help},
+    {35, "place_prompt", place_prompt},
 };
 static constexpr module_table table{"formwright", exports, std::size(exports)};
 

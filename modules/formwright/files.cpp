@@ -106,6 +106,7 @@ void formwright2_display(const std::string& path) {
   show_amounts_with_point(d, s.lookup, s.database);
   rcclr(0);
   show_definition(d);
+  to_first_lines();
   declare_names(d, s.database);
   add_mode();
   put_screen_text(mode, 1, "Select:");
@@ -311,6 +312,8 @@ int file() {
   std::vector<std::string> faults = resolve_definition(d, s.lookup, s.database);
   if (d.text(module).empty()) d.put(module, 1, module_of(d.text(auto_select)));
   if (const std::string fault = index_fault(d, s.lookup, s.database); !fault.empty()) faults.push_back(fault);
+  if (d.text(select_file).empty() && d.text(auto_select).empty() && d.is_empty(code))
+    faults.emplace_back("It has no data. The page Body takes some.");
   const std::vector<std::string> statements = make_program(d, s.lookup, s.database);
   if (const std::string file = file_without_right(s, statements); !file.empty()) {
     s.busy = false;

@@ -77,6 +77,29 @@ int prompt_action() {
   return 0;
 }
 
+// A prompt that is typed by hand stands below the one before it, until it is moved.
+int place_prompt() {
+  constexpr int line_height = 25, character_width = 8, of_free_text = 240;
+  static constexpr struct {
+    int field, first;
+  } places[] = {{label_row, 225}, {label_column, 292}, {label_width, 140},        {label_depth, line_height},
+                {field_row, 225}, {field_column, 432}, {field_depth, line_height}};
+  const int line = std::max<int>(current_pws()->curline, 1);
+  if (screen_text(prompt_number, line).empty()) put_screen_text(prompt_number, line, std::to_string(line));
+  for (const auto& [place, first] : places) {
+    if (!screen_text(place, line).empty()) continue;
+    const std::string above = line > 1 ? screen_text(place, line - 1) : "";
+    const int step = place == label_row || place == field_row ? line_height : 0;
+    put_screen_text(place, line, std::to_string(above.empty() ? first : std::atoi(above.c_str()) + step));
+  }
+  const std::string mask = screen_text(field_mask, line);
+  if (!mask.empty() && screen_text(field_width, line).empty())
+    put_screen_text(
+        field_width, line,
+        std::to_string(mask == "~" ? of_free_text : static_cast<int>(mask.size() + 1) * character_width));
+  return 0;
+}
+
 // The trial ------------------------------------------------------------------------------------------------
 
 // The designer from whose screen the calling task was opened; null for every report's own launch screen.

@@ -9,6 +9,7 @@
 #include "designer.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
+#include "prompt_entry.h"
 #include "record/record.h"
 #include "reportgen/references.h"
 #include "rightskit/rightskit.h"
@@ -95,6 +96,12 @@ void go_to(int prompt, int line) {
   task->raise(flag::jump);
 }
 
+void to_first_lines(int from, int to) {
+  const PWS* const task = current_pws();
+  for (int n = from; n <= std::min<int>(to, task->maxprompt); ++n)
+    if (const prompt_entry* p = task->entry(n); p && p->group_head == n && p->top_line > 1) put_topline(n, 1);
+}
+
 void tell(const std::string& text, int row, int column) {
   show_message(message::error, text.c_str(), row, column, nullptr, nullptr);
 }
@@ -131,6 +138,7 @@ void blank_report() {
   put_screen_text(report_field::page_shown, 1, "1");
   put_screen_text(report_field::page_count, 1, "1");
   s.current_file = 0;
+  to_first_lines();
   declare_names({}, s.database);
   add_mode();
 }

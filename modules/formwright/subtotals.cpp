@@ -61,6 +61,7 @@ static void go_to_page(int n) {
   else
     rg_load_subtot(n);
   show_number(n);
+  to_first_lines(break_data, item_justify);
   state().painted.clear();
 }
 

@@ -252,7 +252,9 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
       format_picture(19, "#########^##", total,
                      {std::to_string(posted_total(invoice, journal.get())).c_str()});
   }
-  return {date, text_in(invoice, nv::text::number), customer, text_in(invoice, nv::text::description), total};
+  std::string goods = text_in(invoice, nv::text::description);
+  if constexpr (build.by_box) goods = goods_in_boxes(invoice);
+  return {date, text_in(invoice, nv::text::number), customer, goods, total};
 }
 
 int compare_invoice(document_block& b, int prompt, record_buffer* invoice) {

@@ -474,7 +474,8 @@ static int import_and_tell() {
     return 0;
   }
   const int written = import_agrodata(current_database(), folder);
-  show_alert(alert::plain, (std::to_string(written) + " records were written from\n" + folder).c_str());
+  const std::string what = written ? std::to_string(written) + " records were written" : "Nothing new came";
+  show_alert(alert::plain, (what + " from\n" + folder).c_str());
   return 0;
 }
 

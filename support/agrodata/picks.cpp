@@ -74,9 +74,11 @@ mlDMA choose(const data_kind& kind, const std::string& text) {
   source.rows = [&](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back({head_of(r)->address, {}, kind.cells(r)});
   };
+  // Where nothing begins with its first letter all are listed.
+  source.runs = runs_for(get::with_star(text.substr(0, 1)));
+  const std::string key = has_rows(source) ? get::with_star(text) : "*";
   get::set_status(lookup_bit::list_shown);
-  return get::row_list(kind.heading, "", kind.columns)
-      .choose_widening(source, get::with_star(text), runs_for);
+  return get::row_list(kind.heading, "", kind.columns).choose_widening(source, key, runs_for);
 }
 
 mlDMA pick(const data_kind& kind, std::uint32_t flags) {

@@ -348,6 +348,7 @@ std::string translation::entry(const data_entry& e, step s, const std::string& p
 std::string mark_references(const data_words& words, const std::string& text) {
   if (in_capitals(text).find(" OF ") != npos) return marked_parts(text);
   const std::string name = trimmed(text);
+  if (std::count(words.totals.begin(), words.totals.end(), in_capitals(name))) return text;
   if (!words.select_file.empty() && words.lookup.find(words.select_file, name))
     return "$" + name + " of " + words.select_file + "$";
   return text;

@@ -18,6 +18,7 @@ struct data_words {
   int database = 0;
   std::string select_file;         // what the report goes through; empty: not known yet
   bool select_file_given = false;  // by the user
+  std::vector<std::string> totals = {};  // in capitals: their names come before those of fields
 
   std::vector<std::string> messages;      // what is wrong, in words for the user
   std::vector<std::string> files;         // that were named, in order
@@ -49,6 +50,9 @@ std::string get_eof_test(const data_words&, const std::string& text);
 // The whole definition: all its translations, types and declarations, and the file that it goes through when
 // the user has named none. Gives what is wrong; what can't be reached has an empty translation then.
 std::vector<std::string> resolve_definition(report_definition&, const data_lookup&, int database);
+
+// Of the whole report, in capitals. What a subtotal prints may be called like a field.
+std::vector<std::string> names_of_totals(const report_definition&);
 
 // Amounts that data is compared with. The shape, "#,###^##", is that of the data, and of a total's column.
 std::string shape_of_data(const data_words&, const report_definition&, const std::string& text);

@@ -53,8 +53,10 @@ void pass::translate_page(subtotal_page& page) {
   translate_field(page, break_data, break_translation);
   translate_field(page, target_data, target_translation);
   translate_targets(page, break_data, target_data);
+  words.totals = names_of_totals(d);
   translate_field(page, item_data, item_translation);
   translate_field(page, item_data, item_hot_data, translate_mode::hot_spot);
+  words.totals.clear();
 }
 
 bool holds_statement(const std::string& text) {
@@ -180,6 +182,12 @@ std::vector<std::string> candidates(const report_definition& d, const data_looku
   return p.words.files;
 }
 
+}
+
+std::vector<std::string> names_of_totals(const report_definition& d) {
+  std::vector<std::string> names;
+  add_names(names, total_names(d));
+  return names;
 }
 
 std::vector<std::string> resolve_definition(report_definition& d, const data_lookup& lookup, int database) {

@@ -131,6 +131,13 @@ TEST_F(designer, sales_by_customer_add_up) {
             "                       All                 1,362.07\n");
 }
 
+TEST_F(designer, a_total_may_be_called_like_a_field) {
+  report_definition d = sales_by_customer();
+  d.put(total, 4, "DATE");
+  for (subtotal_page& page : d.pages) page.put(item_data, 2, "DATE");
+  EXPECT_EQ(printed(d), printed(sales_by_customer()));
+}
+
 // Words ----------------------------------------------------------------------------------------------------
 
 TEST_F(designer, words_become_references) {

@@ -16,6 +16,7 @@
 #include "tables/nv.h"
 #include "tables/printer_definitions.h"
 #include "tables/vb.h"
+#include "tests/fixtures/invoices.h"
 #include "tests/fixtures/reports.h"
 
 namespace {
@@ -300,43 +301,54 @@ message has become invoice 1001
             "Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
-TEST_F(trade, what_was_built_for_a_line_goes_when_the_line_is_taken_back) {
-  EXPECT_EQ(firms.nursery.play(R"(
-open KO
-go NM
-enter DESMOTEK | PO-5 | 2 | CASE-SUN | 1 | CASE-ROM
+struct nursery_books : invoices {
+  nursery_books() : invoices("nursery") {}
+  void TestBody() override {}
+
+  std::string convert(const std::string& order) const {
+    const std::string steps = order + R"(
 press F11
+expect @ = Select:
 press F12
 expect screen QXF_POPUP_2
 go STEP9
 enter X
 go STEP9
 enter |
+go STEP1
+enter X
 go STEP4
 enter X
 press F10
-message is prepared
-go QO:2
-enter 0 |
-press F11
-press F12
-expect screen QXF_POPUP_2
-go STEP9
-enter X
-go STEP9
-enter |
-go STEP4
-enter X
-press F10
-message is prepared
-close
-open IC
-go NO
-enter 2001-4
-expect QU:1 empty
-)"),
+message has become invoice 1001
+)";
+    return company.play("open KO\n" + steps);
+  }
+};
+
+// One line is deleted, one emptied, one gets another item: what was built for them goes.
+TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) {
+  nursery_books changed, always;
+  ASSERT_EQ(changed.convert("go NM\nenter DESMOTEK | | 2 | CASE-SUN | 1 | CASE-ROM | 6 | MEADOW | 2 | "
+                            "CASE-SUN | 1 | CASE-ROM"),
             "");
-  EXPECT_EQ(firms.nursery.check(), "");
+  ASSERT_EQ(changed.convert("go KO\nenter 2001\ngo QO:4\nenter 0 |\ngo IN:3\nenter SUNRISE\n"
+                            "go IN:1\npress Ctrl+Delete"),
+            "");
+  ASSERT_EQ(always.convert("go NM\nenter DESMOTEK | | 1 | CASE-ROM | 6 | SUNRISE | 1 | CASE-ROM"), "");
+  EXPECT_EQ(changed.stock(), always.stock());
+  EXPECT_EQ(changed.worth_of_stock(), always.worth_of_stock());
+  EXPECT_EQ(changed.accounts(), always.accounts());
+  EXPECT_EQ(changed.company.check() + always.company.check(), "");
+}
+
+// What another nursery ships stands on the order for information, mostly without a quantity.
+TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 0 | CARN-RED | 2 | CASE-SUN | 3 | CARN-WHT\n"
+                         "click Nurseries\ngo NU:1\nenter FASTLANE\ngo NU:3\nenter FASTLANE\nclick Order"),
+            "");
+  EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 168'00}}));
 }
 
 // The bill of lading has a printer of its own: a real one, behind a print service.

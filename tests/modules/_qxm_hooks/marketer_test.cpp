@@ -51,6 +51,13 @@ go IN:1
 enter ROSE-RED
 expect QO:1 = 36
 expect ND:1 = 36
+go #2:1
+enter 999999
+message too large
+answer
+expect #2:1 = 3
+expect QO:1 = 36
+expect OB = ANNA
 go #6:1
 enter 40X16X12
 go #2:2
@@ -79,8 +86,23 @@ press F12
 message Create a freight purchase invoice for Fastlane
 answer Y
 expect #5 empty
+go #5
+enter 12.00
+click Details
+go SV
+press Home Shift+End
+enter Pickup
+expect SV = PICKUP
+press F12
+message Create a purchase invoice for freight
+answer coolhaul
+expect #5 empty
+press F11
 close
 open VB
+press F2
+expect NM = COOLHAUL
+expect WG = 12.00
 press F2
 expect NM = FASTLANE
 expect WG = 33.00
@@ -109,6 +131,9 @@ go NM
 enter GROVE
 go KO
 enter QX100
+press Ctrl+F12
+message Only nurseries
+answer
 press F10
 close
 open CR

@@ -195,6 +195,46 @@ TEST_F(invoice, is_found_by_what_it_holds) {
   EXPECT_EQ(company.play(steps), "");
 }
 
+TEST_F(invoice, of_a_customer_is_found_behind_hundreds_of_others) {
+  ASSERT_EQ(company.play(shovels + filed + "enter GREEN | | 3 | RAKE\n" + filed +
+                         "enter BAKER | | 1 | HOSE\n" + filed),
+            "");
+  std::vector<mlDMA> copies;
+  const auto copy_of = [&](const record_ptr& from, auto change) {
+    record_ptr copy(rcalc(db, head_of(from.get())->file));
+    rccpy(from.get(), copy.get());
+    change(copy.get());
+    copies.push_back(rcwrtd(db, copy));
+    return copies.back();
+  };
+  const record_ptr green = read(T_INVOICE, "1002"), journal = journal_of(green.get());
+  ASSERT_TRUE(all_or_nothing(db, [&] {
+    for (int n = 0; n < 700; ++n) {
+      const mlDMA invoice = copy_of(green, [&](record_buffer* r) {
+        occ_put_text(r, nv::text::number, 1, ("1002-" + std::to_string(n)).c_str());
+      });
+      const mlDMA posted =
+          copy_of(journal, [&](record_buffer* r) { occ_put_value(r, tj::value::document, 1, invoice); });
+      record_ptr r(rcredl(db, invoice));
+      occ_put_value(r.get(), nv::value::journal, 1, posted);
+      rcwrtd(db, r);
+    }
+    return true;
+  }));
+  EXPECT_EQ(company.play("open NV\ntype BAKER\npress F4 F3\nexpect NV = 1001\npress F3\nexpect NV = 1003\n"
+                         "press F2\nexpect NV = 1001\npress Shift+F3 Down Enter\nexpect NV = 1003\n"
+                         "press F3 F3 F3\n" +
+                         told("At end of file")),
+            "");
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    for (const mlDMA copy : copies) {
+      record_ptr r(rcredl(db, copy));
+      rcdel(db, r);
+    }
+    return true;
+  }));
+}
+
 TEST_F(invoice, is_printed_after_filing_as_the_company_wants) {
   const std::filesystem::path forms = company.folder / "forms";
   std::filesystem::create_directory(forms);
