@@ -1,9 +1,11 @@
 // A month of the whole firm: four stations do all kinds of work at once, by chance, and now and then one of
 // them is switched off. Whatever they do, the balance sheet balances, and what customers and vendors owe, the
-// stock, the work in progress and the payroll's liabilities are each what their accounts say. With
-// TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
+// stock, the work in progress and the payroll's liabilities are each what their accounts say. At its end all
+// employees are paid, the next month is opened, and the balance sheet is printed. With TEST_SECONDS it goes on
+// for that long; TEST_SEED chooses another run.
 #include <chrono>
 #include <future>
+#include <regex>
 
 #include "jobcost/charges.h"
 #include "payroll/paycheck.h"
@@ -14,6 +16,7 @@
 #include "tests/fixtures/clerks/payroll.h"
 #include "tests/fixtures/clerks/purchases.h"
 #include "tests/fixtures/clerks/sales.h"
+#include "tests/fixtures/print_service.h"
 
 namespace {
 
@@ -154,6 +157,28 @@ struct month : invoice {
     std::erase_if(payroll, [](const auto& account) { return !account.first.starts_with("22"); });
     EXPECT_EQ(payroll, owed_by_payroll());
   }
+
+  void end_month() const {
+    const std::size_t paid = all(T_PY).size();
+    ASSERT_EQ(company.play("today 06302026\npass BOTH a timeticket\nopen PYBATCH\npress F4\nwait 300\n"
+                           "press F10\nmessage File now\nanswer YES\n"
+                           "message numbers were assigned\nanswer\nexpect CN empty\npress F9\n"
+                           "open PERIOD\nenter 06012026 | 06302026\npress F5\nexpect LAST = 07312026\npress F10\n"
+                           "open STATEMENT\nenter BALANCE SHEET | 06302026\npress F3 F9\nexpect menu"),
+              "");
+    EXPECT_GT(all(T_PY).size(), paid + 5);
+    expect_books_agree();
+    std::string sheet;
+    for (const auto& printed : std::filesystem::directory_iterator(company.folder / "Documents"))
+      sheet += text_of_pdf(printed.path());
+    const auto total = [&](const char* of) {
+      std::smatch found;
+      std::regex_search(sheet, found, std::regex(std::string("Total ") + of + " +([0-9,.]+)"));
+      return found.str(1);
+    };
+    EXPECT_NE(total("assets"), "") << sheet;
+    EXPECT_EQ(total("assets"), total("liabilities and equity")) << sheet;
+  }
 };
 
 TEST_F(month, of_all_work_at_once_leaves_the_books_right) {
@@ -186,6 +211,7 @@ TEST_F(month, of_all_work_at_once_leaves_the_books_right) {
     expect_books_agree();
     if (HasFailure()) return;
   }
+  end_month();
 }
 
 }
