@@ -353,7 +353,11 @@ int wage_code_field() {
     refuse_field(at.wage_code, line, why.c_str());
     return 0;
   }
-  if (code.has_rate) at.rate.put_amount(shown_rate(b.rules, code.rate), line);
+  // The rate is for the code's own kind of pay, or else for a regular hour.
+  if (code.has_rate && code.letters.empty())
+    put_rate(b, line, code.rate);
+  else if (code.has_rate)
+    at.rate.put_amount(shown_rate(b.rules, code.rate), line);
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty()) at.description.put(code.description, line);
   if (!code.letters.empty()) at.kind.put(code.letters, line);
