@@ -220,7 +220,7 @@ TEST_F(time_ticket, goes_by_the_settings_of_the_company) {
   ASSERT_EQ(company.play(new_ticket + R"(enter MARCO | 06012026 | 06142026
 enter 06012026 | 6010+SHED | 8.25
 type 5.50p
-expect TF:1 = 815
+expect TF:1 = A815
 expect UN:1 = 9.25
 press Enter
 expect JCS:1 = 277.49
