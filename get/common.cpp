@@ -140,6 +140,13 @@ void take_star(PWS* task, const char* kept_starts) {
   task->reqevent = field_event::enter;
 }
 
+void take_star_back(PWS* task) {
+  put_into_field(task, task->before_text);
+  set_edit_text(task, task->before_text);
+  task->lower(flag::changed);
+  task->raise(flag::jump);
+}
+
 void set_edit_text(PWS* task, const std::string& text) {
   text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
 }
@@ -171,8 +178,15 @@ void close_box_of_empty_field(const PWS* task) {
 
 // Other screens ---------------------------------------------------------------------------------------------
 
+// '*' alone lists all. Over a field that holds something, that is no search for what isn't there.
+static bool only_looks_around(const PWS* task) {
+  const char* const text = task->edit_text;
+  return *task->before_text && !std::strcmp(text + (*text == '.' || *text == '+'), "*");
+}
+
 bool may_ask_to_add(const PWS* task) {
-  return !is_closing(task) && !task->has(flag::no_add_question) && !task->has(flag::no_warnings);
+  return !is_closing(task) && !only_looks_around(task) && !task->has(flag::no_add_question) &&
+         !task->has(flag::no_warnings);
 }
 
 bool wants_to_add(std::uint32_t flags, const char* question) {

@@ -71,6 +71,7 @@ inline bool escapes(const PWS* task) { return task->reqevent == field_event::esc
 inline bool is_closing(const PWS* task) { return task->has(flag::closed) || task->has(flag::system_closing); }
 bool star_typed(const PWS*, std::uint32_t flags);
 void take_star(PWS*, const char* kept_starts = "");  // the key becomes part of the text, and counts as Enter
+void take_star_back(PWS*);  // nothing was picked from the list: the field is as it was
 void set_edit_text(PWS*, const std::string&);
 void put_into_field(PWS*, const std::string&);
 void end_look_up(PWS*, bool accepted);

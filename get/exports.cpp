@@ -20,20 +20,26 @@ int drill_to() {
 }
 
 // Bound by themselves, the look-ups take an empty field, and keep what they have found as the field's value.
-void keep_value(const PWS* task, mlDMA found) {
+template <class look_up>
+void look_up_value(look_up find) {
+  PWS* const task = current_pws();
+  const bool looks_around = star_typed(task, 0) && !*task->edit_text && *task->before_text;
+  const mlDMA found = find();
   if (leaves_by_key(task) && !task->has(flag::changed)) return;
+  if (!found && looks_around) return take_star_back(task);
   occ_put_value(0, task->curprompt, std::max<int>(task->curline, 1), found);
 }
 
 void name_field() {  // the argument is the name_kind
-  const PWS* task = current_pws();
-  keep_value(task, getnam(look_up::empty_ok, task->call_argument));
+  look_up_value([] { return getnam(look_up::empty_ok, current_pws()->call_argument); });
 }
 
-void account_field() { keep_value(current_pws(), getgl(look_up::empty_ok, nullptr)); }
+void account_field() {
+  look_up_value([] { return getgl(look_up::empty_ok, nullptr); });
+}
 
 void item_field() {
-  keep_value(current_pws(), getinv(look_up::empty_ok, nullptr, nullptr, nullptr, nullptr, nullptr));
+  look_up_value([] { return getinv(look_up::empty_ok, nullptr, nullptr, nullptr, nullptr, nullptr); });
 }
 
 void version_info() {

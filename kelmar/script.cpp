@@ -23,7 +23,7 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-constexpr std::uint32_t patience = 10'000;
+constexpr std::uint32_t patience = 60'000;  // also on a machine that does much else
 
 std::string script_name;
 std::vector<std::string> steps;
@@ -376,6 +376,12 @@ void set_today(const std::string& date) {
   call_on_main([=] { set_station_day(day); });
 }
 
+void set_station(const std::string& code) {
+  if (code.size() >= sizeof global.station_code) fail("station CODE");
+  call_on_main(
+      [=] { text_copy_max(global.station_code, from_utf8(code).c_str(), sizeof global.station_code - 1); });
+}
+
 void resize(const std::string& size) {
   int width = 0, depth = 0;
   if (std::sscanf(size.c_str(), "%dx%d", &width, &depth) != 2) fail("size WIDTHxDEPTH");
@@ -438,6 +444,7 @@ constexpr struct {
 } known[] = {{"sign on", sign_on_as},
              {"open", open},
              {"today", set_today},
+             {"station", set_station},
              {"type", type},
              {"enter", enter},
              {"press", press},

@@ -82,7 +82,7 @@ static void place_caret(editing& e, bool elsewhere, bool clicked) {
     place_caret_near(e, task->mousex);
     e.block.pressed_at = in.caret;
     if (in.edit_state & clicks) return select_clicked(e, in.edit_state);
-  } else if (e.block.vertical_prompt == task->curprompt) {
+  } else if (e.block.vertical_prompt && e.block.vertical_prompt == task->curprompt) {
     place_caret_near(e, e.block.vertical_x);
     if (task->sel_start && task->sel_last_line == task->curline) return extend_selection(e);  // by Shift
   } else if (e.caret() <= 0) {

@@ -58,6 +58,9 @@ int show_till() {
 }
 
 int save_till() {
+  const std::string lead = shown_text_of("WL");
+  if (!lead.empty() && std::isalnum(static_cast<unsigned char>(lead[0])))
+    return show_alert(alert::plain, "Scans can't begin with a letter or a digit:\nnobody could type it any more.");
   const std::string text = replaced(replaced(preferences_on_screen(), item_separator, station_separator),
                                     comma_in_text, station_comma);
   if (put_station_setting(preferences_key().c_str(), text.c_str()) &&

@@ -26,3 +26,13 @@ record_ptr find_in_directory(int db, const char* name, int type) {
   }
   return nullptr;
 }
+
+record_ptr entry_to_write(int db, const char* name, int type) {
+  const record_ptr old = find_in_directory(db, name, type);
+  record_ptr r(old ? rcredlf(db, head_of(old.get())->address, dd::table) : rcalc(db, dd::table));
+  if (!r || old) return r;
+  char capitals[160];
+  put_fixed_int(r.get(), dd::fixed::type, type);
+  occ_put_text(r.get(), dd::text::name, 1, text_upper(text_copy_max(capitals, name, sizeof capitals - 1)));
+  return r;
+}

@@ -377,7 +377,7 @@ void loadpmtfuncs(record_buffer* definition) {
 
 // Single prompts -------------------------------------------------------------------------------------------
 
-static int label_in(const record_buffer* definition, const char* label) {
+int label_in(const record_buffer* definition, const char* label) {
   char wanted[10];
   text_upper(text_copy_max(wanted, label, 9));
   const int length = text_length(wanted);

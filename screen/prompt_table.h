@@ -6,4 +6,5 @@
 void fit_prompts();  // to the zoom as it is now
 // For an entry that was read anew: what functions have hidden, shown or moved to another page stays so.
 void keep_presence(prompt_entry&, const prompt_entry& was);
+int label_in(const record_buffer* definition, const char* label);  // as find_label, in any definition
 void resolve_dates(int prompt);  // keywords in its data become days

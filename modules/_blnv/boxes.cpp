@@ -1,9 +1,11 @@
 // Boxes on a floral invoice. A box is an item of the category "BOX"; the lines below it, up to the next box,
 // travel in it and bear its number. Its own line is known by a letter of the column "KT".
 #include "dataset/dataset.h"
+#include "modules/document/records.h"
 #include "modules/nv/lines.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
+#include "tables/nv.h"
 #include "tables/screen.h"
 
 namespace {
@@ -150,6 +152,13 @@ void number_boxes(nv_block& m) {
       put_money(m, m.own.fp, m.at.price.number(line), line);
   }
   add_up_quantities(m);
+}
+
+std::string goods_in_boxes(const record_buffer* invoice) {
+  const column letters(invoice, nv::text::kit_code);
+  int line = 1;
+  while (flags_from_text(letters[line].c_str()) & box_letter) ++line;
+  return text_in(invoice, nv::text::description, line);
 }
 
 // Goods that stood on the line go into the box.

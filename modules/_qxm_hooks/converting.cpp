@@ -18,6 +18,7 @@
 #include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
+#include "tables/tj.h"
 
 namespace {
 
@@ -139,13 +140,23 @@ void read_order(conversion& c) {
 
 // The invoice -----------------------------------------------------------------------------------------------
 
-// That of the order which stands; the customer's number leads there.
+record_ptr if_standing(const conversion& c, mlDMA invoice) {
+  record_ptr r = get::read(T_INVOICE, invoice);
+  const bool stands = r && occ_value(r.get(), nv::value::order, 1) == c.address &&
+                      !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided);
+  return stands ? std::move(r) : nullptr;
+}
+
+// That of the order which stands. Mostly the customer's number leads there; he may have given none.
 record_ptr standing_invoice(const conversion& c) {
   index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::any_customers_order));
   for (mlDMA at = invoices.is(c.reference.c_str()).first(); at; at = invoices.next())
-    if (record_ptr r = get::read(T_INVOICE, at); r && occ_value(r.get(), nv::value::order, 1) == c.address &&
-                                                 !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided))
-      return r;
+    if (record_ptr r = if_standing(c, at)) return r;
+  index_cursor journal(current_database(), get::index_in(T_TJ, tj::index::kind));
+  journal.is(tj::kind::sales_invoice).is(occ_value(c.order.get(), ko::value::customer, 1));
+  journal.from(day_in(c.order.get(), ko::fixed::date));
+  for (mlDMA at = journal.first(); at; at = journal.next())
+    if (record_ptr r = if_standing(c, occ_value(get::read(T_TJ, at).get(), tj::value::document, 1))) return r;
   return nullptr;
 }
 
@@ -156,8 +167,10 @@ bool is_paid(const record_buffer* invoice) {
 void leave_out_others(driven_screen& nv, const conversion& c) {
   const record_ptr ship_to = get::read(T_NAME, occ_value(c.order.get(), ko::value::ship_to, 1));
   if (get::holds(text_in(ship_to.get(), name::text::name), "BRESKAN")) return;
-  for (int line = 1; line <= nv.lines("IN"); ++line)
-    if (!is_ours(c, line) && !nv.text("QS", line).empty()) nv.put("QS", "0", line);
+  for (int line = 1; line <= nv.lines("IN"); ++line)  // which lack those that have no quantity
+    if (const std::string grower = nv.text("#0", line);
+        !grower.empty() && grower != own_code() && !nv.text("QS", line).empty())
+      nv.put("QS", "0", line);
 }
 
 // Before anything is made. "": it can be.
@@ -192,21 +205,16 @@ std::string make_invoice(conversion& c) {
 
 // Building --------------------------------------------------------------------------------------------------
 
-// One entry takes the components out and brings the item in. `number` is that of the entry, which takes the
-// place of an earlier one; "": the next.
+constexpr char built[] = "Built: ";  // so begins the comment of an entry that builds something
+
+// One entry takes the components out and brings the item in. `number` is that of the entry; "": the next.
 std::string build_item(const std::string& code, amount count, const std::string& reference,
                        const std::string& number) {
   const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
   if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
-  if (!number.empty() && get::find_exact(T_JN, jn::index::number, number)) {
-    driven_screen before("IC", "jn");
-    before.put("NO", number);
-    if (!before.remove()) return "The earlier entry " + number + " stays.\n" + before.why();
-  }
-  if (count <= 0) return "";  // the order's line has been taken back
   driven_screen ic("IC", "jn");
   if (!number.empty()) ic.put("NO", number);
-  ic.put("CM", "Built: " + code + (reference.empty() ? "" : " for " + reference));
+  ic.put("CM", built + code + (reference.empty() ? "" : " for " + reference));
   int line = 0;
   for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {
     const amount quantity = scaled_product(
@@ -224,15 +232,46 @@ std::string build_item(const std::string& code, amount count, const std::string&
   return ic.file() ? "" : ic.why();
 }
 
+// What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
+std::vector<std::string> built_before(const conversion& c) {
+  const std::string begins = c.number + '-';
+  std::vector<std::string> numbers;
+  index_cursor entries(current_database(), jn::table, jn::index::number);
+  for (mlDMA at = entries.begins(begins.c_str()).first(); at; at = entries.next()) {
+    const record_ptr entry = get::read(T_JN, at);
+    const std::string number = text_in(entry.get(), jn::text::number);
+    if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
+        text_in(entry.get(), jn::text::comment).starts_with(built))
+      numbers.push_back(number);
+  }
+  return numbers;
+}
+
+// The order may have changed since, so that nothing of it is built any more. Cases go before the bouquets in
+// them.
+std::string take_apart(const conversion& c) {
+  std::vector<std::string> numbers = built_before(c);
+  std::ranges::sort(numbers, std::greater(), [](const std::string& n) { return std::pair(n.size(), n); });
+  for (const std::string& number : numbers) {
+    driven_screen before("IC", "jn");
+    before.put("NO", number);
+    if (!before.remove()) return "The earlier entry " + number + " stays.\n" + before.why();
+  }
+  return "";
+}
+
 std::string build_all(const conversion& c) {
+  if (const std::string why = take_apart(c); !why.empty()) return why;
   int n = 0;
   for (const auto* all : {&c.items, &c.cases})
-    for (const made_item& item : *all)
-      if (const std::string why = !item.has_recipe ? ""
-                                                   : build_item(item.code, item.count, c.number,
-                                                                c.number + "-" + std::to_string(++n));
-          !why.empty())
+    for (const made_item& item : *all) {
+      if (!item.has_recipe || item.count <= 0) continue;
+      std::string number;
+      do number = c.number + "-" + std::to_string(++n);
+      while (get::find_exact(T_JN, jn::index::number, number));  // somebody's own entry
+      if (const std::string why = build_item(item.code, item.count, c.number, number); !why.empty())
         return "The bouquets have not been built.\n" + why;
+    }
   return "";
 }
 
@@ -419,6 +458,10 @@ int build_inventory() {
 
 int nursery_ko_to_nv_setup() {
   static std::atomic<bool> busy{false};  // one at a time in the station: they share its printers
+  if (own_code() == marketer) {
+    show_alert(alert::plain, "Only nurseries make their orders into invoices this way.");
+    return 0;
+  }
   conversion c;
   c.number = order_at_hand();
   c.address = get::find_exact(T_ORDER, ko::index::number, c.number);

@@ -15,6 +15,7 @@
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/name.h"
+#include "tables/tj.h"
 #include "tables/vb.h"
 
 namespace {
@@ -40,7 +41,15 @@ int put_counted(const char* module, bool either) {
   PWS* const task = current_pws();
   const int line = task->curline;
   const auto count = [=](const char* label) { return labelled(label).text(line); };
-  const std::string text = std::to_string(counted(count("#2"), count("#3"), count("#4"), either));
+  const std::int64_t quantity = counted(count("#2"), count("#3"), count("#4"), either);
+  if (constexpr std::int64_t most = 9'999'999; quantity > most) {
+    const field typed{task->curprompt};
+    typed.put(task->before_text, line);
+    typed.go(line);
+    show_alert(alert::plain, "This quantity is too large.");
+    return 0;
+  }
+  const std::string text = std::to_string(quantity);
   const field ordered = labelled("QO");
   text_copy_max(task->before_text, ordered.text(line).c_str(), sizeof task->before_text - 1);
   ordered.put(text, line);
@@ -173,13 +182,30 @@ composite_account freight_account() {
   return {occ_value(settings.get(), defaults::value::accounts, defaults::accounts::freight)};
 }
 
+// So the trucker's invoice is numbered.
+std::string freight_number() { return "F" + labelled("VB").text(); }
+
+// "": he has sent none for the goods of this invoice.
+std::string billed_before(const std::string& trucker) {
+  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::vendors_number));
+  for (mlDMA at = invoices.is(freight_number().c_str()).first(); at; at = invoices.next()) {
+    const record_ptr r = get::read(T_VB, at),
+                     entry = get::read(T_TJ, occ_value(r.get(), vb::value::journal, 1));
+    if (entry && !(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided) &&
+        occ_value(entry.get(), tj::value::name, 1) == find_name(trucker))
+      return text_in(r.get(), vb::text::number);
+  }
+  return "";
+}
+
 bool file_freight_invoice(const std::string& trucker, std::string& number, std::string& why) {
-  const std::string goods_invoice = labelled("VB").text(), vendor = labelled("NM").text(),
-                    freight = labelled("#5").text(), date = labelled("DT").text();
+  const std::string vendors_number = freight_number(), goods_invoice = labelled("VB").text(),
+                    vendor = labelled("NM").text(), freight = labelled("#5").text(),
+                    date = labelled("DT").text();
   driven_screen vb("VB", "vb");
   vb.put("NM", trucker);
   vb.put("DT", date);
-  vb.put("VI", "F" + goods_invoice);
+  vb.put("VI", vendors_number);
   vb.put("DS", "Freight for VB# " + goods_invoice + ", Vendor: " + vendor);
   vb.put("AM", freight);
   vb.put("AC", account_text(freight_account()));
@@ -191,24 +217,40 @@ bool file_freight_invoice(const std::string& trucker, std::string& number, std::
 
 }
 
+// "": none shall be billed. "Ship via" may name somebody who is no vendor: then the user says who sends the
+// bill.
+static std::string trucker_to_bill() {
+  const record_ptr known = get::read(T_NAME, trucker_named(labelled("SV").text()));
+  if (known) {
+    const std::string question =
+        "Create a freight purchase invoice for " + with_backslashes(text_in(known.get(), name::text::name));
+    return ask_yes_no(message::about_record, question.c_str()) ? text_in(known.get(), name::text::code) : "";
+  }
+  char typed[11] = "";
+  if (!ask_text(message::plain, "Create a purchase invoice for freight\nFrom which vendor: ~         ", 0, 0,
+                typed, nullptr, 10))
+    return "";
+  const std::string code = get::upper(trimmed(typed));
+  if (code.empty() || find_name(code)) return code;
+  show_alert(alert::plain, ("There is no vendor " + with_backslashes(code)).c_str());
+  return "";
+}
+
 int make_freight_vb() {
   trace_scope trace(681);
-  const record_ptr trucker = get::read(T_NAME, trucker_named(labelled("SV").text()));
   const field freight = labelled("#5");
-  if (!trucker) {
-    show_alert(alert::plain, "\"Ship via\" names no vendor whose freight could be billed.");
-    return stop_funcs();
-  }
   if (!freight.number()) {
     show_alert(alert::plain, "There is no freight to bill.");
     return stop_funcs();
   }
-  const std::string name = text_in(trucker.get(), name::text::name);
-  if (!ask_yes_no(message::about_record,
-                  ("Create a freight purchase invoice for " + with_backslashes(name)).c_str()))
-    return 0;
+  const std::string trucker = trucker_to_bill();
+  if (trucker.empty()) return stop_funcs();
+  if (const std::string before = billed_before(trucker); !before.empty()) {
+    show_alert(alert::plain, ("Its freight stands in invoice " + before + " already.").c_str());
+    return stop_funcs();
+  }
   std::string number, why;
-  if (!file_freight_invoice(text_in(trucker.get(), name::text::code), number, why)) {
+  if (!file_freight_invoice(trucker, number, why)) {
     show_alert(alert::error, ("The freight invoice has not been filed.\n" + why).c_str());
     return stop_funcs();
   }

@@ -38,6 +38,19 @@ struct portal_page {
     for (const char* end : ends) value.resize(std::min(value.find(end), value.size()));
     return trimmed(plain_text(value.substr(0, longest)));
   }
+
+  // All lines behind it, up to the next label.
+  std::string address_behind(const char* label) const {
+    constexpr std::size_t longest = 399;
+    const std::size_t at = find(label) + std::strlen(label);
+    std::size_t end = std::min(at + longest, text.size());
+    for (const char* next : {"VENDOR:", "CARRIER", "SHIP TO", "PO NUMBER"})
+      end = std::min(end, find(next, at));
+    std::string lines;
+    for (const std::string& line : get::split(text.substr(at, end - at), '\n'))
+      if (const std::string shown = trimmed(plain_text(line)); !shown.empty()) lines += "\n" + shown;
+    return lines;
+  }
 };
 
 std::string digits_of(std::string date) {
@@ -61,8 +74,9 @@ mlDMA party(const portal_page& page, const char* label, const char* called, bool
   for (mlDMA at = names.begins(key.substr(0, search_name_length).c_str()).first(); at; at = names.next())
     if (fits(at)) return at;
   faulty = true;
-  show_alert(alert::error,
-             (std::string("Qorbiq: Can't find ") + called + ":\n" + with_backslashes(key)).c_str());
+  show_alert(alert::error, (std::string("Qorbiq: Can't find ") + called + ":" +
+                            with_backslashes(page.address_behind(label)))
+                               .c_str());
   return 0;
 }
 
@@ -218,6 +232,8 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
   for (const portal_line& line : lines) {
     ++n;
     if (line.item.empty()) {
+      if (!ko.text("IN", n).empty())
+        for (const char* label : {"IN", "QO", "UP"}) ko.put(label, "", n);
       ko.put("DS", line.note, n);
       faulty = true;
       continue;
@@ -231,6 +247,7 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
     for (const auto& [label, who] : firms)
       if (who) ko.put_linked(label, get::number_of(T_NAME, who), who, n);
   }
+  empty_lines_below(ko, n);
   if (ko.file()) return ko.number;
   show_alert(alert::error, ("The order of the portal has not been filed.\n" + ko.why()).c_str());
   return "";

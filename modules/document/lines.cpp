@@ -58,13 +58,7 @@ void repeat_last(const char* name) {
   task->raise(flag::changed);
 }
 
-void take_star_back() {
-  PWS* task = current_pws();
-  get::put_into_field(task, task->before_text);
-  get::set_edit_text(task, task->before_text);
-  task->lower(flag::changed);
-  task->raise(flag::jump);
-}
+void take_star_back() { get::take_star_back(current_pws()); }
 
 bool scanner_lead_typed() { return has_ended_with(*task_printer_block().pos.scanner_lead); }
 
@@ -145,10 +139,14 @@ bool look_up_name(document_block& b, int kind, bool entered) {
 std::string defined(field at, int column) { return text_in(current_pws()->screen_record, column, at); }
 
 void redefine(field at, int column, const std::string& text) {
+  if (!at) return;
   record_buffer* definition = current_pws()->screen_record;
   occ_put_text2(definition, column, at, text.c_str());
   const cursor_scope there(at);
+  prompt_entry* const entry = there.task->entry(at);
+  const std::uint8_t hidden = entry->hidden;
   pokescreenarrays(definition);
+  entry->hidden = hidden;  // it may stand on another page, under what is shown now
 }
 
 // Lines -----------------------------------------------------------------------------------------------------

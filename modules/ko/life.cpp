@@ -253,6 +253,7 @@ constexpr module_export exports[] = {
     {40, "follow_lines", on_order::call<follow_lines>},
     {41, "note_line_command", on_order::call<note_line_command>},
     {42, "print", on_order::call<print_order>},
+    {43, "go_on", on_order::call<go_on_below>},
 };
 // clang-format on
 

@@ -25,6 +25,8 @@ extern const sale_kind invoice_sale;
 
 // Boxes, for floral firms alone (modules/_blnv)
 bool takes_box(nv_block&, const found_item&, int line);  // it was one, and heads the lines below from now on
+std::string goods_in_boxes(
+    const record_buffer* invoice);             // what lists say of it: its first line that is no box
 void number_boxes(nv_block&);                  // each line gets the number of its box, and the totals follow
 bool share_out_category(nv_block&, int line);  // one that is sold as such becomes lines of the goods in it
 extern const std::span<const module_export> box_exports;

@@ -24,9 +24,6 @@ composite_account posted_account(const nv_block& m, int posting) {
   return a;
 }
 
-// A credit memo is shown as what comes back.
-int sign_of(const nv_block& m) { return has_memo_terms(m) ? -1 : 1; }
-
 // The head --------------------------------------------------------------------------------------------------
 
 void show_links(const nv_block& m, field at, int value) {
@@ -194,9 +191,10 @@ void show_foot(nv_block& m) {
   show_posted(m, charge, m.own.on_account, m.at.receivable_account, m.ar_account, sign);
   const amount paid = fixed_int(invoice, nv::fixed::paid) * sign;
   m.own.paid.put_amount(paid);
-  m.prior_payment =
-      paid - show_posted(m, cash, m.own.cash, m.own.cash_account,
-                         m.terms.flags & terms_flag::credit_card ? m.card_account : m.cash_account, sign);
+  const amount at_once =
+      show_posted(m, cash, m.own.cash, m.own.cash_account,
+                  m.terms.flags & terms_flag::credit_card ? m.card_account : m.cash_account, sign);
+  m.prior_payment = (paid - at_once) * sign;
 }
 
 }
@@ -254,7 +252,9 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
       format_picture(19, "#########^##", total,
                      {std::to_string(posted_total(invoice, journal.get())).c_str()});
   }
-  return {date, text_in(invoice, nv::text::number), customer, text_in(invoice, nv::text::description), total};
+  std::string goods = text_in(invoice, nv::text::description);
+  if constexpr (build.by_box) goods = goods_in_boxes(invoice);
+  return {date, text_in(invoice, nv::text::number), customer, goods, total};
 }
 
 int compare_invoice(document_block& b, int prompt, record_buffer* invoice) {

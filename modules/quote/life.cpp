@@ -236,6 +236,7 @@ constexpr module_export exports[] = {
     {41, "note_line_command", on_quotation::call<note_line_command>},
     {42, "update_number", on_quotation::call<refresh_number>},
     {43, "print", on_quotation::call<print_order>},
+    {44, "go_on", on_quotation::call<go_on_below>},
 };
 // clang-format on
 

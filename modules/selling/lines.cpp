@@ -228,3 +228,14 @@ void place_cursor(const sale_block& m, const record_ptr& item, int line, int las
   else
     current_pws()->curline = static_cast<std::int16_t>(last);
 }
+
+// What is typed there would else take the place of a component.
+void go_on_below(sale_block& m) {
+  const PWS* task = current_pws();
+  const std::string column = task->request_text;
+  const int line = task->curline;
+  if (moves_on() && !task->has(flag::jump) && role_of(m, line) == kit_role::kit)
+    labelled(column.c_str()).go(last_component(m, line) + 1);
+  else
+    call_export("screen", "go_on", column.c_str());
+}

@@ -104,8 +104,8 @@ bool passes_hold(const document_block&, const record_buffer* customer);  // fals
 composite_account take_tax_rate(sale_block&);  // of the place that the goods go to; gives its tax account
 // His mask, laid over the account's number. One that leads to no other account changes nothing.
 composite_account masked_account(composite_account, const char* mask);
-// After a message: the account is of another type than the invoice's field for receivables, or for cash, takes.
-// False: it is refused.
+// After a message: the account is of another type than the invoice's field for receivables, or for cash,
+// takes. False: it is refused.
 bool fits_foot(mlDMA account, bool is_receivable, bool is_cash);
 void put_line_account(const sale_block&, field, composite_account, int line);  // through his mask
 
@@ -138,6 +138,8 @@ bool is_left_open(const sale_block&, int line);  // a kit leaves the choice of t
 bool is_entered(field);                          // by the user: not only shown
 // To what is still to be typed of an item and its components. Without any, it goes on from the last.
 void place_cursor(const sale_block&, const record_ptr& item, int line, int last);
+void go_on_below(
+    sale_block&);  // screen.go_on to a column of the next line, which is behind a kit's components
 
 // The item's field (items.cpp)
 struct found_item {

@@ -23,7 +23,7 @@ int ini() {
   for (const form* f :
        {&users_form, &password_form, &defaults_form, &settings_form, &period_form, &series_form, &rates_form,
         &taxes_form, &station_form, &preferences_form, &pay_taxes_form, &wage_codes_form, &treatments_form, &codes_form,
-        &card_accounts_form, &commission_form, &seed_lists_form}) {
+        &card_accounts_form, &commission_form, &seed_lists_form, &fields_form, &own_menu_form}) {
     if (text_compare_nocase(f->screen, task->screen_name) || !f->allowed()) continue;
     task->module_blocks[M_SETUP] = heap_alloc(task->private_heap, sizeof(setup_block));
     block() = {f, rctmp()};
@@ -110,6 +110,8 @@ constexpr module_export exports[] = {
     {15, "keep_lines", keep_lines},
     {16, "tax_table", take_tax_table},
     {17, "next_tax_year", next_tax_year},
+    {18, "take_screen", take_screen},
+    {19, "restore_screen", restore_screen},
 };
 constexpr module_table table{"setup", exports, std::size(exports)};
 
@@ -139,9 +141,9 @@ field as_shown(field f) { return f.in(block().shown); }
 bool is_changed(field f, int line) { return f.text(line) != as_shown(f).text(line); }
 
 bool may_abandon() {
-  const int user = find_label("USER"), table = find_label("TABLE");  // a name alone is nothing to lose
+  const std::array names{find_label("USER"), find_label("TABLE"), find_label("SCREEN")};  // alone nothing to lose
   for (field f{1}; f <= current_pws()->maxprompt; ++f.prompt)
-    for (int line = std::max(f.lines(), as_shown(f).lines()); line > 0 && f != user && f != table; --line)
+    for (int line = std::max(f.lines(), as_shown(f).lines()); line > 0 && !std::ranges::count(names, f); --line)
       if (is_changed(f, line)) return ask_yes_no(message::caution, "Abandon your changes") == 1;
   return true;
 }

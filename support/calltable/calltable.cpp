@@ -61,7 +61,7 @@ bool read_events(const std::string& words, std::uint32_t* mask) {
 // The menu -------------------------------------------------------------------------------------------------
 
 struct offer {
-  std::string title, command;
+  std::string title, command, group;
 };
 
 std::vector<offer> offers() {
@@ -71,9 +71,14 @@ std::vector<offer> offers() {
     const char* text = occ_text(menu, field, n);
     return std::string(text, text_length(text));
   };
-  for (int n = 1; n <= occ_count(menu, screen::text::command); ++n)
-    if (offer o{item(screen::text::patch_text, n), item(screen::text::command, n)}; !o.command.empty())
+  std::string group;
+  for (int n = 1; n <= occ_count(menu, screen::text::patch_text); ++n) {
+    const offer o{item(screen::text::patch_text, n), item(screen::text::command, n), group};
+    if (o.command.empty())
+      group = o.title;
+    else
       all.push_back(o);
+  }
   return all;
 }
 
@@ -92,15 +97,17 @@ std::string pick_offer(const std::string& beginning) {
   if (all.empty()) return "";
   pick_list list{
       .flags = pick_flag::filling,
-      .column_count = 2,
-      .titles = {"Name", "Task"},
-      .widths = {170, 260},
-      .formats = {pick_format::visible | pick_format::left, pick_format::visible | pick_format::left},
+      .column_count = 3,  // sales and purchases both have orders
+      .titles = {"Name", "Task", "Group"},
+      .widths = {170, 230, 150},
+      .formats = {pick_format::visible | pick_format::left, pick_format::visible | pick_format::left,
+                  pick_format::visible | pick_format::left},
       .heading = "Task names"};
   for (std::size_t n = 0; n < all.size() && !(list.state & pick_state::stopped); ++n) {
     const std::string name = name_of(all[n]);
     list.texts[0] = name.c_str();
     list.texts[1] = all[n].title.c_str();
+    list.texts[2] = all[n].group.c_str();
     list.row_value = n + 1;
     picklist_show(&list);
   }

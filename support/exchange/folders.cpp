@@ -5,6 +5,7 @@
 // "taken/claims", and ends with the station.
 #include "exchange.h"
 
+#include <set>
 #include <utility>
 
 #include "textops/textops.h"
@@ -87,23 +88,33 @@ void arrived_file::refuse() {
   if (!disk_rename((folder + taken + name).c_str(), to.c_str())) done();
 }
 
+// Files that others build on come first. -1: no partner has sent it.
+static int turn_of(const std::string& name) {
+  const std::string upper = in_capitals(name);
+  const std::size_t dot = upper.rfind('.');
+  if (dot == upper.npos || upper.starts_with('~')) return -1;
+  if (upper[0] == 'A' || upper[0] == 'B') return upper[0] - 'A';
+  constexpr const char* endings[] = {".KEL", ".ITR", ".LBL"};
+  const auto* found = std::ranges::find(endings, upper.substr(dot));
+  return found == std::end(endings) ? -1 : static_cast<int>(found - endings) + 2;
+}
+
 std::optional<arrived_file> take_arrived(const std::string& folder,
                                          const std::function<bool(const std::string& name)>& passes_over) {
-  for (const char* pattern : {"A*.*", "B*.*", "*.KEL", "*.ITR", "*.LBL"}) {
-    std::vector<std::string> names = disk_list((folder + taken + pattern).c_str());
-    for (const std::string& name : disk_list((folder + pattern).c_str()))
-      if (std::ranges::find(names, name) == names.end()) names.push_back(name);
-    for (const std::string& name : sorted(std::move(names))) {
-      if (name.starts_with('~') || passes_over(name)) continue;
-      disk_make_folder((folder + "taken").c_str());
-      const disk_file claim = disk_open((folder + claims).c_str(), file_mode::create);
-      if (claim == no_file) return std::nullopt;
-      const std::string own = folder + taken + name;
-      if (try_lock_range(claim, text_hash(name.c_str()), 1) &&
-          (disk_exists(own.c_str()) || disk_rename((folder + name).c_str(), own.c_str())))
-        return arrived_file(folder, name, claim);
-      disk_close(claim);
-    }
+  std::set<std::pair<int, std::string>> arrived;
+  for (const char* below : {taken, ""})
+    for (const std::string& name : disk_list((folder + below + "*").c_str()))
+      if (const int turn = turn_of(name); turn >= 0) arrived.emplace(turn, name);
+  for (const auto& [turn, name] : arrived) {
+    if (passes_over(name)) continue;
+    disk_make_folder((folder + "taken").c_str());
+    const disk_file claim = disk_open((folder + claims).c_str(), file_mode::create);
+    if (claim == no_file) return std::nullopt;
+    const std::string own = folder + taken + name;
+    if (try_lock_range(claim, text_hash(name.c_str()), 1) &&
+        (disk_exists(own.c_str()) || disk_rename((folder + name).c_str(), own.c_str())))
+      return arrived_file(folder, name, claim);
+    disk_close(claim);
   }
   return std::nullopt;
 }

@@ -15,8 +15,7 @@ enum { its_name = 1, its_source, its_date, its_maker };  // items of the name's 
 
 bool store_program(int database, const char* name, const char* source_path, const std::string& text) {
   const std::string key = in_capitals(name);
-  const record_ptr old = find_in_directory(database, key.c_str(), dd::type::report);
-  record_ptr r(old ? rcredlf(database, head_of(old.get())->address, dd::table) : rcalc(database, dd::table));
+  record_ptr r = entry_to_write(database, key.c_str(), dd::type::report);
   if (!r) return false;
   const std::string caption = occ_text(r.get(), caption_for_menus, 0);
   if (!rcclr(r.get())) return false;

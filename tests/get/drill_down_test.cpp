@@ -79,6 +79,10 @@ type DANA
 press Enter
 message Dana Whitcomb
 expect SM = DANA
+go SM
+press Ctrl+Down Esc             # only looks around
+expect at SM
+expect SM = DANA
 go IN:1
 enter MX1
 press Esc

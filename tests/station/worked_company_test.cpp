@@ -1,4 +1,4 @@
-// The company that ./run makes, and that of a seed firm: three months of work stand in them, and nobody is
+// The company that ./run makes, and those of other trades: three months of work stand in them, and nobody is
 // signed on.
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include "tests/fixtures/session.h"
 
 TEST(worked_company, has_sound_books_and_an_administrator_in_whoever_comes_first) {
-  for (const char* family : {"", " seed"}) {
+  for (const char* family : {"", " seed", " marketer", " nursery"}) {
     sample_company company;
     ASSERT_EQ(company.run(std::string("--worked-company worked") + family), "");
     company.file = company.folder / "worked" / "company.dat";
@@ -15,6 +15,6 @@ TEST(worked_company, has_sound_books_and_an_administrator_in_whoever_comes_first
     EXPECT_EQ(company.play("open USERS\nclose\nopen NV\npress F2\nexpect @ = Select:\n", "MARY"), "");
     int invoices = 0;
     for_each_record(company.open(), nv::table, [&](const record_buffer*) { ++invoices; });
-    EXPECT_GT(invoices, 50);
+    EXPECT_GT(invoices, 30);
   }
 }

@@ -240,7 +240,8 @@ TEST(designer_day, a_report_is_made_run_and_exported) {
   EXPECT_EQ(company.check(), "");
 }
 
-// The sample of a launch screen, cut down to its two dates, asks which invoices to show; at first last month's.
+// The sample of a launch screen, cut down to its two dates, asks which invoices to show; at first last
+// month's.
 TEST(designer_day, a_report_asks_for_its_dates) {
   const sample_company company;
   ASSERT_EQ(company.play(std::string(R"(today BLM

@@ -58,6 +58,7 @@ TEST_F(ScreenTexts, TellFileLineAndCauseOfAnError) {
       {head + "fields\n A NU 200", "2: these fields are "},
       {head + "lines 5\n A NU 90\n B IN 90", "2: this list is "},
       {head + "lines 5\n A NU 8\nfields under NU\n Total IN 30", "5: this field is wider than its column"},
+      {head + "buttons\n File F10 voucher.file\n Print F10 voucher.file", "4: another button has this key"},
       {head + "lines 50\n A NU 8", "2: there's no room for these lines any more: begin another page"},
       {head + "fields\n A NU 8\n B IN 8\nfields under NU\n - PA 8", "6: this covers what line 4 shows"},
       {head + "fields\n A NU 8" + many + many + many,

@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <set>
 #include <sstream>
 #include <utility>
 #include "event_list.h"
@@ -99,6 +100,7 @@ struct reader {
   std::vector<std::string>& errors;
   int line = 0;
   int first_page = 0;  // of the blocks that follow, 0: they stand on all
+  std::set<std::uint32_t> button_keys;
 
   void fail(const std::string& cause) {
     errors.push_back(screen.file + ":" + std::to_string(line) + ": " + cause);
@@ -392,6 +394,7 @@ void reader::take_button(const text_line& l, std::size_t first) {
   p.flags = prompt_flag::hot_spot;
   const word& key_name = l.words[first + 1];
   const std::uint32_t event = key_name.is("-") ? 0 : events_of(key_name.text);
+  if (event && !button_keys.insert(event).second) fail("another button has this key");
   for (std::size_t n = first + 2; n < l.words.size(); ++n) {
     if (!names_function(l.words[n])) {
       take_word(p, l.words[n]);

@@ -1,12 +1,13 @@
 // A floral marketer sells by the box: a day of his, how a category is shared out over its flowers, and work
 // by chance whose books must agree with the invoices that stand.
+#include "bookkit/bookkit.h"
 #include "tables/inventoryaux.h"
 #include "tests/fixtures/any_order.h"
 
 namespace {
 
-struct florist : invoices {
-  florist() : invoices("marketer") {}
+struct florist : invoice {
+  florist() : invoice("marketer") {}
 
   void put_stock(const char* item, const char* quantity) const {
     record_ptr r(rcredl(db, address_of(T_ITEM, item)));
@@ -62,6 +63,22 @@ expect at IN:6                       # an empty line begins with its item
 press F11
 expect @ = Select:
 expect BX:5 = 2)"),
+            "");
+}
+
+TEST_F(florist, goes_on_below_the_flowers_of_a_kit) {
+  record_ptr meadow = lock_of(db, T_ITEM, address_of(T_ITEM, "MEADOW"));
+  put_flags(meadow.get(), inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock,
+            true);
+  ASSERT_TRUE(rcwrtd(db, meadow));
+  EXPECT_EQ(company.play(R"(open NV
+enter GROVE
+go IN:1
+enter MEADOW | 2 | 6.50
+expect IN:6 = FOOD
+expect at IN:7
+enter CARN-RED
+expect IN:7 = CARN-RED)"),
             "");
 }
 
@@ -199,6 +216,30 @@ expect S2:3 = FASTLANE
                                    {value::line_name_2, "FASTLANE"},
                                    {value::line_name_3, "GROVE-DC"}})
     EXPECT_EQ(occ_value(stored.get(), link, 3), name(code)) << code;
+}
+
+// Each key that files asks, and a clerk without the right gets no further.
+TEST_F(florist, minds_the_period_whatever_key_files_it) {
+  add_clerk(may::file | may::edit | may::refile | may::void_document);
+  set_period(db, today(), 0);
+  put_setting(db, "LOCK PERIOD", "Y");
+  const std::string long_ago = "go DT\nenter 01152020\n",
+                    refused = told("Document date is outside current period"),
+                    sale = "open NV\nenter GROVE\ngo IN:1\nenter ROSE-RED | 2 | 9.25\n";
+  EXPECT_EQ(company.play(sale + long_ago + "press F10\n" + refused + "expect @ = Add:\npress F11\n" +
+                             refused + "expect @ = Add:\nexpect NM = GROVE\npress F6\nclose\n" + sale +
+                             "press F11\nexpect @ = Select:\n" + long_ago + "press F10\n" + refused +
+                             "expect @ = Change:\npress F6",
+                         "DANA"),
+            "");
+  ASSERT_EQ(company.play(sale + long_ago + "press F10\n" + told("outside current period - file anyway", "Y") +
+                         "expect NM empty"),
+            "");
+  EXPECT_EQ(company.play("open NV\n" + recall("1002") + undone("V") + told("Date is outside current period") +
+                             "expect @ = Select:",
+                         "DANA"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"GROVE", 37'00}}));
 }
 
 const trade flowers{.family = "marketer",

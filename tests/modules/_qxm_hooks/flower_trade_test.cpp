@@ -16,6 +16,7 @@
 #include "tables/nv.h"
 #include "tables/printer_definitions.h"
 #include "tables/vb.h"
+#include "tests/fixtures/invoices.h"
 #include "tests/fixtures/reports.h"
 
 namespace {
@@ -153,6 +154,40 @@ message 0 checks written
 answer
 )"),
             "");
+  EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
+}
+
+// The customer wants less, after the nursery has packed and billed all of it.
+TEST_F(trade, an_order_that_changes_under_way_is_billed_as_it_is_in_the_end) {
+  constexpr char sent[] =
+      "expect screen QXF_POPUP_1\npress F10\nmessage have been sent to Carvosta\nanswer\n";
+  const std::string packed = std::string(accepts_it) +
+                             "go STEP10\nenter X\ngo STEP10\nenter |\ngo STEP1\nenter X\ngo STEP4\nenter X\n"
+                             "press F10\nmessage has become invoice 1001\n";
+  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE | PO-77 | 2 | CASE-SUN | 1 | CASE-ROM\npress F10\n" +
+                                std::string(sent)),
+            "");
+  ASSERT_EQ(firms.nursery.play(packed), "");
+  ASSERT_EQ(firms.marketer.play("open KO\ngo KO\nenter QX100\ngo IN:1\npress Ctrl+Delete\npress F10\n"
+                                "message Send it again\nanswer Y\n" +
+                                std::string(sent)),
+            "");
+  ASSERT_EQ(firms.nursery.play(packed + R"(
+open NV
+go NV
+enter 1001
+expect GT = 54.60
+close
+open KO
+go KO
+enter QX100-01
+expect IN = CASE-ROM
+expect AC:2 empty
+)"),
+            "");
+  for (const char* item : {"SUNRISE", "CASE-SUN", "CASE-ROM"})
+    EXPECT_EQ(of<amount>(firms.nursery, T_ITEM, item, on_hand), std::string("SUNRISE") == item ? 48'0000 : 0)
+        << item;
   EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
 }
 
@@ -300,43 +335,54 @@ message has become invoice 1001
             "Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
-TEST_F(trade, what_was_built_for_a_line_goes_when_the_line_is_taken_back) {
-  EXPECT_EQ(firms.nursery.play(R"(
-open KO
-go NM
-enter DESMOTEK | PO-5 | 2 | CASE-SUN | 1 | CASE-ROM
+struct nursery_books : invoices {
+  nursery_books() : invoices("nursery") {}
+  void TestBody() override {}
+
+  std::string convert(const std::string& order) const {
+    const std::string steps = order + R"(
 press F11
+expect @ = Select:
 press F12
 expect screen QXF_POPUP_2
 go STEP9
 enter X
 go STEP9
 enter |
+go STEP1
+enter X
 go STEP4
 enter X
 press F10
-message is prepared
-go QO:2
-enter 0 |
-press F11
-press F12
-expect screen QXF_POPUP_2
-go STEP9
-enter X
-go STEP9
-enter |
-go STEP4
-enter X
-press F10
-message is prepared
-close
-open IC
-go NO
-enter 2001-4
-expect QU:1 empty
-)"),
+message has become invoice 1001
+)";
+    return company.play("open KO\n" + steps);
+  }
+};
+
+// One line is deleted, one emptied, one gets another item: what was built for them goes.
+TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) {
+  nursery_books changed, always;
+  ASSERT_EQ(changed.convert("go NM\nenter DESMOTEK | | 2 | CASE-SUN | 1 | CASE-ROM | 6 | MEADOW | 2 | "
+                            "CASE-SUN | 1 | CASE-ROM"),
             "");
-  EXPECT_EQ(firms.nursery.check(), "");
+  ASSERT_EQ(changed.convert("go KO\nenter 2001\ngo QO:4\nenter 0 |\ngo IN:3\nenter SUNRISE\n"
+                            "go IN:1\npress Ctrl+Delete"),
+            "");
+  ASSERT_EQ(always.convert("go NM\nenter DESMOTEK | | 1 | CASE-ROM | 6 | SUNRISE | 1 | CASE-ROM"), "");
+  EXPECT_EQ(changed.stock(), always.stock());
+  EXPECT_EQ(changed.worth_of_stock(), always.worth_of_stock());
+  EXPECT_EQ(changed.accounts(), always.accounts());
+  EXPECT_EQ(changed.company.check() + always.company.check(), "");
+}
+
+// What another nursery ships stands on the order for information, mostly without a quantity.
+TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 0 | CARN-RED | 2 | CASE-SUN | 3 | CARN-WHT\n"
+                         "click Nurseries\ngo NU:1\nenter FASTLANE\ngo NU:3\nenter FASTLANE\nclick Order"),
+            "");
+  EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 168'00}}));
 }
 
 // The bill of lading has a printer of its own: a real one, behind a print service.
@@ -466,7 +512,9 @@ TEST_F(killed_trade, an_order_arrives_once) {
   for (int n = 0; n < 10; ++n) steps += "wait 200\n";
   std::ofstream(firms.nursery.folder / "last.script") << "pass An order is | A\nsign on ANNA secret\n"
                                                       << steps;
-  firms.nursery.run("--script last.script company.dat");  // it ends with the popup of the conversion open
+  // Each ends with the popup of the conversion open, perhaps before the other files' turn has come.
+  for (int tries = 0; tries < 10 && (!tries || files_in(updates).size() > 1); ++tries)
+    firms.nursery.run("--script last.script company.dat");
   EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
   EXPECT_EQ(firms.nursery.check(), "");
   EXPECT_TRUE(std::filesystem::is_empty(firms.to_nursery / "photos"));
@@ -485,7 +533,8 @@ TEST_F(killed_trade, two_stations_of_a_nursery_take_an_order_once) {
   std::thread other(station);
   station();
   other.join();
-  station();  // what was left while the popup of the conversion was open
+  for (int tries = 0; tries < 10 && (!tries || files_in(updates).size() > 1); ++tries)
+    station();  // what was left while the popup of the conversion was open
   EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
   EXPECT_EQ(firms.nursery.check(), "");
   EXPECT_EQ(files_in(updates), std::vector<std::string>{"taken"});

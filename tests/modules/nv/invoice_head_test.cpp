@@ -259,20 +259,14 @@ TEST_F(invoice_entry, a_list_that_is_closed_leaves_its_field_as_it_was) {
     go IN
     type *
     press Esc
-    message add it now
-    answer N
     expect IN = RAKE
     go NM
     type *
     press Esc
-    message add it now
-    answer N
     expect NM = BAKER
     go AC
     type *
     press Esc
-    message add it now
-    answer N
     expect AC = 4040
     press F10
     expect NV = 1002)"),

@@ -207,6 +207,9 @@ TEST_F(invoice_entry, kits_open_in_three_ways) {
     expect UP:2 empty
     expect AC:2 empty
     expect SU = 124.00
+    go UP
+    press Enter                   # no component is typed over
+    expect at QO:4
     enter 1 | HOSE
     go IN
     enter SUMKIT                  # takes the place of the first with its components

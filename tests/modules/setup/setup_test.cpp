@@ -159,6 +159,47 @@ TEST_F(setup, rates_and_tax_places_are_checked_and_filed) {
             std::tuple("WI", 55000, places[2].account[0]));
 }
 
+TEST_F(setup, a_company_changes_fields_and_adds_menu_entries) {
+  ASSERT_EQ(company.play(R"(
+      open FIELDS
+      enter job | ti
+      go CAPTION:2
+      press End
+      type s
+      click REQUIRED:4
+      press F10
+      expect @ = JOB is filed. It opens like this from now on.
+      open JOB
+      expect at TI
+      type A barn
+      press F10
+      message require data
+      expect at OW
+      press F9
+      message Abandon your changes
+      answer Y
+      enter job
+      expect CAPTION:2 = Titles
+      press F8
+      message Undo all changes
+      answer Y
+      open JOB
+      expect at NU
+      open OWNMENU
+      enter Daily | | My bills
+      type nonsense
+      press F10
+      message There is no screen, report or function nonsense
+      answer
+      press Home Shift+End
+      type NV
+      press F10
+      message from the next sign-on
+      answer)"),
+            "");
+  EXPECT_EQ(company.play("type my bills\npress Enter\nexpect screen NV"), "");
+}
+
 TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
   EXPECT_EQ(company.play(R"(
       open TAXES
