@@ -127,6 +127,14 @@ expect TM = 132.71)"),
             "");
 }
 
+TEST_F(seed_counter, names_the_purchases_that_a_sale_was_for) {
+  EXPECT_EQ(play("pass Prebuy\nopen VB\nenter BASIN\ngo QO:1\nenter 10 | SOY24.24-01\npress F10\nexpect NM empty\n"
+                 "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | SOY24.24-01\nclick Links\ngo VB:1\n"
+                 "enter 6001 | 9999\nmessage There is no number 9999\nanswer\npress F10\nexpect NA empty\ngo NV\n"
+                 "enter 1001\nexpect VB:1 = 6001 - Basin Hybrid Genetics\nexpect VB:2 empty\n"),
+            "");
+}
+
 // A line's value added tax is part of the tax that is charged, and stays when another line changes.
 TEST_F(seed_counter, charges_value_added_tax_by_the_line) {
   EXPECT_EQ(play(R"(pass Prebuy
