@@ -419,11 +419,13 @@ void layout::place_lines(screen_block& block, int x, int y) {
     if (!page.empty()) own_width = std::max(own_width, run.width);
   const int needed = common.width + own_width + bar_width, rest = size.width - margin - x - needed;
   if (rest < 0) fail(block.line, "this list is " + std::to_string(-rest) + " pixels too wide");
-  // A popup is only as wide as what stands above the list.
-  const int spare = common.wide ? std::max(screen.popup ? right_edge - x - needed : rest, 0) : 0;
+  // A popup is only as wide as what stands above the list. Where no common column is wide, those of the pages are.
+  const bool grows = std::ranges::any_of(runs, [](const auto& run) { return run.second.wide > 0; });
+  const int spare = grows ? std::max(screen.popup ? right_edge - x - needed : rest, 0) : 0;
+  const int in_common = common.wide ? spare : 0;
   for (auto& [page, run] : runs) {
-    run.x = page.empty() ? x : x + common.width + spare;
-    run.spare = page.empty() ? spare : own_width - run.width;
+    run.x = page.empty() ? x : x + common.width + in_common;
+    run.spare = page.empty() ? in_common : own_width + spare - in_common - run.width;
   }
 
   const int head = static_cast<int>(screen.prompts.size()) + 1;
@@ -459,11 +461,17 @@ std::string pages_of(const screen_block& block) {
   return list;
 }
 
+// What stands left of a hidden field stays at the left margin: that field takes the room between.
 void layout::move_right(screen_block& block, int by) {
+  if (by <= 0) return;
+  screen_prompt* between = nullptr;
+  for (screen_prompt& p : block.prompts)
+    if (has_place(p) && p.flags & prompt_flag::hidden && p.column > 1) between = &p;
   for (screen_prompt& p : block.prompts)
     for (text_box* box : {&p.box, &p.data})
-      if (box->width && by > 0) box->x += by;
-  last.x += std::max(by, 0);
+      if (box->width && (!between || p.column > between->column)) box->x += by;
+  if (between) between->data.width += by;
+  (between ? last.width : last.x) += by;
 }
 
 void layout::place_block(screen_block& block) {
