@@ -255,6 +255,7 @@ struct grid {
     for (std::size_t c = 1; c + 1 < left.size(); ++c) left[c + 1] = data_left(c) + data[c] + column_gap;
   }
   void set_rows(const screen_block&, int y);
+  void reach(int right);
 
   std::vector<int> captions, data, left, top;  // by column, by row
   bool even;
@@ -291,6 +292,15 @@ void grid::set_rows(const screen_block& block, int y) {
     top[row] += above;
     top[row + 1] = top[row] + depth;
   }
+}
+
+// One that almost reaches the margin shall end with the list below it: its widest column takes the rest.
+void grid::reach(int right) {
+  constexpr int almost = 40;
+  const int rest = right - (left.back() - column_gap);
+  if (rest <= 0 || rest > almost) return;
+  *std::ranges::max_element(data) += rest;
+  set_columns();
 }
 
 void put_field(screen_prompt& p, const grid& g) {
@@ -343,7 +353,8 @@ void layout::place_fields(screen_block& block, int x, int y) {
   for (screen_prompt& p : block.prompts)
     if (p.kind == prompt_kind::heading) p.style |= text_bold;
   place_cells(block);
-  const grid g(block, x, y);
+  grid g(block, x, y);
+  if (block.even && !screen.popup) g.reach(size.width - margin);
   last = {x, y, 0, 0};
   for (screen_prompt& p : block.prompts) {
     if (!has_place(p)) continue;
