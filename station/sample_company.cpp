@@ -225,12 +225,12 @@ void take_tax_place(const row& r) {
   must(put_tax_places(db, all));
 }
 
-// Of this year.
-std::uint16_t opening_day() {
+// Of this year, or of one before.
+std::uint16_t opening_day(int years_before = 0) {
   const std::time_t now = std::time(nullptr);
   std::tm local;
   localtime_r(&now, &local);
-  return date_text_to_day(("0101" + std::to_string(local.tm_year + 1900)).c_str());
+  return date_text_to_day(("0101" + std::to_string(local.tm_year + 1900 - years_before)).c_str());
 }
 
 void take_exchange_rate(const row& r) {
@@ -316,13 +316,14 @@ mlDMA default_account(int place) {
   return occ_value(record_ptr(rcone(db, defaults::record)).get(), defaults::value::accounts, place);
 }
 
+// What customers owe is this year's. All else has stood there for a year, so that statements can compare.
 void post_opening(mlDMA account, mlDMA name, amount debit) {
   const mlDMA offset = default_account(defaults::accounts::balance_offset);
   if (!account || !offset) fail("an account is missing: its own, or that for balance offsets");
   const posting_line lines[] = {{debit, account}, {-debit, offset}, {0, end_of_postings}};
   const posting_block block{.account = name,
                             .kind = tj::flags::normal | tj::flags::balance_forward,
-                            .day = opening_day(),
+                            .day = opening_day(name ? 0 : 1),
                             .source = tj::kind::entry,
                             .lines = lines};
   must(tj_create(db, get_global_record()->tables[T_TJ][db].number, &block));

@@ -136,11 +136,9 @@ std::string file_sales_order(const exchange_record& r) {
   ko.put("KO", r.text(sent_order::number));
   ko.put("NM", marketer);
   fill_head(ko, r);
-  const int before = ko.lines("IN");
   for (int line = 1; line <= r.count(sent_order::descriptions) || line <= r.count(sent_order::items); ++line)
     fill_line(ko, r, line);
-  for (int line = r.count(sent_order::items) + 1; line <= before; ++line)
-    for (const char* label : {"IN", "DS", "QO", "UP"}) ko.put(label, "", line);
+  empty_lines_below(ko, std::max(r.count(sent_order::items), r.count(sent_order::descriptions)));
   return ko.file() ? "" : ko.why();
 }
 
@@ -152,6 +150,14 @@ void print_order(const std::string& order) {
     run_print_program("recipe", {{"ORDER", order}, {"COPIES", "1"}, {"FORM", "F"}}, "P;RECIPE LIST");
 }
 
+}
+
+void empty_lines_below(driven_screen& ko, int last) {
+  for (int line = std::max(ko.lines("IN"), ko.lines("DS")); line > last; --line) {
+    for (const char* label : {"IN", "DS", "QO", "UP", "AC"}) ko.put(label, "", line);
+    for (const char* label : {"ND", "PC", "TX"}) ko.put_quietly(label, "", line);
+    for (const firm_column& c : firm_columns) ko.put_linked(c.label, "", 0, line);
+  }
 }
 
 // Nobody is interrupted in the middle of his work.

@@ -17,6 +17,7 @@ constexpr module_export exports[] = {
     {3,  "before_filing", before_filing},                    // KO
     {4,  "nursery_bq_setup", nursery_bq_setup},
     {5,  "nursery_ko_to_nv_setup", nursery_ko_to_nv_setup},  // KO and NV
+    {6,  "forget_nursery", forget_nursery},                  // KO
 
     {10, "ini_popup_1", ini_popup_1},
     {11, "accept_popup_1", accept_popup_1},

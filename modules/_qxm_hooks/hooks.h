@@ -4,6 +4,7 @@
 // sending.cpp: the marketer's order goes to its nurseries
 int before_filing();
 int nursery_bq_setup();
+int forget_nursery();
 
 // idle.cpp: beside the main menu
 int nursery_idle_func();

@@ -39,6 +39,10 @@ extern const firm_column firm_columns[4];
 std::string order_key(const std::string& purchase_order);         // "QX100-01": "100"
 std::string without_marketer(const std::string& purchase_order);  // "100-01"
 
+// Of an order that comes once more, with fewer lines.
+class driven_screen;
+void empty_lines_below(driven_screen& ko, int last);
+
 // The answer of a nursery goes to the marketer.
 bool send_answer(const std::string& purchase_order, char answer);
 bool take_answer(const exchange_file&);  // false, after a message: there is no such order

@@ -232,6 +232,8 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
   for (const portal_line& line : lines) {
     ++n;
     if (line.item.empty()) {
+      if (!ko.text("IN", n).empty())
+        for (const char* label : {"IN", "QO", "UP"}) ko.put(label, "", n);
       ko.put("DS", line.note, n);
       faulty = true;
       continue;
@@ -245,6 +247,7 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
     for (const auto& [label, who] : firms)
       if (who) ko.put_linked(label, get::number_of(T_NAME, who), who, n);
   }
+  empty_lines_below(ko, n);
   if (ko.file()) return ko.number;
   show_alert(alert::error, ("The order of the portal has not been filed.\n" + ko.why()).c_str());
   return "";

@@ -129,7 +129,7 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
       put_changed(bq, "UC", std::to_string(text_to_int64(gross.c_str()) * price_in_cents), line);
   }
   for (int line = count + 1; line <= before; ++line)
-    for (const char* label : {"IN", "DS", "QO", "UC"}) put_changed(bq, label, "", line);
+    for (const char* label : {"IN", "DS", "QO", "ND", "UC", "AC"}) put_changed(bq, label, "", line);
 }
 
 void fill_order(driven_screen& bq, const sales_order& o, const std::string& number, const partner& nursery,
@@ -186,18 +186,21 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
   return file;
 }
 
-// The purchase invoice, which the nursery's own will be compared with.
-bool make_invoice(mlDMA order, const std::string& number, std::string& why) {
+// The purchase invoice, which the nursery's own will be compared with. That of an order which is sent again
+// goes before the order changes: what has come by it is open again then, line by line.
+bool take_invoice_back(mlDMA order, std::string& why) {
+  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
+  const record_ptr before = get::read(T_VB, invoices.is(order).first());
+  if (!before) return true;
   driven_screen vb("VB", "vb");
-  const index_handle by_order = get::index_in(T_VB, vb::index::order);
-  index_cursor invoices(current_database(), by_order);
-  if (const mlDMA before = invoices.is(order).first()) {
-    vb.put("VB", text_in(get::read(T_VB, before).get(), vb::text::number));
-    if (!vb.remove()) {
-      why = vb.why();
-      return false;
-    }
-  }
+  vb.put("VB", text_in(before.get(), vb::text::number));
+  const bool gone = vb.remove();
+  why = vb.why();
+  return gone;
+}
+
+bool make_invoice(const std::string& number, std::string& why) {
+  driven_screen vb("VB", "vb");
   vb.put("BQ", number);
   vb.put("ST", "");  // the goods go to the customer, the money to the nursery
   vb.put("VI", number);
@@ -292,7 +295,7 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
   const partner nursery = partner_at(nursery_name);
   const std::string number = o.number + "-" + nursery.code;
   const order_lines lines = lines_for(o, nursery_name);
-  const bool sent_before = get::find_exact(T_BQ, bq::index::number, number);
+  const mlDMA sent_before = get::find_exact(T_BQ, bq::index::number, number);
   if (sent_before && !ask_yes_no(message::caution, (with_backslashes(nursery.name) +
                                                     "\nThis order has been sent to this nursery already."
                                                     "\nSend it again?")
@@ -311,6 +314,11 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
   }
 
   std::string why;
+  if (sent_before && !take_invoice_back(sent_before, why)) {
+    show_alert(alert::error,
+               ("Purchase order " + number + " stays as it was, since its invoice does.\n" + why).c_str());
+    return;
+  }
   const std::string file_name = "B" + order_key(number) + "P.KEL";
   {
     driven_screen bq("BQ", "bq");
@@ -320,14 +328,17 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
       put_into_outbox(company_folder(), nursery.code, file_name,
                       exchange_bytes(order_file(bq, o, number, lines, answers.get())));
     }
-    if (!bq.file()) return tell_why("Purchase order " + number, bq.why());
+    if (!bq.file()) {
+      tell_why("Purchase order " + number, bq.why());
+      if (sent_before) make_invoice(number, why);  // as it was
+      return;
+    }
   }
   mark_lines(address, nursery_name, lines, on_purchase_order);
   if (const std::vector<std::string> phones = faxes_of(get::read(T_NAME, nursery_name).get());
       sends && !phones.empty())
     fax("prt173", number, phones[0], "F" + without_marketer(number));
-  const mlDMA order = get::find_exact(T_BQ, bq::index::number, number);
-  if (!make_invoice(order, number, why)) tell_why("The invoice for purchase order " + number, why);
+  if (!make_invoice(number, why)) tell_why("The invoice for purchase order " + number, why);
   if (!sends)
     show_alert(alert::plain, "Purchase order and invoice were processed locally");
   else if (send_waiting(nursery))
@@ -335,6 +346,29 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
                ("Update and order have been sent to " + with_backslashes(nursery.name)).c_str());
 }
 
+// Whose lines have all gone from the order: he has it still, and is still owed.
+void tell_what_is_left(const sales_order& o, const std::vector<mlDMA>& nurseries) {
+  const std::string begins = o.number + '-';
+  index_cursor orders(current_database(), get::index_in(T_BQ, bq::index::number));
+  for (mlDMA at = orders.begins(begins.c_str()).first(); at; at = orders.next()) {
+    const record_ptr bought = get::read(T_BQ, at);
+    const partner from = partner_at(occ_value(bought.get(), bq::value::vendor, 1));
+    const std::string number = text_in(bought.get(), bq::text::number);
+    if (number != begins + from.code || std::ranges::find(nurseries, from.address) != nurseries.end())
+      continue;
+    show_alert(alert::plain,
+               ("Purchase order " + with_backslashes(number) + " to " + with_backslashes(from.name) +
+                " stands,\nthough nothing of the order comes from there any more.")
+                   .c_str());
+  }
+}
+
+}
+
+// Another item on the line comes from where that one is grown.
+int forget_nursery() {
+  labelled("NU").put_linked("", 0, current_pws()->curline);
+  return 0;
 }
 
 // Stand before and behind the filing of a sales order: only one that was filed has left its number. One that
@@ -352,6 +386,8 @@ int nursery_bq_setup() {
   const sales_order order(address);
   if (!order.record) return 0;
   offer_copies(order);
-  for (const mlDMA nursery : nurseries_of(order)) buy_from(order, address, nursery);
+  const std::vector<mlDMA> nurseries = nurseries_of(order);
+  for (const mlDMA nursery : nurseries) buy_from(order, address, nursery);
+  tell_what_is_left(order, nurseries);
   return 0;
 }

@@ -157,6 +157,40 @@ answer
   EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
 }
 
+// The customer wants less, after the nursery has packed and billed all of it.
+TEST_F(trade, an_order_that_changes_under_way_is_billed_as_it_is_in_the_end) {
+  constexpr char sent[] =
+      "expect screen QXF_POPUP_1\npress F10\nmessage have been sent to Carvosta\nanswer\n";
+  const std::string packed = std::string(accepts_it) +
+                             "go STEP10\nenter X\ngo STEP10\nenter |\ngo STEP1\nenter X\ngo STEP4\nenter X\n"
+                             "press F10\nmessage has become invoice 1001\n";
+  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE | PO-77 | 2 | CASE-SUN | 1 | CASE-ROM\npress F10\n" +
+                                std::string(sent)),
+            "");
+  ASSERT_EQ(firms.nursery.play(packed), "");
+  ASSERT_EQ(firms.marketer.play("open KO\ngo KO\nenter QX100\ngo IN:1\npress Ctrl+Delete\npress F10\n"
+                                "message Send it again\nanswer Y\n" +
+                                std::string(sent)),
+            "");
+  ASSERT_EQ(firms.nursery.play(packed + R"(
+open NV
+go NV
+enter 1001
+expect GT = 54.60
+close
+open KO
+go KO
+enter QX100-01
+expect IN = CASE-ROM
+expect AC:2 empty
+)"),
+            "");
+  for (const char* item : {"SUNRISE", "CASE-SUN", "CASE-ROM"})
+    EXPECT_EQ(of<amount>(firms.nursery, T_ITEM, item, on_hand), std::string("SUNRISE") == item ? 48'0000 : 0)
+        << item;
+  EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
+}
+
 // What a reader that isn't ours sees in a picture of a label.
 std::string scanned(const std::string& picture) {
   std::string text;

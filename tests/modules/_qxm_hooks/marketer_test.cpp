@@ -6,8 +6,9 @@
 #include "tables/bq.h"
 #include "tables/cd.h"
 #include "tables/tj.h"
+#include "tables/vb.h"
+#include "tests/fixtures/invoices.h"
 #include "tests/fixtures/reports.h"
-#include "tests/fixtures/session.h"
 
 namespace {
 
@@ -109,6 +110,35 @@ expect WG = 33.00
 )"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+struct marketer_books : invoices {
+  marketer_books() : invoices("marketer") {}
+  void TestBody() override {}
+
+  std::string buy(const std::string& order, const std::string& told_then = "") const {
+    return company.play(
+        "station QX-1\npass Send it again | Y\nopen KO\n" + order +
+        "\npress F10\nexpect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n" + told_then);
+  }
+};
+
+// What the nursery is owed, and what has come from it, follow the order line by line.
+TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
+  marketer_books changed, always;
+  ASSERT_EQ(changed.buy("enter GROVE | PO-1 | 10 | CARN-RED | 5 | CARN-WHT | 3 | CARN-RED"), "");
+  ASSERT_EQ(changed.buy("go KO\nenter QX100\ngo QO:1\nenter 20\ngo IN:2\npress Ctrl+Delete"), "");
+  ASSERT_EQ(always.buy("enter GROVE | PO-1 | 20 | CARN-RED | 3 | CARN-RED"), "");
+  EXPECT_EQ(changed.stock(), (figures{{"CARN-RED", 23'0000}}));
+  EXPECT_EQ(changed.accounts(), always.accounts());
+  const record_ptr invoice = read_of(changed.db, T_VB, changed.all(T_VB).back());
+  EXPECT_EQ(
+      text_in(invoice.get(), vb::text::received, 1) + ' ' + text_in(invoice.get(), vb::text::received, 2),
+      "20 3");
+  EXPECT_EQ(changed.buy("go KO\nenter QX100\ngo IN:1\nenter MUM-WHT\ngo IN:2\nenter BABYS",
+                        "message QX100-02 to Oskern stands\nanswer\n"),
+            "");
+  EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
 constexpr char sells_and_is_paid[] = R"(

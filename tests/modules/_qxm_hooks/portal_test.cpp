@@ -43,6 +43,16 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   send_key(get::global.main_window, "Return");  // the order has faults
   press("F9");
   await([] { return !front_task(); });
+
+  // The customer has thought better of the second item.
+  put_clipboard(page.substr(0, page.find("\n2\t") + 1).c_str());
+  PWS* const changed = front("KO");
+  const pws_scope as(changed);
+  EXPECT_EQ(text_in(0, find_label("KO"), 1), "QX100");
+  EXPECT_EQ(text_in(0, find_label("IN"), 1), "CASE-SUN");
+  EXPECT_EQ(text_in(0, find_label("DS"), 2), "");
+  press("F9");
+  await([] { return !front_task(); });
   end_menu_task();
 }
 

@@ -17,8 +17,8 @@ using namespace std::string_literals;
 
 const std::string bill = "open JN\nenter 6100 | 82.15 | Electricity | 2010\npress Enter x2\n";
 const std::string two_entries =
-    "WATER\t03/15/25\t6100\t                40.10\tWater\nwater\t031525\t2010\t-40.10\tWater\n"
-    "KEYSTONE\t03162025\t6210.10\t-5\tRefund\nKEYSTONE\t03162025\t1020\t5.00\tRefund\n";
+    "WATER\t03/15/15\t6100\t                40.10\tWater\nwater\t031515\t2010\t-40.10\tWater\n"
+    "KEYSTONE\t03162015\t6210.10\t-5\tRefund\nKEYSTONE\t03162015\t1020\t5.00\tRefund\n";
 const std::string newest = "press F2\nexpect @ = Select:\n";
 
 struct journal_entry : invoice {
@@ -237,8 +237,8 @@ TEST_F(journal_entry, is_imported_from_a_file) {
   write("two.txt", two_entries);
   ASSERT_EQ(
       company.play(
-          "open JN\ngo IMP\nenter two.txt\nexpect NM = WATER\nexpect DT = 03152025\nexpect CR:2 = 40.10\n"
-          "press F10\nexpect NM = KEYSTONE\nexpect DT = 03162025\nexpect AC:1 = 6210.10\nexpect CR:1 = "
+          "open JN\ngo IMP\nenter two.txt\nexpect NM = WATER\nexpect DT = 03152015\nexpect CR:2 = 40.10\n"
+          "press F10\nexpect NM = KEYSTONE\nexpect DT = 03162015\nexpect AC:1 = 6210.10\nexpect CR:1 = "
           "5.00\n" +
           filed),
       "");
@@ -289,7 +289,7 @@ TEST_F(journal_entry, makes_a_bookkeepers_day) {
   add_job("FENCE");
   put_setting(db, "FIRM CODE", "KESTOVARN");
   write("bank.txt", two_entries);
-  ASSERT_EQ(company.play("today 01022025\nopen JN\nenter 1010 | 400.00 | Float | 3020\n" + filed), "");
+  ASSERT_EQ(company.play("today 01022015\nopen JN\nenter 1010 | 400.00 | Float | 3020\n" + filed), "");
   put_default_text(db, defaults::settings::company, "Marlow Branch");
   std::filesystem::copy(company.file, company.folder / "branch.dat");
   put_default_text(db, defaults::settings::company, "Cedar Hollow");
