@@ -472,16 +472,15 @@ std::string pages_of(const screen_block& block) {
   return list;
 }
 
-// What stands left of a hidden field stays at the left margin: that field takes the room between.
+// What stands left of a hidden field, the place of boxes about records, stays at the left margin.
 void layout::move_right(screen_block& block, int by) {
   if (by <= 0) return;
-  screen_prompt* between = nullptr;
-  for (screen_prompt& p : block.prompts)
+  const screen_prompt* between = nullptr;
+  for (const screen_prompt& p : block.prompts)
     if (has_place(p) && p.flags & prompt_flag::hidden && p.column > 1) between = &p;
   for (screen_prompt& p : block.prompts)
     for (text_box* box : {&p.box, &p.data})
-      if (box->width && (!between || p.column > between->column)) box->x += by;
-  if (between) between->data.width += by;
+      if (box->width && (!between || p.column >= between->column)) box->x += by;
   (between ? last.width : last.x) += by;
 }
 
