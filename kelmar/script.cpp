@@ -23,7 +23,7 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-constexpr std::uint32_t patience = 10'000;
+constexpr std::uint32_t patience = 60'000;  // also on a machine that does much else
 
 std::string script_name;
 std::vector<std::string> steps;

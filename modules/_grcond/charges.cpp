@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "grcond.h"
 #include "grkit/packages.h"
+#include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/lot.h"
@@ -144,11 +145,8 @@ void propose_weight(const sheet_block& m, int line) {
 // Where it is booked that growers owe for cleaning, unless it has been booked elsewhere already.
 void put_charge_accounts(const sheet_block& m) {
   const auto fill = [](field at, std::initializer_list<const char*> keywords) {
-    for (const char* keyword : keywords) {
-      composite_account a;
-      const std::string key = get::setting(keyword);
-      if (at && !at.link() && !key.empty() && defaccount(key.c_str(), &a)) at.put_account(a);
-    }
+    for (const char* keyword : keywords)
+      if (const composite_account a = account_in_setting(keyword); a.account && !at.link()) at.put_account(a);
   };
   fill(m.charge.credit, {"MEMBERCLEANINGINCOME", "CLEANINGINCOME"});
   fill(m.charge.debit, {"GROWERRECEIVABLES"});

@@ -57,13 +57,25 @@ void spread_costs(sheet_block& m) {
   keep_spread(m);
 }
 
+// Charges and tasks are few: they are simply added up again.
+static bool renew_sums(const sheet_block& m) {
+  const field sums[] = {m.charge.total, m.work.all_task_time};
+  const std::string before[] = {sums[0].text(), sums[1].text()};
+  renew_charge_total(m);
+  renew_times(m);
+  return sums[0].text() != before[0] || sums[1].text() != before[1];
+}
+
 int follow_lines() {
   sheet_block& m = current_sheet();
-  if (!m.screen || !m.changed || state_of_lines(m) == m.spread) return 0;
-  spread_costs(m);
-  add_up_loads(m);
-  renew_charges(m);
-  redisplay();
+  if (!m.screen || !m.changed) return 0;
+  const bool has_moved = state_of_lines(m) != m.spread;
+  if (has_moved) {
+    spread_costs(m);
+    add_up_loads(m);
+    renew_charges(m);
+  }
+  if (renew_sums(m) || has_moved) redisplay();
   return 0;
 }
 

@@ -36,15 +36,13 @@ struct plant_fields : work_fields {
   field grams, with_over, sample;  // of a composed packet
 };
 
-struct sheet_block : document_block {
+struct sheet_block : any_sheet {
   sheet_fields from, to;
   head_fields at;
   load_fields load;
   charge_fields charge;
   plant_fields work;
 
-  composite_account stock_account, adjustment_account;  // the company's
-  refusal item_refused, account_refused;
   std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
   bool makes_lots;               // the user's answer: TO lines without a lot get that of the first FROM line
   char kinds[4000];              // the company's own, that the field Kind offers
@@ -57,7 +55,7 @@ sheet_block& current_sheet();  // the calling task's
 inline bool has_type(const sheet_block& m, const char* codes) {
   return list_shares_item(m.at.types.text().c_str(), codes) != 0;
 }
-std::uint32_t letters_of(const sheet_block&);            // flags, without NOAVG
+inline std::uint32_t letters_of(const sheet_block& m) { return sheet_letters(m.at.flags.text()); }
 inline sheet_fields& side_of(sheet_block& m, field f) {  // on which side the field stands
   return m.from.item && f >= m.from.item && !(m.to.item > m.from.item && f >= m.to.item) ? m.from : m.to;
 }
@@ -85,8 +83,6 @@ int quantity_field();
 int weigh();
 int show_stock();
 int show_places();
-composite_account account_on(const seed_goods&,
-                             int place);  // 1 stock, 2 cost: of the lot, else of its variety
 void put_accounts(const sheet_block&, const sheet_fields&, int line);
 bool is_within_limit(const std::string& limit, const std::string& place);
 void renew_packet(const sheet_block&);
@@ -138,4 +134,3 @@ void fill_record(filing&);  // what the document's fields don't copy; posts noth
 bool unpost_stored(filing&, undo);
 std::string show_sheet(document_block&);
 const char* refuses_sheet(const document_block&, const record_buffer*, bool browsing);
-const char* shown_on(const document_block&, const record_buffer*);

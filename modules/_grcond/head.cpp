@@ -79,10 +79,6 @@ void offer_kinds(const sheet_block& m) {
   redefine(at, screen::text::default_text, list);
 }
 
-std::uint32_t letters_of(const sheet_block& m) {
-  return flags_from_text(without_codes(m.at.flags.text(), "NOAVG").c_str());
-}
-
 int types_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
@@ -158,13 +154,7 @@ int name_field() {
   return 0;
 }
 
-int account_field() {
-  sheet_block& m = current_sheet();
-  composite_account a;
-  if (m.screen && look_up_account(m, m.account_refused, look_up::empty_ok, a))
-    field{current_pws()->curprompt}.put_account(a, current_pws()->curline);
-  return 0;
-}
+int account_field() { return take_account(current_sheet()); }
 
 // What is lost in cleaning, or what is left -----------------------------------------------------------------
 
@@ -230,15 +220,8 @@ int status_field() {
 int order_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  const std::string typed = get::trimmed(m.at.order.text());
-  const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_ORDER, seed_order::index::number, typed);
-  const record_ptr order = read_of(m.database, T_SEED_ORDER, found);
-  m.at.order.put_link(found);
-  if (!order) {
-    if (!typed.empty()) show_alert(alert::plain, "Sales order not found");
-    return 0;
-  }
-  m.at.order.put(text_in(order.get(), seed_order::text::number));
+  const record_ptr order = take_sales_order(m, m.at.order);
+  if (!order) return 0;
   if (m.at.ship_date.empty()) m.at.ship_date.put_day(day_in(order.get(), seed_order::fixed::ship_date_first));
   if (m.at.grower.empty()) put_name(m.at.grower, occ_value(order.get(), seed_order::value::ship_to, 1));
   if (!m.at.name.link()) put_name(m.at.name, occ_value(order.get(), seed_order::value::customer, 1));

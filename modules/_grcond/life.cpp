@@ -5,7 +5,7 @@
 #include "exports.h"
 #include "grcond.h"
 #include "modules/document/bound.h"
-#include "modules/document/labels.h"
+#include "modules/sheets/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -17,30 +17,17 @@ namespace {
 
 // clang-format off
 using s = sheet_fields;
-constexpr int lot_value = 1;
 constexpr known_label<sheet_fields> of_from[] = {
-    {"IF",  &s::item,     optional, lot_value},
-    {"QF",  &s::quantity, optional},
-    {"U1",  &s::unit,     optional},
     {"FH",  &s::package,  optional},
-    {"FLO", &s::location, optional},
     {"AF",  &s::cost,     optional},
     {"XF",  &s::worth,    optional},
     {"CF",  &s::classes,  optional},
-    {"G1",  &s::account,  optional, account_values},
-    {"G2",  &s::offset,   optional, account_values},
 };
 constexpr known_label<sheet_fields> of_to[] = {
-    {"IT",  &s::item,     !optional, lot_value},
-    {"QT",  &s::quantity},
-    {"U2",  &s::unit},
     {"TH",  &s::package},
-    {"TLO", &s::location},
     {"AT",  &s::cost},
     {"XT",  &s::worth,    optional},
     {"CT",  &s::classes},
-    {"G3",  &s::account,  !optional, account_values},
-    {"G4",  &s::offset,   !optional, account_values},
 };
 using h = head_fields;
 constexpr known_label<head_fields> of_head[] = {
@@ -103,20 +90,13 @@ constexpr known_label<charge_fields> of_charges[] = {
 };
 using w = plant_fields;
 constexpr known_label<plant_fields> of_work[] = {
-    {"STM", &w::start,         optional},
-    {"ETM", &w::end,           optional},
-    {"DN",  &w::pause,         optional},
-    {"ELT", &w::hours,         optional},
-    {"TTW", &w::all_hours,     optional},
-    {"TL",  &w::task,          optional},
-    {"LH",  &w::task_time,     optional},
-    {"TMH", &w::all_task_time, optional},
     {"PM",  &w::per_hour,      optional},
     {"GM",  &w::grams,         optional},
     {"OP",  &w::with_over,     optional},
     {"SW",  &w::sample,        optional},
 };
-constexpr auto all_labels = labels_of(of_from, of_to, of_head, of_loads, of_charges, of_work);
+constexpr auto all_labels = labels_of(from_labels<optional>, of_from, to_labels, of_to, of_head, of_loads,
+                                      of_charges, work_labels, of_work);
 
 constexpr document_screen screens[] = {
     {"PROCESS",  processing, 0, area::inventory, right_to::processing, right_to::processing, "Process",
@@ -132,49 +112,34 @@ using value = process::value;
 using fixed = process::fixed;
 using by = found_by;
 
-constexpr document_field fields[] = {
-    {"PN",  text::number,        by::text},
-    {"DE",  text::description,   by::text},
+constexpr document_field own_fields[] = {
     {"AF",  text::from_cost,     by::price},
     {"AT",  text::to_cost,       by::price},
     {"CF",  text::from_classes,  by::text},
     {"CT",  text::to_classes,    by::text},
-    {"CO",  text::comments,      by::each_text},
-    {"DO",  text::document,      by::text},
-    {"U1",  text::from_unit,     by::text},
-    {"U2",  text::to_unit,       by::text},
     {"WT",  text::weight_ticket, by::each_text},
     {"MO",  text::moisture,      by::each_text},
     {"DK",  text::dockage,       by::each_text},
-    {"LD",  text::to_date},      {"PL",  text::pl},           {"PC",  text::pc},          {"BX",  text::bx},
-    {"WE",  text::we},           {"IP",  text::ip},           {"OS",  text::os},          {"BI",  text::bi},
-    {"TI",  text::ti},           {"DI",  text::di},           {"SC",  text::sc},
-    {"CD",  text::charge_name},  {"CW",  text::charge_weight}, {"CC", text::charge},      {"RA",  text::ra},
-    {"CM",  text::cm},           {"RU",  text::ru},           {"FCM", text::fcm},         {"TCM", text::tcm},
-    {"PU",  text::pu},           {"GE",  text::ge},           {"TY",  text::process_type}, {"SZ", text::sz},
-    {"TR",  text::treatment},    {"CU",  text::cu},           {"PT",  text::pt},          {"PQ",  text::pq},
-    {"DG",  text::dg},           {"NV",  text::nv},           {"BW",  text::bw},          {"WP",  text::wp},
-    {"AC",  text::ac},           {"CH",  text::ch},           {"STM", text::start},       {"ETM", text::end},
-    {"WH1", text::wh1},          {"WH2", text::wh2},          {"SW",  text::sw},          {"QTO", text::qto},
-    {"QTB", text::qtb},          {"HM",  text::hm},           {"FU",  text::fu},          {"BL",  text::bl},
-    {"BT",  text::bt},           {"BS",  text::bs},           {"NP",  text::np},          {"SE",  text::se},
-    {"SR",  text::sr},           {"WD",  text::wd},           {"DN",  text::pause},       {"RD",  text::rd},
-    {"TL",  text::task},         {"LH",  text::hours},        {"CS1", text::cs1},         {"CS2", text::task_cost},
-    {"SV",  text::sv},           {"CCD", text::ccd},          {"FI",  text::fi},          {"PRI", text::pri},
-    {"TES", text::tes},          {"SH",  text::ship_date},    {"T1",  text::notes},
+    {"LD",  text::to_date},      {"PL",  text::pl},           {"PC",  text::pc},           {"BX",  text::bx},
+    {"WE",  text::we},           {"IP",  text::ip},           {"OS",  text::os},           {"BI",  text::bi},
+    {"TI",  text::ti},           {"DI",  text::di},           {"SC",  text::sc},           {"CD",  text::charge_name},
+    {"CW",  text::charge_weight},{"CC",  text::charge},       {"RA",  text::ra},           {"CM",  text::cm},
+    {"RU",  text::ru},           {"FCM", text::fcm},          {"TCM", text::tcm},          {"PU",  text::pu},
+    {"GE",  text::ge},           {"TY",  text::process_type}, {"SZ",  text::sz},           {"TR",  text::treatment},
+    {"CU",  text::cu},           {"PT",  text::pt},           {"PQ",  text::pq},           {"DG",  text::dg},
+    {"NV",  text::nv},           {"BW",  text::bw},           {"AC",  text::ac},           {"CH",  text::ch},
+    {"WH1", text::wh1},          {"WH2", text::wh2},          {"SW",  text::sw},           {"QTO", text::qto},
+    {"QTB", text::qtb},          {"HM",  text::hm},           {"FU",  text::fu},           {"SV",  text::sv},
+    {"CCD", text::ccd},          {"FI",  text::fi},           {"PRI", text::pri},          {"TES", text::tes},
     {.label = "BIL", .text = text::billed, .not_copied = true},
     {.label = "KO",  .text = text::order_text, .search = by::document, .second = T_SEED_ORDER, .not_copied = true, .links = value::order},
     {.label = "ST",  .search = by::name, .links = value::grower},
     {.links = value::bill},
     {.label = "DA",  .search = by::date, .day = fixed::date},
-    {.label = "SD",  .search = by::date, .not_copied = true, .day = fixed::started},
     {.label = "FD",  .search = by::date, .not_copied = true, .day = fixed::finished},
     {.label = "PFD", .search = by::date, .not_copied = true, .day = fixed::pfd},
-    {.label = "RCD", .search = by::date, .not_copied = true, .day = fixed::rcd},
 
     // Kept in another form (storing.cpp, showing.cpp)
-    {"QF",  0, by::function,     text::from_quantity},
-    {"QT",  0, by::function,     text::to_quantity},
     {"GW",  0, by::function,     text::gross_weight},
     {"TW",  0, by::function,     text::tare_weight},
     {"PR",  0, by::text,         text::types},
@@ -183,16 +148,9 @@ constexpr document_field fields[] = {
     {"TH",  0, by::text,         text::to_package},
     {"FLO", 0, by::text,         text::from_package},
     {"TLO", 0, by::text,         text::to_package},
-    {"IF",  0, by::item,         value::from_variety, value::from_lot, lot_value},
-    {"IT",  0, by::item,         value::to_variety, value::to_lot, lot_value},
-    {"G1",  0, by::line_account, value::from_account, 0, account_values},
-    {"G2",  0, by::line_account, value::from_offset,  0, account_values},
-    {"G3",  0, by::line_account, value::to_account,   0, account_values},
-    {"G4",  0, by::line_account, value::to_offset,    0, account_values},
-    {"NA",  0, by::journal_name},
     {.label = "GC", .search = by::document, .source = value::contract, .second = T_BQ, .not_copied = true},
-    {.label = "FL", .search = by::flags, .not_copied = true},
 };
+constexpr auto fields = fields_of(shared_sheet_fields, own_fields);
 static_assert(std::size(fields) <= most_document_fields);
 
 using namespace pick_format;
@@ -209,6 +167,7 @@ constexpr document_column columns[] = {
 
 void started(document_block& b) {
   sheet_block& m = sheet_of(b);
+  find_sheet_fields(m.from, m.to, m.work);
   find_fields(m.from, of_from);
   find_fields(m.to, of_to);
   find_fields(m.at, of_head);
@@ -298,7 +257,7 @@ constexpr document sheet_document{
     .check = check_sheet,
     .row = sheet_row,
     .refuses = refuses_sheet,
-    .shown_on = shown_on,
+    .shown_on = other_screen_of,
     .compare = compare_quantities,
     .copied = copied,
     .closing = closing,

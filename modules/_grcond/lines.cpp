@@ -6,6 +6,7 @@
 #include "grcond.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
+#include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
@@ -18,17 +19,7 @@ namespace {
 
 constexpr char cost_classes[] = "L,M,N,O,P,Q,R,ROY,TST,PKG,HND,MCA,Z";
 
-void put_if_empty(field f, const std::string& text, int line) {
-  if (f.empty(line)) f.put(text, line);
-}
-
 // Accounts --------------------------------------------------------------------------------------------------
-
-composite_account account_in_setting(const char* keyword) {
-  composite_account a;
-  if (const std::string key = get::setting(keyword); !key.empty()) defaccount(key.c_str(), &a);
-  return a;
-}
 
 // Some processes have an adjustment account of their own.
 composite_account account_of_process(const sheet_block& m, bool is_from) {
@@ -84,9 +75,7 @@ void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place,
   const seed_goods goods = at.goods(line);
   const bool is_load = m.screen->mode == receiving && &at == &m.to;
   put_if_empty(at.unit, is_load ? "L" : goods.unit(), line);
-  const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
-  put_if_empty(at.package, norm_package(found.package), line);
-  put_if_empty(at.location, found.location, line);
+  offer_package(at.package, at.location, goods, place, line);
   if (at.cost.empty(line))
     at.put_cost(is_load ? cost_from_grower(m, at, line) : cost_of_goods(at, line), line);
   put_accounts(m, at, line);
@@ -346,11 +335,7 @@ int package_field() {
   sheet_fields& at = side_of(m, {current_pws()->curprompt});
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   const bool is_location = at.location.is_current();
-  if (!is_location) {
-    const packing typed = SeparateHowpak(norm_package(at.package.text(line)));
-    at.package.put(typed.package, line);
-    if (!typed.location.empty()) at.location.put(typed.location, line);
-  }
+  if (!is_location) take_package(at.package, at.location, line);
   const std::string limit = limited_places(m);
   if (at.lot().link(line) && !at.location.empty(line) && !is_within_limit(limit, at.location.text(line))) {
     show_alert(alert::plain, ("You are limited to location(s) " + limit).c_str());
@@ -400,8 +385,12 @@ void moved_cost_typed(const sheet_block& m, int line) {
   if (!lot || !has_type(m, "7") || !m.to.item.link(line)) return;
   constexpr std::uint32_t yes_proposed = 0x100420;
   if (!ask_yes_no(yes_proposed, "Adjust cost of TO INVENTORY line(s)")) return;
-  for (int n = m.from.lines(); n; --n)
-    if (m.from.lot().link(n) == lot) m.to.put_cost(m.from.unit_cost(line), n);
+  for (int n = m.from.lines(); n; --n) {
+    double cost = m.from.unit_cost(line);
+    if (m.from.lot().link(n) == lot && m.to.item.link(n) &&
+        to_uomf(nullptr, m.from.in_unit(line), m.to.in_unit(n), m.to.goods(n), &cost))
+      m.to.put_cost(cost, n);
+  }
 }
 
 }

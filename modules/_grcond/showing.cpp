@@ -132,16 +132,11 @@ std::string show_sheet(document_block& b) {
 
 // Which screen ----------------------------------------------------------------------------------------------
 
-const char* shown_on(const document_block& b, const record_buffer* sheet) {
-  const char* const other = screen_of_sheet(sheet);
-  return text_compare_nocase(other, b.screen->name) ? other : nullptr;
-}
-
 const char* refuses_sheet(const document_block& b, const record_buffer* sheet, bool browsing) {
   if (is_of(sheet, "X")) {
     const flag_scope quiet(current_pws(), flag::quiet);
     if (!user_has_right(area::inventory, right_to::processing, may::special))
       return "You are not authorized to view this process record";
   }
-  return browsing && shown_on(b, sheet) ? "" : nullptr;
+  return browsing && other_screen_of(b, sheet) ? "" : nullptr;
 }

@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "grcond.h"
+#include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
 #include "tables/lot.h"
@@ -31,7 +32,7 @@ std::string stored_types(const sheet_block& m, record_buffer* screen) {
 std::uint32_t stored_flags(const sheet_block& m, const filing& f) {
   constexpr std::uint32_t told_here = is::refiled | is::receiver | is::grower_charged;
   std::uint32_t flags =
-      flags_from_text(without_codes(m.at.flags.in(f.screen.get()).text(), "NOAVG").c_str()) & ~told_here;
+      sheet_letters(m.at.flags.in(f.screen.get()).text()) & ~told_here;
   if (f.refiling()) flags |= is::refiled;
   if (m.screen->mode == receiving) flags |= is::receiver;
   if (m.charge.to_grower.in(f.screen.get()).text().starts_with('Y')) flags |= is::grower_charged;
@@ -176,9 +177,7 @@ bool charge_by_contract(const sheet_posting& p, const filing& f, const record_bu
   constexpr amount all = 10000;
   const sheet_block& m = sheet_of(f.notes);
   const composite_account members = m.charge.credit.in(f.screen.get()).account();
-  composite_account cash;
-  if (const std::string key = get::setting("CASHCLEANINGINCOME", -1); !key.empty())
-    defaccount(key.c_str(), &cash);
+  const composite_account cash = account_in_setting("CASHCLEANINGINCOME", -1);
   amount charges = 0, credits = 0, running = 0;
   const column sums(f.screen.get(), m.charge.sum);
   for (int n = 1; n <= sums.lines(); ++n) (sums.number(n) > 0 ? charges : credits) += sums.number(n);

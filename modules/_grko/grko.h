@@ -71,6 +71,7 @@ int PDF();
 int TotalPayments();
 int FindCashReceipts();
 int EditCrList();
+int receipt_deleted(int line);  // from the list of what was paid
 int MakeCashReceipt();
 
 int SedPurgeKO();  // purging.cpp, on the screen PURGE

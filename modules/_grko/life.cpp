@@ -8,7 +8,7 @@
 #include "firms.h"
 #include "modules/document/bound.h"
 #include "modules/document/finding.h"
-#include "modules/document/labels.h"
+#include "modules/seed_sales/labels.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
@@ -20,66 +20,36 @@ namespace {
 // clang-format off
 using s = seed_sale_fields;
 using o = order_fields;
-constexpr known_label<seed_sale_fields> shared_labels[] = {
+constexpr known_label<seed_sale_fields> of_sales[] = {
     {"ON",  &s::number},
     {"OD",  &s::date},
-    {"NA",  &s::customer},
-    {"#",   &s::address,          optional},
     {"ST",  &s::ship_to},
-    {"SA",  &s::salesman},
     {"CP",  &s::customers_order},
-    {"OB",  &s::ordered_by,       optional},
-    {"TE",  &s::terms},
-    {"SV",  &s::ship_via,         optional},
-    {"CO",  &s::comments,         optional},
     {"PC",  &s::price_code,       optional},
     {"AG",  &s::receivable_account, !optional, account_values},
     {"SD",  &s::ship_date},
-    {"WA",  &s::warehouse,        optional},
-    {"AC",  &s::acres,            optional},
     {"STX", &s::tax_rate,         optional},
     {"WG",  &s::tax},
-    {"GT",  &s::total},
-    {"TP",  &s::pounds,           optional},
 
-    {"IN",  &s::item,             !optional, 1},
     {"OQ",  &s::ordered},
     {"QO",  &s::shipped},
-    {"UM",  &s::unit},
     {"PA",  &s::package},
-    {"LOC", &s::location},
-    {"DE",  &s::description},
-    {"UP",  &s::price},
-    {"AM",  &s::amount},
     {"TX",  &s::taxable},
     {"DI",  &s::discount,         optional},
     {"PL",  &s::is_pls},
     {"PS",  &s::pls_share},
     {"SC",  &s::seed_count},
-    {"GE",  &s::germination,      optional},
-    {"PU",  &s::purity,           optional},
     {"IR",  &s::inert,            optional},
     {"OC",  &s::other_crop,       optional},
     {"WE",  &s::weed_seed,        optional},
-    {"TD",  &s::tested,           optional},
     {"TR",  &s::treatment,        optional, 1},
     {"CT",  &s::coating,          optional, 1},
     {"RS",  &s::origin,           optional},
     {"BS",  &s::seed_size,        optional},
     {"LBN", &s::label_note,       optional},
-    {"QU",  &s::seed_class,       optional},
     {"TRA", &s::trait,            optional, 1},
-    {"ZO",  &s::agreement,        optional},
-    {"EU",  &s::end_user,         optional},
-    {"LG",  &s::account,          !optional, account_values},
     {"LC",  &s::line_codes},
     {"UC",  &s::unit_cost,        optional},
-    {"LB",  &s::weight,           optional},
-    {"PP",  &s::price_of_pound,   optional},
-    {"VX",  &s::is_vat,           optional},
-    {"VR",  &s::vat_rate,         optional},
-    {"VT",  &s::vat,              optional},
-    {"PDF", &s::pdf,              optional},
 };
 constexpr known_label<order_fields> own_labels[] = {
     {"FL",  &o::status},
@@ -94,7 +64,7 @@ constexpr known_label<order_fields> own_labels[] = {
     {"CC",  &o::contract,         optional},
     {"DS",  &o::ship_days},
 };
-constexpr auto all_labels = labels_of(shared_labels, own_labels);
+constexpr auto all_labels = labels_of(seed_sale_labels, of_sales, own_labels);
 
 constexpr int for_quotations = 1;
 constexpr document_screen screens[] = {
@@ -180,7 +150,8 @@ constexpr document_column columns[] = {
 
 void started(document_block& b) {
   order_block& m = order_of(b);
-  find_fields(m.at, shared_labels);
+  find_fields(m.at, seed_sale_labels);
+  find_fields(m.at, of_sales);
   find_fields(m.own, own_labels);
   start_seed_sale(m);
   m.only_quotations = get::global.quotation_mode.exchange(0) || m.screen->mode == for_quotations;

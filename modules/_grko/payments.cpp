@@ -387,6 +387,13 @@ int EditCrList() {
   return 0;
 }
 
+// Its row goes when this has run.
+int receipt_deleted(int line) {
+  const field total = labelled("CCT");
+  if (labelled("CCR").is_current()) total.put_amount(total.number() - labelled("CCA").number(line));
+  return 0;
+}
+
 int MakeCashReceipt() {
   order_block& m = current_order();
   if (!m.screen) return 0;

@@ -51,10 +51,12 @@ bool has_status(const record_buffer* r, const char* codes) {
   return list_shares_item(occ_text(r, text::status, 1), codes);
 }
 
+// Followers are the orders that draw from it, and the invoices that have shipped it.
 bool is_source_of_open_one(int db, const record_buffer* order) {
   for (int n = occ_count_values(order, value::followers); n; --n) {
-    const record_ptr follower = read_of(db, T_SEED_ORDER, occ_value(order, value::followers, n));
-    if (follower && !has_status(follower.get(), "0,1")) return true;
+    const mlDMA at = occ_value(order, value::followers, n);
+    const record_ptr follower(at ? rcred(db, at) : nullptr);
+    if (belongs_to(follower.get(), T_SEED_ORDER) && !has_status(follower.get(), "0,1")) return true;
   }
   return false;
 }

@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "grko.h"
 #include "tables/name.h"
+#include "tables/seed_purchase_order.h"
 #include "tables/variety.h"
 
 // Lines with the same lot as the one above are marked as belonging to that.
@@ -65,8 +66,9 @@ int bq() {
   const field f{current_pws()->curprompt};
   if (!was_edited() || !may_change(m) || f.empty()) return 0;
   const std::string typed = get::before(f.text(), ',');
-  const mlDMA found = get::find_exact(T_BQ, 1, get::upper(typed));
-  const record_ptr order = get::read(T_BQ, found), vendor = get::read(T_NAME, occ_value(order.get(), 1, 1));
+  const mlDMA found = get::find_exact(T_BQ, seed_purchase_order::index::number, get::upper(typed));
+  const record_ptr order = get::read(T_BQ, found),
+                   vendor = get::read(T_NAME, occ_value(order.get(), seed_purchase_order::value::vendor, 1));
   f.put(vendor ? typed + ", " + text_in(vendor.get(), name::text::name) : typed);
   return 0;
 }

@@ -1,18 +1,14 @@
 // The variety and lot of a line. Whoever fills one, by hand, from a template, a bill or a mix, does it here.
 #include "alerts/alerts.h"
-#include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "grmix.h"
+#include "modules/seed_sales/seed_units.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
 
 namespace {
-
-void put_if_empty(field f, const std::string& text, int line) {
-  if (f.empty(line)) f.put(text, line);
-}
 
 void put_accounts(const blend_block& m, const blend_side& at, int line) {
   const bool is_component = &at == &m.from;
@@ -58,9 +54,7 @@ void fill_line(const blend_block& m, const blend_side& at, mlDMA variety, mlDMA 
   at.no_seed.put(goods.has_class("NSD") ? "Y" : "", line);
   if (!is_component && line > 1) put_if_empty(at.unit, at.unit.text(), line);
   put_if_empty(at.unit, goods.unit(), line);
-  const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
-  put_if_empty(at.package, norm_package(found.package), line);
-  put_if_empty(at.location, found.location, line);
+  offer_package(at.package, at.location, goods, place, line);
   put_accounts(m, at, line);
   if (!is_component) return;
   put_component_tests(at, goods, line);

@@ -21,14 +21,12 @@ struct blend_head {
   field comments, ship_date, region, state, place;
 };
 
-struct blend_block : document_block {
+struct blend_block : any_sheet {
   blend_side from, to;
   blend_head at;
   work_fields work;
   field task_cost;
 
-  composite_account stock_account, adjustment_account;  // the company's
-  refusal item_refused, account_refused;
   bool keeps_shares;      // of the next blend, too
   bool last_was_a_share;  // the field that was typed last
 };
@@ -37,7 +35,7 @@ inline const blend_block& blend_of(const document_block& b) { return static_cast
 blend_block& current_blend();  // the calling task's
 
 constexpr char ticked[] = "X";                         // of a check box
-std::uint32_t letters_of(const blend_block&);          // flags, without NOAVG
+inline std::uint32_t letters_of(const blend_block& m) { return sheet_letters(m.at.flags.text()); }
 inline blend_side& side_of(blend_block& m, field f) {  // on which the field stands
   return f >= m.from.item && !(m.to.item > m.from.item && f >= m.to.item) ? m.from : m.to;
 }

@@ -2,14 +2,11 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "grmix.h"
+#include "modules/seed_sales/seed_units.h"
 #include "tables/ar.h"
 #include "tables/jn.h"
 #include "tables/name.h"
 #include "tables/seed_order.h"
-
-std::uint32_t letters_of(const blend_block& m) {
-  return flags_from_text(without_codes(m.at.flags.text(), "NOAVG").c_str());
-}
 
 // A sheet of another kind opens its own screen.
 int number_field() {
@@ -36,10 +33,6 @@ int number_field() {
 
 namespace {
 
-void put_if_empty(field f, const std::string& text) {
-  if (f.empty()) f.put(text);
-}
-
 // From which the customer is served.
 std::string region_of(int db, const record_buffer* name) {
   const record_ptr customer = read_of(db, T_CUSTOMER, name ? occ_value(name, name::value::customer, 1) : 0);
@@ -61,15 +54,8 @@ int name_field() {
 int order_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  const std::string typed = get::trimmed(m.at.order.text());
-  const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_ORDER, seed_order::index::number, typed);
-  const record_ptr order = read_of(m.database, T_SEED_ORDER, found);
-  m.at.order.put_link(order ? found : 0);
-  if (!order) {
-    if (!typed.empty()) show_alert(alert::plain, "Sales order not found");
-    return 0;
-  }
-  m.at.order.put(text_in(order.get(), seed_order::text::number));
+  const record_ptr order = take_sales_order(m, m.at.order);
+  if (!order) return 0;
   const mlDMA customer = occ_value(order.get(), seed_order::value::customer, 1);
   const record_ptr buyer = read_of(m.database, T_NAME, customer),
                    place = read_of(m.database, T_NAME, occ_value(order.get(), seed_order::value::ship_to, 1));
@@ -83,13 +69,7 @@ int order_field() {
   return 0;
 }
 
-int account_field() {
-  blend_block& m = current_blend();
-  composite_account a;
-  if (m.screen && look_up_account(m, m.account_refused, look_up::empty_ok, a))
-    field{current_pws()->curprompt}.put_account(a, current_pws()->curline);
-  return 0;
-}
+int account_field() { return take_account(current_blend()); }
 
 // Flags -----------------------------------------------------------------------------------------------------
 
@@ -108,7 +88,7 @@ int flag_field() {
   using is = process::flags;
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  const std::uint32_t before = flags_from_text(without_codes(current_pws()->before_text, "NOAVG").c_str()),
+  const std::uint32_t before = sheet_letters(current_pws()->before_text),
                       now = letters_of(m);
   if (before & is::unfinished && !(now & is::unfinished)) recost_blend(m);
   if (now & is::bill_of_materials) {

@@ -6,7 +6,8 @@
 #include "exports.h"
 #include "grmix.h"
 #include "modules/document/bound.h"
-#include "modules/document/labels.h"
+#include "modules/seed_sales/seed_units.h"
+#include "modules/sheets/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -17,16 +18,9 @@ namespace {
 
 // clang-format off
 using s = blend_side;
-constexpr int lot_value = 1;
 constexpr known_label<blend_side> of_from[] = {
-    {"IF",  &s::item,        !optional, lot_value},
-    {"QF",  &s::quantity},
-    {"U1",  &s::unit},
     {"UF",  &s::cost},
     {"FP",  &s::package},
-    {"FLO", &s::location},
-    {"G1",  &s::account,     !optional, account_values},
-    {"G2",  &s::offset,      !optional, account_values},
     {"FS",  &s::is_pls},
     {"PF",  &s::share},
     {"GF",  &s::germination},
@@ -39,14 +33,8 @@ constexpr known_label<blend_side> of_from[] = {
     {"NS",  &s::no_seed},
 };
 constexpr known_label<blend_side> of_to[] = {
-    {"IT",  &s::item,        !optional, lot_value},
-    {"QT",  &s::quantity},
-    {"U2",  &s::unit},
     {"UT",  &s::cost},
     {"TP",  &s::package},
-    {"TLO", &s::location},
-    {"G3",  &s::account,     !optional, account_values},
-    {"G4",  &s::offset,      !optional, account_values},
     {"TS",  &s::is_pls},
     {"PT",  &s::share},
     {"GT",  &s::germination},
@@ -78,18 +66,7 @@ constexpr known_label<blend_head> of_head[] = {
     {"ST", &h::state,       optional},
     {"LF", &h::place,       optional},
 };
-using w = work_fields;
-constexpr known_label<work_fields> of_work[] = {
-    {"STM", &w::start,         optional},
-    {"ETM", &w::end,           optional},
-    {"DN",  &w::pause,         optional},
-    {"ELT", &w::hours,         optional},
-    {"TTW", &w::all_hours,     optional},
-    {"TL",  &w::task,          optional},
-    {"LH",  &w::task_time,     optional},
-    {"TMH", &w::all_task_time, optional},
-};
-constexpr auto all_labels = labels_of(of_from, of_to, of_head, of_work);
+constexpr auto all_labels = labels_of(from_labels<!optional>, of_from, to_labels, of_to, of_head, work_labels);
 
 constexpr document_screen screens[] = {
     {"BLEND", 0, 0, area::inventory, right_to::blends, right_to::blends, "Blend Sheet",
@@ -101,46 +78,24 @@ using value = process::value;
 using fixed = process::fixed;
 using by = found_by;
 
-constexpr document_field fields[] = {
-    {"PN",  text::number,           by::text},
-    {"DE",  text::description,      by::text},
-    {"CO",  text::comments,         by::each_text},
-    {"DO",  text::document,         by::text},
-    {"U1",  text::from_unit,        by::text},
-    {"U2",  text::to_unit,          by::text},
-    {"PF",  text::from_share},      {"PT",  text::to_yield},
-    {"GF",  text::from_germination},{"GT",  text::to_germination},
-    {"2F",  text::from_hard},       {"2T",  text::to_hard_2},
-    {"RF",  text::from_purity},     {"RT",  text::to_purity},
-    {"HT",  text::to_hard},         {"WT",  text::to_weed},     {"OT",  text::to_other},     {"NT",  text::to_inert},
-    {"DS",  text::ds},              {"RE",  text::re},          {"SH",  text::ship_date},    {"ST",  text::st},
-    {"WP",  text::wp},              {"LF",  text::lf},          {"CT",  text::process_type}, {"CS",  text::sz},
-    {"TI",  text::treatment},       {"PL",  text::blend_pl},    {"AC",  text::acres},        {"QU",  text::qu},
-    {"BL",  text::bl},              {"BT",  text::bt},          {"BS",  text::bs},           {"NP",  text::np},
-    {"SE",  text::se},              {"SR",  text::sr},          {"WD",  text::wd},           {"STM", text::start},
-    {"ETM", text::end},             {"DN",  text::pause},       {"RD",  text::rd},           {"TL",  text::task},
-    {"LH",  text::hours},           {"CS1", text::cs1},         {"CS2", text::task_cost},    {"T1",  text::notes},
+constexpr document_field own_fields[] = {
+    {"PF",  text::from_share},   {"PT",  text::to_yield},     {"GF",  text::from_germination},{"GT",  text::to_germination},
+    {"2F",  text::from_hard},    {"2T",  text::to_hard_2},    {"RF",  text::from_purity},  {"RT",  text::to_purity},
+    {"HT",  text::to_hard},      {"WT",  text::to_weed},      {"OT",  text::to_other},     {"NT",  text::to_inert},
+    {"DS",  text::ds},           {"RE",  text::re},           {"ST",  text::st},           {"LF",  text::lf},
+    {"CT",  text::process_type}, {"CS",  text::sz},           {"TI",  text::treatment},    {"PL",  text::blend_pl},
+    {"AC",  text::acres},        {"QU",  text::qu},
     {.label = "BM", .search = by::document, .second = T_PROCESS, .links = value::bill},
     {.label = "KO", .search = by::document, .second = T_SEED_ORDER, .not_copied = true, .links = value::order},
     {.label = "DA",  .search = by::date, .not_copied = true, .day = fixed::date},
-    {.label = "SD",  .search = by::date, .not_copied = true, .day = fixed::started},
-    {.label = "RCD", .search = by::date, .not_copied = true, .day = fixed::rcd},
 
     // Kept in another form (storing.cpp, showing.cpp)
-    {"QF",  0, by::function,     text::from_quantity},
-    {"QT",  0, by::function,     text::to_quantity},
     {"UF",  0, by::price,        text::from_cost},
     {"UT",  0, by::price,        text::to_cost},
     {"BN",  0, by::each_text,    text::names},
-    {"IF",  0, by::item,         value::from_variety, value::from_lot, lot_value},
-    {"IT",  0, by::item,         value::to_variety, value::to_lot, lot_value},
-    {"G1",  0, by::line_account, value::from_account, 0, account_values},
-    {"G2",  0, by::line_account, value::from_offset,  0, account_values},
-    {"G3",  0, by::line_account, value::to_account,   0, account_values},
-    {"G4",  0, by::line_account, value::to_offset,    0, account_values},
-    {"NA",  0, by::journal_name},
-    {.label = "FL", .search = by::flags, .not_copied = true},
 };
+constexpr auto fields = fields_of(shared_sheet_fields, own_fields);
+static_assert(std::size(fields) <= most_document_fields);
 
 using namespace pick_format;
 constexpr document_column columns[] = {
@@ -152,12 +107,6 @@ constexpr document_column columns[] = {
 // clang-format on
 
 // The screen ------------------------------------------------------------------------------------------------
-
-composite_account account_in_setting(const char* keyword) {
-  composite_account a;
-  if (const std::string key = get::setting(keyword); !key.empty()) defaccount(key.c_str(), &a);
-  return a;
-}
 
 void list_places(const blend_block& m) {
   if (!m.at.place) return;
@@ -176,10 +125,10 @@ void list_places(const blend_block& m) {
 
 void started(document_block& b) {
   blend_block& m = blend_of(b);
+  find_sheet_fields(m.from, m.to, m.work);
   find_fields(m.from, of_from);
   find_fields(m.to, of_to);
   find_fields(m.at, of_head);
-  find_fields(m.work, of_work);
   m.task_cost = labelled("CS2");
   m.stock_account = company_account(m, defaults::accounts::inventory);
   m.adjustment_account = account_in_setting("BLENDADJGL");
@@ -218,13 +167,8 @@ void copied(document_block& b) {
   recost_blend(m);
 }
 
-const char* shown_on(const document_block& b, const record_buffer* sheet) {
-  const char* const other = screen_of_sheet(sheet);
-  return text_compare_nocase(other, b.screen->name) ? other : nullptr;
-}
-
 const char* refuses(const document_block& b, const record_buffer* sheet, bool browsing) {
-  return browsing && shown_on(b, sheet) ? "" : nullptr;
+  return browsing && other_screen_of(b, sheet) ? "" : nullptr;
 }
 
 std::vector<std::string> row(const document_block& b, record_buffer* r) {
@@ -271,7 +215,7 @@ constexpr document blend_document{
     .check = check_blend,
     .row = row,
     .refuses = refuses,
-    .shown_on = shown_on,
+    .shown_on = other_screen_of,
     .compare = compare_quantities,
     .copied = copied,
     .linked = linked_documents,

@@ -8,6 +8,7 @@
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "grmix.h"
+#include "modules/seed_sales/seed_units.h"
 #include "prompt_entry.h"
 #include "seedstock/picking.h"
 #include "tables/variety.h"
@@ -160,9 +161,7 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
 
 // As many bags as the same seed fills.
 void follow_package(const blend_block& m, const blend_side& at, int line) {
-  const packing typed = SeparateHowpak(norm_package(at.package.text(line)));
-  at.package.put(typed.package, line);
-  if (!typed.location.empty()) at.location.put(typed.location, line);
+  take_package(at.package, at.location, line);
   const std::string unit = at.unit.text(line);
   const std::string before = norm_package(current_pws()->before_text);
   if (!unit.starts_with('U') && !unit.starts_with('E')) return;
@@ -184,6 +183,11 @@ void follow_line_event(const blend_block& m) {
   for (const blend_side* at : {&m.from, &m.to})
     if (current->group_head == task->entry(at->item)->group_head)
       follow_line_command(m, *at, task->curline, deletes);
+  for (const field worked : {m.work.start, m.work.task_time})
+    if (deletes && worked && current->group_head == task->entry(worked)->group_head) {
+      worked.put("", task->curline);
+      renew_hours(m.work);
+    }
 }
 
 int line_field() {

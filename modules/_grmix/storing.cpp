@@ -60,7 +60,7 @@ void store_bulk(const blend_side& at, const filing& f, sheet_side side) {
 
 void store_flags_of(const blend_block& m, const filing& f) {
   std::uint32_t flags =
-      flags_from_text(without_codes(m.at.flags.in(f.screen.get()).text(), "NOAVG").c_str()) & ~is::refiled;
+      sheet_letters(m.at.flags.in(f.screen.get()).text()) & ~is::refiled;
   if (f.refiling()) flags |= is::refiled;
   if (m.at.pl.in(f.screen.get()).text().starts_with('Y')) flags |= is::told_pl;
   if (flags & is::bill_of_materials) flags &= ~is::is_template;

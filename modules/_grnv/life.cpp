@@ -6,7 +6,8 @@
 #include "dataset/dataset.h"
 #include "grnv.h"
 #include "modules/document/bound.h"
-#include "modules/document/labels.h"
+#include "modules/seed_sales/labels.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "printers/printers.h"
@@ -20,58 +21,28 @@ using s = seed_sale_fields;
 constexpr known_label<seed_sale_fields> of_sales[] = {
     {"NV",  &s::number},
     {"DT",  &s::date},
-    {"NA",  &s::customer},
-    {"#",   &s::address,            optional},
     {"ST",  &s::ship_to,            optional},
-    {"SA",  &s::salesman},
     {"PR",  &s::customers_order,    optional},
-    {"OB",  &s::ordered_by,         optional},
-    {"TE",  &s::terms},
-    {"SV",  &s::ship_via,           optional},
-    {"CO",  &s::comments,           optional},
     {"TN",  &s::receivable_account, !optional, account_values},
     {"SD",  &s::ship_date,          optional},
-    {"WA",  &s::warehouse,          optional},
-    {"AC",  &s::acres,              optional},
     {"XR",  &s::tax_rate},
     {"TM",  &s::tax},
-    {"GT",  &s::total},
-    {"TP",  &s::pounds,             optional},
 
-    {"IN",  &s::item,               !optional, 1},
     {"QO",  &s::ordered},
     {"QS",  &s::shipped},
-    {"UM",  &s::unit},
     {"PK",  &s::package},
-    {"LOC", &s::location},
-    {"DE",  &s::description},
-    {"UP",  &s::price},
-    {"AM",  &s::amount},
     {"TA",  &s::taxable},
     {"DS",  &s::discount,           optional},
     {"PL",  &s::is_pls,             optional},
     {"PS",  &s::pls_share,          optional},
     {"SC",  &s::seed_count,         optional},
-    {"GE",  &s::germination,        optional},
-    {"PU",  &s::purity,             optional},
-    {"TD",  &s::tested,             optional},
     {"TR",  &s::treatment,          optional},
     {"CT",  &s::coating,            optional},
-    {"QU",  &s::seed_class,         optional},
     {"TRA", &s::trait,              optional},
-    {"ZO",  &s::agreement,          optional},
-    {"EU",  &s::end_user,           optional},
-    {"LG",  &s::account,            !optional, account_values},
     {"LC",  &s::line_codes,         optional},
     {"+-",  &s::combined,           optional},
     {"GR",  &s::group,              optional},
     {"UC",  &s::unit_cost},
-    {"LB",  &s::weight,             optional},
-    {"PP",  &s::price_of_pound,     optional},
-    {"VX",  &s::is_vat,             optional},
-    {"VR",  &s::vat_rate,           optional},
-    {"VT",  &s::vat,                optional},
-    {"PDF", &s::pdf,                optional},
 };
 using o = invoice_fields;
 constexpr known_label<invoice_fields> own[] = {
@@ -134,7 +105,7 @@ constexpr known_label<invoice_fields> own[] = {
     {"CTR", &o::card_reference,     optional},
     {"CB",  &o::cash_back,          optional},
 };
-constexpr auto all_labels = labels_of(of_sales, own);
+constexpr auto all_labels = labels_of(seed_sale_labels, of_sales, own);
 
 namespace shown_as {
 constexpr int invoices = 0, till = 1, memos = 2;
@@ -280,15 +251,14 @@ void read_settings(invoice_block& m) {
 
 // Value added tax may have an account of its own.
 composite_account account_of_tax(const invoice_block& m) {
-  char number[100] = "";
-  composite_account a;
-  for (const char* keyword : {"VATGL", "GSTGL"})
-    if (!a.account && get_setting(nullptr, 0, keyword, number)) defaccount(number, &a);
+  composite_account a = account_in_setting("VATGL");
+  if (!a.account) a = account_in_setting("GSTGL");
   return a.account ? a : company_account(m, defaults::accounts::sales_tax);
 }
 
 void started(document_block& b) {
   invoice_block& m = invoice_of(b);
+  find_fields(m.at, seed_sale_labels);
   find_fields(m.at, of_sales);
   find_fields(m.own, own);
   start_seed_sale(m);

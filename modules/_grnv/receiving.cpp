@@ -226,6 +226,14 @@ bool return_receipt(const filing& f) {
 
 // Fields that name a purchase -------------------------------------------------------------------------------
 
+// Only the link is filed: a number that leads nowhere would be lost without a word.
+static void refuse_unknown(field at, int line) {
+  if (at.empty(line)) return;
+  show_alert(alert::plain, ("There is no number " + at.text(line)).c_str());
+  at.put("", line);
+  at.go(line);
+}
+
 int purchase_field() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
@@ -238,6 +246,7 @@ int purchase_field() {
                    vendor = read_of(m.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
   m.own.purchases.put_link(found, line);
   if (vendor) m.own.purchases.put(typed + " - " + text_in(vendor.get(), name::text::name), line);
+  if (!found) refuse_unknown(m.own.purchases, line);
   return 0;
 }
 
@@ -250,5 +259,6 @@ int contract_field() {
   const bool is_his = order && occ_value(order.get(), contract::value::vendor, 1) == m.at.customer.link();
   if (order && !is_his) show_alert(alert::error, "Vendor on contract doesn't match customer");
   m.own.contract.put_link(is_his ? found : 0);
+  if (!order) refuse_unknown(m.own.contract, 1);
   return 0;
 }

@@ -1,5 +1,6 @@
 // Seed that was cleaned, treated or bagged for a customer: the sheet's TO lines, but for the first, become
 // lines of an invoice that has none yet. They go together, under the first of them.
+#include "modules/seed_sales/seed_units.h"
 #include "modules/sheets/sheets.h"
 
 #include "alerts/alerts.h"
@@ -116,10 +117,6 @@ void put_lines(invoice_block& m, const record_buffer* sheet) {
 }
 
 // The head --------------------------------------------------------------------------------------------------
-
-void put_if_empty(field f, const std::string& told) {
-  if (f.empty()) f.put(told);
-}
 
 void put_head(invoice_block& m, const record_buffer* sheet) {
   if (const mlDMA grower = occ_value(sheet, value::grower, 1)) put_name(m.at.ship_to, grower);

@@ -162,13 +162,15 @@ void show_lists(const invoice_block& m) {
   for (int n = m.own.receipts.lines(); n; --n)
     if (const record_ptr receipt = read_of(m.database, T_CR, m.own.receipts.link(n)))
       m.own.receipt_amounts.put_amount(paid_by_receipt(m, receipt.get()), n);
-  for (int n = m.own.purchases.lines(); n; --n) {
+  for (int n = occ_count_values(m.working_record, value::purchases); n; --n) {
     const record_ptr purchase = read_of(m.database, T_VB, m.own.purchases.link(n)),
                      journal = read_of(m.database, T_TJ,
                                        occ_value(purchase.get(), seed_purchase::value::journal, 1)),
                      vendor = read_of(m.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
-    if (vendor)
-      m.own.purchases.put(m.own.purchases.text(n) + " - " + text_in(vendor.get(), name::text::name), n);
+    if (vendor)  // by the number that is typed here, not the vendor's
+      m.own.purchases.put(text_in(purchase.get(), seed_purchase::text::number) + " - " +
+                              text_in(vendor.get(), name::text::name),
+                          n);
   }
 }
 

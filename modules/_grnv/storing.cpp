@@ -120,7 +120,7 @@ std::uint32_t store_flags_and_payment(const filing& f) {
                  .is_memo = (letters & invoice_flag::memo) != 0,
                  .is_credit = (letters & invoice_flag::credit_memo) != 0,
                  .named = m.own.credited.in(screen).link(),
-                 .total = total},
+                 .credit = letters & invoice_flag::not_posted ? 0 : -m.own.on_account.in(screen).number()},
                 paid);
   if (paid) put_fixed_int(f.record.get(), fixed::paid, paid);
   if (letters & invoice_flag::memo || is_paid_up(total, paid)) letters |= invoice_flag::paid_up;

@@ -4,6 +4,7 @@
 #include "grvb.h"
 #include "modules/buying/labels.h"
 #include "modules/document/bound.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
@@ -146,9 +147,7 @@ void read_tax(bill_block& m) {
 }
 
 composite_account account_of_variances(const bill_block& m) {
-  char number[100] = "";
-  composite_account a;
-  if (get_setting(nullptr, -1, "INVENTORYCOSTVARIANCE", number)) defaccount(number, &a);
+  const composite_account a = account_in_setting("INVENTORYCOSTVARIANCE", -1);
   return a.account ? a : company_account(m, defaults::accounts::cost_variance);
 }
 

@@ -15,6 +15,7 @@
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/name.h"
+#include "tables/tj.h"
 #include "tables/vb.h"
 
 namespace {
@@ -181,13 +182,30 @@ composite_account freight_account() {
   return {occ_value(settings.get(), defaults::value::accounts, defaults::accounts::freight)};
 }
 
+// So the trucker's invoice is numbered.
+std::string freight_number() { return "F" + labelled("VB").text(); }
+
+// "": he has sent none for the goods of this invoice.
+std::string billed_before(const std::string& trucker) {
+  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::vendors_number));
+  for (mlDMA at = invoices.is(freight_number().c_str()).first(); at; at = invoices.next()) {
+    const record_ptr r = get::read(T_VB, at),
+                     entry = get::read(T_TJ, occ_value(r.get(), vb::value::journal, 1));
+    if (entry && !(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided) &&
+        occ_value(entry.get(), tj::value::name, 1) == find_name(trucker))
+      return text_in(r.get(), vb::text::number);
+  }
+  return "";
+}
+
 bool file_freight_invoice(const std::string& trucker, std::string& number, std::string& why) {
-  const std::string goods_invoice = labelled("VB").text(), vendor = labelled("NM").text(),
-                    freight = labelled("#5").text(), date = labelled("DT").text();
+  const std::string vendors_number = freight_number(), goods_invoice = labelled("VB").text(),
+                    vendor = labelled("NM").text(), freight = labelled("#5").text(),
+                    date = labelled("DT").text();
   driven_screen vb("VB", "vb");
   vb.put("NM", trucker);
   vb.put("DT", date);
-  vb.put("VI", "F" + goods_invoice);
+  vb.put("VI", vendors_number);
   vb.put("DS", "Freight for VB# " + goods_invoice + ", Vendor: " + vendor);
   vb.put("AM", freight);
   vb.put("AC", account_text(freight_account()));
@@ -227,6 +245,10 @@ int make_freight_vb() {
   }
   const std::string trucker = trucker_to_bill();
   if (trucker.empty()) return stop_funcs();
+  if (const std::string before = billed_before(trucker); !before.empty()) {
+    show_alert(alert::plain, ("Its freight stands in invoice " + before + " already.").c_str());
+    return stop_funcs();
+  }
   std::string number, why;
   if (!file_freight_invoice(trucker, number, why)) {
     show_alert(alert::error, ("The freight invoice has not been filed.\n" + why).c_str());

@@ -28,7 +28,7 @@ std::string without_marketer(const std::string& number) {
   return number.starts_with("QX") ? number.substr(2) : number;
 }
 std::string order_key(const std::string& number) {
-  return file_name_of(get::before(number.size() > 2 ? number.substr(2) : number, '-'));
+  return file_name_of(get::before(without_marketer(number), '-'));
 }
 
 namespace {

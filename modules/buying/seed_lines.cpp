@@ -18,10 +18,6 @@ namespace {
 
 double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
 
-void put_if_empty(field f, const std::string& text, int line) {
-  if (f.empty(line)) f.put(text, line);
-}
-
 }
 
 void start_seed_lines(seed_purchase_block& m) {
@@ -89,9 +85,7 @@ void fill_line(const seed_purchase_block& m, const std::string& place, bool anot
   const record_ptr bought = get::read(T_ITEM, m.at.item.link(line));
   m.at.description.put(SeedBuildDescription(bought.get()), line);
   put_if_empty(m.seed.unit, goods.unit(), line);
-  const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
-  put_if_empty(m.seed.package, norm_package(found.package), line);
-  put_if_empty(m.seed.location, found.location, line);
+  offer_package(m.seed.package, m.seed.location, goods, place, line);
   if (another_lot || m.at.price.empty(line))
     if (const amount cost = std::llround(usual_cost(m, goods, line) * quantity_one))
       put_home_money(m, m.at.price, cost, line);

@@ -42,7 +42,6 @@ card_block& current_cards();
 
 int open_cards(const card_screen&);
 
-card card_on_screen();
 bool is_card_changed();
 bool may_abandon_card();  // asks before changes are lost
 void show_card(mlDMA);    // in place of whatever is there, without a question

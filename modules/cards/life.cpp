@@ -413,7 +413,6 @@ int cards::delet() {
   return 0;
 }
 
-card card_on_screen() { return card_on(current_cards(), 0); }
 bool is_card_changed() { return is_changed(current_cards()); }
 bool may_abandon_card() { return may_abandon(current_cards()); }
 void show_card(mlDMA address) { show_record(current_cards(), address); }

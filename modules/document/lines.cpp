@@ -139,10 +139,14 @@ bool look_up_name(document_block& b, int kind, bool entered) {
 std::string defined(field at, int column) { return text_in(current_pws()->screen_record, column, at); }
 
 void redefine(field at, int column, const std::string& text) {
+  if (!at) return;
   record_buffer* definition = current_pws()->screen_record;
   occ_put_text2(definition, column, at, text.c_str());
   const cursor_scope there(at);
+  prompt_entry* const entry = there.task->entry(at);
+  const std::uint8_t hidden = entry->hidden;
   pokescreenarrays(definition);
+  entry->hidden = hidden;  // it may stand on another page, under what is shown now
 }
 
 // Lines -----------------------------------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include "modules/document/labels.h"
 #include "rightskit/rightskit.h"
 #include "tables/gl.h"
+#include "tables/process.h"
 
 namespace {
 
@@ -136,7 +137,8 @@ const char* refuses(const document_block& b, const record_buffer* r, bool browsi
   const int kind = flags & jn::flags::inventory_change ? entry_kind::stock_change
                    : flags & jn::flags::for_job        ? entry_kind::for_jobs
                                                        : entry_kind::general;
-  const bool is_sheet = browsing && seed_mode() && get::find_exact(T_PROCESS, 1, text_in(r, text::number));
+  const bool is_sheet = browsing && seed_mode() &&
+                        get::find_exact(T_PROCESS, process::index::number, text_in(r, text::number));
   return kind != b.screen->mode || is_sheet ? told[kind] : nullptr;
 }
 

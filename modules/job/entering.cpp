@@ -210,8 +210,19 @@ int account_field() {
   return 0;
 }
 
+// The line goes when this has run, and counts no longer.
+static void line_deleted(job_block& b, int line) {
+  if (!b.screen || !may_edit(b) || !document_edited(b) || !is_in_lines(b)) return;
+  b.at.unit_price.put("", line);
+  add_up_estimate(b);
+}
+
 int amount_field() {
   job_block& b = job_screen();
+  if (current_pws()->reqevent == field_event::delete_line) {
+    line_deleted(b, current_line());
+    return 0;
+  }
   if (!was_edited() || !may_edit(b)) return 0;
   const field at{current_pws()->curprompt};
   if (at == b.at.quantity) tidy_quantity(at, current_line());

@@ -2,6 +2,7 @@
 #include <optional>
 #include <utility>
 
+#include "life.h"
 #include "lines.h"
 #include "screen/prompt_table.h"
 #include "screen/screen.h"
@@ -90,7 +91,7 @@ void tax_typed(nv_block& m, int) {
 void paid_typed(nv_block& m, int) {
   keep_twin(m, m.own.paid);
   m.paid_typed = true;
-  m.prior_payment = in_home_currency(m, m.own.paid.number());
+  m.prior_payment = in_home_currency(m, m.own.paid.number()) * sign_of(m);
 }
 
 void rate_typed(nv_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }

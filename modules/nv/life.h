@@ -17,6 +17,8 @@ constexpr int invoices = 0, till = 1, memos = 2;
 inline nv_block& invoice_of(document_block& b) { return static_cast<nv_block&>(b); }
 inline const nv_block& invoice_of(const document_block& b) { return static_cast<const nv_block&>(b); }
 inline bool has_memo_terms(const nv_block& m) { return m.terms.flags & terms_flag::credit_memo; }
+// A credit memo is shown as what comes back.
+inline int sign_of(const nv_block& m) { return has_memo_terms(m) ? -1 : 1; }
 void keep_memo_terms(nv_block&);  // whatever is entered on the screen of memos is one
 
 // life.cpp

@@ -60,7 +60,7 @@ struct nv_block : sale_block, till_state {
 
   scan_sheet* scanning;     // while the screen "NVSERIAL" is open
   bool scan_pending;        // the next item comes from the scanner
-  amount prior_payment;     // paid besides the cash amount, in the home currency
+  amount prior_payment;     // paid besides the cash amount, in the home currency; below 0: to the customer
   bool paid_typed;          // it is all that was paid
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
   bool order_repeats;       // the order's quantities aren't counted as ordered

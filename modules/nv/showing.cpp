@@ -24,9 +24,6 @@ composite_account posted_account(const nv_block& m, int posting) {
   return a;
 }
 
-// A credit memo is shown as what comes back.
-int sign_of(const nv_block& m) { return has_memo_terms(m) ? -1 : 1; }
-
 // The head --------------------------------------------------------------------------------------------------
 
 void show_links(const nv_block& m, field at, int value) {
@@ -194,9 +191,10 @@ void show_foot(nv_block& m) {
   show_posted(m, charge, m.own.on_account, m.at.receivable_account, m.ar_account, sign);
   const amount paid = fixed_int(invoice, nv::fixed::paid) * sign;
   m.own.paid.put_amount(paid);
-  m.prior_payment =
-      paid - show_posted(m, cash, m.own.cash, m.own.cash_account,
-                         m.terms.flags & terms_flag::credit_card ? m.card_account : m.cash_account, sign);
+  const amount at_once =
+      show_posted(m, cash, m.own.cash, m.own.cash_account,
+                  m.terms.flags & terms_flag::credit_card ? m.card_account : m.cash_account, sign);
+  m.prior_payment = (paid - at_once) * sign;
 }
 
 }

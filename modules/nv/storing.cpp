@@ -21,7 +21,7 @@ void settle_rounding(const nv_block& m, invoice_amounts& a) {
   amount missing = a.tax - a.on_account - a.cash;
   for (int line = 1; line <= a.lines.lines(); ++line) missing += a.lines.number(line);
   (a.on_account ? a.on_account : a.cash) += missing;
-  a.paid = m.prior_payment + (m.paid_typed ? 0 : a.cash);
+  a.paid = m.prior_payment * sign_of(m) + (m.paid_typed ? 0 : a.cash);
 }
 
 invoice_amounts amounts_of(const filing& f, const nv_block& m) {
@@ -198,7 +198,7 @@ static crediting crediting_by(const filing& f, const invoice_amounts& a) {
           .is_credit = has_memo_terms(m),
           .named = m.own.credited ? m.own.credited.in(screen).link()
                                   : occ_value(f.old_record.get(), nv::value::credited, 1),
-          .total = a.cash + a.on_account};
+          .credit = m.terms.flags & terms_flag::layaway ? 0 : -a.on_account};
 }
 
 bool store_invoice(filing& f) {

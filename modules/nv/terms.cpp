@@ -74,7 +74,10 @@ static void move_cash_to_account(nv_block& m) {
                                                 "Invoice shows a {Cash Amount}. Zero\xFE"
                                                 "this out and move it to {A/R}")))
     return;
-  if (m.paid_typed) m.prior_payment = std::max<amount>(m.prior_payment - in_home_currency(m, cash), 0);
+  if (m.paid_typed) {  // it includes the cash
+    const amount rest = std::max<amount>(std::abs(m.prior_payment) - in_home_currency(m, cash), 0);
+    m.prior_payment = m.prior_payment < 0 ? -rest : rest;
+  }
   clear_money(m, m.own.cash);
 }
 

@@ -40,7 +40,7 @@ static void share_out(const nv_block& m, amount total) {
   } else {
     put_money(m, m.own.on_account, total - m.own.cash.number());
   }
-  const amount before = m.prior_payment ? in_document_currency(m, m.prior_payment) : 0;
+  const amount before = m.prior_payment ? in_document_currency(m, m.prior_payment) * sign_of(m) : 0;
   put_money_or_none(m, m.own.paid, before + (m.paid_typed ? 0 : m.own.cash.number()));
 }
 

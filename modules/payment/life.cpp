@@ -8,6 +8,7 @@
 #include "screen/screen.h"
 #include "tables/defaults.h"
 #include "tables/nv.h"
+#include "tables/py.h"
 #include "tables/seed_invoice.h"
 #include "tables/seed_purchase.h"
 #include "tables/tj.h"
@@ -175,7 +176,7 @@ void copied(document_block& base) {
 // Checks and paychecks may be drawn on the same forms.
 const char* number_taken(const document_block& b, const char* number) {
   const bool shared = get::global.company_flags & company_bit::shared_check_numbers;
-  return b.kind->table == T_CD && shared && get::find_exact(T_PY, 1, number) ? "Paycheck" : nullptr;
+  return b.kind->table == T_CD && shared && get::find_exact(T_PY, py::index::number, number) ? "Paycheck" : nullptr;
 }
 
 constexpr document described(const char* code, std::span<const document_screen> screens, table_slot table,

@@ -10,6 +10,7 @@
 #include "py.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "tables/cd.h"
 #include "tables/gl.h"
 #include "tables/screen.h"
 
@@ -137,7 +138,7 @@ void copied(document_block& base) {
 // Checks to vendors may be drawn on the same forms.
 const char* number_taken(const document_block&, const char* number) {
   const bool shared = get::global.company_flags & company_bit::shared_check_numbers;
-  return shared && get::find_exact(T_CD, 1, number) ? "Disbursement" : nullptr;
+  return shared && get::find_exact(T_CD, cd::index::number, number) ? "Disbursement" : nullptr;
 }
 
 const char* refuses(const document_block&, const record_buffer* check, bool) {

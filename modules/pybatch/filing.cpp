@@ -43,7 +43,7 @@ number_series series_for(int db, int way) {
 bool is_used(int db, const char* number) {
   const bool shared = get::global.company_flags & company_bit::shared_check_numbers;
   return index_cursor(db, py::table, py::index::number).is(number).first() ||
-         (shared && get::find_exact(T_CD, 1, number));
+         (shared && get::find_exact(T_CD, cd::index::number, number));
 }
 
 // The first number is that of the checks, or of direct deposits where the batch is for these alone.

@@ -6,6 +6,7 @@
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
 #include "seed_sales.h"
+#include "seed_units.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "tables/lot.h"
@@ -13,9 +14,6 @@
 
 namespace {
 
-void put_if_empty(field f, const std::string& text, int line) {
-  if (f.empty(line)) f.put(text, line);
-}
 std::string whole(double share) {
   return share != 0 ? std::to_string(std::llround(share * quantity_one)) : "";
 }
@@ -24,9 +22,7 @@ std::string whole(double share) {
 
 void fill_packing(const seed_sale_block& m, const seed_goods& goods, const std::string& place, int line) {
   put_if_empty(m.at.unit, goods.unit(), line);
-  const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
-  put_if_empty(m.at.package, norm_package(found.package), line);
-  put_if_empty(m.at.location, found.location, line);
+  offer_package(m.at.package, m.at.location, goods, place, line);
 }
 
 // Tax -------------------------------------------------------------------------------------------------------

@@ -1,8 +1,14 @@
 #include "seed_units.h"
 
 #include "alerts/alerts.h"
-#include "grkit/packages.h"
+#include "get/common.h"
 #include "rightskit/rightskit.h"
+
+composite_account account_in_setting(const char* keyword, int scope) {
+  composite_account a;
+  if (const std::string number = get::setting(keyword, scope); !number.empty()) defaccount(number.c_str(), &a);
+  return a;
+}
 
 static bool refuse_unit(field unit, const char* why, int line) {
   show_alert(alert::refusal, why);
@@ -26,4 +32,11 @@ void take_package(field package, field location, int line) {
   const packing typed = SeparateHowpak(norm_package(package.text(line)));
   package.put(typed.package, line);
   if (!typed.location.empty()) location.put(typed.location, line);
+}
+
+void offer_package(field package, field location, const seed_goods& goods, const std::string& place,
+                   int line) {
+  const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
+  put_if_empty(package, norm_package(found.package), line);
+  put_if_empty(location, found.location, line);
 }

@@ -1,9 +1,17 @@
-// What the fields for units and packages share on all seed documents, purchases too.
+// What the fields of all seed documents share, purchases and sheets too.
 #pragma once
+#include "grkit/packages.h"
 #include "modules/document/lines.h"
+
+inline void put_if_empty(field f, const std::string& text, int line = 1) {
+  if (f.empty(line)) f.put(text, line);
+}
+composite_account account_in_setting(const char* keyword, int scope = 0);  // no account: none is set
 
 // A digit stands for a package that the company has defined: UOM3 is 50LB BAG. False, after a message: it has
 // not.
 bool take_defined_unit(const document_block&, field unit, field package, int line);
 // "50 lb bag:WH2" is a package and where it lies.
 void take_package(field package, field location, int line);
+// Into fields that are still empty: `place`, as it was picked, or what the goods are packed in themselves.
+void offer_package(field package, field location, const seed_goods&, const std::string& place, int line);

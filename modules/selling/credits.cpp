@@ -11,6 +11,7 @@ static_assert(seed_invoice::value::credited == nv::value::credited &&
               seed_invoice::fixed::paid.field == nv::fixed::paid.field &&
               seed_invoice::fixed::flags.field == nv::fixed::flags.field &&
               seed_invoice::flags::credit_memo == nv::flags::credit_memo &&
+              seed_invoice::flags::no_stock == nv::flags::as_ordered &&
               seed_invoice::flags::debit_memo == nv::flags::debit_memo);
 
 constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
@@ -37,6 +38,11 @@ constexpr int links = nv::value::credited;
 
 amount total_of(const record_buffer* r) { return posted_total(r, journal_of(r).get()); }
 
+amount credit_of(const record_buffer* memo, const record_buffer* journal) {
+  if (fixed_int(memo, nv::fixed::flags) & nv::flags::as_ordered) return 0;
+  return -posted_amount(memo, journal, nv::text::account_posting);
+}
+
 void add_to_paid(record_buffer* invoice, amount credit) {
   const amount paid = fixed_int(invoice, nv::fixed::paid) + credit, total = total_of(invoice);
   put_fixed_int(invoice, nv::fixed::paid, paid);
@@ -51,7 +57,7 @@ void apply_credit(const filing& f, const crediting& c) {
   if (!invoice || is_memo(invoice.get()) || customer_of(invoice.get()) != c.customer) return;
   occ_put_value(f.record.get(), links, 1, c.named);
   add_link(invoice.get(), links, f.address, true);
-  add_to_paid(invoice.get(), -c.total);
+  add_to_paid(invoice.get(), c.credit);
   rcwrtd(f.notes.database, invoice);
 }
 
@@ -59,7 +65,7 @@ void take_credit_back(const filing& f) {
   const record_buffer* memo = f.old_record.get();
   record_ptr invoice = lock_of(f.notes.database, T_INVOICE, occ_value(memo, links, 1));
   if (!invoice || !remove_link(invoice.get(), links, f.address)) return;
-  add_to_paid(invoice.get(), posted_total(memo, f.journal.get()));
+  add_to_paid(invoice.get(), -credit_of(memo, f.journal.get()));
   rcwrtd(f.notes.database, invoice);
 }
 
@@ -71,7 +77,7 @@ amount release_memos(const filing& f) {
   for (int n = occ_count_values(f.old_record.get(), links); n; --n) {
     record_ptr memo = lock_of(f.notes.database, T_INVOICE, occ_value(f.old_record.get(), links, n));
     if (!is_memo(memo.get()) || !remove_link(memo.get(), links, f.address)) continue;
-    credits -= total_of(memo.get());
+    credits += credit_of(memo.get(), journal_of(memo.get()).get());
     rcwrtd(f.notes.database, memo);
   }
   return credits;
@@ -90,7 +96,7 @@ amount keep_memos(const filing& f, mlDMA customer) {
     add_link(f.record.get(), links, address);
     if (its_invoice || !f.unvoiding) continue;
     add_link(memo.get(), links, f.address);
-    regained -= total_of(memo.get());
+    regained += credit_of(memo.get(), journal_of(memo.get()).get());
     rcwrtd(f.notes.database, memo);
   }
   return regained;
@@ -104,7 +110,7 @@ void store_credits(const filing& f, const crediting& c, amount& paid) {
   if (was_invoice && !c.is_memo && customer_of(before) == c.customer)
     paid += keep_memos(f, c.customer);
   else if (was_invoice)
-    paid -= c.is_credit ? -release_memos(f) : release_memos(f);
+    paid -= release_memos(f);
 
   // The field also shows the first of an invoice's own memos.
   if (!c.named || c.named == f.address || (was_invoice && occ_locate_value(before, links, c.named))) return;

@@ -1,8 +1,9 @@
 // Credit memos and the invoices that they credit.
 //
 // The rule: a memo and its invoice name each other and are of one customer, and as long as they do, the
-// memo's total is part of what the invoice shows as paid. Only a voided one names the other one-sidedly, to
-// find it again when it is un-voided.
+// invoice shows as paid what the memo takes off the customer's account. That is nothing where he got the money
+// back in cash, nor as long as the memo is a layaway, which isn't in the books yet. Only a voided memo or
+// invoice names the other one-sidedly, to find it again when it is un-voided.
 //
 // Invoices of standard and of seed companies keep all this in the same fields.
 #pragma once
@@ -20,7 +21,7 @@ struct crediting {
   bool is_memo = false;    // of either kind
   bool is_credit = false;  // a credit memo: what it names counts it as paid
   mlDMA named = 0;         // in the field "Invc to CR"
-  amount total = 0;        // as it will be posted
+  amount credit = 0;       // what it will take off the customer's account
 };
 void store_credits(const filing&, const crediting&,
                    amount& paid);  // it follows the memos that are gained or lost

@@ -12,6 +12,7 @@
 #include "sheets.h"
 #include "tables/lot.h"
 #include "tables/seed_entry.h"
+#include "tables/seed_order.h"
 #include "tables/tj.h"
 #include "tables/variety.h"
 
@@ -82,6 +83,29 @@ std::string without_codes(std::string list, const char* codes) {
   return list.c_str();
 }
 
+std::uint32_t sheet_letters(const std::string& flags) {
+  return flags_from_text(without_codes(flags, "NOAVG").c_str());
+}
+
+int take_account(any_sheet& m) {
+  composite_account a;
+  if (m.screen && look_up_account(m, m.account_refused, look_up::empty_ok, a))
+    field{current_pws()->curprompt}.put_account(a, current_pws()->curline);
+  return 0;
+}
+
+record_ptr take_sales_order(const document_block& m, field at) {
+  const std::string typed = get::trimmed(at.text());
+  const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_ORDER, seed_order::index::number, typed);
+  record_ptr order = read_of(m.database, T_SEED_ORDER, found);
+  at.put_link(order ? found : 0);
+  if (order)
+    at.put(text_in(order.get(), seed_order::text::number));
+  else if (!typed.empty())
+    show_alert(alert::plain, "Sales order not found");
+  return order;
+}
+
 mlDMA owner_of_sheet(const record_buffer* sheet) {
   if (!sheet) return 0;
   const int db = sheet->database;
@@ -109,6 +133,11 @@ const char* screen_of_sheet(const record_buffer* sheet) {
   if (is_of("0,B") && !(is_of("0") && is_firm("DALVERSTONE"))) return "BLEND";
   if (fixed_int(sheet, process::fixed::flags) & is::receiver) return "RECEIVER";
   return is_of("CMP") ? "COMPOSE" : "PROCESS";
+}
+
+const char* other_screen_of(const document_block& b, const record_buffer* sheet) {
+  const char* const screen = screen_of_sheet(sheet);
+  return text_compare_nocase(screen, b.screen->name) ? screen : nullptr;
 }
 
 std::vector<std::string> sheet_row(const document_block& b, record_buffer* r) {
@@ -168,7 +197,6 @@ constexpr amount in_hours(amount minutes) { return minutes * money_one / 60; }
 }
 
 amount renew_hours(const work_fields& w) {
-  if (!w.start) return 0;
   amount all = 0, tasks = 0;
   for (int n = std::max(w.start.lines(), w.end.lines()); n; --n) {
     const amount hours = in_hours(minutes_between(w, n));

@@ -25,6 +25,7 @@
 #include "grkit/lot_moves.h"
 #include "modules/document/document.h"
 #include "modules/document/fields.h"
+#include "modules/document/lines.h"
 #include "modules/document/records.h"
 #include "postings/postings.h"
 #include "seedstock/order_links.h"
@@ -76,6 +77,12 @@ bool is_in_books(const record_buffer* sheet);  // null: no
 
 // The screen ------------------------------------------------------------------------------------------------
 
+// What the screens of all sheets keep; their blocks begin with it.
+struct any_sheet : document_block {
+  composite_account stock_account, adjustment_account;  // the company's
+  refusal item_refused, account_refused;
+};
+
 inline void put_units(field f, amount quantity, int line = 1) {  // "1250.5", 0 is left empty
   f.put(quantity ? quantity_text(quantity) : "", line);
 }
@@ -113,12 +120,16 @@ composite_account account_on(const seed_goods&,
 // What lies on the scale goes into the current field, in the line's unit, or in pounds.
 bool weigh_line(const sheet_fields&, int line, bool in_pounds = false);
 
+int take_account(any_sheet&);                                 // the current field was changed
+record_ptr take_sales_order(const document_block&, field);    // its number was typed there; null: it is none
 std::string add_codes(std::string list, const char* codes);  // "1,K"
 std::string without_codes(std::string list, const char* codes);
+std::uint32_t sheet_letters(const std::string& flags);  // without NOAVG, which the record keeps elsewhere
 mlDMA owner_of_sheet(const record_buffer*);      // the grower or customer that its journal record names
 void tell_missing_entry(const document_block&);  // of the sheet that is being shown
 
 const char* screen_of_sheet(const record_buffer*);  // that shows it: "RECEIVER"
+const char* other_screen_of(const document_block&, const record_buffer*);  // null: this one shows it
 // Number, date, description, what comes out of it and how much: for a list.
 std::vector<std::string> sheet_row(const document_block&, record_buffer*);
 int compare_units(document_block&, const record_buffer*, int text);  // any line may have the whole number
@@ -179,6 +190,4 @@ bool add_charge(const sheet_posting&, mlDMA name, std::uint16_t day, std::vector
 // `contract_answers` as in sheet_posting.
 mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name,
                   const source_answers* contract_answers = nullptr);
-// Writes it anew as filled: only what differs is posted.
-bool rewrite_sheet(int db, mlDMA sheet, const record_buffer* filled, mlDMA name);
 bool delete_sheet(int db, mlDMA sheet);  // with all that it has posted

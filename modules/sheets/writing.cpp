@@ -88,25 +88,6 @@ mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name, const source_
   return done ? written : 0;
 }
 
-bool rewrite_sheet(int db, mlDMA address, const record_buffer* filled, mlDMA name) {
-  return all_or_nothing(db, [&] {
-    record_ptr sheet = lock_of(db, T_PROCESS, address);
-    const record_ptr stored = read_of(db, T_PROCESS, address);
-    record_ptr entry = lock_of(db, T_JN, occ_value(stored.get(), process::value::entry, 1));
-    if (!sheet || !stored || !entry || !delete_later_charges(db, entry.get(), 2)) return false;
-    record_ptr journal = lock_of(db, T_TJ, occ_value(entry.get(), seed_entry::value::journal, 1));
-    rccpy(filled, sheet.get());
-    occ_put_text2(sheet.get(), text::number, 1, occ_text(stored.get(), text::number, 1));
-    rcclr(entry.get());
-    return post_and_write({.db = db,
-                           .address = address,
-                           .stored = stored.get(),
-                           .journal = journal.release(),
-                           .name = name},
-                          sheet, entry) != 0;
-  });
-}
-
 bool delete_sheet(int db, mlDMA address) {
   return all_or_nothing(db, [&] {
     record_ptr sheet = lock_of(db, T_PROCESS, address);

@@ -132,11 +132,10 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
 
 // Times of day ----------------------------------------------------------------------------------------------
 
-// As the field keeps it: "830", "P430". Midnight and the minutes behind it need their own letter.
+// As the field keeps it: "A830", "P430".
 std::string clock_text(std::uint16_t minutes) {
   const int hours = minutes / 60, shown = hours % 12 ? hours % 12 : 12;
-  const std::string half = hours > 12 ? "P" : hours ? "" : "A";
-  return half + std::to_string(shown * 100 + minutes % 60);
+  return (hours < 12 ? "A" : "P") + std::to_string(shown * 100 + minutes % 60);
 }
 
 // "8.50" is half past eight where times are typed as decimal hours.
@@ -353,7 +352,11 @@ int wage_code_field() {
     refuse_field(at.wage_code, line, why.c_str());
     return 0;
   }
-  if (code.has_rate) at.rate.put_amount(shown_rate(b.rules, code.rate), line);
+  // The rate is for the code's own kind of pay, or else for a regular hour.
+  if (code.has_rate && code.letters.empty())
+    put_rate(b, line, code.rate);
+  else if (code.has_rate)
+    at.rate.put_amount(shown_rate(b.rules, code.rate), line);
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty()) at.description.put(code.description, line);
   if (!code.letters.empty()) at.kind.put(code.letters, line);

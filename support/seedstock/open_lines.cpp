@@ -5,10 +5,8 @@
 #include "grkit/seasons.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
-#include "tables/contract.h"
 #include "tables/lot.h"
 #include "tables/process.h"
-#include "tables/sales_contract.h"
 #include "tables/seed_order.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/variety.h"
@@ -100,11 +98,6 @@ mlDMA stock_keeper(int db, mlDMA variety) {
   const mlDMA master = occ_value(r.get(), variety::value::master, 1);
   return master ? master : variety;
 }
-
-// Contracts run for years: line n is of the n-th.
-int year_of_contract(int first_year, int years, int line) {
-  return line <= years ? first_year + std::max(line, 1) - 1 : 0;
-}
 }
 
 static open_lines lines_in(const record_buffer* document, stock_role role, bool closed_too,
@@ -174,24 +167,4 @@ open_lines lines_for(const seed_goods& of, stock_role role, mlDMA without) {
     }
   }
   return all;
-}
-
-int CompareCropYearToDocYear(int crop_year, const record_buffer* document, int line) {
-  if (!document) return 0;
-  int year = 0;
-  if (belongs_to(document, T_SALES_CONTRACT)) {
-    year = year_of_contract(std::atoi(occ_text(document, sales_contract::text::crop_year, 1)),
-                            static_cast<int>(fixed_int(document, sales_contract::fixed::years)), line);
-  } else if (belongs_to(document, T_CONTRACT)) {
-    year = date_crop_year(day_in(document, purchase::text::line_date, line));
-    if (!year)
-      year = year_of_contract(static_cast<int>(fixed_int(document, contract::fixed::first_year)),
-                              static_cast<int>(fixed_int(document, contract::fixed::years)) +
-                                  std::atoi(occ_text(document, purchase::text::years, 1)),
-                              line);
-  } else {
-    for (const line_columns& k : kinds)
-      if (belongs_to(document, k.table)) year = year_of_line({}, document, k.table, line);
-  }
-  return year ? year - crop_year : 0;
 }

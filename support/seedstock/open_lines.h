@@ -32,6 +32,3 @@ open_lines all_lines_of(const record_buffer* document,
                         stock_role);  // also closed ones, and without a quantity
 // Of all documents that name the lot or variety, but for one of them.
 open_lines lines_for(const seed_goods&, stock_role, mlDMA without = 0);
-
-// The line's crop year less the one given; 0 also when it can't be told. Lines count up to 0.
-int CompareCropYearToDocYear(int crop_year, const record_buffer* document, int line);

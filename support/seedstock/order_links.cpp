@@ -341,20 +341,3 @@ bool relist_in_sales_contracts(int db, mlDMA address, const record_buffer* store
   };
   return relist(db, address, contracts(stored), contracts(now));
 }
-
-bool refresh_contract(int db, mlDMA contract) {
-  if (!contract) return true;
-  const record_ptr r(rcredlf(db, contract, table_of(db, T_SALES_CONTRACT)));
-  if (!r) return false;
-  bool changed = false;
-  for (int n = occ_count_values(r.get(), sales_contract::value::orders); n > 0; --n) {
-    const mlDMA address = occ_value(r.get(), sales_contract::value::orders, n);
-    const record_ptr order(address ? rcredf(db, address, table_of(db, T_SEED_ORDER)) : nullptr);
-    if (order && !list_shares_item(occ_text(order.get(), text::status, 1), "0") &&
-        occ_locate_value(order.get(), value::sales_contracts, contract))
-      continue;
-    occ_delete_value(r.get(), sales_contract::value::orders, n);
-    changed = true;
-  }
-  return !changed || rcwrt(db, r.get());
-}

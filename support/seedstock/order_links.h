@@ -53,5 +53,3 @@ bool has_closed_rest(int db, const record_buffer* stored, const record_buffer* n
 
 // The sales contracts of the order (values `sales_contracts`) list it.
 bool relist_in_sales_contracts(int db, mlDMA address, const record_buffer* stored, const record_buffer* now);
-// Drops orders from a sales contract's list that are gone, voided or name it no longer.
-bool refresh_contract(int db, mlDMA contract);

@@ -1,9 +1,11 @@
 // A month of the whole firm: four stations do all kinds of work at once, by chance, and now and then one of
 // them is switched off. Whatever they do, the balance sheet balances, and what customers and vendors owe, the
-// stock, the work in progress and the payroll's liabilities are each what their accounts say. With
-// TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
+// stock, the work in progress and the payroll's liabilities are each what their accounts say. At its end all
+// employees are paid, the next month is opened, and the balance sheet is printed. With TEST_SECONDS it goes on
+// for that long; TEST_SEED chooses another run.
 #include <chrono>
 #include <future>
+#include <regex>
 
 #include "jobcost/charges.h"
 #include "payroll/paycheck.h"
@@ -14,6 +16,7 @@
 #include "tests/fixtures/clerks/payroll.h"
 #include "tests/fixtures/clerks/purchases.h"
 #include "tests/fixtures/clerks/sales.h"
+#include "tests/fixtures/print_service.h"
 
 namespace {
 
@@ -80,8 +83,8 @@ struct month : invoice {
     return invoice && !sales_clerk::is(invoice, nv::flags::voided | nv::flags::as_ordered);
   }
 
-  // What was charged, less what was paid of it. A memo is part of what its invoice shows as paid, even where
-  // the customer got the money back.
+  // What was charged, less what was paid of it. What a memo takes off the account, its invoice shows as paid,
+  // also while that is a layaway.
   amount open_invoices() const {
     amount open = -paid_on_account(T_CR, "1100", -1);
     for (const mlDMA at : all(T_INVOICE)) {
@@ -89,13 +92,11 @@ struct month : invoice {
       if (!counts(r.get()))  // its receipts stay, to the customer's credit
         open += posted(r.get(), nv::text::cash_posting) - fixed_int(r.get(), nv::fixed::paid);
       if (!counts(r.get())) continue;
-      const amount owed = posted(r.get(), nv::text::account_posting),
-                   cash = posted(r.get(), nv::text::cash_posting);
-      const record_ptr credited = read_of(db, T_INVOICE, occ_value(r.get(), nv::value::credited, 1));
-      if (!sales_clerk::is(r.get(), nv::flags::credit_memo) || !credited)
-        open += owed + cash - fixed_int(r.get(), nv::fixed::paid);
-      else
-        open += counts(credited.get()) ? -cash : owed;
+      if (sales_clerk::is(r.get(), nv::flags::credit_memo) &&
+          read_of(db, T_INVOICE, occ_value(r.get(), nv::value::credited, 1)))
+        continue;
+      open += posted(r.get(), nv::text::account_posting) + posted(r.get(), nv::text::cash_posting) -
+              fixed_int(r.get(), nv::fixed::paid);
     }
     return open;
   }
@@ -156,6 +157,28 @@ struct month : invoice {
     std::erase_if(payroll, [](const auto& account) { return !account.first.starts_with("22"); });
     EXPECT_EQ(payroll, owed_by_payroll());
   }
+
+  void end_month() const {
+    const std::size_t paid = all(T_PY).size();
+    ASSERT_EQ(company.play("today 06302026\npass BOTH a timeticket\nopen PYBATCH\npress F4\nwait 300\n"
+                           "press F10\nmessage File now\nanswer YES\n"
+                           "message numbers were assigned\nanswer\nexpect CN empty\npress F9\n"
+                           "open PERIOD\nenter 06012026 | 06302026\npress F5\nexpect LAST = 07312026\npress F10\n"
+                           "open STATEMENT\nenter BALANCE SHEET | 06302026\npress F3 F9\nexpect menu"),
+              "");
+    EXPECT_GT(all(T_PY).size(), paid + 5);
+    expect_books_agree();
+    std::string sheet;
+    for (const auto& printed : std::filesystem::directory_iterator(company.folder / "Documents"))
+      sheet += text_of_pdf(printed.path());
+    const auto total = [&](const char* of) {
+      std::smatch found;
+      std::regex_search(sheet, found, std::regex(std::string("Total ") + of + " +([0-9,.]+)"));
+      return found.str(1);
+    };
+    EXPECT_NE(total("assets"), "") << sheet;
+    EXPECT_EQ(total("assets"), total("liabilities and equity")) << sheet;
+  }
 };
 
 TEST_F(month, of_all_work_at_once_leaves_the_books_right) {
@@ -188,6 +211,7 @@ TEST_F(month, of_all_work_at_once_leaves_the_books_right) {
     expect_books_agree();
     if (HasFailure()) return;
   }
+  end_month();
 }
 
 }

@@ -482,7 +482,9 @@ TEST_F(designer, exports_keep_each_value) {
 // A second company lies beside the own one, and is named like its file.
 TEST_F(designer, a_report_goes_through_several_companies) {
   const std::string other = temporary_folder() + "other" + std::to_string(getpid()) + ".dat";
+  kelclose(db);  // while it is open its file isn't whole at every moment
   std::filesystem::copy_file(file, other);
+  ASSERT_TRUE(open_books(file));
   for (const char* sorted : {"", "NAME OF NAME"}) {
     report_definition d;
     add_column(d, 1, "NUMBER OF NV", "'      '");

@@ -155,6 +155,27 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 0.13 an ounce is 2.08 a pound. Tasks last as long as they are told, also where nobody notes the time of day.
+TEST_F(seed_plant, moves_a_lot_at_its_new_cost_whatever_the_units) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A26 | 100\ngo U1:1\nenter O\n"
+                         "expect QF:1 = 1600\ngo AF:1\nenter 0.13\nmessage Adjust cost of TO\nanswer Y\n"
+                         "expect AT:1 = 2.0800\nclick Work\ngo TL:1\nenter Sweep | 130\nexpect TMH = 1.50\n"),
+            "");
+}
+
+// Seed that counts as another variety from now on gets a lot there, with its number. Voided, that is empty.
+TEST_F(seed_plant, makes_a_lot_like_the_one_that_went_in) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 100\ngo IT:1\nenter BRM40\n"
+                         "press Esc\npress F10\nmessage Move to lot #A26\nanswer Y\nexpect DE empty\n"
+                         "press F9\n" +
+                         lot_is("BRM40.A26", "100.0000", "2.6000") +
+                         "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
+                         lot_is("ALF301.A26", "28500.0000", "2.0500") +
+                         "open LOT\nenter BRM40.A26\nexpect ONHAND empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_plant, repeats_the_lot_above_for_another_package) {
   EXPECT_EQ(company.play("open PROCESS\ngo IT:1\nenter ALF301.A26 | 100\nexpect at IT:2\ntype +\n"
                          "expect IT:2 = ALF301.A26"),
@@ -180,6 +201,13 @@ TEST_F(seed_plant, costs_follow_deleted_lines) {
                    "press F9\nopen LOTCOST\nenter ALF301.A31\nexpect DOC:1 empty\n"),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_plant, charges_and_hours_follow_deleted_lines) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\nclick Charges\nexpect TC = 35.00\n"
+                         "go CD:1\npress Ctrl+Delete\nexpect TC empty\nclick Work\ngo LH:1\nenter 130\ngo LH:2\n"
+                         "enter 100\nexpect TMH = 2.50\ngo LH:1\npress Ctrl+Delete\nexpect TMH = 1.00\n"),
+            "");
 }
 
 // A cost that has changed since doesn't change what a sheet took, and what it took doesn't change the lot

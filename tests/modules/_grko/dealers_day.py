@@ -95,4 +95,10 @@ for address in [1, 7, 2**31, 2**63 - 1, -1]:
     for function in ["dealer_get_salesorder", "dealer_add_line_items", "dealer_finalize_salesorder"]:
         expect("no order at %d" % address, portal.call(function, (1, 1, "", address)).result == "0")
 expect("no order from any of these", sorted(orders_of("LINDEN")) == sorted(before))
+
+# The head alone first. Its answer has room for two lines: an empty one, and the mark of the end.
+begun = portal.call("dealer_create_salesorder", (1, 1, "LINDEN"), (2, 1, "RUSK"))
+expect("an order without lines, for Rusk", (begun.result, begun.text(11), begun.text(12, 2)) == ("1", "RUSK", "\u00f6"))
+filled = portal.call("dealer_add_line_items", (1, 1, begun.text(1)), (12, 1, "10"), (14, 1, "BRM40"))
+expect("its first line", (filled.result, filled.text(24)) == ("1", "3580"))
 portal.close()

@@ -51,6 +51,14 @@ TEST_F(seed_desk, sees_a_variety_through_its_season) {
 }
 
 // Lines that stand keep their price; the next ones go by the new code, or the customer's.
+// ALF301-B is ALF301 under a store's own name.
+TEST_F(seed_desk, commits_the_seed_that_is_sold_under_another_name) {
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 100 | ALF301-B\n"
+                         "press F10\nexpect NA empty\npress F9\n"
+                         "open INVENTORY\ngo CODE\nenter ALF301\nexpect CM = 100.0000\n"),
+            "");
+}
+
 TEST_F(seed_desk, prices_lines_by_the_code_on_the_order) {
   EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Prebuy\nopen KO\nenter RUSK\n"
                          "click Details\ngo PC\nenter D\nclick Order\ngo OQ:1\nenter 5 | CRN4210\n"
@@ -69,6 +77,20 @@ TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_
           "expect GT = 0.00\ngo OQ:1\nenter 12\nexpect AM:1 = 530.00\ngo OQ:1\nenter 3\n"
           "expect AM:1 empty\ngo OQ:1\nenter 11\nexpect GT = 265.00"),
       "");
+}
+
+// Its invoice doesn't need it: that can still be changed and voided.
+TEST_F(seed_desk, puts_an_order_away_that_was_shipped) {
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\npass carried forward\n"
+                         "today 03012027\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | SOY24.24-01\npress F10\nexpect NA empty\n"
+                         "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
+                         "press F9\nopen PURGE\nenter 03012027\npress F10\n"
+                         "message Delete 1 closed order and 0 contracts\nanswer Y\nmessage 1 document was deleted\nanswer\n"
+                         "press F9\nopen NV\ngo NV\nenter 1001\nexpect KO:1 empty\nclick Sale\ngo QO:1\nenter 12\n"
+                         "press F10\nexpect NA empty\ngo NV\nenter 1001\npress F8\nmessage or delete\nanswer V\n"
+                         "expect @ = Add:\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 TEST_F(seed_desk, keeps_orders_off_the_screen_of_quotations) {

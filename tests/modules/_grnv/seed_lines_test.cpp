@@ -127,6 +127,47 @@ expect TM = 132.71)"),
             "");
 }
 
+TEST_F(seed_counter, names_the_purchases_that_a_sale_was_for) {
+  EXPECT_EQ(play("pass Prebuy\nopen VB\nenter BASIN\ngo QO:1\nenter 10 | SOY24.24-01\npress F10\nexpect NM empty\n"
+                 "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | SOY24.24-01\nclick Links\ngo VB:1\n"
+                 "enter 6001 | 9999\nmessage There is no number 9999\nanswer\npress F10\nexpect NA empty\ngo NV\n"
+                 "enter 1001\nexpect VB:1 = 6001 - Basin Hybrid Genetics\nexpect VB:2 empty\n"),
+            "");
+}
+
+// A line's value added tax is part of the tax that is charged, and stays when another line changes.
+TEST_F(seed_counter, charges_value_added_tax_by_the_line) {
+  EXPECT_EQ(play(R"(pass Prebuy
+open NV
+enter RUSK
+go QO:1
+enter 10 | SOY24.24-01
+go QO:2
+enter 100 | ALF301.A27
+click Fees
+go VR:1
+enter 10
+expect VT:1 = 62.00
+expect GT = 1027.00
+press F10
+expect NA empty
+go NV
+enter 1001
+expect TM = 62.00
+click Sale
+go QO:2
+enter 200
+expect GT = 1372.00
+press F10
+expect NA empty
+go NV
+enter 1001
+expect VT:1 = 62.00
+expect TM = 62.00)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 5 % and 2 % of the price are that of another price, too, and for as many bags as the line has. Half a bag
 // is half.
 TEST_F(seed_counter, keeps_discounts_in_step_with_their_line) {

@@ -512,7 +512,9 @@ TEST_F(killed_trade, an_order_arrives_once) {
   for (int n = 0; n < 10; ++n) steps += "wait 200\n";
   std::ofstream(firms.nursery.folder / "last.script") << "pass An order is | A\nsign on ANNA secret\n"
                                                       << steps;
-  firms.nursery.run("--script last.script company.dat");  // it ends with the popup of the conversion open
+  // Each ends with the popup of the conversion open, perhaps before the other files' turn has come.
+  for (int tries = 0; tries < 10 && (!tries || files_in(updates).size() > 1); ++tries)
+    firms.nursery.run("--script last.script company.dat");
   EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
   EXPECT_EQ(firms.nursery.check(), "");
   EXPECT_TRUE(std::filesystem::is_empty(firms.to_nursery / "photos"));
@@ -531,7 +533,8 @@ TEST_F(killed_trade, two_stations_of_a_nursery_take_an_order_once) {
   std::thread other(station);
   station();
   other.join();
-  station();  // what was left while the popup of the conversion was open
+  for (int tries = 0; tries < 10 && (!tries || files_in(updates).size() > 1); ++tries)
+    station();  // what was left while the popup of the conversion was open
   EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
   EXPECT_EQ(firms.nursery.check(), "");
   EXPECT_EQ(files_in(updates), std::vector<std::string>{"taken"});

@@ -98,7 +98,15 @@ press F12
 message Create a purchase invoice for freight
 answer coolhaul
 expect #5 empty
-press F11
+press F6
+go VB
+enter 6001
+expect #5 = 33.00
+press F12
+message Create a freight purchase invoice for Fastlane
+answer Y
+message Its freight stands in invoice 6002 already
+answer
 close
 open VB
 press F2

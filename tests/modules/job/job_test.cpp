@@ -185,6 +185,12 @@ TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
   EXPECT_EQ(fixed_int(read_job("J200").get(), job::fixed::flags), 0);
 }
 
+TEST_F(jobs, are_estimated_without_the_lines_that_were_deleted) {
+  EXPECT_EQ(company.play("open JOB\nenter J1\nenter Barn\nclick Estimate\ngo QO:1\nenter 2 | RAKE\ngo QO:2\n"
+                         "enter 1 | HOSE\nexpect EST = 80.00\ngo QO:1\npress Ctrl+Delete\nexpect EST = 40.00\n"),
+            "");
+}
+
 TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
   ASSERT_EQ(company.play(open_job + "enter K1 | Pattern\ngo FL\nenter 5\n" + kept +
                          "enter K | Patterns\ngo FL\n"

@@ -132,6 +132,16 @@ TEST_F(forms, an_invoice_keeps_its_currency_and_its_figures_in_it) {
   EXPECT_EQ(text.find('$'), text.npos);
 }
 
+// The till works in home currency. What is changed there is converted at the invoice's own rate.
+TEST_F(forms, an_invoice_that_is_changed_at_the_till_keeps_its_currency) {
+  ASSERT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n" + filed +
+                         "press F9\nopen POS\ngo NV\nenter 1001\nexpect GT = 26.79\ngo QS:1\nenter 5\n"
+                         "expect GT = 32.98\npress F10\nexpect NM empty\npress F9\nopen NV\n" + recall("1001") +
+                         "expect FX = CAD\nexpect AM:1 = 20.64\nexpect AM:2 = 23.33\nexpect GT = 43.97\n"
+                         "expect CA = 43.97\n"),
+            "");
+}
+
 TEST_F(forms, discounts_due_dates_and_refunds_are_told) {
   ASSERT_EQ(
       company.play("open POS\npress Shift+Tab\nenter 4 | SHOVEL\ngo DP:1\nenter 10\npress F5\n"

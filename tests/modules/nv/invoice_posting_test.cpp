@@ -196,6 +196,24 @@ TEST_F(invoice, unvoided_gets_back_only_the_memos_that_still_stand) {
   EXPECT_EQ(occ_value(read(T_INVOICE, "1002").get(), nv::value::credited, 1), address_of(T_INVOICE, "1001"));
 }
 
+// One that is laid away isn't in the books yet, and cash that goes back to the customer leaves what he owes.
+TEST_F(invoice, is_paid_by_a_memo_with_what_that_takes_off_the_customers_account) {
+  const auto changed = [](const std::string& field, const std::string& text) {
+    return "open ARMEMO\n" + recall("1002") + "go " + field + "\nenter " + text + "\n" + filed +
+           "press F9\nopen NV\n" + recall("1001");
+  };
+  ASSERT_EQ(company.play(shovels + filed +
+                         "open ARMEMO\nenter BAKER | | 1 | SHOVEL\ngo TR\nenter LAYAWAY\nclick Details\ngo TO\n"
+                         "enter 1001\n" +
+                         filed + "press F9\nopen NV\n" + recall("1001") + "expect PD empty\npress F9\n" +
+                         changed("TR", "NET 30") + "expect PD = 26.75\npress F9\n" + changed("CA", "10.00") +
+                         "expect PD = 16.75"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 53'50 - 16'75}}));
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go TR\nenter CRMEMO\n" + filed), "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0) << "a memo itself";
+}
+
 TEST_F(invoice, voided_is_to_be_billed_again_by_its_job) {
   ASSERT_EQ(company.play(shovels + filed), "");
   const mlDMA address = address_of(T_INVOICE, "1001");

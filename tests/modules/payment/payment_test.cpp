@@ -245,6 +245,14 @@ TEST_F(payment, takes_off_what_the_customer_has_brought_back) {
             "");
 }
 
+TEST_F(payment, stays_what_it_was_when_its_invoice_becomes_a_credit_memo) {
+  ASSERT_EQ(company.play(shovels + filed + "open CR\nenter BAKER | 1003 | 25.00\n" + filed + "open NV\n" +
+                         recall("1003") + "go TR\nenter CRMEMO\n" + filed),
+            "");
+  EXPECT_EQ(invoice_figure("1003", nv::fixed::paid), 25'00);
+  EXPECT_EQ(company.play("open CR\nenter BAKER | 1003\nexpect AM:1 = -78.50\npress F10"), "");
+}
+
 // The money stays on the account of whoever has paid it.
 TEST_F(payment, stands_for_itself_when_its_invoice_is_deleted_or_becomes_another_s) {
   ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\n" + filed + "press F2\n" + undone("V") +

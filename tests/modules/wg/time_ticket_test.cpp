@@ -189,6 +189,13 @@ expect JCS:1 = 306.25
   EXPECT_EQ(accounts(), (figures{{"1255", 306'25}, {"6010", -306'25}}));
 }
 
+// 22.50 an hour are 33.75 for overtime.
+TEST_F(time_ticket, pays_overtime_by_the_rate_of_its_wage_code) {
+  EXPECT_EQ(company.play("open TIMETICKET\nenter MARCO\ngo DT:1\npress Enter\ngo UN:1\nenter 2\ngo CD:1\nenter 1\n"
+                         "expect RT:1 = 32.25\ngo CW:1\nenter LOADER\nexpect RT:1 = 33.75\n"),
+            "");
+}
+
 // Only what it posts to jobs is bound to the open period, under the first day of its own.
 TEST_F(time_ticket, asks_before_it_posts_outside_the_open_period) {
   set_period(db, date_text_to_day("06012026"), 0);
@@ -213,7 +220,7 @@ TEST_F(time_ticket, goes_by_the_settings_of_the_company) {
   ASSERT_EQ(company.play(new_ticket + R"(enter MARCO | 06012026 | 06142026
 enter 06012026 | 6010+SHED | 8.25
 type 5.50p
-expect TF:1 = 815
+expect TF:1 = A815
 expect UN:1 = 9.25
 press Enter
 expect JCS:1 = 277.49
