@@ -413,7 +413,14 @@ int MakeCashReceipt() {
     if (!paid.lost_bank.empty())
       return tell(
           ("There is no account " + paid.lost_bank + " any more. Choose another one for cards.").c_str());
-    if (paid.charge_cards()) receipt = cr.file(fill);
+    // While a card is charged nobody else begins to change the order: its receipt would wait for him, unseen.
+    record_buffer* read = nullptr;
+    const bool refused = TestLock(m.database, order, lock_mode::edit, nullptr, 0, &read);
+    record_ptr held(read);
+    if (refused) return 0;
+    const bool charged = paid.charge_cards();
+    held.reset();
+    if (charged) receipt = cr.file(fill);
   }
   if (!receipt) paid.put_back();
   if (paid.charged.empty() && paid.is_refused) return 0;

@@ -1,7 +1,8 @@
 // A month of the whole seed firm: four stations order, buy, receive, clean, blend, sell and are paid, all at
 // once and by chance, while a dealer's portal orders too, and now and then one of them is switched off.
 // Whatever they do, customers and vendors owe what their accounts say, and each lot is worth what the
-// inventory accounts have. With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
+// inventory accounts have. At its end the employees are paid. With TEST_SECONDS it goes on for that long;
+// TEST_SEED chooses another run.
 #include <chrono>
 #include <future>
 
@@ -142,6 +143,11 @@ TEST_F(seed_month, of_all_work_at_once_leaves_the_books_right) {
     expect_books_agree();
     if (HasFailure()) return;
   }
+  ASSERT_EQ(company.play("open PYBATCH\npress F4\nwait 300\npress F10\nmessage File now\nanswer YES\n"
+                         "message numbers were assigned\nanswer\nexpect CN empty"),
+            "");
+  EXPECT_FALSE(all(T_PY).empty());
+  expect_books_agree();
 }
 
 }

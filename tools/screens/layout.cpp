@@ -255,6 +255,7 @@ struct grid {
     for (std::size_t c = 1; c + 1 < left.size(); ++c) left[c + 1] = data_left(c) + data[c] + column_gap;
   }
   void set_rows(const screen_block&, int y);
+  void reach(int right);
 
   std::vector<int> captions, data, left, top;  // by column, by row
   bool even;
@@ -291,6 +292,15 @@ void grid::set_rows(const screen_block& block, int y) {
     top[row] += above;
     top[row + 1] = top[row] + depth;
   }
+}
+
+// One that almost reaches the margin shall end with the list below it: its widest column takes the rest.
+void grid::reach(int right) {
+  constexpr int almost = 40;
+  const int rest = right - (left.back() - column_gap);
+  if (rest <= 0 || rest > almost) return;
+  *std::ranges::max_element(data) += rest;
+  set_columns();
 }
 
 void put_field(screen_prompt& p, const grid& g) {
@@ -343,7 +353,8 @@ void layout::place_fields(screen_block& block, int x, int y) {
   for (screen_prompt& p : block.prompts)
     if (p.kind == prompt_kind::heading) p.style |= text_bold;
   place_cells(block);
-  const grid g(block, x, y);
+  grid g(block, x, y);
+  if (block.even && !screen.popup) g.reach(size.width - margin);
   last = {x, y, 0, 0};
   for (screen_prompt& p : block.prompts) {
     if (!has_place(p)) continue;
@@ -419,11 +430,13 @@ void layout::place_lines(screen_block& block, int x, int y) {
     if (!page.empty()) own_width = std::max(own_width, run.width);
   const int needed = common.width + own_width + bar_width, rest = size.width - margin - x - needed;
   if (rest < 0) fail(block.line, "this list is " + std::to_string(-rest) + " pixels too wide");
-  // A popup is only as wide as what stands above the list.
-  const int spare = common.wide ? std::max(screen.popup ? right_edge - x - needed : rest, 0) : 0;
+  // A popup is only as wide as what stands above the list. Where no common column is wide, those of the pages are.
+  const bool grows = std::ranges::any_of(runs, [](const auto& run) { return run.second.wide > 0; });
+  const int spare = grows ? std::max(screen.popup ? right_edge - x - needed : rest, 0) : 0;
+  const int in_common = common.wide ? spare : 0;
   for (auto& [page, run] : runs) {
-    run.x = page.empty() ? x : x + common.width + spare;
-    run.spare = page.empty() ? spare : own_width - run.width;
+    run.x = page.empty() ? x : x + common.width + in_common;
+    run.spare = page.empty() ? in_common : own_width + spare - in_common - run.width;
   }
 
   const int head = static_cast<int>(screen.prompts.size()) + 1;
@@ -459,11 +472,16 @@ std::string pages_of(const screen_block& block) {
   return list;
 }
 
+// What stands left of a hidden field, the place of boxes about records, stays at the left margin.
 void layout::move_right(screen_block& block, int by) {
+  if (by <= 0) return;
+  const screen_prompt* between = nullptr;
+  for (const screen_prompt& p : block.prompts)
+    if (has_place(p) && p.flags & prompt_flag::hidden && p.column > 1) between = &p;
   for (screen_prompt& p : block.prompts)
     for (text_box* box : {&p.box, &p.data})
-      if (box->width && by > 0) box->x += by;
-  last.x += std::max(by, 0);
+      if (box->width && (!between || p.column >= between->column)) box->x += by;
+  (between ? last.width : last.x) += by;
 }
 
 void layout::place_block(screen_block& block) {

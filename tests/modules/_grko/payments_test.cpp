@@ -74,6 +74,8 @@ TEST_F(paid_orders, charge_no_card_twice_when_the_receipt_is_refused) {
                         "go CC2\nenter 0\npress F7\nmessage Pay Amount can't be zero\nanswer");
   });
   for (int n = 0; n < 3000 && !std::filesystem::exists(charged); ++n) usleep(10'000);
+  EXPECT_TRUE(TestLock(db, get::find_exact(T_SEED_ORDER, 1, "26001"), 0, nullptr, 0, nullptr))
+      << "nobody else begins to change the order meanwhile";
   const mlDMA prepayments = get::find_exact(T_GL, gl::index::number, "2300");
   EXPECT_TRUE(rcdel(db, rcredl(db, prepayments)));
   EXPECT_EQ(desk.get(), "");
