@@ -217,6 +217,12 @@ int change_mode(editing& e) {
   return field_event::caret_moved;
 }
 
+int select_all(editing& e) {
+  select_text(e, 0, e.length());
+  e.put_caret(e.length());
+  return moved(e);
+}
+
 int find(editing& e) {
   e.in.exit_key = 'F' - '@';
   return field_event::find;
@@ -300,6 +306,7 @@ constexpr key_action key_actions[] = {
     {key::alt_down, 0, alt_down},
     {key::redisplay, field_event::caret_moved, nullptr},
     {key::refresh, field_event::refresh, nullptr},
+    {ctrl('A'), 0, select_all},
     {ctrl('B'), field_event::insert_line, nullptr, true},
     {ctrl('C'), 0, copy},
     {ctrl('D'), 0, delete_right, true},

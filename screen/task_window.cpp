@@ -11,7 +11,8 @@
 
 using columns = ::screen::text;
 
-// What the menu calls the screen; without an entry there, its own name.
+// What the menu calls the screen. Without an entry there, a popup goes by the name of the screen below it, others
+// by their own.
 static const char* title_of(const PWS* task) {
   const record_buffer* menu = get_global_record()->menu_record;
   const int length = text_length(task->screen_name);
@@ -22,7 +23,8 @@ static const char* title_of(const PWS* task) {
           std::strchr("/, \xFF", command[length]))
         return occ_text(menu, columns::patch_text, n);
     }
-  return task->screen_name;
+  const PWS* below = task->has(flag::is_popup) ? task->parent_pws.load() : nullptr;
+  return below && *below->caption ? below->caption : task->screen_name;
 }
 
 void open_task_window(PWS* task) {

@@ -48,12 +48,26 @@ int menu_lines() { return static_cast<int>(menu.size()); }
 int board_lines() { return static_cast<int>(board.size()); }
 bool can_choose(int line) { return line >= 0 && line < board_lines() && !board[line].heading; }
 
-// 2: the title begins with what was typed; 1: one of its words does.
+bool begins_with(const std::string& title, const std::string& text) {
+  return !text_compare_n_nocase(title.c_str(), text.c_str(), static_cast<int>(text.size()));
+}
+
+// "purchase or" are the Orders below Purchases.
+bool fits_with_heading(int line) {
+  const std::size_t gap = typed.find(' ');
+  if (gap == std::string::npos || gap + 1 == typed.size()) return false;
+  int heading = line;
+  while (heading > 0 && !board[heading].heading) --heading;
+  return begins_with(board[line].title, typed.substr(gap + 1)) &&
+         begins_with(board[heading].title, typed.substr(0, gap));
+}
+
+// 2: the title begins with what was typed; 1: one of its words does, or it does together with its heading.
 int fit_of(int line) {
   if (!can_choose(line)) return 0;
   const std::string& title = board[line].title;
-  if (!text_compare_n_nocase(title.c_str(), typed.c_str(), static_cast<int>(typed.size()))) return 2;
-  return text_find_nocase(title.c_str(), (" " + typed).c_str()) != 0;
+  if (begins_with(title, typed)) return 2;
+  return text_find_nocase(title.c_str(), (" " + typed).c_str()) || fits_with_heading(line);
 }
 
 // Places ---------------------------------------------------------------------------------------------------

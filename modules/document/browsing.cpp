@@ -442,9 +442,10 @@ void browse_documents(document_block& b, browse way) {
   reset_ctrlc();
 
   mlDMA found = 0;
-  if (way == browse::list)
+  if (way == browse::list) {
+    if (shown) forget_position(b);  // a list has them all; behind a number that was only typed, those from there
     found = pick_from_list(b);
-  else if (const record_ptr r = step_to_match(b, way == browse::previous, true))
+  } else if (const record_ptr r = step_to_match(b, way == browse::previous, true))
     found = head_of(r.get())->address;
   if (found) {
     show_document(b, found);

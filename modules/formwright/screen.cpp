@@ -161,7 +161,7 @@ int quit() {
   PWS* const task = current_pws();
   designer_state& s = state();
   s.busy = true;
-  const bool leaves = !s.changed || ask_yes_no(message::plain, "Abandon your changes") == 1;
+  const bool leaves = !s.changed || ask_yes_no(message::caution, "Abandon your changes") == 1;
   s.busy = false;
   if (!leaves) {
     get_global_record()->shutdown_state = 0;

@@ -95,11 +95,10 @@ mlDMA pick_quotation(const ko_block& m) {
 
 // The quotation's lines and terms become a new order, under the number and dates that stand on the screen.
 void take_quotation(ko_block& m, mlDMA address) {
-  constexpr std::uint32_t yes_proposed = 0x100400;
   const std::string typed = m.own.quotation.text();
   m.own.quotation.put("");
   if ((m.stored_loaded || (!m.doc_address && last_line(m))) &&
-      !ask_yes_no(yes_proposed, "Abandon your changes"))
+      !ask_yes_no(message::caution, "Abandon your changes"))
     return;
   if (m.doc_address) blank_document(m);
   const record_ptr quotation = get::read(T_ORDER, address);

@@ -77,7 +77,7 @@ int note_change() {
   return 0;
 }
 
-bool may_leave() { return !block().changed || ask_yes_no(message::plain, "Abandon your changes"); }
+bool may_leave() { return !block().changed || ask_yes_no(message::caution, "Abandon your changes"); }
 
 // A filed document, or for address 0 a new one.
 int show(mlDMA address) {

@@ -7,6 +7,7 @@
 #include "prompt_entry.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
+#include "station/station.h"
 #include "tables/screen.h"
 #include "textops/textops.h"
 
@@ -116,6 +117,7 @@ void put_frame(const definition& d, int last_prompt) {
 void put_launch_title(const char* title) {
   const definition d;
   if (const int prompt = d.labelled("TITLE")) occ_put_text2(0, prompt, 1, title);
+  set_task_caption(current_pws(), title);
 }
 
 // It looks like the screen's sample, but for what is told.

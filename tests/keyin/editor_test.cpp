@@ -30,6 +30,7 @@ static const struct {
                  {"ctrl+left", key::ctrl_left, shift_state::ctrl},
                  {"ctrl+right", key::ctrl_right, shift_state::ctrl},
                  {"mouse", key::mouse_move, 0},
+                 {"ctrl+a", 'A' - '@', shift_state::ctrl},
                  {"ctrl+c", 'C' - '@', shift_state::ctrl},
                  {"ctrl+v", 'V' - '@', shift_state::ctrl},
                  {"ctrl+x", 'X' - '@', shift_state::ctrl},
@@ -513,6 +514,7 @@ TEST(editor, replaces_copies_and_cuts_what_is_selected) {
   } cases[] = {
       {"", "one two", 5, 8, "x", "one x", ""},
       {"", "one two", 8, 5, "<bs>", "one ", ""},
+      {"", "one two", 0, 0, "<ctrl+a>x", "x", ""},
       {"", "one two", 1, 4, "<ctrl+c>", "one two", "one"},
       {"", "one two", 1, 5, "<ctrl+x>", "two", "one "},
       {"", "one two", 0, 0, "<ctrl+c>", "one two", "one two\r\n"},

@@ -199,7 +199,7 @@ TEST_F(masters, secrets_are_not_shown_again) {
 
 TEST_F(masters, a_clerk_enters_finds_changes_and_deletes) {
   ASSERT_EQ(company.play(R"(open AR
-enter NOLAN | Nolan Farms | | 12 Mill St
+enter NOLAN | Nolan Farms | 12 Mill St
 click Account
 go LIMIT
 enter 1500

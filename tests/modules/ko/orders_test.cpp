@@ -113,7 +113,7 @@ TEST_F(orders, leave_a_quotation_open_that_was_reopened_and_tell_it_when_they_ar
 
 // The record holds the company's own currency: 75 cents for a Canadian dollar.
 TEST_F(orders, are_taken_in_a_foreign_currency) {
-  const std::string in_dollars = "pass Abandon\nopen KO\ngo FX\nenter CAD\ngo DT\n";
+  const std::string in_dollars = "pass Abandon | Y\nopen KO\ngo FX\nenter CAD\ngo DT\n";
   ASSERT_EQ(company.play(in_dollars +
                          "go NM\nenter BAKER\ngo QO:1\nenter 3 | HOSE\ngo UP:1\nenter 10.01\n"
                          "go QO:2\nenter 2 | BEDKIT\nexpect XP:1 = 30.03\nexpect GT = 209.04\n" +
