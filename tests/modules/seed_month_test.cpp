@@ -44,7 +44,7 @@ struct seed_station {
   }
   std::string day(int deeds) {
     std::string steps =
-        "pass Filing broke off\npass exceed | Y\npass left to pay\npass is paid.\npass Abandon | Y\npass "
+        "pass Filing broke off\npass exceed | Y\npass left to pay\npass is paid.\npass has code 7\npass Invoice not found\npass Abandon | Y\npass "
         "Document is paid | "
         "Y\n";
     for (const seed_clerk& c : clerks) steps += c.work.may_hear;
