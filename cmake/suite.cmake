@@ -185,6 +185,8 @@ function(suite_modules_in folder)
         target_compile_definitions(${name} PRIVATE BUILT_AS_${name})
       endif()
       target_link_libraries(${name} PRIVATE ${shared})
+      # A structure of its own may be called like one of a library: each keeps to its own functions for it.
+      target_link_options(${name} PRIVATE -Wl,-Bsymbolic-functions)
       set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
                             LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/modules)
       set_property(GLOBAL APPEND PROPERTY suite_modules ${name})

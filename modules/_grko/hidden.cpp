@@ -52,7 +52,7 @@ void type_into(const char* module, const char* label, const std::string& text, c
 bool hidden_order::file() const {
   order_block& m = current_order();
   if (!document_edited(m)) return false;
-  m.stay_key = true;
+  m.stay_key = m.lines_to_come = true;
   return file_document(m);
 }
 

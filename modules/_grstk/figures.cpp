@@ -76,40 +76,40 @@ struct germination_colours {
 
 // Lists ----------------------------------------------------------------------------------------------------
 
-constexpr shown_column<lot_line> lot_columns[] = {
-    {"LO", [](const lot_line& l) { return l.number; }},
-    {"LC", [](const lot_line& l) { return l.location; }},
-    {"UM", [](const lot_line& l) { return l.package; }},
-    {"UN", [](const lot_line& l) { return in_unit(l.on_hand, l.unit); }},
-    {"CI", [](const lot_line& l) { return in_unit(l.committed, l.unit); }},
-    {"EX", [](const lot_line& l) { return in_unit(l.expected, l.unit); }},
-    {"UC", [](const lot_line& l) { return with_decimals(l.cost, quantity_decimals); }},
-    {"UP", [](const lot_line& l) { return with_decimals(l.price, money_decimals); }},
-    {"CD", [](const lot_line& l) { return (l.is_held ? "{{c=red}}" : "") + l.status; }},
-    {"DT", [](const lot_line& l) { return l.tested; }},
+constexpr shown_column<lot_of_variety> lot_columns[] = {
+    {"LO", [](const lot_of_variety& l) { return l.number; }},
+    {"LC", [](const lot_of_variety& l) { return l.location; }},
+    {"UM", [](const lot_of_variety& l) { return l.package; }},
+    {"UN", [](const lot_of_variety& l) { return in_unit(l.on_hand, l.unit); }},
+    {"CI", [](const lot_of_variety& l) { return in_unit(l.committed, l.unit); }},
+    {"EX", [](const lot_of_variety& l) { return in_unit(l.expected, l.unit); }},
+    {"UC", [](const lot_of_variety& l) { return with_decimals(l.cost, quantity_decimals); }},
+    {"UP", [](const lot_of_variety& l) { return with_decimals(l.price, money_decimals); }},
+    {"CD", [](const lot_of_variety& l) { return (l.is_held ? "{{c=red}}" : "") + l.status; }},
+    {"DT", [](const lot_of_variety& l) { return l.tested; }},
     {"SC",
-     [](const lot_line& l) {
+     [](const lot_of_variety& l) {
        return l.seeds == 0 ? "" : seedcount_show(std::to_string(std::llround(l.seeds)));
      }},
-    {"BW", [](const lot_line& l) { return with_decimals(l.package_weight, 2); }},
-    {"PT", [](const lot_line& l) { return with_decimals(l.purity, quantity_decimals); }},
-    {"SZ", [](const lot_line& l) { return l.size; }},
-    {"OR", [](const lot_line& l) { return l.origin; }},
-    {"RCD", [](const lot_line& l) { return l.received; }},
-    {"DE", [](const lot_line& l) { return l.description; }},
+    {"BW", [](const lot_of_variety& l) { return with_decimals(l.package_weight, 2); }},
+    {"PT", [](const lot_of_variety& l) { return with_decimals(l.purity, quantity_decimals); }},
+    {"SZ", [](const lot_of_variety& l) { return l.size; }},
+    {"OR", [](const lot_of_variety& l) { return l.origin; }},
+    {"RCD", [](const lot_of_variety& l) { return l.received; }},
+    {"DE", [](const lot_of_variety& l) { return l.description; }},
 };
 
 // A lot stands once, with ditto marks below it.
-void put_lots(std::vector<lot_line> lines) {
+void put_lots(std::vector<lot_of_variety> lines) {
   mlDMA above = 0;
-  for (lot_line& l : lines) {
+  for (lot_of_variety& l : lines) {
     if (l.lot == above) l.number = "\"";
     above = l.lot;
   }
-  put_list(lot_columns, lines, &lot_line::lot);
+  put_list(lot_columns, lines, &lot_of_variety::lot);
   const germination_colours colours;
   column_on_screen germination("PG");
-  for (const lot_line& l : lines) germination.add(colours.of(l.germination));
+  for (const lot_of_variety& l : lines) germination.add(colours.of(l.germination));
   germination.put();
 }
 
@@ -153,7 +153,7 @@ void show_figures(mlDMA address) {
                    expecting = lines_for(goods, stock_role::expected);
   lot_list lots = lots_of(goods, committing, expecting);
   if (const std::string places = text_in(0, find_label("LF")); !places.empty())
-    std::erase_if(lots.lines, [&](const lot_line& l) { return !is_in_places(l.location, places); });
+    std::erase_if(lots.lines, [&](const lot_of_variety& l) { return !is_in_places(l.location, places); });
   put_lots(std::move(lots.lines));
 
   const booking_list booked = bookings_of(goods, stock_role::commits, committing),

@@ -99,8 +99,8 @@ std::string description_of(const seed_goods& lot) {
   return all;
 }
 
-lot_line describe(const seed_goods& lot) {
-  lot_line l{head_of(lot.record())->address, text_in(lot.record(), lot::text::number), own_package(lot),
+lot_of_variety describe(const seed_goods& lot) {
+  lot_of_variety l{head_of(lot.record())->address, text_in(lot.record(), lot::text::number), own_package(lot),
              location_of(lot)};
   l.status = status_of(lot);
   l.is_held = lot.has_status("HLD,TST") && !lot.has_status("RLS");
@@ -118,7 +118,7 @@ lot_line describe(const seed_goods& lot) {
 
 // Its lines ------------------------------------------------------------------------------------------------
 
-void put_money(lot_line& l, const seed_goods& lot, const seed_unit& unit) {
+void put_money(lot_of_variety& l, const seed_goods& lot, const seed_unit& unit) {
   l.cost = decimal(number_in(lot.record(), lot::text::unit_cost));
   FromLotCostf(&l.cost, unit, lot);
   l.price = calc_price_line(lot, {.unit = unit, .quantity = 1});
@@ -149,12 +149,12 @@ class lot_lines {
   void add(const open_line& l, figure which) {
     double quantity = l.quantity;
     if (!ToLotUOMf(&quantity, l.unit, lot)) return;
-    lot_line& at = line_for(l.place);
+    lot_of_variety& at = line_for(l.place);
     (which == figure::committed ? at.committed : at.expected) += quantity;
   }
 
-  void finish(const shown_units& units, std::vector<lot_line>& all) {
-    for (lot_line& l : lines) {
+  void finish(const shown_units& units, std::vector<lot_of_variety>& all) {
+    for (lot_of_variety& l : lines) {
       const seed_unit shown = units.of(lot, l.package);
       l.unit = shown.unit;
       if (units.less_committed) l.on_hand -= l.committed;
@@ -165,17 +165,17 @@ class lot_lines {
   }
 
  private:
-  lot_line& line_at(const std::string& place) {
+  lot_of_variety& line_at(const std::string& place) {
     const packing p = SeparateHowpak(place);
-    lot_line l = usual;
+    lot_of_variety l = usual;
     if (!p.package.empty()) l.package = norm_package(p.package);
     if (!p.location.empty()) l.location = p.location;
     return lines.emplace_back(std::move(l));
   }
 
-  lot_line& line_for(const std::string& place) {
+  lot_of_variety& line_for(const std::string& place) {
     const packing p = SeparateHowpak(place);
-    for (lot_line& l : lines)
+    for (lot_of_variety& l : lines)
       if ((p.package.empty() || same_package(l.package, p.package)) &&
           (p.location.empty() || !text_compare_nocase(l.location.c_str(), p.location.c_str())))
         return l;
@@ -183,8 +183,8 @@ class lot_lines {
   }
 
   const seed_goods& lot;
-  const lot_line usual;
-  std::vector<lot_line> lines;
+  const lot_of_variety usual;
+  std::vector<lot_of_variety> lines;
 };
 
 using lines_by_lot = std::map<mlDMA, std::vector<const open_line*>>;
@@ -227,7 +227,7 @@ lot_list lots_of(const seed_goods& variety, const open_lines& committing, const 
       for (const open_line* l : own->second) lines.add(*l, figure::expected);
     lines.finish(units, list.lines);
   }
-  std::ranges::stable_sort(list.lines, [](const lot_line& a, const lot_line& b) {
+  std::ranges::stable_sort(list.lines, [](const lot_of_variety& a, const lot_of_variety& b) {
     return std::tuple(a.is_empty(), a.number, a.location) < std::tuple(b.is_empty(), b.number, b.location);
   });
   return list;

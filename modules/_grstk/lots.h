@@ -2,7 +2,7 @@
 #pragma once
 #include "seedstock/figures.h"
 
-struct lot_line {
+struct lot_of_variety {
   mlDMA lot = 0;
   std::string number, package, location;
   double on_hand = 0, committed = 0, expected = 0;  // in `unit`
@@ -18,7 +18,7 @@ struct lot_line {
 };
 
 struct lot_list {
-  std::vector<lot_line> lines;
+  std::vector<lot_of_variety> lines;
   double left_out = 0;  // stock of lots with a status that the setting EXCLUDE FROM LOT LIST names
 };
 // `committing` and `expected` are the variety's open lines. Lots without anything come last.

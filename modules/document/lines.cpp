@@ -192,7 +192,8 @@ bool refuses_line(const document_block& b, int line) {
 bool lines_fit(const document_block& b) {
   const document_lines& lines = b.kind->lines;
   const int last = last_line(b);
-  if (!last && !lines.optional)
+  if (!lines.whose) return true;  // the document has none to describe
+  if (!last && !lines.optional && !b.lines_to_come)
     return refuse_filing((lines.whose + std::string(" has no lines")).c_str(), b.common.line_columns[0]);
   return last <= lines.most || refuse_filing(too_many_lines(lines).c_str(), b.common.item, last);
 }

@@ -114,24 +114,24 @@ struct adder {
   }
 
   // Of the journal entry that has posted this; 0 where another document did.
-  std::int64_t entry_flags(const journal_entry& e) const {
+  std::int64_t entry_flags(const ledger_entry& e) const {
     const record_ptr document(rcred(db, e.document));
     const bool is_entry = document && head_of(document.get())->file == company_table(db, T_JN, jn::table);
     return is_entry ? fixed_int(document.get(), jn::fixed::flags) : 0;
   }
 
   // As bits: its kind, and 7 for a change of stock, or what no document has posted.
-  std::uint32_t kinds_of(const journal_entry& e) const {
+  std::uint32_t kinds_of(const ledger_entry& e) const {
     const std::uint32_t kinds = 1u << std::min<int>(e.kind, 31);
     if (e.kind != tj::kind::entry) return kinds;
     return !e.document || entry_flags(e) & jn::flags::inventory_change ? kinds | 0x80 : kinds;
   }
 
-  bool is_closing(const journal_entry& e) const {
+  bool is_closing(const ledger_entry& e) const {
     return e.kind == tj::kind::entry && entry_flags(e) & jn::flags::closing;
   }
 
-  bool touches_key_account(const journal_entry& e) const {
+  bool touches_key_account(const ledger_entry& e) const {
     return std::any_of(e.postings.begin(), e.postings.end(), [&](const posting& p) {
       return s.key_accounts.count({company, p.account});
     });
@@ -148,20 +148,20 @@ struct adder {
     });
   }
 
-  void add_paid_part(open_column& c, const journal_entry& invoice, std::uint32_t kinds) {
+  void add_paid_part(open_column& c, const ledger_entry& invoice, std::uint32_t kinds) {
     const std::vector<amount> part = cash.paid_part(invoice, c.first, c.last);
     for (std::size_t n = 0; n < part.size(); ++n) add_to(c, invoice.postings[n], part[n], kinds);
   }
 
-  bool is_left_out(const journal_entry& e) const {
+  bool is_left_out(const ledger_entry& e) const {
     return s.options & statement_option::key_accounts && !touches_key_account(e);
   }
 
   // Invoices of other days of which something was paid in these.
-  void add_settled(open_column& c, const journal_entry& payment) {
+  void add_settled(open_column& c, const ledger_entry& payment) {
     for (const mlDMA address : cash.settled_by(payment)) {
       const record_ptr r(rcredf(db, address, company_table(db, T_TJ, tj::table)));
-      journal_entry invoice;
+      ledger_entry invoice;
       if (r) read_entry(r.get(), invoice);
       const bool in_days = invoice.day >= c.first && invoice.day <= c.last;
       if (!r || in_days || invoice.flags & tj::flags::voided || cash.counts_itself(invoice)) continue;
@@ -170,7 +170,7 @@ struct adder {
     }
   }
 
-  void add(const journal_entry& e) {
+  void add(const ledger_entry& e) {
     const bool left_out = is_left_out(e);
     if ((left_out && !s.cash_basis) || (without_closing && is_closing(e))) return;
     std::uint32_t kinds = 0;
@@ -195,7 +195,7 @@ struct adder {
     int read_to = -1;
     for (const auto& [first, last] : days) {
       if (last <= read_to) continue;
-      const auto each = [this](const journal_entry& e) {
+      const auto each = [this](const ledger_entry& e) {
         add(e);
         return true;
       };
@@ -241,7 +241,7 @@ std::optional<std::vector<amount>> stored_balances(adder& a, const open_column& 
       const record_ptr account(rcred(a.db, address));
       for (const int n : lines) sums[n] = fixed_int(account.get(), gl::fixed::balance);
     }
-    read_days(a.db, since.first, since.last, progress, [&](const journal_entry& e) {
+    read_days(a.db, since.first, since.last, progress, [&](const ledger_entry& e) {
       for (const posting& p : e.postings) a.add_to(since, p, p.cents, 0);
       return progress.read < most_documents;
     });

@@ -14,10 +14,10 @@ namespace {
 static_assert(cr::fixed::flags.field == cd::fixed::flags.field && cr::flags::voided == cd::flags::voided &&
               cr::value::paid == cd::value::paid && cr::text::line_posting == cd::text::line_posting);
 
-bool is_payment(const journal_entry& e) {
+bool is_payment(const ledger_entry& e) {
   return e.kind == tj::kind::disbursement || e.kind == tj::kind::receipt;
 }
-bool is_invoice(const journal_entry& e) {
+bool is_invoice(const ledger_entry& e) {
   return e.kind == tj::kind::sales_invoice || e.kind == tj::kind::purchase_invoice;
 }
 
@@ -43,7 +43,7 @@ bool is_payable(int db, mlDMA account) {
 }
 
 // What cards have paid of a sale is moved on from the drawer, by its last two lines: that is cash as well.
-bool moves_cards(const journal_entry& e, int cash) {
+bool moves_cards(const ledger_entry& e, int cash) {
   const int last = static_cast<int>(e.postings.size()) - 1;
   return cash >= 0 && last - 1 > cash && e.postings[last].account == e.postings[cash].account &&
          e.postings[last].cents == -e.postings[last - 1].cents;
@@ -51,7 +51,7 @@ bool moves_cards(const journal_entry& e, int cash) {
 
 }
 
-bool cash_basis::counts_itself(const journal_entry& e) const {
+bool cash_basis::counts_itself(const ledger_entry& e) const {
   if (!is_invoice(e)) return true;
   const record_ptr invoice(rcred(db, e.document));
   if (occ_value(invoice.get(), nv::value::journal, 1) != e.address) return true;
@@ -60,7 +60,7 @@ bool cash_basis::counts_itself(const journal_entry& e) const {
   return owed > 0 && owed <= std::ssize(e.postings) && !is_payable(db, e.postings[owed - 1].account);
 }
 
-std::set<mlDMA> cash_basis::settled_by(const journal_entry& e) const {
+std::set<mlDMA> cash_basis::settled_by(const ledger_entry& e) const {
   std::set<mlDMA> found;
   if (!is_payment(e)) return found;
   const record_ptr payment(rcred(db, e.document));
@@ -71,7 +71,7 @@ std::set<mlDMA> cash_basis::settled_by(const journal_entry& e) const {
   return found;
 }
 
-std::vector<amount> cash_basis::paid_part(const journal_entry& e, int first, int last) const {
+std::vector<amount> cash_basis::paid_part(const ledger_entry& e, int first, int last) const {
   const bool sale = e.kind == tj::kind::sales_invoice, in_days = e.day >= first && e.day <= last;
   const record_ptr invoice(rcred(db, e.document));
   std::vector<amount> part(e.postings.size());

@@ -7,7 +7,7 @@
 #include "slotio/columns.h"
 #include "tables/tj.h"
 
-void read_entry(const record_buffer* r, journal_entry& e) {
+void read_entry(const record_buffer* r, ledger_entry& e) {
   constexpr int most = 256, columns = 5;
   static_assert(tj::value::centre_4 == tj::value::account + 4);
   e.address = head_of(r)->address;
@@ -47,11 +47,11 @@ static int day_in_key(const std::uint8_t* key) {
 }
 
 bool read_days(int db, int first, int last, journal_progress& progress,
-               const std::function<bool(const journal_entry&)>& each) {
+               const std::function<bool(const ledger_entry&)>& each) {
   const company_index by_date(db, T_TJ, tj::table, tj::index::date);
   if (!by_date.handle || first > last) return true;
   PWS* const task = current_pws();
-  journal_entry entry;
+  ledger_entry entry;
   std::uint8_t key[most_key_bytes + 8] = {};
   put_key_number(key, by_date.handle, 1, first);
   for (mlDMA at = ixstep(db, by_date.handle, key, 0); at && day_in_key(key) <= last;

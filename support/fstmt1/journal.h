@@ -8,12 +8,12 @@ struct posting {
   mlDMA account = 0;
   mlDMA centres[4] = {};
 };
-struct journal_entry {
+struct ledger_entry {
   mlDMA address = 0, document = 0;
   std::uint16_t day = 0, kind = 0, flags = 0;
   std::vector<posting> postings;
 };
-void read_entry(const record_buffer*, journal_entry& out);
+void read_entry(const record_buffer*, ledger_entry& out);
 
 // What a long run shows, and whether the user wants it to end. Cheap enough for each record.
 struct journal_progress {
@@ -26,17 +26,17 @@ struct journal_progress {
 
 // Calls `each` for the entries of these days, until it gives false. False when the user has stopped it.
 bool read_days(int db, int first, int last, journal_progress&,
-               const std::function<bool(const journal_entry&)>& each);
+               const std::function<bool(const ledger_entry&)>& each);
 int first_day_of(int db);  // 0: the journal is empty
 int last_day_of(int db);
 
 // The share of an invoice that was paid within some days, in cents, posting by posting: they add up to 0.
 struct cash_basis {
   int db;
-  bool counts_itself(const journal_entry&) const;  // other documents count whole
+  bool counts_itself(const ledger_entry&) const;  // other documents count whole
   // Invoices with payments in these days, or paid at once.
-  std::set<mlDMA> settled_by(const journal_entry&) const;  // their journal records
-  std::vector<amount> paid_part(const journal_entry& invoice, int first, int last) const;
+  std::set<mlDMA> settled_by(const ledger_entry&) const;  // their journal records
+  std::vector<amount> paid_part(const ledger_entry& invoice, int first, int last) const;
 };
 
 // Line entries by account.
