@@ -31,7 +31,10 @@ void PutPWS(PWS* task) {
     own_trace.current = nullptr;
 }
 
-// The workspace that a thread got because it had none stays in use until the thread ends.
+static PWS* create(PWS* parent, std::int16_t users);
+
+// The workspace that a thread got because it had none stays in use until the thread ends, and from the start:
+// another thread may sweep as soon as it is listed.
 PWS* find_pws() {
   trace_scope trace(650);
   struct own_root {
@@ -47,8 +50,7 @@ PWS* find_pws() {
   } else if (root.task) {
     bind(root.task);
   } else {
-    root.task = CreatePWS(nullptr);
-    ++root.task->use_count;
+    root.task = create(nullptr, 1);
   }
   return own_trace.current;
 }
@@ -120,7 +122,9 @@ static void copy_blocks(const PWS* parent, PWS* child) {
   }
 }
 
-PWS* CreatePWS(PWS* parent) {
+PWS* CreatePWS(PWS* parent) { return create(parent, 0); }
+
+static PWS* create(PWS* parent, std::int16_t users) {
   trace_scope trace(648);
   if (static_cast<std::int64_t>(global.tick - global.last_sweep) > 60) {
     global.last_sweep = global.tick - 5;
@@ -128,6 +132,7 @@ PWS* CreatePWS(PWS* parent) {
   }
 
   auto* task = new PWS;
+  task->use_count = users;
   task->private_heap = create_heap();
   task->sweep_grace = 4;
   task->own_thread = thread_id();
