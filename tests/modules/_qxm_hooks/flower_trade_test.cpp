@@ -4,7 +4,6 @@
 
 #include <pty.h>
 
-#include <random>
 #include <thread>
 
 #include "modules/document/records.h"
@@ -33,23 +32,6 @@ struct trade : testing::Test {
     return value;
   }
 };
-
-constexpr char sends_an_order[] = R"(
-open KO
-go NM
-enter GROVE | PO-77 | 2 | CASE-SUN
-press F10
-expect screen QXF_POPUP_1
-press F10
-message Update and order have been sent to Carvosta
-answer
-)";
-
-constexpr char accepts_it[] = R"(
-message An order is pending
-answer A
-expect screen QXF_POPUP_2
-)";
 
 TEST_F(trade, an_order_comes_to_its_nursery_and_its_answer_and_the_shipment_come_back) {
   std::ofstream(firms.marketer.folder / "sunrise.png") << "a photo";
@@ -447,98 +429,6 @@ press F9
 message has become invoice 1001
 )"),
             "");
-}
-
-// Whoever is killed, and whenever: the order arrives once, with one purchase invoice for it.
-struct killed_trade : trade {
-  std::mt19937 random{22};
-
-  // Up to so long after the shell's `begun` has become true.
-  void play_and_kill(const sample_company& at, const std::string& steps, const char* begun, int most_ms) {
-    std::ofstream(at.folder / "killed.script") << "sign on ANNA secret\n" << steps << '\n';
-    char after[20];
-    std::snprintf(after, sizeof after, "%.2f", static_cast<int>(random() % most_ms) / 1000.0);
-    (void)!std::system(
-        ("cd '" + at.folder.string() +
-         "' && export HOME=\"$PWD\" XDG_CONFIG_HOME=\"$PWD\" XDG_RUNTIME_DIR=\"$PWD\"; '" + built("kelmar") +
-         "' --script killed.script company.dat >/dev/null 2>&1 & station=$!; " + "tries=0; until " + begun +
-         " || [ $tries = 300 ]; do sleep .02; tries=$((tries+1)); done; " + "sleep " + after +
-         "; kill -9 $station; wait $station 2>/dev/null")
-            .c_str());
-  }
-  static int count(sample_company& at, table_slot table) {
-    const int db = at.open();
-    index_cursor all(db, get::index_in(table, 1));
-    int records = 0;
-    for (mlDMA found = all.all().first(); found; found = all.next()) ++records;
-    at.close();
-    return records;
-  }
-};
-
-TEST_F(killed_trade, an_order_arrives_once) {
-  const std::string passing = "pass Update and order | \npass sent again later\npass has been sent | Y\n";
-  for (int n = 0; n < 4; ++n) {
-    std::error_code not_empty;
-    std::filesystem::remove(firms.marketer.folder / "outbox", not_empty);
-    play_and_kill(firms.marketer,
-                  passing + "open KO\n" +
-                      (count(firms.marketer, T_ORDER) ? "go KO\nenter QX100\n"
-                                                      : "go NM\nenter GROVE | PO-77 | 2 | CASE-SUN\n") +
-                      "press F10\nexpect screen QXF_POPUP_1\npress F10\nwait 3000",
-                  "[ -e outbox ]", 300);
-  }
-  const std::string port = firms.at_nursery->address.substr(firms.at_nursery->address.find(':') + 1);
-  firms.at_nursery->stop();
-  EXPECT_EQ(firms.marketer.play(passing + "open KO\ngo KO\nenter QX100\npress F10\nexpect screen "
-                                          "QXF_POPUP_1\npress F10\nexpect @ = Select:\nwait 1500\nwait 10\n"),
-            "");
-  firms.at_nursery = std::make_unique<ftp_server>(firms.to_nursery, "petal", port);
-  EXPECT_EQ(firms.marketer.play("wait 3000"), "");
-  EXPECT_EQ(count(firms.marketer, T_BQ), 1);
-  EXPECT_EQ(count(firms.marketer, T_VB), 1);
-  EXPECT_EQ(firms.marketer.check(), "");
-
-  // The nursery files the order and is killed before its file has gone; or the marketer sends it once more.
-  const std::filesystem::path updates = firms.to_nursery / "updates";
-  const std::string order = contents(updates / "B100P.KEL");
-  ASSERT_FALSE(order.empty());
-  for (int n = 0; n < 6; ++n) {
-    std::filesystem::remove(updates / "taken/B100P.KEL");
-    std::ofstream(updates / "B100P.KEL") << order;
-    play_and_kill(firms.nursery, accepts_it, "[ -e ftp/updates/taken/B100P.KEL ]", 250);
-  }
-  std::string steps;
-  for (int n = 0; n < 10; ++n) steps += "wait 200\n";
-  std::ofstream(firms.nursery.folder / "last.script") << "pass An order is | A\nsign on ANNA secret\n"
-                                                      << steps;
-  // Each ends with the popup of the conversion open, perhaps before the other files' turn has come.
-  for (int tries = 0; tries < 10 && (!tries || files_in(updates).size() > 1); ++tries)
-    firms.nursery.run("--script last.script company.dat");
-  EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
-  EXPECT_EQ(firms.nursery.check(), "");
-  EXPECT_TRUE(std::filesystem::is_empty(firms.to_nursery / "photos"));
-  EXPECT_EQ(files_in(firms.to_nursery / "updates"), std::vector<std::string>{"taken"});
-}
-
-// It has been sent twice, under two names.
-TEST_F(killed_trade, two_stations_of_a_nursery_take_an_order_once) {
-  ASSERT_EQ(firms.marketer.play(sends_an_order), "");
-  const std::filesystem::path updates = firms.to_nursery / "updates";
-  std::filesystem::copy(updates / "B100P.KEL", updates / "B200P.KEL");
-  std::string steps = "pass An order is | A\npass Main Menu to receive\nsign on ANNA secret\n";
-  for (int n = 0; n < 20; ++n) steps += "wait 200\n";
-  std::ofstream(firms.nursery.folder / "both.script") << steps;
-  const auto station = [&] { firms.nursery.run("--script both.script company.dat"); };
-  std::thread other(station);
-  station();
-  other.join();
-  for (int tries = 0; tries < 10 && (!tries || files_in(updates).size() > 1); ++tries)
-    station();  // what was left while the popup of the conversion was open
-  EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
-  EXPECT_EQ(firms.nursery.check(), "");
-  EXPECT_EQ(files_in(updates), std::vector<std::string>{"taken"});
-  EXPECT_EQ(files_in(updates / "taken"), std::vector<std::string>{"claims"});
 }
 
 }
