@@ -377,7 +377,8 @@ enter petra | | secret | secret
 click REPORTS
 press F10
 enter paul | | secret | secret
-press F10)"),
+press F10
+expect USER empty)"),
             "");
   EXPECT_EQ(company.play("open RG REPORT\nmessage don't have the right\nanswer\nexpect menu", "PAUL"), "");
   EXPECT_EQ(company.play(R"(open RG REPORT
