@@ -368,7 +368,13 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
 
   int count = 0;
   const bool covered = is_covered(db);
-  const outcome got = covered ? outcome::taken : take_or_tell(db, key, true, count);
+  outcome got = covered ? outcome::taken : take_or_tell(db, key, true, count);
+  // A filing elsewhere has what it writes for moments only, and none runs beside a change of ours.
+  if (got == outcome::held_elsewhere && mode & tell && !running_change)
+    all_or_nothing(db, [&] {
+      got = take_or_tell(db, key, true, count);
+      return true;
+    });
   const bool locked = got == outcome::taken;
   if (reads) *rec = locked && mode & keep ? rcredl(db, address) : rcred(db, address);
   if (locked) {

@@ -63,16 +63,8 @@ static bool refiling_confirmed(const document_block& b) {
   return is_scripted() || b.refile_unasked || ask_yes_no(flags, "You've altered this record - refile anyway");
 }
 
-// Whoever edits the document keeps its lock. That of another station's filing ends with it, and none files
-// while a change of ours runs.
 bool is_edited_elsewhere(int db, mlDMA address) {
-  if (!TestLock(db, address, 0, nullptr, 0, nullptr)) return false;
-  bool edited = true;
-  all_or_nothing(db, [&] {
-    edited = TestLock(db, address, lock_mode::tell, nullptr, 0, nullptr);
-    return true;
-  });
-  return edited;
+  return TestLock(db, address, lock_mode::tell, nullptr, 0, nullptr);
 }
 
 bool linked_are_free(const document_block& b) {

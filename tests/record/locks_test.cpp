@@ -65,6 +65,14 @@ int be_station() {
     if (word == "test") answer = TestLock(db, key, 0, nullptr, 0, nullptr);
     if (word == "all") answer = lock_database(db, "Year end");
     if (word == "free") unlock_database(db);
+    if (word == "file")
+      all_or_nothing(db, [&] {
+        const record_ptr r(rcredl(db, key));
+        std::puts("1");
+        std::fflush(stdout);
+        thread_sleep(50);
+        return answer = r && rcwrt(db, r.get());
+      });
     if (word == "add") {
       kept = rcalc(db, things);
       answer = rcwrtd(db, kept) != 0;
@@ -260,6 +268,17 @@ TEST_F(locks, of_a_document_open_for_editing_may_be_taken_over_by_another_screen
   EXPECT_TRUE(waits(late));
   rcdmp(edited);
   late.wait();
+}
+
+TEST_F(locks, of_another_stations_filing_keep_nobody_from_editing) {
+  station other;
+  ASSERT_EQ(other.ask("file", document), 1);
+  record_buffer* edited = nullptr;
+  EXPECT_EQ(TestLock(db, document, lock_mode::edit, nullptr, 0, &edited), 0);
+  EXPECT_EQ(other.finish(), 1);
+  EXPECT_EQ(other.ask("test", document), 1);
+  rcdmp(edited);
+  EXPECT_EQ(take_messages(), texts{});
 }
 
 TEST_F(locks, are_only_tested_or_left_to_the_editing_screen_when_the_task_says_so) {
