@@ -245,5 +245,5 @@ bool unpost_entry(filing& f, undo why) {
   take_stock_back(f);
   if (is_for_jobs(f.notes)) forget_jobs(f);
   // Balances that the new version asks for are those without this one.
-  return why != undo::refile || !f.journal || tj_take_back(f.notes.database, f.journal.get(), 0);
+  return why != undo::refile || !f.journal || tj_take_back(f.notes.database, f.journal.get());
 }

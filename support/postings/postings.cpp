@@ -213,7 +213,7 @@ bool tj_delete(int database, record_buffer* r) {
   return !is_on_file(r) || settle(database, head_of(r)->address, nullptr, head_of(r)->file);
 }
 
-bool tj_take_back(int database, record_buffer* r, int) {
+bool tj_take_back(int database, record_buffer* r) {
   return !is_on_file(r) || write_with_flags(database, r, fixed_int(r, tj::fixed::flags) | tj::flags::voided);
 }
 
@@ -231,7 +231,7 @@ std::uint64_t tj_void(int database, record_buffer* r) {
   put_fixed_int(reversal.get(), tj::fixed::flags, flags | tj::flags::voided | tj::flags::second);
   mlDMA address = 0;
   if (all_or_nothing(database, [&] {
-        return tj_take_back(database, r, 0) &&
+        return tj_take_back(database, r) &&
                (address = settle(database, 0, reversal.get(), head_of(r)->file));
       }))
     return address;

@@ -49,7 +49,7 @@ std::uint64_t tj_void(int database, record_buffer* tj);
 
 // These three give false after a failure, and the books are as they were.
 bool tj_delete(int database, record_buffer* tj);               // frees the buffer in every case
-bool tj_take_back(int database, record_buffer* tj, int mode);  // it counts no longer; every mode alike
+bool tj_take_back(int database, record_buffer* tj);  // it counts no longer
 bool tj_write(int database, record_buffer* tj);                // it counts, with the lines of the buffer
 
 // The balance with which a name begins as a customer (gl::flags::receivable) or vendor (payable): it may have

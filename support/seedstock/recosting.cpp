@@ -216,7 +216,7 @@ bool correction::write() {
   if (entry)
     occ_put_text2(entry.get(), seed_entry::text::unit_cost, asked.line,
                   occ_text(document.get(), place->cost, line));
-  return tj_write(db, journal.get()) && (!was_voided || tj_take_back(db, journal.get(), 1)) &&
+  return tj_write(db, journal.get()) && (!was_voided || tj_take_back(db, journal.get())) &&
          (!entry || rcwrt(db, entry.get())) && rcwrt(db, document.get());
 }
 

@@ -76,7 +76,7 @@ TEST_F(ledger, balances_follow_the_life_of_a_document) {
                "700");
   EXPECT_EQ(figure(reversal, tj::fixed::flags), tj::flags::normal | tj::flags::voided | tj::flags::second);
 
-  EXPECT_TRUE(tj_delete(db, locked(reversal).release()) && tj_take_back(db, locked(at).get(), 0));
+  EXPECT_TRUE(tj_delete(db, locked(reversal).release()) && tj_take_back(db, locked(at).get()));
   sell(300, bert, at);
   EXPECT_EQ(balances(), (figures{300, -300, 0, 300}));
   EXPECT_TRUE(tj_delete(db, locked(at).release()));
@@ -87,7 +87,7 @@ TEST_F(ledger, balances_follow_the_life_of_a_document) {
 
 TEST_F(ledger, nothing_is_done_twice) {
   const record_ptr r = locked(sell(500, anna));
-  EXPECT_TRUE(tj_take_back(db, r.get(), 1) && tj_take_back(db, r.get(), 1));
+  EXPECT_TRUE(tj_take_back(db, r.get()) && tj_take_back(db, r.get()));
   EXPECT_EQ(balances(), (figures{0, 0, 0, 0}));
   occ_put_text(r.get(), tj::text::amount, 0, "90\xFF-90");
   EXPECT_TRUE(tj_write(db, r.get()) && tj_write(db, r.get()));
@@ -212,7 +212,7 @@ struct clerk {
     } else if (first && what == 1) {
       tj_delete(db, locked(std::exchange(first, 0)).release());
     } else {
-      if (what == 2) tj_take_back(db, locked(first).get(), 0);
+      if (what == 2) tj_take_back(db, locked(first).get());
       first = post_any(first);
     }
     occ_put_value(document.get(), 1, 1, first);
