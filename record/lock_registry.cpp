@@ -19,7 +19,6 @@ namespace {
 constexpr int registry = 1, names = 1, stamps = 2;
 constexpr std::uint32_t held_long = 4000, refresh_after = 20 * 60'000;
 constexpr int minutes_kept = 60;
-constexpr char nobody_known[] = "another user";
 
 global_record& global = *get_global_record();
 std::atomic<std::uint32_t> something_new{0};

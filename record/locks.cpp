@@ -369,12 +369,18 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
   int count = 0;
   const bool covered = is_covered(db);
   outcome got = covered ? outcome::taken : take_or_tell(db, key, true, count);
-  // A filing elsewhere has what it writes for moments only, and none runs beside a change of ours.
-  if (got == outcome::held_elsewhere && mode & tell && !running_change)
-    all_or_nothing(db, [&] {
+  // Whoever edits the record is known by name. All others have it for moments: a filing, which none of our
+  // changes runs beside, or a look whether it's free.
+  constexpr int looks = 100, pause = 20;
+  for (int n = 0; n < looks && got == outcome::held_elsewhere && mode & tell && !running_change; ++n) {
+    if (lock_holder(db, key) != nobody_known) break;
+    if (n) thread_sleep(pause);
+    const auto look_again = [&] {
       got = take_or_tell(db, key, true, count);
       return true;
-    });
+    };
+    if (!all_or_nothing(db, look_again)) break;
+  }
   const bool locked = got == outcome::taken;
   if (reads) *rec = locked && mode & keep ? rcredl(db, address) : rcred(db, address);
   if (locked) {

@@ -85,7 +85,8 @@ void forget_locks(int db);                 // it is closed
 void note_lock_change();
 owner_lock& registry_guard(int db);  // held while the thread writes: the database can't be closed meanwhile
 void register_at_once(int db, std::uint64_t key);    // of a document that its user begins to edit
-std::string lock_holder(int db, std::uint64_t key);  // "another user" when nobody knows
+constexpr char nobody_known[] = "another user";
+std::string lock_holder(int db, std::uint64_t key);
 
 std::string one_item(const record_buffer*, int field, int n);  // occ_text without what follows it
 
