@@ -162,9 +162,11 @@ void offer_next_number(document_block& b, const std::string& taken) {
   if (next_number_text(next, static_cast<int>(taken.size()))) number.put(next);
 }
 
+// Not while the user types there: he may be looking for another document.
 void renew_number(const document_block& b) {
-  if (b.doc_address || b.number_typed) return;
-  if (const std::string next = next_number(b); !next.empty()) prompt_field(b.common.number).put(next);
+  const field number = prompt_field(b.common.number);
+  if (b.doc_address || b.number_typed || number.is_current()) return;
+  if (const std::string next = next_number(b); !next.empty()) number.put(next);
 }
 
 void leave(document_block& b, background_filing& w) {

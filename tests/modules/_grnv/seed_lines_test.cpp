@@ -240,7 +240,7 @@ TEST_F(seed_counter, opens_the_paper_of_a_line) {
 // 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.
 TEST_F(seed_counter, sells_in_the_customers_currency) {
   EXPECT_EQ(play("open NV\ngo FX\nenter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
-                 "screenshot /tmp/cad.png\npress F10\nexpect NA empty\ngo NV\nenter 1001\nexpect FX = "
+                 "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect FX = "
                  "CAD\nexpect UP:1 = 321.3333\n"
                  "expect GT = 3,213.33\ngo PR\nenter PO-1\npress F10\nexpect NA empty\ngo NV\nenter "
                  "1001\nexpect GT = 3,213.33"),

@@ -53,6 +53,19 @@ TEST_F(held_up, the_next_order_can_be_typed_and_waits_only_when_it_is_filed) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(held_up, the_number_that_is_being_typed_stays_when_the_filing_ends) {
+  record_ptr lot = lock_lot("A26");
+  ASSERT_TRUE(lot);
+  auto desk = std::async(std::launch::async, [&] {
+    return company.play(at_the_desk + "enter LINDEN | | 10 | ALF301.A26\npress F10\nexpect ON = 26002\n" +
+                        "go ON\ntype 260\n" + mark("typed.png") +
+                        "wait 1000\ntype 01\npress Enter\nexpect OQ:1 = 10");
+  });
+  await("typed.png");
+  lot.reset();
+  EXPECT_EQ(desk.get(), "");
+}
+
 // The account of its line is deleted meanwhile: first of a new purchase, then of the same one that is
 // changed.
 TEST_F(held_up, what_can_not_be_filed_comes_back_as_it_was_typed) {
