@@ -148,7 +148,12 @@ void note_lock_change() {
 void register_at_once(int db, std::uint64_t key) {
   if (db >= temporary_slot || is_read_only(db) || !global.slots[db].writable) return;
   const flag_scope quiet(current_pws(), flag::quiet);
-  if (!write_registry(db, {{key, true}})) return;
+  // Others may begin to edit at the same moment.
+  constexpr int moment = 100, most_tries = 5;
+  for (int tries = 1; !write_registry(db, {{key, true}}); ++tries)
+    if (tries == most_tries ||
+        !wait_for_range(global.slots[db].file, lock_position + single_record_key(registry), 1, moment))
+      return;
   lock_scope hold(locks.guard);
   std::erase(locks.ended, std::pair{db, key});
   for (held_lock& h : locks) {

@@ -370,10 +370,10 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
   const bool covered = is_covered(db);
   outcome got = covered ? outcome::taken : take_or_tell(db, key, true, count);
   // Whoever edits the record is known by name. All others have it for moments: a filing, which none of our
-  // changes runs beside, or a look whether it's free.
-  constexpr int looks = 100, pause = 20;
+  // changes runs beside, or a look whether it's free. The name of an editor who has just ended may still stand.
+  constexpr int looks = 100, looks_at_named = 5, pause = 20;
   for (int n = 0; n < looks && got == outcome::held_elsewhere && mode & tell && !running_change; ++n) {
-    if (lock_holder(db, key) != nobody_known) break;
+    if (n >= looks_at_named && lock_holder(db, key) != nobody_known) break;
     if (n) thread_sleep(pause);
     const auto look_again = [&] {
       got = take_or_tell(db, key, true, count);

@@ -104,8 +104,8 @@ bool forget_in_sources(int db, const record_buffer* order) {
 
 // Somebody may have re-opened it, or is looking into it, since the list was made.
 bool purge_order(int db, mlDMA at) {
-  if (TestLock(db, at, 0, nullptr, 0, nullptr)) return false;
   return all_or_nothing(db, [&] {
+    if (TestLock(db, at, 0, nullptr, 0, nullptr)) return false;
     record_ptr order = lock_of(db, T_SEED_ORDER, at);
     if (!order || !has_status(order.get(), "1") || is_source_of_open_one(db, order.get())) return false;
     log_change(order.get(), nullptr, "KO", ee::action::deleted);
@@ -116,8 +116,8 @@ bool purge_order(int db, mlDMA at) {
 }
 
 bool purge_contract(int db, mlDMA at) {
-  if (TestLock(db, at, 0, nullptr, 0, nullptr)) return false;
   return all_or_nothing(db, [&] {
+    if (TestLock(db, at, 0, nullptr, 0, nullptr)) return false;
     record_ptr r = lock_of(db, T_SALES_CONTRACT, at);
     return r && rcdel(db, r);
   });

@@ -73,16 +73,20 @@ struct scanned_books : box_books {
   }
 
  private:
-  // A document that somebody edits keeps nobody waiting: the worker scans the box again.
+  // A document that somebody edits keeps nobody waiting: the worker scans the box again. One that is being
+  // filed is waited for, since no filing runs beside a change of ours.
   static bool change(const box_document& d,
                      const std::function<void(record_buffer*, const box_columns&)>& write) {
+    const int db = current_database();
     const box_columns& c = columns_of(d.is_order);
-    const flag_scope no_waiting(current_pws(), flag::lock_test_only);
-    record_ptr r = lock_of(current_database(), c.table, d.address);
-    current_pws()->lower(flag::lock_test_failed);
-    if (!r) return false;
-    write(r.get(), c);
-    return rcwrtd(current_database(), r) != 0;
+    return all_or_nothing(db, [&] {
+      const flag_scope no_waiting(current_pws(), flag::lock_test_only);
+      record_ptr r = lock_of(db, c.table, d.address);
+      current_pws()->lower(flag::lock_test_failed);
+      if (!r) return false;
+      write(r.get(), c);
+      return rcwrtd(db, r) != 0;
+    });
   }
 };
 

@@ -37,10 +37,8 @@ std::vector<mlDMA> documents_of(const document_block& b) {
 }
 
 bool documents_are_free(const document_block& b) {
-  constexpr int tell = 2;
-  return std::ranges::none_of(documents_of(b), [&](mlDMA document) {
-    return TestLock(b.database, document, tell, nullptr, 0, nullptr);
-  });
+  return std::ranges::none_of(documents_of(b),
+                              [&](mlDMA document) { return is_edited_elsewhere(b.database, document); });
 }
 
 void show_documents(const quote_block& m) {

@@ -270,14 +270,26 @@ TEST_F(locks, of_a_document_open_for_editing_may_be_taken_over_by_another_screen
   late.wait();
 }
 
-TEST_F(locks, of_another_stations_filing_keep_nobody_from_editing) {
+TEST_F(locks, that_another_station_has_for_moments_keep_nobody_from_editing) {
   station other;
-  ASSERT_EQ(other.ask("file", document), 1);
-  record_buffer* edited = nullptr;
-  EXPECT_EQ(TestLock(db, document, lock_mode::edit, nullptr, 0, &edited), 0);
-  EXPECT_EQ(other.finish(), 1);
-  EXPECT_EQ(other.ask("test", document), 1);
-  rcdmp(edited);
+  for (int n = 0; n < 2; ++n) {  // the second time the name of the first editor still stands
+    ASSERT_EQ(other.ask("file", document), 1);
+    record_buffer* edited = nullptr;
+    EXPECT_EQ(TestLock(db, document, lock_mode::edit, nullptr, 0, &edited), 0);
+    EXPECT_EQ(other.finish(), 1);
+    EXPECT_EQ(other.ask("test", document), 1);
+    rcdmp(edited);
+  }
+
+  constexpr std::uint64_t another = 20'000;
+  ASSERT_EQ(other.ask("lock", another), 1);  // for a single write
+  auto written = task([&] {
+    thread_sleep(250);
+    return other.ask("unlock", another);
+  });
+  EXPECT_EQ(TestLock(db, another, lock_mode::edit, nullptr, 0, nullptr), 0);
+  EXPECT_EQ(written.get(), 1);
+  rcdunlok(db, another);
   EXPECT_EQ(take_messages(), texts{});
 }
 
