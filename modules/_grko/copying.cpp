@@ -60,9 +60,14 @@ void copy_head(order_block& m, const record_buffer* source) {
       {&seed_sale_fields::ordered_by, text::ordered_by}};
   for (const auto& [column, from] : if_empty)
     if ((at.*column).empty()) (at.*column).put(text_in(source, from));
-  for (const auto& [label, from] : {std::pair{"FT", text::ft}, {"BQ", text::bq}})
+  constexpr std::pair<const char*, int> labelled_so[] = {
+      {"FT", text::ft}, {"BQ", text::bq}, {"OS", text::os}, {"SF", text::sf}, {"FO", text::fo},
+      {"LA", text::la}, {"CM", text::cm}, {"CN", text::cn}, {"SN", text::sn}, {"PH", text::ph}};
+  for (const auto& [label, from] : labelled_so)
     if (const field own = labelled(label); own.empty()) own.put(text_in(source, from));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(source, value::salesman, 1));
+  if (const field broker = labelled("BR"); !broker.link())
+    put_name(broker, occ_value(source, value::broker, 1));
   if (const mlDMA ship_to = occ_value(source, value::ship_to, 1)) put_name(at.ship_to, ship_to);
   constexpr std::uint32_t carried = 0xE000;  // D, E, F
   const std::uint32_t flags = flags_from_text(occ_text(source, text::status, 1)) & carried;

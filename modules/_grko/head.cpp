@@ -132,7 +132,7 @@ int name_field() {
     customer_left(m);
     return 0;
   }
-  if (!take_other_name(m)) return 0;
+  if (!take_other_name()) return 0;
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.end_user) take_agreement(m, line);
   return 0;

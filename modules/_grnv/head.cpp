@@ -228,7 +228,7 @@ int name_field() {
     if (was_edited() && m.at.customer.empty()) sell_to_nobody(m);
     return 0;
   }
-  if (!take_other_name(m)) return 0;
+  if (!take_other_name()) return 0;
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.salesman) take_salesmans_centres(m);
   if (chosen == m.at.end_user) renew_fees(m, line);

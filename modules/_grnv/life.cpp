@@ -292,6 +292,7 @@ void blanked(document_block& b) {
   if (const mlDMA centre = get::global.default_centre)
     m.own.centres.put_linked(account_text({0, {centre}}), centre);
   m.own.station.put(get::global.station_code);
+  if (is_firm("R&Z")) m.at.ship_date.put(m.at.date.text());
   if (m.at_till) blank_at_till(m);
 }
 
@@ -431,7 +432,7 @@ constexpr module_export exports[] = {
     {66, "cc_setup", by_card<cc_setup>},
     {67, "print", by_card<print_receipt>},
     {68, "tell_stray_cards", tell_of_stray_cards},
-    {69, "keep_lines_whole", on_invoice::call<keep_lines_whole>},
+    {69, "note_moved_lines", on_invoice::call<note_moved_lines>},
     {71, "clear_sale", [] { return clear_sale(current_invoice(), current_invoice().own); }},
     {70, "follow_lines", on_invoice::call<follow_copied_lines>},
 };

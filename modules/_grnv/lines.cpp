@@ -89,7 +89,6 @@ void shipped_typed(invoice_block& m, int line) {
 
 void new_price_typed(invoice_block& m, int line) {
   price_typed(m, line, "L");
-  follow_price(m, line, text_to_int64(current_pws()->before_text), m.at.price.number(line));
   renew_line(m, line);
 }
 
@@ -101,9 +100,7 @@ void new_amount_typed(invoice_block& m, int line) {
     for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
     return;
   }
-  const amount price = m.at.price.number(line);
   amount_typed(m, line);
-  follow_price(m, line, price, m.at.price.number(line));
   put_money_or_none(m, m.at.amount, typed, line);
 }
 

@@ -28,8 +28,7 @@ void take_line(invoice_block& m, const record_buffer* order, int from, int to) {
   const seed_sale_fields& at = m.at;
   copy_order_line(m, order, from, to);
   at.combined.put(list_shares_item(occ_text(order, text::line_codes, from), "+") && to > 1 ? "+" : "", to);
-  constexpr std::pair<const char*, int> told[] = {
-      {"PRG", text::prg}, {"HQ", text::hq}, {"HT", text::ht}, {"CH", text::ch}};
+  constexpr std::pair<const char*, int> told[] = {{"HQ", text::hq}, {"HT", text::ht}, {"CH", text::ch}};
   for (const auto& [label, told_at] : told) labelled(label).put(text_in(order, told_at, from), to);
   if (m.ships_nothing_from_orders) at.shipped.put("", to);
   const std::string number = text_in(order, text::line_number, from);

@@ -4,6 +4,7 @@
 #include "bookkit/company.h"
 #include "grnv.h"
 #include "modules/selling/selling.h"
+#include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
@@ -142,6 +143,7 @@ void blank_at_till(invoice_block& m) {
   m.tendered_total = 0;
   m.tendered_customer = 0;
   for (const field f : {m.own.subtotal, m.at.tax, m.at.total, m.own.change_due}) f.put("000");
+  put_name(m.at.salesman, user_salesman());
   if (screen_page(0) > 1) screen_page(1);
   pole_idle(m, m.own);
 }

@@ -119,7 +119,7 @@ bool tell_notes(const record_buffer* customer) {
   return !list_shares_item(codes, "3") || is_firm("PORVIK");
 }
 
-bool take_other_name(const seed_sale_block&) {
+bool take_other_name() {
   const PWS* task = current_pws();
   const field chosen{task->curprompt};
   const int line = task->curline;

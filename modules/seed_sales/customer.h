@@ -15,7 +15,7 @@ bool tell_notes(const record_buffer* customer);  // false: he may not charge
 
 // Any other name, that was typed into the current field: ship-to, salesman, end user. False: there is no new
 // one.
-bool take_other_name(const seed_sale_block&);
+bool take_other_name();
 
 composite_account account_in(const record_buffer*, int field);  // six values, one behind the other
 std::string next_pallet_tag(const std::string&);                // they end in a check digit

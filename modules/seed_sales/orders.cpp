@@ -89,6 +89,7 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   const seed_sale_fields& at = m.at;
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
   at.seed_count.put(seedcount_show(text_in(order, text::seed_count, from)), to);
+  labelled("PRG").put(text_in(order, text::prg, from), to);
   show_as_sold(m, order, of_orders, from, to);
   const packing p = SeparateHowpak(text_in(order, text::package, from));
   at.package.put(p.package, to);

@@ -126,7 +126,7 @@ void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_li
 
 // Lines that are copied, inserted or pasted get there without any field's function.
 void line_deleted(seed_sale_block&, int line);
-void keep_lines_whole(document_block&);     // on "changed": a text isn't copied without its line
+void note_moved_lines(document_block&);     // on "changed"
 void follow_copied_lines(document_block&);  // on "entry": the sums follow
 
 // What a record has in bulk stands on the screen as the line is sold, once its texts are there as they are.

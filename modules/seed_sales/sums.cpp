@@ -178,11 +178,9 @@ amount put_vat(const sold_lines& lines, int line, amount worth) {
 
 // Commands for whole lines ----------------------------------------------------------------------------------
 
-// A text that was copied in its column alone would push those below it onto the wrong lines.
-void keep_lines_whole(document_block& b) {
-  PWS* const task = current_pws();
-  if (is_in_lines(b) && task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
-  if (task->reqevent == field_event::copy_line || task->reqevent == field_event::insert_line)
+void note_moved_lines(document_block& b) {
+  const int event = current_pws()->reqevent;
+  if (event == field_event::copy_line || event == field_event::insert_line)
     static_cast<seed_sale_block&>(b).lines_moved = true;
 }
 

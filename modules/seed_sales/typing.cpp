@@ -31,6 +31,7 @@ void price_typed(seed_sale_block& m, int line, const std::string& unit) {
       at.price.put_amount(std::llround(price * quantity_one), line);
   }
   keep_twin(m, at.price, line);
+  follow_price(m, line, text_to_int64(current_pws()->before_text), at.price.number(line));
   complete_line(m, line);
 }
 
@@ -38,10 +39,12 @@ void price_typed(seed_sale_block& m, int line, const std::string& unit) {
 void amount_typed(seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;
   constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
-  const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line);
+  const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
+               before = at.price.number(line);
   put_money_or_none(m, at.price, rounded_product(typed, units_in_cent, quantity ? quantity : quantity_one),
                     line);
   at.discount.put("", line);
+  follow_price(m, line, before, at.price.number(line));
   complete_line(m, line);
 }
 

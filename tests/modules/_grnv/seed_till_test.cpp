@@ -80,6 +80,7 @@ press F10
 message Payment is less than invoice total
 answer
 expect TEN:2 = 34.98
+expect SA = NORA
 go ADD
 enter 20
 go TEN:1
@@ -91,7 +92,8 @@ press F11
 message Abandon your changes
 answer
 press F10
-expect NV = 1002)"),
+expect NV = 1002)",
+                         "NORA"),
             "");
   EXPECT_EQ(posted(company, drawer), 3998);
 }
