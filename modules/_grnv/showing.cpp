@@ -2,7 +2,6 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
-#include "grkit/pure_seed.h"
 #include "modules/document/finding.h"
 #include "modules/selling/selling.h"
 #include "storing.h"
@@ -85,17 +84,6 @@ void show_columns(const invoice_block& m) {
   locations.put_into(0, m.at.location);
   for (std::string& count : counts.texts) count = seedcount_show(count);
   counts.put_into(0, m.at.seed_count);
-}
-
-void show_pure_lines(const invoice_block& m) {
-  for (int line = occ_count(m.working_record, text::is_pls); line; --line) {
-    const auto pure = pure_line_in(m.working_record, seed_invoice_lines::columns, line);
-    if (!pure) continue;
-    for (const field quantity : {m.at.ordered, m.at.shipped})
-      if (!quantity.empty(line)) quantity.put_quantity(pure->shown(quantity.quantity(line)), line);
-    for (const field price : {m.at.price, m.at.unit_cost})
-      if (const amount bulk = price.number(line)) price.put_number(pure->shown_price(bulk), line);
-  }
 }
 
 void show_postings(const invoice_block& m) {
@@ -196,7 +184,7 @@ std::string show_invoice(document_block& b) {
   m.at_till = m.opened_at_till || letters_of(m.working_record) & invoice_flag::at_till;
   show_head(m);
   show_columns(m);
-  show_pure_lines(m);
+  show_lines_as_sold(m, m.working_record, seed_invoice_lines::columns);
   show_postings(m);
   show_foot(m);
   show_lists(m);

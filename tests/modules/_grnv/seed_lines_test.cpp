@@ -237,6 +237,13 @@ TEST_F(seed_counter, opens_the_paper_of_a_line) {
   EXPECT_EQ(told, "1: " + (company.folder / "test report; b7.pdf").string());
 }
 
+// 4.3890 would be the same price in bulk.
+TEST_F(seed_counter, keeps_the_price_that_was_agreed_for_pure_live_seed) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 1000 | BRM40.B7\nclick Seed\ngo PL:1\nclick Sale\n"
+                 "go UP:1\nenter 4.3889\npress F10\nexpect NA empty\ngo NV\nenter 1001\nexpect UP:1 = 4.3889"),
+            "");
+}
+
 // 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.
 TEST_F(seed_counter, sells_in_the_customers_currency) {
   EXPECT_EQ(play("open NV\ngo FX\nenter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"

@@ -72,6 +72,7 @@ TEST(seed_till, finishes_no_sale_before_the_cashier_has_seen_what_is_still_to_be
   sample_company company("seed");
   EXPECT_EQ(company.play(R"(pass this season
 open POS
+expect SA = WALT
 go QS:1
 enter 10 | ALF301.A26
 press F5
@@ -80,7 +81,6 @@ press F10
 message Payment is less than invoice total
 answer
 expect TEN:2 = 34.98
-expect SA = NORA
 go ADD
 enter 20
 go TEN:1
@@ -93,7 +93,7 @@ message Abandon your changes
 answer
 press F10
 expect NV = 1002)",
-                         "NORA"),
+                         "WALT"),
             "");
   EXPECT_EQ(posted(company, drawer), 3998);
 }
