@@ -1,8 +1,12 @@
 #include "drives.h"
 
+#include <limits.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 #include <sys/vfs.h>
+#include <unistd.h>
+
+#include <string>
 
 drive_kind drive_of(disk_file file) {
   struct statfs where;
@@ -29,4 +33,13 @@ drive_kind drive_of(disk_file file) {
       return major(is.st_dev) ? drive_kind::here : drive_kind::loose;
   }
   return major(is.st_dev) ? drive_kind::here : drive_kind::unknown;  // a device of its own
+}
+
+// Some drives count no names at all: the system's word that it has gone is needed, too.
+bool is_deleted(disk_file file) {
+  struct stat is;
+  if (fstat(file, &is) || is.st_nlink) return false;
+  char name[PATH_MAX];
+  const ssize_t length = readlink(("/proc/self/fd/" + std::to_string(file)).c_str(), name, sizeof name);
+  return length > 0 && std::string_view(name, static_cast<std::size_t>(length)).ends_with(" (deleted)");
 }

@@ -9,6 +9,7 @@ enum class drive_kind {
   loose,   // mounted in another way: stations may see neither
 };
 drive_kind drive_of(disk_file);
+bool is_deleted(disk_file);  // or another file has taken its name: what it gets now is lost
 
 // Byte ranges (files.h) for a change that takes many of them. On a server each would be two requests, so they
 // are taken together, at the end. Only for whoever keeps all other stations from changing what the ranges

@@ -11,6 +11,7 @@
 #include "databases.h"
 #include "locks.h"
 #include "pages.h"
+#include "platform/drives.h"
 
 namespace {
 // The last entry that this thread has written to each database, where it hasn't waited for the device since.
@@ -116,7 +117,8 @@ void wait_for_rest(void* given) {
 
 bool flush(store& s, disk_file file) {
   const std::uint64_t all = s.written;
-  if (!disk_flush(file)) {
+  const bool gone = s.shared && is_deleted(file);  // a backup in its place: this one takes all, in vain
+  if (gone || !disk_flush(file)) {
     s.unkept = true;
     return false;
   }
@@ -160,14 +162,18 @@ bool keep_changes() {
   const global_record& station = *get_global_record();
   if (station.main_window && *station.user_name) tell_dropped();
   if (!std::exchange(owes_any, false)) return true;
-  bool kept = true;
-  for (int db = 1; db < database_slots; ++db)
-    if (const std::uint64_t entry = std::exchange(owed[db], 0)) kept = keep(db, entry) && kept;
-  if (!kept)
-    show_alert(alert::in_log,
-               "The drive has failed to keep what was just filed.\r"
-               "See whether it is there before you enter it again.");
-  return kept;
+  const char* why = nullptr;
+  for (int db = 1; db < database_slots; ++db) {
+    const std::uint64_t entry = std::exchange(owed[db], 0);
+    if (!entry || keep(db, entry)) continue;
+    why = is_deleted(station.slots[db].file)
+              ? "The company's file was deleted or replaced while it was open.\r"
+                "Nothing more can be filed: end Quorvald and start it anew."
+              : "The drive has failed to keep what was just filed.\r"
+                "See whether it is there before you enter it again.";
+  }
+  if (why) show_alert(alert::in_log, why);
+  return !why;
 }
 
 bool keep_joint_change() { return runs || keep_changes(); }

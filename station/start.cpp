@@ -93,6 +93,10 @@ bool open_databases(std::string company) {
   if (kelopen(company.c_str()) != company_slot || !take_family(company_slot, libraries)) return false;
   make_tmpidx_lib();
   keep_tables();
+  if (!global.tables[T_USER][company_slot].number) {  // an empty file opens, too
+    show_alert(alert::in_log, (company + " isn't the file of a company.").c_str());
+    return false;
+  }
   read_company_settings();
   missing_functions(library_slot);
   return true;

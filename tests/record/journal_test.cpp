@@ -146,6 +146,16 @@ struct journal : testing::Test {
 };
 }
 
+TEST_F(journal, nothing_is_filed_in_a_file_that_was_replaced) {
+  EXPECT_TRUE(add(db, 0));
+  put_file(copy, contents(path));
+  ASSERT_TRUE(disk_rename(copy.c_str(), path.c_str()));
+  EXPECT_FALSE(add(db, 1));
+  ASSERT_FALSE(messages.empty());
+  EXPECT_NE(messages[0].find("deleted or replaced"), std::string::npos) << messages[0];
+  EXPECT_FALSE(add(db, 2));
+}
+
 // Of what the device wasn't asked to keep, it may have any part.
 TEST_F(journal, what_was_filed_is_there_after_a_power_cut) {
   watch_device();
