@@ -492,12 +492,19 @@ std::string without_typed_text(const std::string& step) {
   return step.substr(0, step.find(' '));
 }
 
+// A filing for instance, which would break off with the station.
+void finish_last_step() {
+  const std::uint32_t start = clock_ms();
+  for (front f; f.task && !f.ready() && clock_ms() - start < patience; f = front()) thread_sleep(2);
+}
+
 void play(void*) {
   stay_to_the_end();
   std::size_t n = 0;
   try {
     for (; n < steps.size(); ++n)
       if (const std::string step = without_comment(steps[n]); !step.empty()) play_step(step);
+    finish_last_step();
     no_message_waits();
     result = 0;
   } catch (const failure& f) {
