@@ -5,6 +5,7 @@
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "common.h"
+#include "record/check.h"
 #include "stock_entries.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
@@ -86,14 +87,12 @@ struct stock_survey {
 int check_stock(int db, const std::function<void(const char*)>& tell) {
   if (seed_mode() || !has_table(db, inventory::table)) return 0;
   stock_survey survey;
-  const auto of_one_moment = [&] {
-    survey = {};
+  const bool read = look_undisturbed(db, [&] {
     for_each_record(db, inventory::table, [&](const record_buffer* r) { survey.add_item(r); });
     for_each_record(db, inventoryaux::table, [&](const record_buffer* r) { survey.compare_mark(r); });
     survey.compare_with_accounts(db);
-    return true;
-  };
-  if (!all_or_nothing(db, of_one_moment)) survey.faults.push_back("The stock can't be checked.");
+  });
+  if (!read) survey.faults.push_back("The stock can't be checked.");
   for (const auto* told : {&survey.faults, &survey.remarks})
     for (const std::string& line : *told) tell(line.c_str());
   return static_cast<int>(survey.faults.size());

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "check.h"
 #include "databases.h"
 #include "looks.h"
 #include "pages.h"
@@ -106,6 +107,7 @@ void store_grew(int db) {
 }
 
 void fail_reading(store& s, DMA at, int why) {
+  ++s.read_errors;
   if (!std::exchange(s.failed, true))
     report(alert::failure,
            "Read error\r%s\rFile=%d, Bytes read=0, File handle=%d\rFile pointer=%llu, File size=%lld, Read "
@@ -255,13 +257,15 @@ bool end_peek(view& v) {
 
 static bool refuse_change(store& s) {
   PWS* task = current_pws();
-  const bool allowed = s.writable && (get_global_record()->slots[s.db].writable ||
-                                      task->take(flag::library_write) || task->has(flag::library_write_on));
+  const bool allowed = get_global_record()->slots[s.db].writable || task->take(flag::library_write) ||
+                       task->has(flag::library_write_on);
   if (s.damaged)
     report(alert::failure, "Database size error, file=%d: %s", s.db, database_path(s.db));
   else if (!allowed)
     report(alert::failure, "Attempt to write to .LIB file!\nFile=%d, %s", s.db, database_path(s.db));
-  return s.damaged || !allowed;
+  else if (!s.writable)
+    report(alert::failure, "Error writing record\r%s can only be read", database_path(s.db));
+  return s.damaged || !allowed || !s.writable;
 }
 
 bool begin_change(int db, view& v) {
@@ -407,4 +411,15 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
     }
     if (!wait_for_lock(joint.busy_db, joint.busy)) return false;
   }
+}
+
+bool look_undisturbed(int db, const std::function<void()>& look) {
+  db = database_number(db);
+  const store* const s = store_of(db);
+  if (!s) return false;
+  const std::uint32_t before = s->read_errors;
+  const bool alone = lock_for_change(db);
+  look();
+  if (alone) unlock_after_change(db);
+  return s->read_errors == before;
 }

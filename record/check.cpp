@@ -215,6 +215,10 @@ struct surveyor {
 
   void all() {
     if (!v.header()) return fault("the database can't be read");
+    const std::int64_t size = disk_size(get_hdl_number(v.db));
+    if (size >= 0 && v.header()->allocated > static_cast<std::uint64_t>(size))
+      fault("the end of the file is missing, %llu bytes: nothing can be filed",
+            number{v.header()->allocated - static_cast<std::uint64_t>(size)});
     found.tables.resize(most_tables + 1);
     for (int n = 1; n <= most_tables; ++n) chain(n);
     const auto indexes = open_indexes();
@@ -235,10 +239,8 @@ survey survey_database(view& v) {
 }
 
 int check_database(int db, const tell_fault& tell) {
-  db = database_number(db);
-  const bool alone = lock_for_change(db);  // so one look is enough
-  const survey found = peek(db, survey_database);
-  if (alone) unlock_after_change(db);
+  survey found;
+  look_undisturbed(db, [&] { found = peek(database_number(db), survey_database); });
   tell_dropped();
   for (const std::string& fault : found.faults) tell(fault.c_str());
   return static_cast<int>(found.faults.size());

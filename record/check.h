@@ -7,6 +7,10 @@ using tell_fault = std::function<void(const char* fault)>;
 
 int check_database(int db, const tell_fault&);  // how many faults there are
 
+// For whoever holds records against each other: nobody changes any meanwhile. False: some can't be read. `look`
+// writes nothing, so that it works for a company that can only be read, such as a kept copy.
+bool look_undisturbed(int db, const std::function<void()>& look);
+
 // Where there is no window to tell it in: hears once that another station keeps this one waiting.
 extern void (*tell_waiting)(const char* text);
 constexpr char books_are_held[] = "Another station is holding the books.";

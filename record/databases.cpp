@@ -190,23 +190,26 @@ int kelopen(const char* given) {
   for (int n = 0; path[n]; ++n) s.name_hash += static_cast<std::uint8_t>(path[n]) * (n + 1);
   s.number = static_cast<std::uint16_t>(slot);
   open_store(slot, f, true, !read_only);
+  bool readable = false;
   const bool sound = peek(slot, [&](view& v) {
     const file_header* h = v.header();
+    readable = h;
     if (h) header.allocated = h->allocated;
-    return !h || !h->sum || h->sum == sum_of_header(*h);
+    return h && (!h->sum || h->sum == sum_of_header(*h));
   });
   size = disk_size(f);
+  const bool cut = header.allocated > static_cast<std::uint64_t>(size);
   const bool lost_changes = has_lost_changes(slot);  // which has been told
-  if (!sound || lost_changes) {
-    kelclose(slot);
-    if (!lost_changes) report(alert::failure, "The header of database %s is damaged", path);
-    return 0;
-  }
-  if (header.allocated > static_cast<std::uint64_t>(size)) {
+  if (cut)
     report(alert::failure, "Database size error, DB size:%llu, measured size:%lld",
            static_cast<unsigned long long>(header.allocated), static_cast<long long>(size));
-    never_write(slot);
+  if (!sound || lost_changes) {
+    kelclose(slot);
+    if (!lost_changes && !cut)
+      report(alert::failure, "The header of database %s %s", path, readable ? "is damaged" : "can't be read");
+    return 0;
   }
+  if (cut) never_write(slot);
   keldad(slot);
   text_copy_max(global.shared_text(), path, 499);
   if (slot == company_slot && !global.data_drive[0] && path[1] == ':')
@@ -321,6 +324,11 @@ bool reopen_database(int slot, disk_file& file) {
 // New files
 // ---------------------------------------------------------------------------------------------------
 
+void report_no_room(const char* path) {
+  const int why = errno;
+  report(alert::failure, "Error expanding database %s\r%s", path, std::strerror(why));
+}
+
 // A database without anything in it. Its two directories are described; ixbuild makes them.
 bool make_database(const char* path) {
   constexpr std::uint64_t first_size = 1 << 20;
@@ -344,6 +352,7 @@ bool make_database(const char* path) {
     return false;
   }
   const bool made = disk_reserve(f, first_size) && disk_write(f, 0, &header, sizeof header) == sizeof header;
+  if (!made) report_no_room(path);
   disk_close(f);
   if (!made) disk_remove(path);
   return made;

@@ -45,3 +45,4 @@ bool take_out_of_room();
 constexpr char out_of_room_text[] = "You are almost out of room";  // and so on
 
 std::uint64_t kelexpand(int db, std::uint64_t allocated, std::uint64_t needed);
+void report_no_room(const char* path);  // of a new database, with errno: nobody works in it yet

@@ -275,7 +275,10 @@ bool make_journal(store& s) {
   const DMA place = (header.high_water + page_size - 1) / page_size * page_size;
   const std::uint64_t end = place + 2 * DMA{half_bytes};
   if (end + page_size > header.allocated) {
-    if (!disk_reserve(s.file, end + page_size)) return false;
+    if (!disk_reserve(s.file, end + page_size)) {
+      report_no_room(database_path(s.db));
+      return false;
+    }
     header.allocated = std::max<std::uint64_t>(disk_size(s.file), end + page_size);
   }
   const journal_entry nothing{};

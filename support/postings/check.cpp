@@ -3,6 +3,7 @@
 #include "ledger.h"
 #include "postings.h"
 #include "pws.h"
+#include "record/check.h"
 #include "slotio/items.h"
 #include "tables/gl.h"
 #include "tables/name.h"
@@ -103,10 +104,7 @@ struct ledger_survey {
 // The books of one moment: stations that want to post wait meanwhile.
 findings survey_ledger(int db) {
   ledger_survey survey{db};
-  if (has_table(db, gl::table) && !all_or_nothing(db, [&] {
-        (survey = {db}).run();
-        return true;
-      }))
+  if (has_table(db, gl::table) && !look_undisturbed(db, [&] { survey.run(); }))
     survey.found.records.push_back("The journal can't be checked.");
   return survey.found;
 }

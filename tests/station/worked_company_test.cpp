@@ -12,6 +12,9 @@ TEST(worked_company, has_sound_books_and_an_administrator_in_whoever_comes_first
     ASSERT_EQ(company.run(std::string("--worked-company worked") + family), "");
     company.file = company.folder / "worked" / "company.dat";
     EXPECT_EQ(company.check(), "");
+    std::filesystem::rename(company.file, company.folder / "kept.lib");  // which can only be read
+    EXPECT_EQ(company.run("--check kept.lib"), "");
+    std::filesystem::rename(company.folder / "kept.lib", company.file);
     EXPECT_EQ(company.play("open USERS\nclose\nopen NV\npress F2\nexpect @ = Select:\n", "MARY"), "");
     int invoices = 0;
     for_each_record(company.open(), nv::table, [&](const record_buffer*) { ++invoices; });
