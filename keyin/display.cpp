@@ -297,7 +297,7 @@ static void show_selected_lines(editing& e) {
     other.row = static_cast<std::int16_t>(row);
     other.first_visible = 1;
     other.field_flags |= field_flag::display_only;
-    other.colours = &task->colours[task_look::line];
+    other.colours = has_lines(e) ? e.in.colours : &task->colours[task_look::line];
     show_field(task, other);
   }
 }

@@ -143,20 +143,28 @@ static void show_help_on_entry(editing& e) {
 
 // Keys -----------------------------------------------------------------------------------------------------
 
+// The second of several quick clicks selects the word, the next ones the line, the column and nothing.
+static void count_click(editing& e, bool is_second) {
+  constexpr std::uint32_t quick_ms = 500;
+  const std::uint32_t before = std::exchange(e.block.clicked_at, clock_ms());
+  const int selected = e.in.edit_state & clicks;
+  const bool goes_on = selected && e.block.clicked_at - before < quick_ms;
+  const int next = goes_on ? selected << 1 : is_second ? edit_bit::click_word : 0;
+  e.in.edit_state = static_cast<std::uint16_t>((e.in.edit_state & ~clicks) | (next & clicks));
+}
+
 // What mouse events are called outside; all but the wheel and the buttons pass through.
 static int mouse_event(editing& e, int key) {
   inp_vals& in = e.in;
   switch (key) {
     case key::mouse_down:
-      in.edit_state &= ~clicks;
+      count_click(e, false);
       if (under_pointer(e)) in.edit_state |= edit_bit::clicked;
       return field_event::press;
-    case key::mouse_double: {  // word, line, column, nothing
-      const int next = in.edit_state & clicks ? (in.edit_state & clicks) << 1 : edit_bit::click_word;
-      in.edit_state =
-          static_cast<std::uint16_t>((in.edit_state & ~clicks) | (next & clicks) | edit_bit::clicked);
+    case key::mouse_double:
+      count_click(e, true);
+      in.edit_state |= edit_bit::clicked;
       return field_event::double_click;
-    }
     case key::mouse_right: return field_event::changed;
     case key::mouse_up: return field_event::release;
     case 506: return field_event::caret_moved;
