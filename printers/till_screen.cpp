@@ -66,7 +66,7 @@ int save_till() {
   if (put_station_setting(preferences_key().c_str(), text.c_str()) &&
       put_station_setting("CASH REGISTER ID", shown_text_of("REGISTER").c_str()))
     return popscreen();
-  return show_alert(alert::plain, "The settings of this workstation can't be written.");
+  return 0;
 }
 
 int try_till() {

@@ -179,8 +179,9 @@ void show_station() {
 
 bool file_station() {
   for (const auto& s : station_settings)
-    if ((!s.seed || seed_mode()) && is_changed(at(s.label)) && !put_station_setting(s.key, trimmed_text(at(s.label)).c_str()))
-      return refuse("The settings of this workstation can't be written.", at(s.label));
+    if ((!s.seed || seed_mode()) && is_changed(at(s.label)) &&
+        !put_station_setting(s.key, trimmed_text(at(s.label)).c_str()))
+      return false;
   return true;
 }
 

@@ -62,7 +62,7 @@ void take_settings(record_buffer* settings);  // company_flags, from the System 
 // What is set for this workstation, in station.ini: "STATION ID", "DEFAULT PRINTER". `size` is that of `out`.
 // Not 0: there is a value; it was written. An empty value removes the setting.
 int get_station_setting(const char* key, char* out, std::size_t size);
-int put_station_setting(const char* key, const char* value);
+int put_station_setting(const char* key, const char* value);  // 0, after a message: it can't be kept
 
 // One reading of the scale at the station's "SCALE PORT" ("device,speed"): `weight` (20 bytes) with 4 implied
 // decimals, `unit` (10 bytes) as the scale tells it. 0: none that is steady within two seconds.

@@ -1,4 +1,5 @@
 // What is set for this workstation: station.ini in the configuration folder.
+#include "alerts/alerts.h"
 #include "bookkit.h"
 #include "platform/files.h"
 #include "platform/value_file.h"
@@ -12,5 +13,7 @@ int get_station_setting(const char* key, char* out, std::size_t size) {
 }
 
 int put_station_setting(const char* key, const char* value) {
-  return write_value(station_file().c_str(), key, value);
+  if (write_value(station_file().c_str(), key, value)) return 1;
+  show_alert(alert::plain, "The settings of this workstation can't be written.");
+  return 0;
 }
