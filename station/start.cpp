@@ -90,12 +90,7 @@ bool open_databases(std::string company) {
   if (!kelopen(library.c_str())) return false;
   const std::string libraries = library.substr(0, library.rfind('/') + 1), old_library = libraries + "PRAXTON.LIB";
   if (disk_exists(old_library.c_str())) kelopen(old_library.c_str());
-  if (kelopen(company.c_str()) != company_slot) return false;
-  if (!index_of(global.slots[company_slot].dd_index[1]).root) {  // a copy that broke off left an empty file
-    show_alert(alert::error, (company + " is empty.").c_str());
-    return false;
-  }
-  if (!take_family(company_slot, libraries)) return false;
+  if (kelopen(company.c_str()) != company_slot || !take_family(company_slot, libraries)) return false;
   make_tmpidx_lib();
   keep_tables();
   if (!global.tables[T_USER][company_slot].number) {  // an empty file opens, too
