@@ -140,19 +140,19 @@ void take_contract(order_block& m, mlDMA address, int line) {
   const seed_sale_fields& at = m.at;
   const record_ptr r = read_of(m.database, T_SALES_CONTRACT, address);
   const mlDMA variety = occ_value(r.get(), contract::value::variety, 1);
-  m.own.contract.put_link(0, line);
+  m.own.contract.clear(line);
   if (!takes_customer(m, occ_value(r.get(), contract::value::customer, 1), "Contract")) return;
   if (occ_value(r.get(), contract::value::made_from, 1))
     show_alert(alert::plain, "You have selected an order which was created from another order.");
   if (at.item.link(line) && at.item.link(line) != variety) {
     show_alert(alert::plain, "Contract is for a different variety");
-    m.own.contract.put("", line);
     return;
   }
   if (!at.item.link(line)) {
     at.item.put_linked(get::number_of(T_ITEM, variety), variety, line);
-    fill_line(m, "", line);
+    if (!fill_line(m, "", line)) return;
     put_usual_account(m, line);
+    take_agreement(m, line);
   }
   take_agreed_price(m, r.get(), line);
   m.item_refused = {};
