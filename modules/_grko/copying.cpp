@@ -97,10 +97,11 @@ bool take_lines(order_block& m, mlDMA address, int only, int& line) {
 // --------------------------------------------------------------------------------------------
 
 mlDMA pick_contract(const order_block& m, int line) {
-  get::row_list list("", {{"Contract", 120},
-                          {"Customer", 150},
-                          {"Date", 70, get::shown_as::picture | pick_format::date},
-                          {"Variety", 260}});
+  get::row_list list("Contracts", "",
+                     {{"Contract", 120},
+                      {"Customer", 150},
+                      {"Date", 70, get::shown_as::picture | pick_format::date},
+                      {"Variety", 260}});
   const mlDMA variety = m.at.item.link(line), customer = m.at.customer.link();
   index_cursor contracts(
       m.database, get::index_in(T_SALES_CONTRACT,

@@ -61,7 +61,7 @@ mlDMA pick_sheet(const invoice_block& m) {
     show_alert(alert::plain, "Select a customer first.");
     return 0;
   }
-  get::row_list list("", {{"Process", 90}, {"Date", 100}, {"Description", 400}});
+  get::row_list list("Work sheets", "", {{"Process", 90}, {"Date", 100}, {"Description", 400}});
   index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::open));
   sheets.is(0).is(0);  // neither voided nor billed
   for (mlDMA at = sheets.first(); at && !ctrlc(); at = sheets.next()) {

@@ -43,7 +43,7 @@ struct order_line {
 std::vector<order_line> pick_lines(const bill_block& m, mlDMA variety) {
   using namespace get::shown_as;
   std::vector<order_line> lines;
-  get::row_list list("", "",
+  get::row_list list("Open orders", "",
                      {{"", 24, visible | centred | pick_format::mark},
                       {"Order \\#", 110},
                       {"Quantity", 100, figure},

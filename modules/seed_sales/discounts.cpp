@@ -43,7 +43,7 @@ void tie_to_item(const seed_sale_block& m, int item, int line) {
 
 // One that stands there already isn't offered again. 0: none was chosen, or none is left.
 int choose_discount(const seed_sale_block& m, const record_buffer* variety, int line, int last) {
-  get::row_list list("", {{"Discount Type", 200}});
+  get::row_list list("Discounts", "", {{"Discount Type", 200}});
   const int types = occ_count(variety, variety::text::discount_name);
   for (int n = 1; n <= types; ++n) {
     const std::string name = text_in(variety, variety::text::discount_name, n);
