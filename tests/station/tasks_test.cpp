@@ -225,16 +225,16 @@ bool put_test_screens(int db) {
   return true;
 }
 
+const std::string own = std::filesystem::temp_directory_path() / ("screens" + std::to_string(getpid()));
+
 struct tasks : testing::Test {
   static void SetUpTestSuite() {
     register_module(91, &module);
     put_log_into("/dev/null");
     load_modules(modules_folder().c_str());
     ASSERT_EQ(kelopen(system_library().c_str()), library_slot);
-    const std::string own = std::filesystem::temp_directory_path() / ("screens" + std::to_string(getpid()));
     const int company = make_filled_database(own.c_str(), put_test_screens) ? kelopen(own.c_str()) : 0;
     ASSERT_TRUE(company);
-    disk_remove(own.c_str());
     ASSERT_TRUE(start_main_thread(true));
     global.default_font_size = global.second_font_size = 16;
     std::strcpy(global.default_face, "ARIAL");
@@ -252,6 +252,7 @@ struct tasks : testing::Test {
     stop_main_thread();
     for (int slot = 1; slot < database_slots; ++slot)
       if (global.slots[slot].number) kelclose(slot);
+    disk_remove(own.c_str());
   }
 
   static bool serve_until(const std::function<bool()>& done) {
