@@ -61,6 +61,10 @@ bool is_source_of_open_one(int db, const record_buffer* order) {
   return false;
 }
 
+bool is_done_with(const record_buffer* contract) {
+  return fixed_int(contract, sales_contract::fixed::flags) & sales_contract::flags::purgeable;
+}
+
 struct purge_list {
   std::vector<mlDMA> orders, contracts;
 };
@@ -83,8 +87,8 @@ purge_list old_documents(int db, std::uint16_t last_day) {
   contracts.all();
   for (mlDMA at = contracts.first(); at && !ctrlc(); at = contracts.next()) {
     const record_ptr r(rcred(db, at));
-    const bool is_old = r && day_in(r.get(), sales_contract::fixed::date) <= last_day &&
-                        fixed_int(r.get(), sales_contract::fixed::flags) & sales_contract::flags::purgeable;
+    const bool is_old =
+        r && day_in(r.get(), sales_contract::fixed::date) <= last_day && is_done_with(r.get());
     if (is_old && !needed.contains(at)) list.contracts.push_back(at);
   }
   return list;
@@ -115,11 +119,13 @@ bool purge_order(int db, mlDMA at) {
   });
 }
 
+// It still has orders when one of them stayed, or has come meanwhile.
 bool purge_contract(int db, mlDMA at) {
   return all_or_nothing(db, [&] {
     if (TestLock(db, at, 0, nullptr, 0, nullptr)) return false;
     record_ptr r = lock_of(db, T_SALES_CONTRACT, at);
-    return r && rcdel(db, r);
+    return r && is_done_with(r.get()) && !occ_count_values(r.get(), sales_contract::value::orders) &&
+           rcdel(db, r);
   });
 }
 
