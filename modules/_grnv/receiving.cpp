@@ -130,7 +130,7 @@ mlDMA ask_for_contract(const invoice_block& m, int line) {
     const record_ptr order = read_of(m.database, T_BQ, address),
                      vendor = read_of(m.database, T_NAME, occ_value(order.get(), contract::value::vendor, 1));
     const std::string question =
-        std::string(found.by_specie ? "Variety Doesn't match any purchase contract, but specie doe\xFE"
+        std::string(found.by_specie ? "Variety doesn't match any purchase contract, but specie does.\xFE"
                                     : "") +
         "Apply receipt to purchase contract #" + text_in(order.get(), contract::text::number) + " (" +
         text_in(vendor.get(), name::text::name) + ")";
@@ -227,9 +227,9 @@ bool return_receipt(const filing& f) {
 // Fields that name a purchase -------------------------------------------------------------------------------
 
 // Only the link is filed: a number that leads nowhere would be lost without a word.
-static void refuse_unknown(field at, int line) {
+static void refuse_number(field at, int line, const char* why) {
   if (at.empty(line)) return;
-  show_alert(alert::plain, ("There is no number " + at.text(line)).c_str());
+  show_alert(alert::plain, why ? why : ("There is no number " + at.text(line)).c_str());
   at.put("", line);
   at.go(line);
 }
@@ -246,7 +246,7 @@ int purchase_field() {
                    vendor = read_of(m.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
   m.own.purchases.put_link(found, line);
   if (vendor) m.own.purchases.put(typed + " - " + text_in(vendor.get(), name::text::name), line);
-  if (!found) refuse_unknown(m.own.purchases, line);
+  if (!found) refuse_number(m.own.purchases, line, nullptr);
   return 0;
 }
 
@@ -257,8 +257,8 @@ int contract_field() {
   const mlDMA found = get::find_exact(T_BQ, contract::index::number, get::upper(m.own.contract.text()));
   const record_ptr order = read_of(m.database, T_BQ, found);
   const bool is_his = order && occ_value(order.get(), contract::value::vendor, 1) == m.at.customer.link();
-  if (order && !is_his) show_alert(alert::error, "Vendor on contract doesn't match customer");
   m.own.contract.put_link(is_his ? found : 0);
-  if (!order) refuse_unknown(m.own.contract, 1);
+  if (!is_his)
+    refuse_number(m.own.contract, 1, order ? "Vendor on contract doesn't match customer" : nullptr);
   return 0;
 }
