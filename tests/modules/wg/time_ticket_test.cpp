@@ -196,6 +196,34 @@ TEST_F(time_ticket, pays_overtime_by_the_rate_of_its_wage_code) {
             "");
 }
 
+// An hour of shop labor is billed at 75.00, whoever does it.
+TEST_F(time_ticket, refuses_times_that_cant_be_and_lists_labor_and_wage_codes) {
+  EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 05142026\n" + told("can't be less than Start Date") +
+                         "enter 06142026\nenter 07012026\n" + told("must be within the Period") +
+                         "enter 06012026 | 6010 | 8 | 7\n" + told("later than Time From") + R"(enter 12
+click Jobs
+go UN:1
+press Tab
+expect at CA
+enter RAKE
+)" + told("Category must have type of LABOR") +
+                         R"(expect CA:1 empty
+enter *
+expect CA:1 = REPAIR
+expect WC:1 = REPAIR
+expect JAM:1 = 300.00
+click Hours
+go CD:1
+press Tab Ctrl+Down Enter
+expect CW:1 = LOADER
+go CD:1
+press Tab
+enter NOSUCH
+)" + told("There is no wage code NOSUCH") +
+                         kept + "press Shift+F3 Enter\nexpect @ = Select:\nexpect NM = WADE\n"),
+            "");
+}
+
 // Only what it posts to jobs is bound to the open period, under the first day of its own.
 TEST_F(time_ticket, asks_before_it_posts_outside_the_open_period) {
   set_period(db, date_text_to_day("06012026"), 0);
