@@ -160,17 +160,24 @@ static int centre_field() {
   return 0;
 }
 
-// What one line of the wages gets, the first other line loses that wasn't typed by hand.
-static void balance_shares(const pay_block& b, int line) {
+// What the lines leave of the wages goes to the first that wasn't typed by hand. Is there none, a new line gets
+// it, or, after a line was deleted, the first.
+static void share_rest(const pay_block& b, int typed_line) {
   const field share = b.at.share, by_hand = b.at.by_hand;
-  by_hand.put("1", line);
   amount left = check_on_screen(b).sums.gross;
   for (int n = 1; n <= share.lines(); ++n) left -= share.number(n);
   int other = 1;
-  while (other == line || (other <= share.lines() && !by_hand.empty(other))) ++other;
+  while (other == typed_line || (other <= share.lines() && !by_hand.empty(other))) ++other;
   if (!left) return;
+  if (other > share.lines() && !typed_line) other = 1;
   if (other > share.lines()) b.at.account.put_account(b.at.account.account(1), other);
   share.put_number(share.number(other) + left, other);
+}
+
+// What one line of the wages gets, another loses.
+static void balance_shares(const pay_block& b, int line) {
+  b.at.by_hand.put("1", line);
+  share_rest(b, line);
 }
 
 // An account without an amount bears the wage line of its own number: so overtime in the second line goes to
@@ -241,8 +248,10 @@ int line_deleted() {
     keep_empty(at.after_tax);
   } else if (is_in(at.employer) && at.employer_line.number(line)) {
     keep_empty(at.employer);
+  } else if (is_in(at.share) && at.share.lines() < 2) {  // the only one bears all wages
+    task->reqevent = field_event::none;
   }
-  b.is_stale = is_in(at.hours) || is_in(at.before_tax) ? 1 : 2;
+  b.is_stale = is_in(at.share) ? 3 : is_in(at.hours) || is_in(at.before_tax) ? 1 : 2;
   return 0;
 }
 
@@ -251,6 +260,7 @@ int follow_lines() {
   pay_block& b = pay_screen();
   const int stale = std::exchange(b.is_stale, 0);
   if (stale == 1) compute_check(b, typed::before_tax);
-  if (stale == 2) total_check(b);
+  if (stale == 3) share_rest(b, 0);
+  if (stale >= 2) total_check(b);
   return 0;
 }

@@ -39,7 +39,7 @@ struct pay_block : document_block {
   mlDMA employee;
   tax_account_set accounts[payroll_taxes];  // no prompt shows them
   bool counts_in_month;
-  int is_stale;     // a line is about to go: 1 compute, 2 add up when that is done
+  int is_stale;     // a line is about to go: then 1 compute, 2 add up, 3 share out its wages
   char fault[300];  // why the check can't be told
 };
 

@@ -156,6 +156,45 @@ expect NM = JUNE)"),
   EXPECT_EQ(fixed_int(gus.get(), emp::fixed::terminated), date_text_to_day("06152026"));
 }
 
+// An account that is taken off leaves its wages to another one. The last one stays.
+TEST_F(payroll_batch, is_computed_anew_for_another_day_and_charged_to_accounts) {
+  ASSERT_EQ(company.play(june + R"(open PYBATCH
+press Enter x8
+message You must press
+answer
+press F4
+expect CN = 9
+go NO
+press Tab
+enter 4010
+message must be CASH
+answer
+enter 1030
+go DT
+type 07012026
+press Enter
+click L4:2
+expect NM = ELI
+click Accounts
+go GP:1
+press Home Delete x9
+enter 1000.00
+expect GP:2 = 1,100.00
+go GA:2
+press Ctrl+Delete
+expect GP:1 = 2,100.00
+expect at GA:1
+press Ctrl+Delete
+expect GA:1 = 6010
+expect GW = 2,100.00
+)" + filed),
+            "");
+  EXPECT_EQ(company.check(), "");
+  const int db = company.open();
+  EXPECT_EQ(fixed_int(record_ptr(rcred(db, employee(db, "ELI"))).get(), emp::fixed::last_check),
+            date_text_to_day("07012026"));
+}
+
 // Wade hands in two tickets, Marco too, beside his usual hours. Of Marco's loan only 60.00 are left to pay.
 TEST_F(payroll_batch, pays_each_open_ticket_with_a_check_and_the_usual_hours_once) {
   for (const auto& [code, hours] :
