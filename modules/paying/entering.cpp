@@ -219,6 +219,16 @@ int share_field() {
 
 // Lines that go ---------------------------------------------------------------------------------------------
 
+// After the line has gone.
+int follow_lines() {
+  pay_block& b = pay_screen();
+  const int stale = std::exchange(b.is_stale, 0);
+  if (stale == 1) compute_check(b, typed::before_tax);
+  if (stale == 3) share_rest(b, 0);
+  if (stale >= 2) total_check(b);
+  return 0;
+}
+
 // One that the employee's record makes stays, with nothing in it, or the next computation would bring it
 // back.
 int line_deleted() {
@@ -252,15 +262,5 @@ int line_deleted() {
     task->reqevent = field_event::none;
   }
   b.is_stale = is_in(at.share) ? 3 : is_in(at.hours) || is_in(at.before_tax) ? 1 : 2;
-  return 0;
-}
-
-// The line has gone meanwhile.
-int follow_lines() {
-  pay_block& b = pay_screen();
-  const int stale = std::exchange(b.is_stale, 0);
-  if (stale == 1) compute_check(b, typed::before_tax);
-  if (stale == 3) share_rest(b, 0);
-  if (stale >= 2) total_check(b);
-  return 0;
+  return task->reqevent == field_event::none ? follow_lines() : 0;
 }

@@ -104,6 +104,39 @@ expect @ = Add:)")),
         << "the check's profit center, line " << line;
 }
 
+// Dana's 401(k) and her vacation come from her record: a line of them stays, without an amount.
+TEST_F(payday, what_the_record_brings_can_be_taken_off_one_check) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter DANA
+expect NP = 2,089.62
+go UN:2
+press Ctrl+Delete
+click Taxes
+go BT:1
+press Ctrl+Delete
+expect NP = 2,207.47
+go FC:1
+press Home Delete x9
+enter 62.00
+expect FC:2 = 62.00
+expect NP = 2,297.37
+click Details
+click Checks
+message Enter Check No.
+answer 9100
+press F10
+expect @ = Add:
+enter ELI
+expect NO = 9100
+press F10
+expect @ = Add:
+press Shift+F3 Down Enter
+expect NM = DANA
+expect NP = 2,297.37
+)")),
+            "");
+}
+
 // Marco's check was Dana's: she gets her own pay, and his loan has nothing to do with her 401(k).
 // Two hours of overtime at 32.25 go to an account of their own; what was paid before goes to none.
 TEST_F(payday, an_account_bears_the_wage_line_beside_it) {
