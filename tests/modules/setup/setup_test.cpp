@@ -220,6 +220,42 @@ TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
             "");
 }
 
+TEST(seed_setup, has_places_of_blends_and_accounts_of_card_payments) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play(R"(
+      open CODES
+      enter COLD | Cold room | X | DRY | Dry store | | DRY
+      press F10
+      message DRY stands here twice
+      answer
+      expect at CODE:3
+      press Delete x3
+      press F10
+      expect menu
+      open BLEND
+      click Work
+      go LF
+      press Ctrl+Down Enter
+      expect LF = DRY
+      open CODES
+      expect CODE:1 = DRY
+      press Ctrl+Delete F10
+      open CODES
+      expect CODE:1 = COLD
+      expect DORMANT:1 = X
+      expect CODE:2 empty
+      open CARDACCT
+      enter 9999
+      message Account not found
+      answer N
+      enter 1030
+      press F10
+      open CARDACCT
+      expect FIRST = 1030)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(setup, what_was_not_changed_on_a_form_is_not_written_back) {
   ASSERT_EQ(company.play(R"(
       open USERS
