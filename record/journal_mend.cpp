@@ -159,8 +159,8 @@ struct salvage {
 
   // What a lost change had entered there may be missing. No record may be written over.
   bool write_header(DMA highest) {
-    header.high_water =
-        std::max<std::uint64_t>(header.high_water, (highest + page_size - 1) / page_size * page_size);
+    const std::uint64_t known = header.high_water, needed = (highest + page_size - 1) / page_size * page_size;
+    header.high_water = std::max(known, needed);
     header.allocated = static_cast<std::uint64_t>(disk_size(file));
     header.sum = sum_of_header(header);
     return disk_write(file, 0, &header, sizeof header) == sizeof header;
