@@ -72,7 +72,6 @@ int main() {
   const std::string file = std::filesystem::temp_directory_path() / ("large" + std::to_string(clock_ms()));
   if (!start_main_thread(true) || !make_filled_database(file.c_str(), put_screen) || !kelopen(file.c_str()))
     return 1;
-  disk_remove(file.c_str());
   global.default_font_size = global.second_font_size = 16;
   std::strcpy(global.default_face, "ARIAL");
   global.base_width = 1024;
@@ -105,6 +104,7 @@ int main() {
   const double used = processor_time(), begun = now_ms();
   while (now_ms() - begun < 3000) serve_events(3000);
   at_most("10 open screens while nobody types", 100 * (processor_time() - used) / 3, "% of a core", 1);
+  disk_remove(file.c_str());
   print_worst();
   std::fflush(stdout);
   std::_Exit(0);

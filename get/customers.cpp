@@ -49,7 +49,6 @@ void FindPrepayReceipts(PWS* task, mlDMA customer) {
   constexpr std::size_t longest = 99;
   const pws_scope as(task);
   if (!as.task || !customer) return;
-  task->prepay_customer = customer;
   std::string numbers;
   for_each_journal(tj::kind::receipt, customer, [&](const record_ptr& journal) {
     if (numbers.size() < longest) numbers += prepaid_lines(journal);

@@ -252,8 +252,7 @@ target typed_target(std::string text, const std::string& screen) {
   }
   const mlDMA found = find_exact(named->table, by_number, text);
   const table_slot table = named->table;
-  const bool has_several_screens =
-      table == T_JN || table == T_ORDER || table == T_INVOICE || table == T_BQ;
+  const bool has_several_screens = table == T_JN || table == T_ORDER || table == T_INVOICE || table == T_BQ;
   return {found && has_several_screens ? screen_of(read_any(found), screen) : screen, found};
 }
 
@@ -294,7 +293,6 @@ void open(PWS* task, const target& to) {
 int superhelp(int db, int kind) {
   PWS* task = current_pws();
   if (kind != drill::named_screen && !is_asked(task)) return key::f1;
-  task->hot_state = 0;
   const int own = select_database(db);
   const target to = kind == drill::named_screen ? named_target(task) : target_of(task, kind);
   if (own) select_database(own);

@@ -92,7 +92,4 @@ constexpr module_table table{"get", exports, std::size(exports)};
 
 }
 
-extern "C" const module_table* get_exports() {
-  global.instances[LIB_GET] = const_cast<module_table*>(&table);
-  return &table;
-}
+extern "C" const module_table* get_exports() { return &table; }

@@ -20,7 +20,6 @@ void ShowCaretKeyin(int show) {
   const PWS* task = current_pws();
   if (!task->task_window) return;
   show_caret(task->task_window, show);
-  get_global_record()->caret_shown = show != 0;
 }
 
 void SetCursorKeyin(int cursor) {

@@ -31,9 +31,6 @@ static void begin_anew(void* copy) {
 [[maybe_unused]] static const bool entered =
     enter_task_block<&PWS::keyin_block>(task_block_order::keyin, ini_G_keyin, {.disown = begin_anew});
 
-extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
-[[maybe_unused]] static const bool attached = (global.instances[LIB_KEYIN] = &__dso_handle, true);
-
 constexpr std::uint16_t clicks = edit_bit::click_word | edit_bit::click_line | edit_bit::click_column;
 
 // Entering -------------------------------------------------------------------------------------------------

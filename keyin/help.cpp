@@ -19,7 +19,6 @@ int help() {
   const int shown = show_message(message::help | message::about_record, nullptr, 0, 0, "", "");
   if (!shown) return 0;
   task->help_prompt = task->curprompt;
-  task->help_shown = true;
   return shown;
 }
 
@@ -30,7 +29,6 @@ int unhelp() {
     close_message(task);
     if (task->take(flag::hot_text_found)) *task->hot_text = 0;
   }
-  task->help_closing = task->help_shown = false;
   task->help_prompt = 0;
   return 0;
 }

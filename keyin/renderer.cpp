@@ -190,8 +190,6 @@ static void take_choice(line_state& l, const char* from, const char* to) {
   const std::size_t length = std::min<std::size_t>(to - from, sizeof task->hot_text - 1);
   std::memcpy(task->hot_text, from, length);
   task->hot_text[length] = 0;
-  task->hot_text_x = static_cast<std::int16_t>(l.left + l.x);
-  task->hot_text_y = static_cast<std::int16_t>(top_of_letters(l));
   task->raise(flag::hot_text_found);
   if (task->last_key != key::mouse_down || task->has(flag::report_view)) return;
   task->hot_click = true;

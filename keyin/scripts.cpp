@@ -38,7 +38,6 @@ bool take_scripted_key(PWS* task, std::uint16_t* code, bool* replaces) {
   if (!taken) return false;
   *code = taken & code_bits;
   if (replaces) *replaces = taken & begins_text;
-  task->script_stamp = clock_ms() + 250;
   return true;
 }
 

@@ -299,7 +299,6 @@ void ptr_setup() {
   const std::uint16_t key = task->last_key;
   screen(opened::by_name | opened::waits, 1, 0, "printers");
   task->last_key = key;
-  task->repaint_request = 1;
   block.task_printer = current_printer();
   char name[printer_name_room] = "";
   if (ptr_select(name, choose::again) && task->report_area) say_printer(name);

@@ -17,16 +17,13 @@
 #include "store.h"
 #include "textops/textops.h"
 
-extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
-
 namespace {
 constexpr int path_size = 260, least_size = 2000;
 
 global_record& global = *get_global_record();
 
 [[maybe_unused]] const bool attached = [] {
-  global.instances[LIB_RECORD] = &__dso_handle;
-  for (database_slot& slot : global.slots) slot.file = slot.cache_file = no_file;
+  for (database_slot& slot : global.slots) slot.file = no_file;
   return true;
 }();
 

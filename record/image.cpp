@@ -85,7 +85,6 @@ bool rcclr(record_ref ref) {
     return false;
   }
   if (PWS* const task = task_showing(ref)) {
-    task->raise(flag::fields_emptied);
     bool past_end = false;
     for (int field = 1; field <= most_prompts && !past_end; ++field)
       if (*occ_text_at(r, field, 0, &past_end)) mark_repaint(task, field);

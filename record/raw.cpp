@@ -70,8 +70,3 @@ bool kelout(int db, std::uint64_t at, int count, const void* in) {
   task->lower(flag::library_write);
   return written;
 }
-
-// A cache shared with other stations has no use beside the pages that each station keeps.
-void setup_cache(int) { get_global_record()->block_cache = 0; }
-void start_cache_batch() {}
-void end_cache_batch() {}

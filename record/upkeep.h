@@ -34,7 +34,4 @@ bool LockWait(disk_file, std::uint64_t key, std::uint64_t length);
 bool UnlockWait(disk_file, std::uint64_t key, std::uint64_t length);
 
 // They do nothing: each station keeps pages of its own, and needs no cache that all share.
-void setup_cache(int);
-void start_cache_batch();
-void end_cache_batch();
 void server_report_data();

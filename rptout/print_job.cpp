@@ -193,8 +193,6 @@ int get_pix_per_unit(int kind) {
   }
 }
 
-void set_txt_y(int y) { current_pws()->text_line_y = static_cast<std::uint16_t>(y); }
-
 void set_fit_to_page(int on) {
   trace_scope trace(220);
   PWS* const task = current_pws();

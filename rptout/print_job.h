@@ -19,7 +19,6 @@ void ini_report();  // before each report
 // Kind 0: dots of a character, 1: of an inch, 3: characters to the inch, else dots of a millimetre.
 int get_pix_per_unit(int kind);
 void get_cpi_lpi(std::uint16_t* chars_per_inch, std::uint16_t* lines_per_inch);
-void set_txt_y(int y);
 void set_fit_to_page(int on);
 
 // Markup that makes a text a link to a record. `out` takes hotspot_room bytes.

@@ -78,15 +78,11 @@ bool enlarge(const painted_prompt& q) {
   if (task->big_prompt == q.number) return true;
   if (!has_big_form(q) || task->has(flag::enlarging)) return false;
   if (task->enlarging_prompt != q.number && !task->has(flag::enlarge_current) && fits(q)) {
-    // The field editor asks again when what is typed gets wider than this.
-    task->fitting_prompt = static_cast<std::uint16_t>(q.number);
-    task->fitting_width = static_cast<std::uint16_t>(q.entry.wrap_width);
     task->enlarging_prompt = 0;
     return false;
   }
   shrink_big_prompt();
   const flag_scope busy(task, flag::enlarging);
-  task->fitting_prompt = task->fitting_width = 0;
   take_big_places(q);
   task->big_prompt = task->enlarging_prompt = static_cast<std::uint16_t>(q.number);
   if (task->help_popup) rehelp();

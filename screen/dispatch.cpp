@@ -171,7 +171,6 @@ static void follow_pointer(PWS* task) {
   } else if (task->curevent == field_event::double_click) {
     if (task->goto_prompt) task->curprompt = task->goto_prompt;
     if (task->goto_line) task->curline = task->goto_line;
-    task->click_selecting = false;
   }
 }
 

@@ -134,7 +134,6 @@ std::uint32_t is_hot_spot(std::uint16_t* part) {
   trace_scope trace(324);
   PWS* const task = current_pws();
   if (!task->paint_done) return told({}, part);
-  global.mouse_state = 3;
   task->hot_display_only = 0;
 
   found f, button;

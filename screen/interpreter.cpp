@@ -42,18 +42,11 @@ void forget_places(PWS* task) {
   global.global_idle_pending = global.global_key_pending = 1;
 }
 
-// Others wait for the screen to be there.
-void tell_shown(PWS* task) {
-  task->raise(flag::screen_shown);
-  wake(&task->font_shape_flags);
-}
-
 void first_paint(PWS* task) {
   const flag_scope starting(task, flag::menu_or_start);
   open_task_window(task);
   if (!task->has(flag::painted)) scrndspl(task->take(flag::no_first_paint) ? 0 : 7);
   task->lower(flag::repaint_all);
-  tell_shown(task);
 }
 
 // The place that a function has chosen stays.
@@ -112,7 +105,7 @@ void clear_away(PWS* task) {
   if (task->big_prompt != task->curprompt) shrink_big_prompt();
   const bool others_help = task->help_popup && task->help_prompt && task->help_prompt != task->curprompt;
   if (others_help && task->take(flag::close_box_on_move)) unhelp();
-  task->auto_list_prompt = task->fitting_prompt = task->fitting_width = 0;
+  task->auto_list_prompt = 0;
   if (task->dragprompt != task->curprompt) task->dragprompt = task->sel_start = 0;  // Shift has kept it
 }
 

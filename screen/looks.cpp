@@ -131,8 +131,8 @@ void color_scheme(int) {
 void load_looks() {
   std::copy(std::begin(palette), std::end(palette), global.palette);
   palette_reset();
-  global.text_colour[0] = global.second_text_colour[0] = palette[black];
-  global.text_colour[1] = global.second_text_colour[1] = palette[white];
+  global.text_colour[0] = palette[black];
+  global.text_colour[1] = palette[white];
   global.highlight_norm = palette[light_yellow];
   global.highlight_alt = palette[crystal];
   put_plain_look();

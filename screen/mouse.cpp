@@ -204,7 +204,6 @@ void begin_press(PWS* task) {
   task->press_x = task->mousex;
   task->press_y = task->mousey;
   task->press_time = clock_ms();
-  task->saved_curline = 0;
   task->drag_flag = 0;
   if (std::exchange(task->dragprompt, 0)) task->sel_start = task->same_group = 0;
 }
@@ -222,8 +221,6 @@ int close_list(pointer& at) {
   task->reqevent = field_event::esc;
   task->buttondown = 0;
   type_key(task, key::mouse_down);
-  task->lbx_result[0] = task->lbxprompt;
-  task->lbx_result[1] = task->lbxline;
   if (!task->has(flag::cancel_button)) task->lbxprompt = task->lbxline = 0;
   at.spot = at.line = 0;
   return run_event;

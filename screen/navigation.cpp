@@ -380,9 +380,5 @@ void move_cursor(PWS* task) {
     task->caret_column = 0;
     cursor_has_moved(task);
   }
-  if (at.prompt != from.prompt) {
-    task->prev_prompt = static_cast<std::uint16_t>(from.prompt);
-    task->prev_line = static_cast<std::uint16_t>(from.line);
-  }
   put_cursor(task, at);
 }

@@ -115,7 +115,8 @@ bool lacks_module(const PWS* task, const record_buffer* definition) {
 bool is_of_other_family(const PWS* task, const record_buffer* definition) {
   if (!seed_mode() || !(fixed_int(definition, ::screen::fixed::header) & ::screen::header::standard))
     return false;
-  refuse(task, "The screen " + text_in(definition, columns::name) + " isn't made for the company of a seed firm.");
+  refuse(task,
+         "The screen " + text_in(definition, columns::name) + " isn't made for the company of a seed firm.");
   return true;
 }
 
@@ -170,7 +171,6 @@ void place_popup(PWS* task, const record_buffer* definition) {
   task->popup_rect[1] = area.y - main.y + (area.depth - depth) / 2;
   task->popup_rect[2] = task->popup_rect[0] + width;
   task->popup_rect[3] = task->popup_rect[1] + depth;
-  task->popup_rect_valid = 1;
 }
 
 // A company adds entries of its own at the head of the main menu.
@@ -204,7 +204,6 @@ int kind_of(const record_buffer* definition, const std::string& name, int mode) 
 // The caller calls the functions himself.
 void load_into(PWS* task, const opening& o) {
   rcdmp(std::exchange(task->screen_record, o.definition));
-  task->screen_mlDMA = head_of(o.definition)->address;
   task->screen_mode = static_cast<std::uint16_t>(o.mode);
   task->handover = o.handover;
   task->saved_global_handover = o.purpose;

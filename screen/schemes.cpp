@@ -344,7 +344,5 @@ int set_system_colors(const char* name, int mode) {
     }
   }
   global.background_brush = find_brush(plain_colour(global.colour_blocks[look::display].fill));
-  global.centre_brush = find_brush(plain_colour(global.colour_blocks[look::mask_3d].lower));
-  global.border_brush = find_brush(plain_colour(global.colour_blocks[look::patch_3d].lower));
   return result;
 }

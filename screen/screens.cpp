@@ -113,7 +113,6 @@ int scr_disply(int mode) {
   if (!task->dragging && !task->has(flag::group_repaint)) task->buttondown = 0;
   paint_prompts(task, mode, asked_area(task), task->has(flag::keep_place));
   task->raise(flag::painted_once);
-  task->raise(flag::screen_shown);
   task->paint_done = 1;
   wake(&task->paint_done);
   return task->maxprompt;

@@ -45,11 +45,6 @@ std::int32_t turned(const prompt_entry& bar, std::int32_t position) {
 
 int mouse_along(const PWS* task, const bar_track& track) { return track.level ? task->mousex : task->mousey; }
 
-void tell_task(PWS* task, const prompt_entry& bar) {
-  task->scroll_position = bar.mask.scroll;
-  task->scroll_range = bar.patch.scroll;
-}
-
 void paint_bar(int n) { prompt(prompt_op::normal, n); }
 
 // While an arrow or the track is held, the bar moves on until its end is reached or the thumb is under the
@@ -135,7 +130,10 @@ void set_thumb_position(int n, std::int32_t position, std::int32_t range) {
     task->repeat_key = 0;
   }
   if (range != bar_unpainted) paint_bar(n);
-  if (!only_shown) return tell_task(task, *bar);
+  if (!only_shown) {
+    task->scroll_position = bar->mask.scroll;
+    return;
+  }
   bar->patch.scroll = had_range;
   bar->mask.scroll = had_position;
 }
@@ -162,7 +160,7 @@ void drag_thumb(int n) {
   const int before = track.thumb;
   bar->mask.scroll = turned(*bar, position);
   track.put_thumb(offset);
-  tell_task(task, *bar);
+  task->scroll_position = bar->mask.scroll;
   task->scroll_stop = track.thumb == before ? thumb_stays : goes_on;
   if (!task->scroll_stop) paint_bar(n);
 }
@@ -203,7 +201,7 @@ void do_scrollbar(int n, int action) {
     task->repeat_key = key::mouse_down;
     task->scroll_stop = goes_on;
   }
-  tell_task(task, *bar);
+  task->scroll_position = bar->mask.scroll;
   task->scroll_bar = static_cast<std::uint16_t>(n);
 }
 

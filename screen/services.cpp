@@ -258,7 +258,6 @@ int force_paint_invalid() {
   if (task->has(flag::system_closing) || global.shutdown_state == 3) return 1;
   if (task->take(flag::prompts_stale)) nullscreenarrays(task->screen_record);
   prompt(prompt_op::whole_screen, 0);
-  task->repaint_request = 0;
   return 0;
 }
 

@@ -37,8 +37,7 @@ void take_place(PWS* task, const opening& o) {
   const PWS* parent = o.parent;
   if (!(o.mode & opened::as_popup)) return;
   std::copy(std::begin(parent->popup_rect), std::end(parent->popup_rect), task->popup_rect);
-  task->popup_rect_valid = task->popup_word = 1;
-  task->window_style = parent->window_style;
+  task->popup_word = 1;
   task->scale_x = task->scale_y = parent->scale_y;
   task->raise(flag::is_popup);
   task->raise(flag::parent_scale);
@@ -49,7 +48,6 @@ void take_settings(PWS* task, const opening& o) {
   if (!task->task_database) task->task_database = global.default_database ? global.default_database : 1;
   if (parent->take(flag::share_report) || o.mode & opened::same_report)
     task->report_area = parent->report_area;
-  if (parent->inherit_word) task->inherit_word = 1;
   if (o.mode & opened::functions_only) task->raise(flag::driven);
   if (parent->has(flag::no_warnings)) task->raise(flag::no_warnings);
   if (parent->has(flag::share_background)) task->background_work = parent->background_work.load();
@@ -213,7 +211,6 @@ void take_screen(PWS* task, const opening& o) {
   rcdmp(std::exchange(task->screen_record, o.definition));
   o.definition->owner = task;
   o.definition->flags |= block_flag::screen_definition;
-  task->screen_mlDMA = head_of(o.definition)->address;
   if (task->work_record)
     rcclr(task->work_record);
   else

@@ -27,7 +27,6 @@ static image read_wallpaper(wallpaper& paper, std::uint8_t other_palette) {
     std::uint32_t table[256];
     std::memcpy(table, bytes.data() + header, 4 * colours);
     paper.palette_value = palette_from_colors(table, static_cast<int>(colours), other_palette);
-    global.wallpaper_palette_set = 1;
   } else if (bits == 24) {
     palette_reset();
   }
@@ -65,7 +64,6 @@ static void paint_wallpaper(int which, const prompt_descriptor& in, bool whole, 
   for (int y = area.y / b.depth * b.depth; y < area.y + area.depth; y += b.depth)
     for (int x = area.x / b.width * b.width; x < area.x + area.width; x += b.width)
       put_picture(task->output_dc, {x, y, b.width, b.depth}, tile.get());
-  global.wallpaper_painted = 1;
 }
 
 // The first wallpaper belongs to labels, the second to data (flag 1); one stands for the other that isn't

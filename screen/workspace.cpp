@@ -10,9 +10,6 @@
 
 static global_record& global = *get_global_record();
 
-extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
-[[maybe_unused]] static const bool attached = (global.instances[LIB_SCREEN] = &__dso_handle, true);
-
 // Finding and changing the thread's own --------------------------------------------------------------------
 
 static bool exists(const PWS* task) {
@@ -167,7 +164,6 @@ static void unlink(PWS* task) {
     if (other->next_pws == task) other->next_pws = task->next_pws.load();
     if (other->child_pws == task) other->child_pws = task->child_pws.load();
     if (other->parent_pws == task) other->parent_pws = task->parent_pws.load();
-    if (other->reference_pws == task) other->reference_pws = nullptr;
   }
   for (PWS** kept : {&global.font_probe_pws, &global.home_pws, &global.spare_pws_ref})
     if (*kept == task) *kept = nullptr;

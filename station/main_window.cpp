@@ -341,7 +341,7 @@ bool open_main_window(std::function<void()> close_asked) {
                                  if (active) has_come_to_front(own);
                                }});
   if (!w) return false;
-  global.main_window = global.command_window = w;
+  global.main_window = w;
   global.main_window_dc = create_window_context(w);
   paint_main_window();
   for (std::atomic<window*>& place : global.program_windows) {  // the last one tells that all are there
@@ -354,7 +354,6 @@ bool open_main_window(std::function<void()> close_asked) {
 void close_main_window() {
   close_window(std::exchange(global.main_window, nullptr));
   destroy_context(global.main_window_dc.exchange(nullptr));
-  global.command_window = nullptr;
   for (std::atomic<window*>& place : global.program_windows) place = nullptr;
   menu.clear();
   board.clear();

@@ -8,6 +8,7 @@
 #include "bookkit/bookkit.h"
 #include "conduit/conduit.h"
 #include "corekit/corekit.h"
+#include "dealers.h"
 #include "exports.h"
 #include "get/get.h"
 #include "global_record.h"
@@ -23,7 +24,6 @@
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
-#include "dealers.h"
 #include "station/closing.h"
 #include "station/colours.h"
 #include "station/main_window.h"
@@ -66,8 +66,6 @@ void fill_global_record() {
   global.default_font_size = global.second_font_size = 16;
   for (auto* face : {&global.default_face, &global.second_face})
     text_copy_max(*face, "ARIAL", sizeof *face - 1);
-  global.os_version[0] = 6;
-  global.os_version[1] = 1;
   global.main_database = global.default_database = global.first_lookup_database = company_slot;
   global.client_number = static_cast<std::uint32_t>(getpid());
   get_station_setting("STATION ID", global.station_code, sizeof global.station_code);
@@ -88,7 +86,8 @@ bool open_databases(std::string company) {
   if (company.empty()) company = setting("DATABASE", usual_company());
   const std::string library = setting("SYSTEM LIBRARY", from_utf8(program_folder()) + "QUORVALD.LIB");
   if (!kelopen(library.c_str())) return false;
-  const std::string libraries = library.substr(0, library.rfind('/') + 1), old_library = libraries + "PRAXTON.LIB";
+  const std::string libraries = library.substr(0, library.rfind('/') + 1),
+                    old_library = libraries + "PRAXTON.LIB";
   if (disk_exists(old_library.c_str())) kelopen(old_library.c_str());
   if (kelopen(company.c_str()) != company_slot || !take_family(company_slot, libraries)) return false;
   make_tmpidx_lib();

@@ -152,10 +152,8 @@ void read_company_settings() {
   global.plain_typing = is_on("PLAIN TYPING", 'Y');
   global.quiet_keys = is_on("QUIET KEYS");
   global.implied_decimals = is_on("IMPLIED DECIMALS");
-  global.quantity_display = is_on("FOUR DECIMALS");
   global.default_centre = named_record(settings.get(), "DEFAULT CENTRE", T_GL);
   global.default_location = named_record(settings.get(), "DEFAULT LOCATION", T_AUX);
   constexpr std::uint16_t value_added_tax = 2;
   global.tax_regime = is_on("VAT") || is_on("GST") ? value_added_tax : 0;
-  global.sales_tax_rate = 0;
 }

@@ -479,7 +479,6 @@ void serve_caret_request() {
     window* w = as.task->task_window;
     if (shown) place_caret(w, as.task->caret_x, as.task->caret_y, 2, as.task->caret_height);
     show_caret(w, shown);
-    global.caret_shown = shown;
   }
   global.caret_request_pending = 0;
   wake(&global.caret_request_pending);

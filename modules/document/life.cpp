@@ -196,7 +196,6 @@ bool open_document(document_block& b, const document& kind) {
   if (own == kind.screens.end()) return false;
   if (!may_open(*own)) {
     task->raise(flag::end_screen);
-    task->raise(flag::refused);
     return false;
   }
   b.kind = &kind;

@@ -142,7 +142,6 @@ bool load_document(document_block& b) {
     if (!for_change) blank_document(b);
     return false;
   }
-  current_pws()->lower(flag::document_awaited);
   if (const char* why =
           b.kind->refuses && !b.takes_any ? b.kind->refuses(b, b.working_record, false) : nullptr) {
     show_alert(alert::plain, why);

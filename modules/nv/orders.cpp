@@ -253,15 +253,10 @@ static void order_left(nv_block& m) {
   take_order(m, order);
 }
 
-// Whoever types an order's number by program waits for it to be done, taken or not.
 int order_field() {
   nv_block& m = invoice_block();
   order_left(m);
   if constexpr (build.by_box) number_boxes(m);
-  PWS* task = current_pws();
-  task->lower(flag::document_awaited);
-  task->raise(flag::screen_shown);
-  task->raise(flag::handler_done);
   return 0;
 }
 

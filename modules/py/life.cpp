@@ -197,7 +197,6 @@ int ini() {
   if (!open_document(b, paycheck_document)) return 0;
   if (payroll_year_is_current(b.database)) return 0;
   close_document(&b);
-  current_pws()->raise(flag::refused);
   return 0;
 }
 

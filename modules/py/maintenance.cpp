@@ -10,7 +10,6 @@
 int start_maintenance() {
   PWS* task = current_pws();
   if (!user_has_module(area::payroll) || !user_has_right(area::payroll, right_to::paychecks, may::refile)) {
-    task->raise(flag::refused);
     return popscreen();
   }
   char date[12] = "";

@@ -60,11 +60,6 @@ bool may_open() {
   return true;
 }
 
-int refuse_start() {
-  current_pws()->raise(flag::refused);
-  return popscreen();
-}
-
 void find_all_fields(pybatch_block& b) {
   find_fields(b.at, head_labels);
   find_fields(b.only, filter_labels);
@@ -78,12 +73,12 @@ int ini() {
   task->module_code = "PYBATCH";
   register_version("14.2(C)", "PYBATCH");
   if (!is_screen(0, "PYBATCH")) return 0;
-  if (!may_open()) return refuse_start();
+  if (!may_open()) return popscreen();
   payroll_start();
   b.database = task->task_database;
   b.system_defaults = rcone(b.database, defaults::record);
   take_settings(b.system_defaults);
-  if (!payroll_year_is_current(b.database)) return refuse_start();
+  if (!payroll_year_is_current(b.database)) return popscreen();
   find_all_fields(b);
   {
     const flag_scope quiet(task, flag::quiet);
@@ -95,7 +90,7 @@ int ini() {
   b.list = new batch_list;
   if (!b.list->create_file()) {
     show_alert(alert::refusal, "Can't open temp file");
-    return refuse_start();
+    return popscreen();
   }
   b.only.state.put(company_text(b, defaults::settings::state));
   begin_batch(b);

@@ -203,7 +203,6 @@ int ini() {
   get::global.quotation_mode = 1;
   screen(opened::by_name, 1, 0, "KO");
   task->raise(flag::end_screen);
-  task->raise(flag::refused);
   return 0;
 }
 

@@ -144,7 +144,6 @@ int line_code_field(sale_block& m) {
   if (!m.at.line_codes.is_current() || task->hot_prompt != m.at.line_codes) return 0;
   const bool whole = task->hot_area == on_heading, folded = whole && is_folded(m);
   if (whole) {
-    task->hot_state = 0;
     const std::string question =
         std::string(folded ? "Show " : "Hide ") + lower(m.kind->lines.whose) + " detail";
     if (!m.allow_order_summary ||

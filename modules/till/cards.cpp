@@ -480,7 +480,6 @@ int cc_setup(const till_sale& sale) {
       !user_has_right(area::sales, sale.at_till ? right_to::point_of_sale : right_to::sales_invoices,
                       may::special)) {
     task->raise(flag::end_screen);
-    task->raise(flag::refused);
     return 0;
   }
   request t(sale);

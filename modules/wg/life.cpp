@@ -190,7 +190,6 @@ int ini() {
   payroll_start();
   if (!open_document(b, ticket_document) || payroll_year_is_current(b.database)) return 0;
   close_document(&b);
-  current_pws()->raise(flag::refused);
   return 0;
 }
 

@@ -28,7 +28,6 @@ void mark_repaint(PWS* task, int field) {
   if (!task || field < 1 || field > most_prompts) return;
   task->repaint_bitmap[field / 32].fetch_or(1u << field % 32);
   task->repaint_bitmap[0].fetch_or(1);
-  task->raise(flag::fields_emptied);
 }
 
 namespace fields {

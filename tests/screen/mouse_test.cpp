@@ -455,7 +455,6 @@ TEST_F(mouse, AClickBesideAQuestionTakesItsDefault) {
 // Pages, sizes, boxes --------------------------------------------------------------------------------------
 
 TEST_F(mouse, PagesGoOnWhereTheUserLeftThem) {
-  task->lower(flag::screen_shown);  // a driver waits for the next painting
   screen_page(2);
   EXPECT_EQ(task->page_byte, 2);
   EXPECT_EQ(task->curprompt, item);  // the first that stands there

@@ -525,7 +525,6 @@ TEST_F(painter, ALongTextGrowsIntoItsLargeForm) {
   const auto calm = whole();
   constexpr int grown = everything | paint::current | paint::enlarged;
   EXPECT_EQ(show(2, 1, grown), 1);
-  EXPECT_EQ(task->fitting_prompt, 2);
   EXPECT_EQ(task->entry(2)->mask.width, 120);
 
   occ_put_text(0, 2, 1, "a text that is longer than its field");

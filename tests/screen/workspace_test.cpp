@@ -122,11 +122,9 @@ TEST(workspace, destroying_one_links_its_parent_and_its_child) {
     PWS* const parent = CreatePWS(nullptr);
     PWS* const middle = CreatePWS(parent);
     PWS* const child = CreatePWS(middle);
-    child->reference_pws = middle;
     EXPECT_EQ(DestroyPWS(middle), 1);
     EXPECT_EQ(parent->child_pws, child);
     EXPECT_EQ(child->parent_pws, parent);
-    EXPECT_EQ(child->reference_pws, nullptr);
   });
 }
 

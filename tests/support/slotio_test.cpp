@@ -257,7 +257,6 @@ TEST_F(slotio, finds_screen_records_and_marks_what_changed) {
   occ_put_text(own.get(), 40, 1, "b");
   EXPECT_EQ(task.repaint_bitmap[0], 1u);
   EXPECT_EQ(task.repaint_bitmap[1], 1u << 8);
-  EXPECT_TRUE(task.has(flag::fields_emptied));
   task.repaint_bitmap[1] = 0;
   occ_put_text(0, 40, 1, "b");
   EXPECT_EQ(task.repaint_bitmap[1], 0u);
