@@ -101,7 +101,7 @@ std::string description_of(const seed_goods& lot) {
 
 lot_of_variety describe(const seed_goods& lot) {
   lot_of_variety l{head_of(lot.record())->address, text_in(lot.record(), lot::text::number), own_package(lot),
-             location_of(lot)};
+                   location_of(lot)};
   l.status = status_of(lot);
   l.is_held = lot.has_status("HLD,TST") && !lot.has_status("RLS");
   l.germination = germination_of(lot).total;

@@ -21,7 +21,8 @@ class variety_selection {
 };
 
 // Those of a list, each read anew under its lock. False from `change`: it stays as it is. A hundred are one
-// change of the database; where one of them can't be written, each is its own, and the user is told which stay.
+// change of the database; where one of them can't be written, each is its own, and the user is told which
+// stay.
 void change_varieties(field records, const std::function<bool(record_buffer*, int line)>& change);
 
 // A list whose headings sort it. The first column has the records as values.

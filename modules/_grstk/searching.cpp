@@ -109,10 +109,15 @@ int set_search_key() {
   const field at{task->curprompt};
   task->raise(flag::jump);
   if (!is_searchable(at)) return 0;
+  seek_block& seek = current_variety().seek;
   std::string text = at.text(std::max<int>(task->curline, 1)).substr(0, longest_seek_text);
   text_upper(text.data());
-  keys_store(&current_variety().seek, text.c_str(),
-             static_cast<std::uint32_t>(action(at)) & seek_flag::of_prompt, 0);
+  if (text.empty()) {
+    char asked[longest_seek_text + 1];
+    keys_take(&seek, seek_take::ask, at, asked, nullptr, 0, 0, nullptr);
+    text = asked;
+  }
+  keys_store(&seek, text.c_str(), static_cast<std::uint32_t>(action(at)) & seek_flag::of_prompt, 0);
   // What was typed only to search by is nothing to be abandoned.
   show_card(current_cards().address);
   return 0;

@@ -49,8 +49,7 @@ void take_crop(recommendation_block& b, const record_buffer* crop) {
 
 void forget_crop(const recommendation_block& b) {
   b.at.crop.put_link(0);
-  b.at.plant.clear();
-  b.at.location.put("");
+  for (const field told : {b.at.plant, b.at.location, b.at.crop_date, b.at.harvest}) told.clear();
 }
 
 }

@@ -201,7 +201,8 @@ bool find_stock(int db, lot_move& m) {
   if (const record_buffer* variety = goods.variety()) m.variety = head_of(variety)->address;
   // Typed short, ":WH2" or "BAG:WH2", it is still the place where the lot lies.
   if (const packing p = SeparateHowpak(m.place); !p.location.empty())
-    m.place = CombineHowpak(p.package.empty() ? own_package(goods) : package_meant(p.package, goods), p.location);
+    m.place =
+        CombineHowpak(p.package.empty() ? own_package(goods) : package_meant(p.package, goods), p.location);
   return !goods.has_class("NDP,OSM");
 }
 
@@ -242,7 +243,8 @@ amount stock_at(const record_buffer* lot, const std::string& place) {
 
 amount stock_without_place(const record_buffer* lot) {
   amount rest = fixed_int(lot, lot::fixed::stock);
-  for (int n = occ_count(lot, lot::text::place_stock); n > 0; --n) rest -= number_in(lot, lot::text::place_stock, n);
+  for (int n = occ_count(lot, lot::text::place_stock); n > 0; --n)
+    rest -= number_in(lot, lot::text::place_stock, n);
   return rest;
 }
 

@@ -66,8 +66,8 @@ struct quiet_units {
   quiet_units(const quiet_units&) = delete;
 };
 
-double seeds_per_pound(const seed_goods&);      // 0: not told
-std::string own_package(const seed_goods&);     // "" none
+double seeds_per_pound(const seed_goods&);   // 0: not told
+std::string own_package(const seed_goods&);  // "" none
 inline bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
 std::string uom_name(const std::string& unit);  // "Lbs"
 std::string uomtoa(const std::string& unit);    // "Lb", for narrow columns

@@ -90,7 +90,8 @@ double in_unit(const open_line& l, const seed_unit& unit, goods_at_hand& goods) 
 }
 
 // Of what was sold under this number; `goods` is the variety that keeps the stock.
-double invoiced_to(mlDMA customer, int year, mlDMA sold_as, const seed_goods& goods, const std::string& unit) {
+double invoiced_to(mlDMA customer, int year, mlDMA sold_as, const seed_goods& goods,
+                   const std::string& unit) {
   const company_index by_variety(0, T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety);
   if (!by_variety.handle || !sold_as) return 0;
   double sum = 0;
@@ -232,6 +233,7 @@ allocation GetAllocation(const seed_goods& of, mlDMA customer, std::uint16_t day
   a.invoiced = invoiced_to(customer, year, own, goods, a.unit);
   const int substitutes = occ_count_values(variety, variety::value::substitutes);
   for (int n = 1; n <= substitutes; ++n)
-    a.invoiced += invoiced_to(customer, year, occ_value(variety, variety::value::substitutes, n), goods, a.unit);
+    a.invoiced +=
+        invoiced_to(customer, year, occ_value(variety, variety::value::substitutes, n), goods, a.unit);
   return a;
 }

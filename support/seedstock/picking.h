@@ -10,7 +10,8 @@
 
 struct seed_choice {
   mlDMA variety = 0, lot = 0;
-  std::string place = "";  // package:location of the row that was picked; of a typed lot, where it mainly lies
+  std::string place =
+      "";  // package:location of the row that was picked; of a typed lot, where it mainly lies
 };
 
 struct seed_pick {

@@ -207,6 +207,24 @@ answer)"),
   EXPECT_EQ(GetTrait(r.get(), {}).for_trait.charged, 0);
 }
 
+// Also by what no field of the record holds.
+TEST_F(varieties, are_found_by_what_there_is_of_them) {
+  EXPECT_EQ(company.play(R"(open INVENTORY
+click TO
+press F4
+message Search for
+answer >5000
+go SPECIE
+type CLOVER
+press F4 F3
+expect CODE = CLV12
+press F3
+expect @ = No more
+press F6 F3
+expect CODE = ALF301)"),
+            "");
+}
+
 TEST_F(varieties, stock_is_carried_forward_once) {
   const std::uint16_t day = today();
   amount worth = 0;

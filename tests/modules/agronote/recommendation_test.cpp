@@ -185,6 +185,35 @@ expect CC = 13.07)"),
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(recommendation, picks_from_lists_and_is_found_by_its_plant) {
+  ASSERT_EQ(company.play(R"(open AGRONOTE
+type *
+press Down Enter
+expect PL = Alfalfa, second cutting
+go DI
+enter 25
+go LA:1
+enter C-ALFALFA
+go PE:1
+enter a
+press Down Enter
+expect PE:1 = Alfalfa weevil
+press F10
+expect CR empty
+enter M-CORN
+press F10
+expect CR empty
+click PL
+press F4
+message Search for
+answer alfalfa*
+press F2
+expect IN = R101
+press F2
+message At beginning of file)"),
+            "");
+}
+
 TEST_F(recommendation, rounds_to_containers_only_as_far_as_the_label_goes) {
   const char* const dose =
       "go AM\nenter G\ngo DI\nenter 10\ngo LA:1\nenter A-CORN\ntype 1\npress Tab\nmessage Containers "
