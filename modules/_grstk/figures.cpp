@@ -134,13 +134,21 @@ void put_total(const char* label, double quantity) {
     occ_put_text2(0, prompt, 1, with_decimals(quantity, quantity_decimals).c_str());
 }
 
+// With a star where it has what is expected, too.
+void mark_available(bool counts_expected) {
+  if (const int mark = find_label("AS")) occ_put_text2(0, mark, 1, counts_expected ? "*" : "");
+  if (const int available = find_label("OH"))
+    PutPatch(available, counts_expected ? "Available *" : "Available");
 }
 
-// What is to become another variety has no stock.
+}
+
+// A new variety has no stock, nor has a copy.
 void clear_figures() {
   put_lots({});
   for (const char* label : {"BS", "RP"}) put_bookings(label, {}, "");
   for (const char* label : {"TO", "CM", "CN", "RJ", "NS", "BO", "RE", "OH"}) put_total(label, 0);
+  mark_available(false);
 }
 
 void show_figures(mlDMA address) {
@@ -151,29 +159,27 @@ void show_figures(mlDMA address) {
   const seed_goods goods(r);
   const open_lines committing = lines_for(goods, stock_role::commits),
                    expecting = lines_for(goods, stock_role::expected);
-  lot_list lots = lots_of(goods, committing, expecting);
+  char left_out[200] = "";
+  get_setting(nullptr, 0, "EXCLUDE FROM LOT LIST", left_out, sizeof left_out - 1);
+  std::vector<lot_of_variety> lots = lots_of(goods, committing, expecting, left_out);
   if (const std::string places = text_in(0, find_label("LF")); !places.empty())
-    std::erase_if(lots.lines, [&](const lot_of_variety& l) { return !is_in_places(l.location, places); });
-  put_lots(std::move(lots.lines));
+    std::erase_if(lots, [&](const lot_of_variety& l) { return !is_in_places(l.location, places); });
+  put_lots(std::move(lots));
 
   const booking_list booked = bookings_of(goods, stock_role::commits, committing),
                      coming = bookings_of(goods, stock_role::expected, expecting);
   put_bookings("BS", booked, goods.unit());
   put_bookings("RP", coming, goods.unit());
 
-  const variety_figures stock = stock_on_hand(goods);
-  const double on_hand = stock.on_hand - lots.left_out;
+  const variety_figures stock = stock_on_hand(goods, "", left_out);
   const bool counts_expected = setting_is_on("SHOWEXPECTED") && coming.total != 0;
-  put_total("TO", on_hand);
+  put_total("TO", stock.on_hand);
   put_total("CM", booked.total);
   put_total("CN", stock.consigned);
   put_total("RJ", stock.rejected);
   put_total("NS", stock.non_saleable);
   put_total("BO", booked.total);
   put_total("RE", coming.total);
-  put_total("OH", on_hand - booked.total - stock.consigned - stock.rejected - stock.non_saleable +
-                      (counts_expected ? coming.total : 0));
-  if (const int mark = find_label("AS")) occ_put_text2(0, mark, 1, counts_expected ? "*" : "");
-  if (const int available = find_label("OH"))
-    PutPatch(available, counts_expected ? "Available *" : "Available");
+  put_total("OH", stock.available_here() - booked.total + (counts_expected ? coming.total : 0));
+  mark_available(counts_expected);
 }

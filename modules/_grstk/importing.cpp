@@ -4,6 +4,7 @@
 #include "bookkit/company.h"
 #include "grstk.h"
 #include "keyin/keyin.h"
+#include "linefiles/linefiles.h"
 #include "rightskit/rightskit.h"
 #include "tables/variety.h"
 
@@ -73,7 +74,7 @@ int ImportVariety() {
   if (file.empty()) return 0;
   if (std::filesystem::is_directory(file)) file += "/company.dat";
   if (file.substr(file.rfind('/') + 1).find('.') == file.npos) file += ".APL";
-  const int own = current_database(), other = open_database(file.c_str());
+  const int own = current_database(), other = file_exists(file.c_str()) ? open_database(file.c_str()) : 0;
   select_database(own);
   if (!other) {
     show_alert(alert::plain, "This database can't be opened.");

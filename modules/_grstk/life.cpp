@@ -64,6 +64,7 @@ void shown(mlDMA variety) {
   labelled("LF").put(current_variety().places);
   show_photos();
   if (variety) return show_figures(variety);
+  clear_figures();
   put_usual_accounts();
   put_next_number();
 }

@@ -198,36 +198,29 @@ lines_by_lot by_lot(const open_lines& all, stock_role role, const current_season
 
 }
 
-lot_list lots_of(const seed_goods& variety, const open_lines& committing, const open_lines& expected) {
-  lot_list list;
+std::vector<lot_of_variety> lots_of(const seed_goods& variety, const open_lines& committing,
+                                    const open_lines& expected, const char* left_out) {
+  std::vector<lot_of_variety> list;
   const record_buffer* const r = variety.variety();
   if (!r) return list;
   const quiet_units quiet;
   const shown_units units;
   const current_season season;
-  char left_out[200] = "";
-  get_setting(nullptr, 0, "EXCLUDE FROM LOT LIST", left_out, sizeof left_out - 1);
   const lines_by_lot committed = by_lot(committing, stock_role::commits, season),
                      coming = by_lot(expected, stock_role::expected, season);
-  const seed_goods goods(r);
   const int lots = occ_count_values(r, variety::value::lots);
   for (int n = 1; n <= lots; ++n) {
     const seed_goods lot(occ_value(r, variety::value::lots, n), r->database);
-    if (!lot.is_lot() || lot.has_status("DRM")) continue;
-    if (*left_out && lot.has_status(left_out)) {
-      double quantity = decimal(stock_of(lot));
-      if (FromLotUOMf(&quantity, {goods.unit(), own_package(goods)}, lot)) list.left_out += quantity;
-      continue;
-    }
+    if (!lot.is_lot() || lot.has_status("DRM") || lot.has_status(left_out)) continue;
     lot_lines lines(lot);
     const mlDMA address = head_of(lot.record())->address;
     if (const auto own = committed.find(address); own != committed.end())
       for (const open_line* l : own->second) lines.add(*l, figure::committed);
     if (const auto own = coming.find(address); own != coming.end())
       for (const open_line* l : own->second) lines.add(*l, figure::expected);
-    lines.finish(units, list.lines);
+    lines.finish(units, list);
   }
-  std::ranges::stable_sort(list.lines, [](const lot_of_variety& a, const lot_of_variety& b) {
+  std::ranges::stable_sort(list, [](const lot_of_variety& a, const lot_of_variety& b) {
     return std::tuple(a.is_empty(), a.number, a.location) < std::tuple(b.is_empty(), b.number, b.location);
   });
   return list;

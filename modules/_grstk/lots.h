@@ -17,12 +17,10 @@ struct lot_of_variety {
   bool is_empty() const { return on_hand == 0 && committed == 0 && expected == 0; }
 };
 
-struct lot_list {
-  std::vector<lot_of_variety> lines;
-  double left_out = 0;  // stock of lots with a status that the setting EXCLUDE FROM LOT LIST names
-};
-// `committing` and `expected` are the variety's open lines. Lots without anything come last.
-lot_list lots_of(const seed_goods& variety, const open_lines& committing, const open_lines& expected);
+// `committing` and `expected` are the variety's open lines; lots that have one of the states `left_out` don't
+// count. Those without anything come last.
+std::vector<lot_of_variety> lots_of(const seed_goods& variety, const open_lines& committing,
+                                    const open_lines& expected, const char* left_out);
 
 // By a list such as A*,#B1: what begins with A, and not B1.
 bool is_in_places(const std::string& location, const std::string& patterns);

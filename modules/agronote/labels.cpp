@@ -151,6 +151,9 @@ verdict take_label(recommendation_block& b, int line, mlDMA address, bool again)
   return {true};
 }
 
+// The cursor stays, but what the label asks for may stand in another field: the dilution, the day.
+void let_click_elsewhere() { current_pws()->lower(flag::changed); }
+
 void tell(const std::string& why) {
   if (!why.empty())
     show_message(message::about_record | message::caution | message::important, why.c_str(), 0, 0, "", "");
@@ -194,8 +197,10 @@ bool take_rate(recommendation_block& b, int line, amount rate, dose_test how) {
     add_up_cost(b);
   }
   if (again) return !b.over_season;
-  const bool in_time = show_label_information(b, rules, line, d.containers);
-  if (!in_time) current_pws()->raise(flag::jump);
+  if (!show_label_information(b, rules, line, d.containers)) {
+    current_pws()->raise(flag::jump);
+    let_click_elsewhere();
+  }
   if (b.over_season) b.at.label.go(line);
   return !b.over_season;
 }
@@ -297,7 +302,7 @@ int label_field() {
   tell(v.why);
   if (!v.accepted && found) {
     b.to_be_tested = true;
-    current_pws()->lower(flag::changed);  // so that he can click on what the label asks for
+    let_click_elsewhere();
     b.at.label.go(line);
   }
   if (v.accepted && !b.at.rate.empty(line) && !take_rate(b, line, b.at.rate.number(line), dose_test::typed))

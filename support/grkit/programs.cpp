@@ -34,6 +34,15 @@ double cost_from_lot(double cost, const std::string& unit, const std::string& pa
   const quiet_units quiet;
   return noted(FromLotCostf(&cost, {unit, package}, of), &cost);
 }
+double cost_to_lot(double cost, const std::string& unit, const std::string& package, std::uint64_t of) {
+  const quiet_units quiet;
+  return noted(ToLotCostf(&cost, {unit, package}, of), &cost);
+}
+// 25.00 per "50LB" is 0.50 a pound.
+double price_per_unit(double price, const std::string& per, const std::string& unit, std::uint64_t of) {
+  const quiet_units quiet;
+  return noted(FromLotPricef(&price, per, {unit}, of), &price);
+}
 double to_pounds(double quantity, const std::string& unit, std::uint64_t of) {
   const quiet_units quiet;
   return noted(to_uomf(&quantity, {unit}, {"L"}, of), &quantity);
@@ -53,6 +62,16 @@ double packages_in(double quantity, const std::string& unit, const std::string& 
   const quiet_units quiet;
   return to_packagesf(quantity, {unit, package}, of).packages;
 }
+// Whole ones, with the cases and pallets that they make up, and their weight.
+double whole_packages(double quantity, const std::string& unit, const std::string& package, std::uint64_t of,
+                      double* cases, double* pallets, double* weight) {
+  const quiet_units quiet;
+  const package_count c = to_packages(quantity, {unit, package}, of);
+  *cases = c.cases;
+  *pallets = c.pallets;
+  *weight = c.weight;
+  return c.packages;
+}
 double pls_of(std::uint64_t lot) { return lot_pls_pct(lot); }
 
 // `customer` is his record of the table ar, 0: nobody's prices.
@@ -70,12 +89,15 @@ std::uint16_t crop_year_of(std::uint16_t day) { return date_crop_year(day); }
     zex_bind("ToLotUOMf", to_lot),
     zex_bind("FromLotUOMf", from_lot),
     zex_bind("FromLotCostf", cost_from_lot),
+    zex_bind("ToLotCostf", cost_to_lot),
+    zex_bind("FromLotPricef", price_per_unit),
     zex_bind("to_pounds", to_pounds),
     zex_bind("from_pounds", from_pounds),
     zex_bind("conv_uom", conv_uom),
     zex_bind("GetConvertError", GetConvertError),
     zex_bind("uomtoa", uomtoa),
     zex_bind("uom_name", uom_name),
+    zex_bind("to_packages", whole_packages),
     zex_bind("to_packagesf", packages_in),
     zex_bind("lot_pls_pct", pls_of),
     zex_bind("GetSeedPrice", seed_price),

@@ -250,16 +250,8 @@ bool from_lot_uom(amount* quantity, const seed_unit& to, const seed_goods& of, a
   return fixed(quantity, price, [&](double* q, double* p) { return FromLotUOMf(q, to, of, p); });
 }
 
-bool ToLotCost(amount* cost, const seed_unit& per, const seed_goods& of) {
-  return fixed(nullptr, cost, [&](double*, double* p) { return ToLotCostf(p, per, of); });
-}
-
 bool FromLotCost(amount* cost, const seed_unit& per, const seed_goods& of) {
   return fixed(nullptr, cost, [&](double*, double* p) { return FromLotCostf(p, per, of); });
-}
-
-bool from_lot_price(amount* price, const std::string& per, const seed_unit& to, const seed_goods& of) {
-  return fixed(nullptr, price, [&](double*, double* p) { return FromLotPricef(p, per, to, of); });
 }
 
 quiet_units::quiet_units() { ++quiet; }

@@ -55,9 +55,7 @@ bool to_uom(amount* quantity, const seed_unit& from, const seed_unit& to, const 
             amount* price = nullptr);
 bool to_lot_uom(amount* quantity, const seed_unit& from, const seed_goods&, amount* price = nullptr);
 bool from_lot_uom(amount* quantity, const seed_unit& to, const seed_goods&, amount* price = nullptr);
-bool ToLotCost(amount* cost, const seed_unit& per, const seed_goods&);
 bool FromLotCost(amount* cost, const seed_unit& per, const seed_goods&);
-bool from_lot_price(amount* price, const std::string& per, const seed_unit& to, const seed_goods&);
 
 // No message about missing seed counts on this thread, until the scope ends.
 struct quiet_units {

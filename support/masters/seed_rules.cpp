@@ -199,8 +199,6 @@ bool follow_variety(int db, const record_buffer* stored, mlDMA address) {
 // else changes what its cost is for, the seed count or the package, the cost follows.
 static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
   using columns = lot::text;
-  if (occ_value(stored, lot::value::variety, 1) != occ_value(r, lot::value::variety, 1))
-    return refusal("It stays with its variety while it has stock on hand.", "VARIETY");
   if (differs(stored, r, columns::unit)) return refusal("Its unit can't change while it has stock on hand.", "UNIT");
   for (const auto& [field, label] : {std::pair{columns::unit_cost, "COST"}, {columns::cost_unit, "COSTUNIT"}})
     if (differs(stored, r, field))
@@ -212,6 +210,16 @@ static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
   now.worth = before.worth;
   now.per_unit = before.per_unit;
   now.put_into(r);
+  return {};
+}
+
+// Whoever has ordered it would get another seed.
+static card_result keep_variety(const record_buffer* stored, const record_buffer* r) {
+  const bool moves = stored && occ_value(stored, lot::value::variety, 1) != occ_value(r, lot::value::variety, 1);
+  if (moves && fixed_int(stored, lot::fixed::stock))
+    return refusal("It stays with its variety while it has stock on hand.", "VARIETY");
+  if (moves && occ_value(stored, lot::value::orders, 1))
+    return refusal("It stays with its variety while it is on order.", "VARIETY");
   return {};
 }
 
@@ -239,6 +247,7 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
   if (!variety) return refusal("Which variety is it a lot of?", "VARIETY");
   if (const mlDMA master = occ_value(variety.get(), variety::value::master, 1))
     return refusal("That is a substitute. Its lots are those of " + number_of(db, T_ITEM, master) + ".", "VARIETY");
+  if (const card_result moved = keep_variety(stored, r); !moved.why.empty()) return moved;
   if (leads_to_itself(db, r, {lot::value::parent})) return refusal("A lot can't come from itself.", "PARENT");
 
   for (const int package : {columns::package, columns::second_package, columns::price_package})

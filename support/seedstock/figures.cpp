@@ -69,12 +69,14 @@ double stopped_stock(const record_buffer* lot) {
   return fixed_quantity(sum);
 }
 
-void add_lot(variety_figures& f, const seed_goods& lot, const seed_unit& unit) {
+void add_lot(variety_figures& f, const seed_goods& lot, const seed_unit& unit, const char* left_out) {
   if (!lot.is_lot() || lot.has_status("DRM")) return;
   const double quantity = fixed_quantity(stock_of(lot));
   const auto in_unit = [&](double q) { return converted(q, {lot.unit(), own_package(lot)}, unit, lot); };
   if (quantity == 0) return;
-  if (lot.has_status("CNS,CTU"))
+  if (lot.has_status(left_out))
+    f.on_hand -= in_unit(quantity);
+  else if (lot.has_status("CNS,CTU"))
     f.consigned += in_unit(quantity);
   else if (lot.has_status("RJT,RTN"))
     f.rejected += in_unit(quantity);
@@ -145,7 +147,7 @@ lot_figures get_lot_committedf(const seed_goods& lot, const std::string& asked_u
   return f;
 }
 
-variety_figures stock_on_hand(const seed_goods& of, const std::string& asked_unit) {
+variety_figures stock_on_hand(const seed_goods& of, const std::string& asked_unit, const char* left_out) {
   variety_figures f;
   const record_buffer* const variety = of.variety();
   if (!variety) return f;
@@ -155,7 +157,7 @@ variety_figures stock_on_hand(const seed_goods& of, const std::string& asked_uni
   f.on_hand = converted(fixed_quantity(fixed_int(variety, variety::fixed::stock)), own, unit, goods);
   const int lots = occ_count_values(variety, variety::value::lots);
   for (int n = 1; n <= lots; ++n)
-    add_lot(f, seed_goods(occ_value(variety, variety::value::lots, n), variety->database), unit);
+    add_lot(f, seed_goods(occ_value(variety, variety::value::lots, n), variety->database), unit, left_out);
   return f;
 }
 

@@ -43,7 +43,9 @@ struct variety_figures {
 };
 variety_figures get_inv_consignedf(const seed_goods& variety, const std::string& unit = "",
                                    mlDMA without = 0);
-variety_figures stock_on_hand(const seed_goods& variety, const std::string& unit = "");  // without open lines
+// Without open lines, and without the lots that have one of these states.
+variety_figures stock_on_hand(const seed_goods& variety, const std::string& unit = "",
+                              const char* left_out = "");
 
 // Of a lot by its status codes; of a variety as above.
 struct held_stock {

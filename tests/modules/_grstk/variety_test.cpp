@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 #include "masters/masters.h"
+#include "rightskit/rightskit.h"
 #include "seedstock/carried_forward.h"
 #include "seedstock/line_fees.h"
 #include "seedstock/moved_after.h"
@@ -223,6 +224,27 @@ expect @ = No more
 press F6 F3
 expect CODE = ALF301)"),
             "");
+}
+
+// Rejected lots aren't listed: their stock isn't taken off a second time.
+TEST_F(varieties, show_what_is_free_without_the_lots_that_arent_listed) {
+  ASSERT_TRUE(put_setting(db, "EXCLUDE FROM LOT LIST", "RJT"));
+  EXPECT_EQ(company.play("open INVENTORY\nenter BRM40\nexpect LO:1 = B7\nexpect RJ empty\n"
+                         "expect TO = 14,200.0000\nexpect OH = 14,200.0000"),
+            "");
+}
+
+TEST_F(varieties, keep_a_lot_that_is_on_order) {
+  card before = of_kind("LOT", "");
+  card made = before;
+  made["CODE"] = {"C9"};
+  made["VARIETY"] = {"CLV12"};
+  ASSERT_EQ(file_card(db, before, made).why, "");
+  before = of_kind("LOT", "CLV12.C9");
+  file_order(0, "S1", {{of("CLV12").address, before.address, "40"}});
+  card now = before;
+  now["VARIETY"] = {"BRM40"};
+  EXPECT_EQ(file_card(db, before, now).why, "It stays with its variety while it is on order.");
 }
 
 TEST_F(varieties, stock_is_carried_forward_once) {

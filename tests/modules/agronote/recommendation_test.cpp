@@ -214,6 +214,19 @@ message At beginning of file)"),
             "");
 }
 
+// The cursor stays with the rate, until he goes to change the day.
+TEST_F(recommendation, warns_when_harvest_is_too_near) {
+  char soon[12], later[12];
+  date_day_to_mmddyyyy(today(), soon);
+  date_day_to_mmddyyyy(today() + 6, later);
+  ASSERT_EQ(
+      company.play("open AGRONOTE\nenter V-ALFALFA\ngo DI\nenter 25\ngo AD\nenter " + std::string(later) +
+                   "\ngo LA:1\nenter C-ALFALFA | 1\nmessage DANGER\nexpect at RA:1\ngo AD\nexpect at AD\n"
+                   "enter " +
+                   soon + "\npress F10\nexpect CR empty"),
+      "");
+}
+
 TEST_F(recommendation, rounds_to_containers_only_as_far_as_the_label_goes) {
   const char* const dose =
       "go AM\nenter G\ngo DI\nenter 10\ngo LA:1\nenter A-CORN\ntype 1\npress Tab\nmessage Containers "
