@@ -89,15 +89,19 @@ struct pricing {
     return !wanted.price_class.empty() && std::ranges::any_of(list, is_own);
   }
 
-  // Prices of a lot are compared as they stand, whatever they are for. Those for all count where none of the
-  // line's class fits.
+  // Prices may be for different packages, so they are compared in the line's unit.
+  double value_of(const list_price& p, const seed_unit& per) const {
+    return is_enough(p, per) ? in_line_unit(p.price, per) : 0;
+  }
+
+  // Those for all count where none of the line's class fits.
   double of_lot() const {
     if (!of.is_lot()) return 0;
     const price_list list = lot_prices(of);
     const auto per = [&](const list_price& p) {
       return p.per.empty() ? seed_unit{of.unit(), own_package(of)} : seed_unit{"U", p.per};
     };
-    const auto value = [&](const list_price& p) { return is_enough(p, per(p)) ? p.price : 0; };
+    const auto value = [&](const list_price& p) { return value_of(p, per(p)); };
     const list_price* best = has_own_class(list) ? lowest(list, true, value) : nullptr;
     if (!best) best = lowest(list, false, value);
     return best ? in_line_unit(bulk(*best), per(*best)) : 0;
@@ -108,9 +112,8 @@ struct pricing {
   double of_variety() const {
     price_list list = variety_prices(wanted.sold_as);
     if (list.empty()) list = variety_prices(of.variety());
-    const auto price = [&](const list_price& p) { return in_line_unit(p.price, {"U", p.per}); };
     const list_price* best = lowest(list, has_own_class(list), [&](const list_price& p) {
-      return is_enough(p, {"U", p.per}) ? price(p) : 0;
+      return value_of(p, {"U", p.per});
     });
     return best ? in_line_unit(bulk(*best), {"U", best->per}) : 0;
   }

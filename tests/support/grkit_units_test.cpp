@@ -179,6 +179,14 @@ TEST_F(units, are_priced_by_class_and_quantity) {
   EXPECT_EQ(calc_price_line(lot, {{"L"}, 600, "B"}), 9);
   EXPECT_EQ(calc_price_line(lot, {{"L"}, -600, "B"}), 9);
   EXPECT_EQ(calc_price_line(lot, {{"L"}, 600, "B", 30, "L"}), 30) << "agreed with the customer";
+  const mlDMA by_the_bag = add_lot("L2", soy,
+                                   {{lot::text::price,
+                                     "6000\xFF"
+                                     "250000"},
+                                    {lot::text::price_package,
+                                     "1LB\xFF"
+                                     "50LB"}});
+  EXPECT_EQ(calc_price_line(by_the_bag, {{"L"}, 100}), 0.5) << "50 pounds at 25.00, not one at 0.60";
   const mlDMA bagged =
       add_variety("OATS", {{variety::text::price, "250000"}, {variety::text::price_package, "50LB"}});
   EXPECT_EQ(calc_price_line(bagged, {{"L"}, 1}), 0.5);
