@@ -3,6 +3,7 @@
 
 #include "agrodata/agrodata.h"
 #include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "slotio/items.h"
 #include "tables/agronote.h"
 #include "tables/crop.h"
