@@ -15,17 +15,18 @@
 
 static amount add_up_sale(nv_block& m, totals how) {
   const sale_fields& at = m.at;
-  amount subtotal = 0, taxable = 0;
+  wide_amount all = 0, taxed = 0;
   for (int line = 1, lines = at.line_amount.lines(); line <= lines; ++line) {
     const amount charged = at.line_amount.number(line);
-    subtotal += charged;
-    if (at.taxable.text(line).starts_with('Y')) taxable += charged;
+    all += charged;
+    if (at.taxable.text(line).starts_with('Y')) taxed += charged;
   }
+  const amount subtotal = rounded_quotient(all, 1), taxable = rounded_quotient(taxed, 1);
   if (build.has_usual_tax_rate && taxable && !m.tax_rate)
     at.tax_rate.put_number(m.tax_rate = m.default_tax_rate);
   if (how == totals::tax_from_rate)
     put_money_or_none(m, at.tax, rounded_product(taxable, m.tax_rate, rate_one));
-  const amount total = subtotal + at.tax.number();
+  const amount total = rounded_quotient(all + at.tax.number(), 1);
   put_money(m, at.subtotal, subtotal);
   put_money(m, at.total, total);
   return total;
