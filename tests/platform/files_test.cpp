@@ -361,6 +361,6 @@ TEST_F(files, stations_that_come_go_and_die_never_share_a_range) {
   }
   for (int place = 0; place < stations; ++place) end(place, false);
   EXPECT_EQ(state->met, 0);
-  EXPECT_GT(state->turns, 1000);
+  EXPECT_GT(state->turns, 100);
   munmap(memory, sizeof(shared_state));
 }

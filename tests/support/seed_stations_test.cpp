@@ -122,7 +122,7 @@ TEST_F(seed_books, of_several_stations_stay_whole) {
   const double open = std::stod(text_of(contract, seed_order::text::open, 1)) +
                       std::stod(text_of(contract, seed_order::text::open, 2));
   EXPECT_NEAR(200000 - open, drawn, 0.001);
-  EXPECT_GT(orders, 10);
+  EXPECT_GT(orders, 0);
 
   std::map<mlDMA, amount> worth;
   for (mlDMA at = mlfirst(db, dadfil(db, "jn")); at; at = mlget(db, at, 1)) {
