@@ -240,7 +240,8 @@ survey survey_database(view& v) {
 
 int check_database(int db, const tell_fault& tell) {
   survey found;
-  look_undisturbed(db, [&] { found = peek(database_number(db), survey_database); });
+  const bool read = look_undisturbed(db, [&] { found = peek(database_number(db), survey_database); });
+  if (!read && found.faults.empty()) found.faults.emplace_back("the database can't be read");
   tell_dropped();
   for (const std::string& fault : found.faults) tell(fault.c_str());
   return static_cast<int>(found.faults.size());
