@@ -1,5 +1,8 @@
 // Goods come into the stock, and go out again when their invoice is undone: with the cents that it has posted
 // for them, neither more nor less.
+//
+// A bill may get cheaper when most of its goods have been sold. They have cost less then, too: where what is left
+// would be worth less than nothing, the difference is taken off the cost of sales and stays with the stock.
 #include "alerts/alerts.h"
 #include "modules/document/finding.h"
 #include "rightskit/rightskit.h"
@@ -44,7 +47,7 @@ struct receipt {
   bool from_order;
 };
 
-// What the stored version has posted for its lines.
+// What the stored version has posted for its lines, without what it has taken off the cost of sales.
 column posted_cents(const filing& f) {
   const column postings(f.old_record.get(), vb::text::line_posting),
       posted(f.journal.get(), tj::text::amount);
@@ -71,6 +74,15 @@ std::vector<bool> staying_lines(const filing& f, const receipt& now, const colum
                     same(vb::value::serial) && same(vb::value::lot) && same(vb::value::location);
   }
   return staying;
+}
+
+// By how much the goods of the item that were sold have been cheaper than the books have it.
+amount sold_cheaper(const record_ptr& item, amount received, amount cents) {
+  const amount pack = fixed_int(item.get(), inventory::fixed::unit_ratio),
+               pieces = pack ? scaled_product(received, pack, quantity_one) : received;
+  const amount left = on_hand(item.get()) + pieces, worth = stock_value(item.get()) + cents;
+  const bool has_cost = pieces > 0 && cents >= 0 && !is_kind(item, inventory::kind::moved_by_amount);
+  return has_cost && left >= 0 && worth < 0 ? rounded_product(cents, left, pieces) - worth : 0;
 }
 
 // New serial numbers ----------------------------------------------------------------------------------------
@@ -139,29 +151,39 @@ bool name_new_marks(filing& f) {
 }
 
 // Only a new or changed line tells what the item costs now.
-void receive_goods(const filing& f, const column& amounts) {
+void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const vb_block& m = bill_of(f.notes);
   const receipt now(f.record.get());
   const std::vector<bool> staying = staying_lines(f, now, amounts);
   take_goods_back(f, staying);
-  column taken;
+  column taken, off_sales;
   for (int line = 1; line < std::ssize(staying); ++line) {
     std::string from = staying[line] ? text_in(f.old_record.get(), vb::text::taken, line) : "";
-    if (!staying[line])
-      now.move(m, line, 1, f.unvoiding ? 0 : now.prices.number(line), amounts.number(line), f.address, from);
+    amount cheaper = staying[line] ? number_in(f.old_record.get(), vb::text::sold_cheaper, line) : 0;
+    if (!staying[line]) {
+      const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, vb::value::item, line));
+      if (item) cheaper = sold_cheaper(item, now.quantity(line), amounts.number(line));
+      now.move(m, line, 1, f.unvoiding ? 0 : now.prices.number(line), amounts.number(line) + cheaper, f.address,
+               from);
+    }
     taken.put(line, from);
+    if (!cheaper) continue;
+    off_sales.put_number(line, cheaper);
+    e.add(e.completed(m.at.account.in(f.screen.get()).account(line)), cheaper);
+    e.add(e.completed({occ_value(f.record.get(), vb::value::job_cost_account, line)}), -cheaper);
   }
   taken.put_into(f.record.get(), vb::text::taken);
+  off_sales.put_into(f.record.get(), vb::text::sold_cheaper);
 }
 
 void take_goods_back(const filing& f, const std::vector<bool>& staying) {
   if (!stored_version_stands(f)) return;
   const vb_block& m = bill_of(f.notes);
   const receipt before(f.old_record.get());
-  const column cents = posted_cents(f);
+  const column cents = posted_cents(f), off_sales(f.old_record.get(), vb::text::sold_cheaper);
   for (int line = 1; line <= before.lines(); ++line) {
     if (line < std::ssize(staying) && staying[line]) continue;
     std::string taken = text_in(f.old_record.get(), vb::text::taken, line);
-    before.move(m, line, -1, 0, cents.number(line), f.address, taken);
+    before.move(m, line, -1, 0, cents.number(line) + off_sales.number(line), f.address, taken);
   }
 }

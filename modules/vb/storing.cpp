@@ -6,7 +6,6 @@
 #include "bookkit/bookkit.h"
 #include "jobcost/charges.h"
 #include "modules/document/finding.h"
-#include "modules/document/journal.h"
 #include "modules/document/payments.h"
 #include "tables/ap.h"
 #include "tables/bq.h"
@@ -169,7 +168,7 @@ bool store_invoice(filing& f) {
   store_links(f);
   if (!keeps_billing(invoice, f.old_record.get())) return false;
   drop_other_checks(f);
-  receive_goods(f, amounts);
+  receive_goods(f, amounts, e);
   const bool is_paid = fixed_int(invoice, vb::fixed::flags) & flags::paid_up;
   const mlDMA journal =
       post_entry(f, e,

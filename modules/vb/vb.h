@@ -4,6 +4,7 @@
 // freight among them. What all lines post is owed to the vendor, or paid at once.
 #pragma once
 #include "modules/buying/bills.h"
+#include "modules/document/journal.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/records.h"
 #include "tables/vb.h"
@@ -57,7 +58,6 @@ void calculate_totals(vb_block&);
 // freight.cpp
 int spread_freight();
 
-
 // checks.cpp
 bool check_invoice(document_block&);
 bool may_undo_invoice(document_block&);
@@ -67,7 +67,7 @@ std::vector<mlDMA> linked_documents(const document_block&);
 bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
 void take_goods_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines
-void receive_goods(const filing&, const column& amounts);                    // of the new version
+void receive_goods(const filing&, const column& amounts, journal_entry&);     // of the new version
 bool name_new_marks(filing&);  // serial numbers and lots that are on no file yet
 
 // showing.cpp

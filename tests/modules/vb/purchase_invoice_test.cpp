@@ -73,6 +73,28 @@ TEST_F(purchase, of_free_goods_and_of_returns_posts_what_the_stock_changes_by) {
   EXPECT_EQ(std::pair(accounts(), worth("RAKE")), std::pair(figures{}, before));
 }
 
+// Nine of ten rakes are sold at 100.00 each, and have cost 1.00.
+TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
+  ASSERT_EQ(company.play("open NV\nenter CASH | | 100 | RAKE\n" + filed), "");
+  count_from_now();
+  const auto figures_are = [&](amount rest, amount sold) {
+    EXPECT_EQ(worth("RAKE"), rest);
+    EXPECT_EQ(accounts()["1230"], rest);
+    EXPECT_EQ(accounts()["5040"], sold);
+  };
+  const std::string shown = "open VB\npress F2\n";
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 100.00\n" + filed +
+                         "open NV\nenter CASH | | 9 | RAKE\n" + filed + shown + "go UP:1\nenter 1.00\n" + filed),
+            "");
+  figures_are(1'00, 9'00);
+  ASSERT_EQ(company.play(shown + "expect AM:1 = 10.00\ngo VI\nenter IW-2\n" + filed), "");
+  figures_are(1'00, 9'00);
+  ASSERT_EQ(company.play(shown + undone("V") + "expect @ = Add:"), "");
+  figures_are(-900'00, 900'00);
+  ASSERT_EQ(company.play(shown + undone("U") + "expect @ = Add:"), "");
+  figures_are(1'00, 9'00);
+}
+
 TEST_F(purchase, shares_out_its_freight_by_weight) {
   // 4 hoses of 12 lb and 2 mowers of 72 lb; what isn't spread is an expense.
   ASSERT_EQ(
