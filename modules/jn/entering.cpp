@@ -271,7 +271,6 @@ int item_field() {
   const bool listed = star_typed();
   if ((!was_edited() && !listed) || refuses_line(b, line)) return 0;
   const std::string typed = at.text(line);
-  const bool enter = moves_on();
   mlDMA item = 0;
   marks of;
   amount quantity = 0;
@@ -290,7 +289,7 @@ int item_field() {
     take_item(b, item, of, line);
     propose_balance(b, line);
     calculate_totals(b);
-    if (enter) go_on_behind_item(b, line);
+    if (moves_on()) go_on_behind_item(b, line);
   } else {
     put_item(b, 0, {}, line);
   }

@@ -325,6 +325,8 @@ void reader::take_prompt(const text_line& l) {
   }
   if (p.label.size() > 9) fail("labels have up to 9 characters: " + p.label);
   take_picture(p, l.words[2].text);
+  // Typed anew, not amended: a full date takes no further digit.
+  if (p.flags & (field_flag::numeric | field_flag::date)) p.flags |= field_flag::select_on_entry;
   for (std::size_t n = 3; n < l.words.size(); ++n) take_word(p, l.words[n]);
   if (p.picture.empty() && !(p.flags & prompt_flag::hidden)) p.flags |= prompt_flag::display_only;
   if (p.grows && !p.characters) fail("only a free text grows");
