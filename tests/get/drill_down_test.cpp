@@ -111,6 +111,66 @@ expect NM = OLDMILL)"),
             "");
 }
 
+// An empty field takes the order that is filed there.
+TEST(drill_down, between_orders_quotations_and_purchases) {
+  EXPECT_EQ(sample_company().play(R"(open VB
+enter IRONWOOD | IW-1
+go BQ
+press F1
+expect screen BQ
+enter IRONWOOD | 2 | HOSE
+press F10
+expect screen VB
+expect BQ = 3001
+expect QR:1 = 2
+go BQ
+press F1
+expect screen BQ
+expect BQ = 3001
+press F9
+press F10
+expect NM empty
+press F9
+open QUOTE
+enter BAKER | 1 | HOSE
+press F10
+expect NM empty
+press F9
+open KO
+go QT
+enter Q301
+press F10
+expect NM empty
+press F2
+go QT
+press F1
+expect screen QUOTE
+click Orders
+go KO:1
+press F1
+expect screen KO
+expect KO = 2001)"),
+            "");
+}
+
+// A place is new, and gets its first hoses.
+TEST(look_ups, list_serial_numbers_lots_and_places_wherever_goods_are_entered) {
+  std::string steps =
+      "open INVENTORYAUX\nenter YARD | Behind the shop\ngo KIND\nenter Place\ngo ITEM:1\nenter HOSE\npress F10\n"
+      "press F9\nexpect menu\n";
+  const std::pair<const char*, const char*> screens[] = {{"VB", "enter IRONWOOD\ngo QO:1\n"},
+                                                         {"BQ", "enter IRONWOOD\n"},
+                                                         {"KO", "enter BAKER\ngo QO:1\n"},
+                                                         {"IC", ""}};
+  for (const auto& [screen, head] : screens)
+    steps += std::string("open ") + screen + "\n" + head +
+             "enter 1\ntype MOWER.*\npress Down Enter\nexpect IN:1 = MOWER.M1002\n"
+             "enter 2\ntype CORN.*\npress Down Enter\nexpect IN:2 = CORN.L102\n"
+             "enter 3\ntype HOSE.*\npress Enter\nexpect IN:3 = HOSE.YARD\n"
+             "press F9\nmessage Abandon your changes\nanswer Y\nexpect menu\n";
+  EXPECT_EQ(sample_company().play(steps), "");
+}
+
 TEST(look_ups, list_tell_and_add_what_is_missing) {
   EXPECT_EQ(sample_company().play(R"(open NV
 go NM

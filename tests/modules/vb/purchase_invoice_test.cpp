@@ -139,6 +139,45 @@ TEST_F(purchase, brings_no_serial_number_a_second_time) {
   EXPECT_EQ(stock(), (figures{{"MOWER", 2'0000}}));
 }
 
+TEST_F(purchase, gets_numbers_later_with_f5) {
+  ASSERT_EQ(company.play(R"(
+    open VB
+    enter IRONWOOD | IW-1 | 3 | MOWER
+    expect screen VB SERIAL
+    press F9
+    message You entered only 0 Serial
+    answer
+    go UP:1
+    enter 290.00
+    go IN:1
+    press F5
+    expect screen VB SERIAL
+    expect UP = 290.0000
+    enter N1,N2 | N5 TO N4 | N7
+    press F10
+    message Range error
+    answer
+    expect IN:3 = MOWER.N7
+    expect AM:3 = 290.00
+    go QO:4
+    enter 4 | FEED
+    go IN:4
+    press F5
+    click LOT
+    go NUM:1
+    enter F-2027
+    press F10
+    message Carefully check invoice quantities
+    answer
+    expect IN:4 = FEED.F-2027
+    go QR:4
+    enter 4
+)" + filed),
+            "");
+  EXPECT_EQ(stock(), (figures{{"FEED", 4'0000}, {"MOWER", 3'0000}}));
+  EXPECT_EQ(fixed_int(read(T_AUX, "F-2027").get(), inventoryaux::fixed::quantity), 4'0000);
+}
+
 TEST_F(purchase, sends_back_the_pieces_whose_serial_numbers_are_typed) {
   const std::string mowers = " | MOWER\nexpect screen VB SERIAL\n",
                     price = "press F10\ngo UP:1\nenter 290.00\n";
