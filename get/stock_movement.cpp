@@ -118,6 +118,14 @@ void movement::take_in_again(const taken_goods& goods) {
   if (averages) average();
 }
 
+// As where goods that are gone have cost more than those that make up for them. The next sale would take more
+// out than there is.
+bool movement::is_worth_less(amount unit_cost) const {
+  value left = 0;
+  for (const stock_entry& e : entries) left += e.quantity;
+  return left > 0 && worth() < left * unit_cost;
+}
+
 void movement::add(amount added_cost) {
   const value before = worth();
   if (rules & stock_rule::purchase && !(rules & stock_rule::standard_cost) && !inquiry && cost)
@@ -137,7 +145,10 @@ void movement::add(amount added_cost) {
   else
     add_entry(cost, quantity, by_their_kinds(of));
   if (rules & stock_rule::average_cost) average();
-  agree_with_books(before + posted.value_or(booked(quantity, cost)));
+  const value agreed = before + posted.value_or(booked(quantity, cost));
+  agree_with_books(agreed);
+  if (posted && is_worth_less(cost)) net_shortages();
+  agree_with_books(agreed);
   follow_cost_with_prices();
 }
 
@@ -195,8 +206,8 @@ void movement::take_wherever_it_lies(taking& t) {
   if (of.lot) take(t, {of.serial, 0, 0});
 }
 
-// What comes back with a kit is no shortage: blended into one, it could get a cost below 0. net_shortages sees
-// to both.
+// What comes back with a kit is no shortage: blended into one, it could get a cost below 0. net_shortages
+// sees to both.
 void movement::add_shortage(taking& t) {
   const amount missing = t.remaining;
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {

@@ -83,6 +83,7 @@ struct movement {
   stock numbered_entries();
   void add_entry(amount unit_cost, amount count, const marks& place);
   value worth() const;
+  bool is_worth_less(amount unit_cost) const;  // than this for each piece
   void agree_with_books(value agreed) { left_over += agreed - worth(); }
   void average();
   bool at_standard_cost() const;

@@ -1,8 +1,8 @@
 // Goods come into the stock, and go out again when their invoice is undone: with the cents that it has posted
 // for them, neither more nor less.
 //
-// A bill may get cheaper when most of its goods have been sold. They have cost less then, too: where what is left
-// would be worth less than nothing, the difference is taken off the cost of sales and stays with the stock.
+// A bill may get cheaper when most of its goods have been sold. They have cost less then, too: where the rest
+// would be worth less than nothing, the difference is taken off the cost of sales and stays in the stock.
 #include "alerts/alerts.h"
 #include "modules/document/finding.h"
 #include "rightskit/rightskit.h"
@@ -163,8 +163,8 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
     if (!staying[line]) {
       const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, vb::value::item, line));
       if (item) cheaper = sold_cheaper(item, now.quantity(line), amounts.number(line));
-      now.move(m, line, 1, f.unvoiding ? 0 : now.prices.number(line), amounts.number(line) + cheaper, f.address,
-               from);
+      now.move(m, line, 1, f.unvoiding ? 0 : now.prices.number(line), amounts.number(line) + cheaper,
+               f.address, from);
     }
     taken.put(line, from);
     if (!cheaper) continue;

@@ -67,7 +67,7 @@ std::vector<mlDMA> linked_documents(const document_block&);
 bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
 void take_goods_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines
-void receive_goods(const filing&, const column& amounts, journal_entry&);     // of the new version
+void receive_goods(const filing&, const column& amounts, journal_entry&);    // of the new version
 bool name_new_marks(filing&);  // serial numbers and lots that are on no file yet
 
 // showing.cpp

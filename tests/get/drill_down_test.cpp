@@ -156,8 +156,8 @@ expect KO = 2001)"),
 // A place is new, and gets its first hoses.
 TEST(look_ups, list_serial_numbers_lots_and_places_wherever_goods_are_entered) {
   std::string steps =
-      "open INVENTORYAUX\nenter YARD | Behind the shop\ngo KIND\nenter Place\ngo ITEM:1\nenter HOSE\npress F10\n"
-      "press F9\nexpect menu\n";
+      "open INVENTORYAUX\nenter YARD | Behind the shop\ngo KIND\nenter Place\ngo ITEM:1\nenter HOSE\n"
+      "press F10\npress F9\nexpect menu\n";
   const std::pair<const char*, const char*> screens[] = {{"VB", "enter IRONWOOD\ngo QO:1\n"},
                                                          {"BQ", "enter IRONWOOD\n"},
                                                          {"KO", "enter BAKER\ngo QO:1\n"},

@@ -80,6 +80,12 @@ expect FORMULA:5 = $2+$4
 press Ctrl+Delete
 expect FORMULA:4 = $2+$3
 press F9
+open STATEMENT
+press Ctrl+Down
+type PLAN
+press Enter
+expect FORM = PLAN
+press F9
 )"),
             "");
   expect_in(print("PLAN"), {"Cedar Hollow Farm & Garden", "Income Statement", "December 31, ", "Budget",
@@ -118,6 +124,53 @@ expect AMOUNT:3 = 130
 press F9
 message Abandon your changes
 answer Y
+)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(statement_screens, a_budget_needs_a_name_an_account_and_figures_and_can_be_deleted) {
+  ASSERT_EQ(company.play(R"(
+open BUDGETS
+press F10
+message Which budget is this for?
+answer
+expect at NAME
+enter SECOND
+press F10
+message Which account is this for?
+answer
+expect at ACCOUNT
+enter 6300.10
+press F10
+message Nothing is planned yet.
+answer
+expect at AMOUNT:1
+enter 100
+go FROM:2
+press Backspace x8 Tab
+go AMOUNT:2
+enter 100
+press F10
+message From when to when is this planned?
+answer
+expect at FROM:2
+press F9
+message Abandon your changes
+answer Y
+open BUDGETS
+enter SECOND | 6300.10
+enter 100
+press F10
+expect ACCOUNT empty
+enter 6300.10
+expect TOTAL = 100
+press F8
+message Delete this budget
+answer Y
+expect ACCOUNT empty
+enter 6300.10
+expect TOTAL = 0
 )"),
             "");
   EXPECT_EQ(company.check(), "");

@@ -374,6 +374,43 @@ TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
   const mlDMA form = make_form("I", {"6*|Expenses|2"}, {"Name|1", "Month|5|M", "Year|5|Y"});
   EXPECT_EQ(words(rows_of(form, day("04102026"))), "Expenses 30000 30000\n");  // a third of 900.00
   EXPECT_EQ(words(rows_of(form, day("05312026"))), "Expenses 0 90000\n");
+
+  // What is planned for a balance goes on from the one that it begins with.
+  post(day("03012026"), {{5000, accounts["6010"]}, {-5000, accounts["1020"]}});
+  const mlDMA balance = make_form("I", {"6*|Expenses|2"}, {"Name|1", "Balance|5,V|Y"});
+  EXPECT_EQ(words(rows_of(balance, day("04302026"))), "Expenses 95000\n");
+}
+
+// 300.00 of revenue on 4 and 2.5 acres. Register 5 has it as a figure above 0.
+TEST_F(statements, work_out_single_cells_with_units_and_the_parameters_of_the_print_screen) {
+  constexpr int print_level = 6, parameters = 40;
+  post(day("03152026"), {{30000, accounts["1010"]},
+                         {-10000, accounts["4010"], {centres[".10"]}},
+                         {-20000, accounts["4020"], {centres[".20"]}}});
+  for (const auto& [centre, acres] : {std::pair{".10", "4"}, {".20", "2.5"}})
+    edit(centres[centre], [&](record_buffer* r) { occ_put_text2(r, gl::text::unit_value, 1, acres); });
+  const mlDMA form =
+      make_form("I", {"4*|Revenue|4", "|By acre|1", "|Goal|1", "|Left out|1,LEVEL 2 5"}, {"Name|1", "Sum|U"});
+  const char* const cells[][3] = {{"Z5", "", "-B1"},
+                                  {"B2", "", "Z5/@UNITS(1)"},
+                                  {"B3", "", "Z5*@MULT(1)"},
+                                  {"B1", "5", "0-B1"},   // only below 0
+                                  {"B3", "5", "B3/0"}};  // it isn't
+  edit(form, [&](record_buffer* r) {
+    using text = statement_form::text;
+    int n = 0;
+    for (const auto& [cell, condition, formula] : cells) {
+      occ_put_text2(r, text::cell, ++n, cell);
+      occ_put_text2(r, text::cell_condition, n, condition);
+      occ_put_text2(r, text::cell_formula, n, formula);
+    }
+  });
+  const bare_screen print(std::vector<const char*>(parameters, ""));
+  occ_put_text2(0, parameters, 1, "1.1");
+  EXPECT_EQ(words(rows_of(form, day("12312026"), ".10,.20")),
+            "Revenue 30000\nBy acre 4615\nGoal 33000\nLeft out 0\n");
+  occ_put_text2(0, print_level, 1, "2");
+  EXPECT_EQ(words(rows_of(form, day("12312026"), ".10,.20")), "Revenue 30000\nBy acre 4615\nGoal 33000\n");
 }
 
 TEST_F(statements, add_several_companies_up) {

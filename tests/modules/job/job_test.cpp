@@ -186,9 +186,21 @@ TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
 }
 
 TEST_F(jobs, are_estimated_without_the_lines_that_were_deleted) {
-  EXPECT_EQ(company.play("open JOB\nenter J1\nenter Barn\nclick Estimate\ngo QO:1\nenter 2 | RAKE\ngo QO:2\n"
-                         "enter 1 | HOSE\nexpect EST = 80.00\ngo QO:1\npress Ctrl+Delete\nexpect EST = 40.00\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open JOB\nenter J1\nenter Barn\nclick Estimate\ngo QO:1\nenter 2 | RAKE\ngo QO:2\n"
+                   "enter 1 | HOSE\nexpect EST = 80.00\ngo QO:1\npress Ctrl+Delete\nexpect EST = 40.00\n"),
+      "");
+}
+
+TEST_F(jobs, are_for_customers_and_a_copy_begins_with_nothing_charged) {
+  ASSERT_EQ(
+      company.play(open_job + "enter J1 | Barn\ngo OW\nenter IRONWOOD\n" + told("Name is not a customer") +
+                   "expect at OW\nenter PIKE\n" + told("may not charge on account") + "go OW\nenter DUNN\n" +
+                   told("hold on all activity", "Y") + kept + day() + open_job + job("J200") +
+                   "press Alt+F10\n" + told("Copy this record", "Y") +
+                   "expect VBC:1 empty\nexpect WGC:1 empty\ngo TI\nenter Another barn\n" + kept),
+      "");
+  EXPECT_EQ(company.check(), "");
 }
 
 TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {

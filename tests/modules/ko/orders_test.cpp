@@ -160,6 +160,79 @@ TEST_F(orders, of_another_salesman_stay_closed_to_a_user_who_is_limited) {
       "");
 }
 
+// PIKE pays cash only, DUNN is on hold, and BAKER's orders need his number.
+TEST_F(orders, keep_to_what_was_agreed_with_the_customer) {
+  record_ptr baker =
+      lock_of(db, T_CUSTOMER, occ_value(read(T_NAME, "BAKER").get(), name::value::customer, 1));
+  put_fixed_int(baker.get(), ar::fixed::status, ar::status::order_number_required);
+  ASSERT_TRUE(rcwrtd(db, baker));
+  ASSERT_EQ(company.play(R"(
+    open KO
+    enter IRONWOOD
+    message Name must be a customer
+    answer
+    expect at NM
+    enter PIKE
+    message may not charge on account
+    answer
+    expect TR = CASH
+    go NM
+    enter DUNN
+    message hold on all activity
+    answer N
+    expect at NM
+    enter DUNN
+    message hold on all activity
+    answer Y
+    go QO
+    enter 400 | RAKE
+    message Customer exceeds credit limit. Redo as CASH sale
+    answer
+    press F10
+    message Customer exceeds credit limit - file anyway
+    answer N
+    go QO
+    enter 1
+    go NM
+    enter BAKER
+    press F10
+    message Customer requires a purchase order
+    answer
+    expect at BQ
+    enter B-17
+    press F10
+    expect NM empty)"),
+            "");
+  EXPECT_EQ(text_in(read(T_ORDER, "2001").get(), ko::text::customers_order), "B-17");
+}
+
+// Somebody who isn't in the files is quoted, and what he orders is found by the number he gave.
+TEST_F(orders, and_quotations_are_for_people_who_come_once) {
+  ASSERT_EQ(company.play(R"(
+    open QUOTE
+    go OO
+    enter Ada Hill | 4 Mill Lane
+    go QO
+    enter 2 | HOSE
+    press F10
+    expect @ = Add:
+    open KO
+    go QT
+    enter Q301
+    expect OO = Ada Hill
+    go BQ
+    enter A-1
+    press F10
+    expect @ = Add:
+    go BQ
+    enter A-1
+    message has been used
+    answer Y
+    expect KO = 2001
+    expect OO:2 = 4 Mill Lane)"),
+            "");
+}
+
 // As when the first order was deleted, and the second has come into its place in the file.
 TEST_F(orders, get_nothing_from_the_invoice_of_another) {
   const std::string taken = "open KO\nenter BAKER\ngo QO:1\nenter 10 | HOSE\n" + filed,

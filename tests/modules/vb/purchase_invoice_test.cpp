@@ -83,16 +83,18 @@ TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
     EXPECT_EQ(accounts()["5040"], sold);
   };
   const std::string shown = "open VB\npress F2\n";
-  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 100.00\n" + filed +
-                         "open NV\nenter CASH | | 9 | RAKE\n" + filed + shown + "go UP:1\nenter 1.00\n" + filed),
-            "");
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 100.00\n" + filed +
+                   "open NV\nenter CASH | | 9 | RAKE\n" + filed + shown + "go UP:1\nenter 1.00\n" + filed),
+      "");
   figures_are(1'00, 9'00);
   ASSERT_EQ(company.play(shown + "expect AM:1 = 10.00\ngo VI\nenter IW-2\n" + filed), "");
   figures_are(1'00, 9'00);
   ASSERT_EQ(company.play(shown + undone("V") + "expect @ = Add:"), "");
   figures_are(-900'00, 900'00);
-  ASSERT_EQ(company.play(shown + undone("U") + "expect @ = Add:"), "");
-  figures_are(1'00, 9'00);
+  ASSERT_EQ(company.play(shown + undone("U") + "expect @ = Add:\nopen NV\nenter CASH | | 1 | RAKE\n" + filed),
+            "");
+  figures_are(0, 10'00);
 }
 
 TEST_F(purchase, shares_out_its_freight_by_weight) {
