@@ -72,9 +72,3 @@ void drop_keys(PWS* task) {
   lock_scope hold(task->key_lock);
   while (task->key_count > 0) remove_at(task, 0);
 }
-
-// Places of the mouse were those of another window.
-void pass_keys(PWS* from, PWS* to) {
-  for (queued_key k; take_key(from, &k);)
-    if (!is_mouse(k.code)) put_key(to, k);
-}

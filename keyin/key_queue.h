@@ -12,10 +12,3 @@ bool take_key(PWS*, queued_key*);       // the first one; sets mousex and mousey
 bool drop_first_key(PWS*, int code);    // if it's this one; moves of the mouse don't count
 void drop_keys_up_to(PWS*, int code);   // and this one with them; none, if it isn't there
 void drop_keys(PWS*);                   // all of them
-
-// While its opener works a screen with scripted keys, what the user types is meant for the opener: only boxes
-// take it. When the screen has ended, the opener gets what is left, behind what it has already.
-namespace flag {
-constexpr task_flag worked_by_opener{&PWS::load_flags, 0x10000};
-}
-void pass_keys(PWS* from, PWS* to);

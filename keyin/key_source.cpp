@@ -49,15 +49,13 @@ static bool is_held(PWS* task) {
   return owned_elsewhere(task) || (task->script_hold && has_scripted_key(task));
 }
 
-static bool hears_user(const PWS* task) { return !is_scripted(task) && !task->has(flag::worked_by_opener); }
-
 static bool user_stops_script(const PWS* task) {
   return task->script_mode && task->pressed_keys & pressed_key::esc;
 }
 
 // Not in the middle of a script or a function, and not where nobody would see it.
 static bool serves_menu(const PWS* task) {
-  return global.hot_request && task->task_window && hears_user(task) && !task->dispatch_busy;
+  return global.hot_request && task->task_window && !is_scripted(task) && !task->dispatch_busy;
 }
 
 static bool is_wanted(PWS* task) {
@@ -65,7 +63,7 @@ static bool is_wanted(PWS* task) {
   if (is_held(task)) return false;
   const bool script_over = task->script_mode == script::typing && !task->background_work;
   return has_scripted_key(task) || script_over || user_stops_script(task) ||
-         (has_key(task) && hears_user(task)) || task->reqevent == field_event::asked_59 ||
+         (has_key(task) && !is_scripted(task)) || task->reqevent == field_event::asked_59 ||
          task->refresh_pending || task->resize_pending || serves_menu(task);
 }
 
@@ -201,7 +199,7 @@ static bool next_scripted(PWS* task, inp_vals& in, queued_key* k) {
 }
 
 static bool next_typed(PWS* task, queued_key* k) {
-  if (!hears_user(task) || !take_key(task, k)) return false;
+  if (is_scripted(task) || !take_key(task, k)) return false;
   if (task->refresh_scheduled.exchange(false)) {
     const bool scripting = task->scripting_now.exchange(true);
     put_auto_spec_key(task, key::refresh);

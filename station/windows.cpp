@@ -458,8 +458,7 @@ std::vector<PWS*> tasks_with_windows() {
 int breaks_pressed() { return breaks; }
 
 void task_end_hook() {
-  PWS* task = current_pws();
-  if (!task->has(flag::worked_by_opener)) drop_keys(task);
+  drop_keys(current_pws());
   post_to_main(windows_changed);
 }
 

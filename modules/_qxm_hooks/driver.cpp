@@ -5,6 +5,7 @@
 #include "get/common.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
+#include "modules/document/unseen_form.h"
 #include "rptout/rptout.h"
 #include "runner/runner.h"
 #include "screen/screen.h"
@@ -141,16 +142,6 @@ std::string driven_screen::why() {
 
 // Print programs --------------------------------------------------------------------------------------------
 
-// It has taken all that was typed and waits for more, or has ended.
-static bool comes_to_rest(PWS* form) {
-  put_auto_wait(form);
-  const dc_yield painting(current_pws()->dc_lock);
-  return wait_until(
-      {&form->open_flags, &form->state_flags, &form->paint_flags},
-      [form] { return is_gone(form) || (form->has(flag::waiting_for_keys) && !form->script_mode); },
-      patience_ms);
-}
-
 static void fill_launch_screen(PWS* form, const std::vector<launch_field>& fields,
                                const std::string& destination) {
   const pws_scope as(form);
@@ -174,8 +165,10 @@ bool run_print_program(const char* program, const std::vector<launch_field>& fie
   const PWS* const before = task->child_pws;
   text_copy_max(task->request_text, program, sizeof task->request_text - 1);
   task->popup_word = 1;
-  if (task->task_window) task->raise(flag::driven);  // for this screen alone
-  if (!start_program()) return false;
+  {
+    const flag_scope unseen(task, flag::driven);
+    if (!start_program()) return false;
+  }
   PWS* const form = task->child_pws;
   if (!form || form == before) return false;
   const in_use kept(form);

@@ -1,20 +1,22 @@
-// A form after filing: its print screen is opened and worked as the user would.
+// The form of a document: its print screen is worked as the user would, but unseen. So whatever he types
+// meanwhile is meant for the document, and reaches that.
 #include "alerts/alerts.h"
 #include "inside.h"
-#include "keyin/key_queue.h"
 #include "keyin/keyin.h"
+#include "platform/main_thread.h"
 #include "printers/printers.h"
 #include "runner/runner.h"
 #include "screen/workspace.h"
-
-namespace {
+#include "station/station.h"
+#include "station/task_windows.h"
+#include "unseen_form.h"
 
 constexpr int patience = 20'000;  // ms for each step
 
-bool is_gone(const PWS* form) { return form->has(flag::ended) || form->has(flag::closed); }
+static bool is_gone(const PWS* form) { return form->has(flag::ended) || form->has(flag::closed); }
 
 // It has taken all that was typed and waits for more, or has ended.
-bool waits_or_ends(PWS* form) {
+static bool waits_or_ends(PWS* form) {
   put_auto_wait(form);
   const dc_yield painting(current_pws()->dc_lock);
   return wait_until(
@@ -23,15 +25,20 @@ bool waits_or_ends(PWS* form) {
       patience);
 }
 
-// A message, such as that the printer fails, is for the user: it stands until he has read it.
+// A message, such as that the printer fails, is for the user. It stands in the main window, which is in front
+// until he has read it.
 bool comes_to_rest(PWS* form) {
   while (waits_or_ends(form)) {
     if (is_gone(form) || !form->has(flag::question_waits)) return true;
+    post_to_main(activate_main_window);
     wait_until({&form->open_flags, &form->state_flags},
                [form] { return is_gone(form) || !form->has(flag::question_waits); });
+    post_window_command(current_pws(), window_command::activate);
   }
   return false;
 }
+
+namespace {
 
 bool type_into(PWS* form, int key) {
   if (!comes_to_rest(form)) return false;
@@ -61,22 +68,18 @@ bool run_print(const document_print& print, const std::string& letters) {
   const bool at_till = print.at_till && task_printer_block().pos.receipt_program;
   text_copy_max(task->request_text, at_till ? print.at_till : print.program, sizeof task->request_text - 1);
   task->popup_word = !at_till;
-  if (!start_program()) return false;
+  {
+    const flag_scope unseen(task, flag::driven, !at_till || task->has(flag::driven));
+    if (!start_program()) return false;
+  }
   PWS* form = task->child_pws;
   if (at_till || !form || text_compare_nocase(form->screen_name, print.program)) return at_till;
   const in_use kept(form);
-  form->raise(flag::worked_by_opener);
+  show_notice("Printing...", 0, 0, notice_kind::stays);
   const bool done = work(form, print, letters);
-  if (done)
-    wait_until(
-        &form->task_window, [form] { return !form->task_window; }, patience);
-  form->lower(flag::worked_by_opener);
-  signal_event(form->key_event);
-  if (done) {
-    pass_keys(form, task);
-    return true;
-  }
-  show_alert(alert::plain,
-             "The print screen doesn't answer. The document is filed; please print it from there.");
-  return false;
+  unhelp();
+  if (!done)
+    show_alert(alert::plain,
+               "The print screen doesn't answer. The document is filed; please print it from there.");
+  return done;
 }

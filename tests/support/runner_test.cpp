@@ -226,20 +226,6 @@ TEST_F(launching, a_program_that_the_menu_or_a_module_has_started_can_be_cancell
   take_shown();
 }
 
-TEST_F(launching, keys_typed_while_a_module_works_the_screen_are_kept_for_its_opener) {
-  ASSERT_TRUE(start("prt115"));
-  PWS* const form = front();
-  const in_use kept(form);
-  form->raise(flag::worked_by_opener);
-  send_text(form->task_window, "7");
-  await([&] { return form->key_count == 1; });
-  put_auto_spec_key(form, key::f9);
-  await([] { return !front_task(); });
-  pass_keys(form, current_pws());
-  queued_key typed;
-  EXPECT_TRUE(take_key(current_pws(), &typed) && typed.code == '7');
-}
-
 // ZEX_FUZZ_SCREENS asks for so many, and for others each time.
 TEST_F(launching, no_prompt_that_a_program_asks_for_breaks_its_screen) {
   const char* const more = std::getenv("ZEX_FUZZ_SCREENS");

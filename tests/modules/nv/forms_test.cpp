@@ -70,7 +70,7 @@ TEST_F(forms, what_fails_in_printing_is_told_and_the_invoice_stays_filed) {
     print:
     msg_window("Out of paper")
     done:)"));
-  const std::string stands = "\nwait 100\nexpect screen PRT115\nanswer\n";
+  const std::string stands = "\nwait 100\nexpect menu\nanswer\n";  // no window but the main one shows it
   EXPECT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\npress F10\nmessage At the start" + stands +
                          "message Out of paper" + stands + "expect screen NV\nexpect NV = 1002"),
             "");
@@ -136,7 +136,8 @@ TEST_F(forms, an_invoice_keeps_its_currency_and_its_figures_in_it) {
 TEST_F(forms, an_invoice_that_is_changed_at_the_till_keeps_its_currency) {
   ASSERT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n" + filed +
                          "press F9\nopen POS\ngo NV\nenter 1001\nexpect GT = 26.79\ngo QS:1\nenter 5\n"
-                         "expect GT = 32.98\npress F10\nexpect NM empty\npress F9\nopen NV\n" + recall("1001") +
+                         "expect GT = 32.98\npress F10\nexpect NM empty\npress F9\nopen NV\n" +
+                         recall("1001") +
                          "expect FX = CAD\nexpect AM:1 = 20.64\nexpect AM:2 = 23.33\nexpect GT = 43.97\n"
                          "expect CA = 43.97\n"),
             "");
