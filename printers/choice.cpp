@@ -118,6 +118,10 @@ void add_to_list(pick_list& list, const printer_row& row, bool plain) {
 }
 
 const printer_row* printer_named(const printer_rows& rows, const std::string& name, const char* other_than) {
+  const auto is_picked = [&](const printer_row& r) {  // from a list, which tells all of it
+    return r.system_name != other_than && same_text(r.label(), name);
+  };
+  if (const printer_row* row = first_row(rows, is_picked)) return row;
   const std::size_t comma = name.find(',');
   const std::string description = trimmed(name.substr(0, comma));
   const std::string device = trimmed(comma == name.npos ? name : name.substr(comma + 1));

@@ -22,10 +22,10 @@ int getprinter() {
   return 0;
 }
 
-// As the destination of the task's report.
+// As the destination of the task's report; none: the usual one.
 int printer_directory() {
-  const printer_row row = picked_printer().value_or(printer_row{});
-  rpt_setup(("P;" + (row.description.empty() ? row.system_name : row.description)).c_str());
+  const std::optional<printer_row> row = picked_printer();
+  rpt_setup(("P;" + (row ? row->label() : "")).c_str());
   return 0;
 }
 

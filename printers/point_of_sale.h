@@ -14,7 +14,7 @@ struct pos_settings {
   bool pole_named, pole_open;
   std::uint16_t pole_width, pole_lines;
   bool receipt_program;  // receipts are printed by "pos_40"
-  char printer[40];      // of receipts; the drawer hangs on it
+  char printer[200];     // of receipts; the drawer hangs on it
   bool printer_named;    // by the station; else the usual printer may stand in without a word
   char scanner_lead[2];  // what a scanner sends before a code
   char barcode_prefix[10], barcode_suffix[10];

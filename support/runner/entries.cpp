@@ -65,8 +65,13 @@ void run_section() {
 }
 
 // What the user chooses holds for one report; what a caller has set up, until he sets up another.
+// A printer that is named stands behind F3 alone.
+static bool keeps_destination(const report_area& area, char asked) {
+  return area.destination_named && asked != 'S' && (asked == 'D' || area.to_file);
+}
+
 static bool set_up(report_area& area, const char* destination) {
-  const bool callers = area.destination_named && *destination != 'S';
+  const bool callers = keeps_destination(area, *destination);
   rpt_setup(callers ? "-" : destination);
   area.destination_named = callers;
   if (area.abort) return false;
@@ -113,7 +118,7 @@ static int print(running_program& p, const char* destination) {
     return popscreen();
   }
   report_area& area = *make_report_area();
-  const bool callers = area.destination_named && *destination != 'S';
+  const bool callers = keeps_destination(area, *destination);
   int result = 0;
   p.printing = true;
   reset_ctrlc();

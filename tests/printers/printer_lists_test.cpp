@@ -1,0 +1,41 @@
+// Printers as users pick them: from the lists of the program's screens, on a print service with several.
+#include "tests/fixtures/print_service.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct lists_of_printers : print_service {
+  sample_company company;
+
+  void SetUp() override {
+    print_service::SetUp();
+    if (IsSkipped()) return;
+    for (const char* name : {"cellar", long_name})
+      ASSERT_TRUE(administer(std::string("-p ") + name + " -E -m raw -v socket://127.0.0.1:9"));
+  }
+  static constexpr char long_name[] = "professional_laser_printer_of_the_warehouse";
+};
+
+TEST_F(lists_of_printers, give_definitions_tills_and_reports_their_printer) {
+  // cellar, office, PDF, professional...
+  EXPECT_EQ(
+      company.play("open PRINTERS\npress Shift+F3 Down Enter\nexpect PR = office\n"
+                   "press F6\nmessage Printer Def Reset\nenter Papers, white\npress F5 Enter\n"
+                   "expect PR = cellar\npress F5 Down Esc\nexpect PR = cellar\n"
+                   "press F5 Down Enter\nexpect PR = office\nexpect DE = Papers, white\n"
+                   "press F10\nmessage Printer Settings Were Saved\n"
+                   "press F6\nmessage Printer Def Reset\ntype $LASER\npress Shift+F3 Enter\nexpect PR = " +
+                   std::string(long_name) +
+                   "\npress F9\n"
+                   "open TILL\nclick 350,52\npress End Enter\nexpect PP = " +
+                   long_name +
+                   "\ngo OD\nenter 7\npress F5\nmessage The cash drawer was told to open\nanswer\n"
+                   "press F9\n"
+                   "open NV\nenter BAKER | | 2 | SHOVEL\npress F10\nexpect NM empty\npress F9\n"
+                   "open PRT115\nenter 1001\npress F5 Down Enter\nexpect !P = Papers, white, office\n"
+                   "press F2\nexpect screen PREVIEW\npress F9\nexpect screen PRT115\npress F3 F9"),
+      "");
+  EXPECT_NE(printed_text().find("Ruth Baker"), std::string::npos);
+}
+
+}
