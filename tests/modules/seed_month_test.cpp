@@ -9,6 +9,7 @@
 #include "grkit/lot_moves.h"
 #include "tables/lot.h"
 #include "tables/seed_invoice.h"
+#include "tables/seed_order.h"
 #include "tables/seed_purchase.h"
 #include "tests/fixtures/clerks/clerk.h"
 #include "tests/fixtures/clerks/seed.h"
@@ -44,7 +45,8 @@ struct seed_station {
   }
   std::string day(int deeds) {
     std::string steps =
-        "pass Filing broke off\npass exceed | Y\npass left to pay\npass is paid.\npass has code 7\npass Invoice not found\npass Abandon | Y\npass "
+        "pass Filing broke off\npass exceed | Y\npass left to pay\npass is paid.\npass has code 7\npass "
+        "Invoice not found\npass Abandon | Y\npass "
         "Document is paid | "
         "Y\n";
     for (const seed_clerk& c : clerks) steps += c.work.may_hear;
@@ -100,6 +102,16 @@ struct seed_month : invoice {
     EXPECT_EQ(-moved["2010"], open_bills());
     EXPECT_EQ(moved["1200"] + moved["1210"] + moved["1220"], worth_of_seed() - first_worth);
   }
+  // What the portal was told is ordered stands there for its customer, with lines.
+  void expect_received(const std::vector<std::string>& numbers) const {
+    EXPECT_FALSE(numbers.empty());
+    for (const std::string& number : numbers) {
+      const record_ptr order = read(T_SEED_ORDER, number);
+      EXPECT_TRUE(order && occ_value(order.get(), seed_order::value::customer, 1) &&
+                  occ_count_values(order.get(), seed_order::value::variety))
+          << number;
+    }
+  }
 };
 
 TEST_F(seed_month, of_all_work_at_once_leaves_the_books_right) {
@@ -117,6 +129,7 @@ TEST_F(seed_month, of_all_work_at_once_leaves_the_books_right) {
   const int seed = from_environment("TEST_SEED", 0);
   seed_station at[stations];
   int name = 0;
+  std::vector<std::string> ordered;  // by the portal
   for (seed_station& s : at) s.begin(++name, seed);
   const auto end =
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
@@ -132,15 +145,18 @@ TEST_F(seed_month, of_all_work_at_once_leaves_the_books_right) {
       }));
     }
     const std::string folder = company.folder / "portal";
-    auto portal = std::async(std::launch::async, [&] { return portal_orders(folder, day + 100 * seed, 8); });
-    run_station(company, folder, 10);
-    portal.wait();
+    {
+      const portal_station answers(company, folder);
+      for (std::string& number : portal_orders(folder, day + 100 * seed, 8))
+        ordered.push_back(std::move(number));
+    }
     for (int n = 0; n < stations; ++n) {
       const std::string said = plays[n].get();
       EXPECT_EQ(n == killed ? "" : said, "") << all_steps[n];
     }
     if (killed >= 0) at[killed].begin(++name, seed);
     expect_books_agree();
+    expect_received(ordered);
     if (HasFailure()) return;
   }
   ASSERT_EQ(company.play("open PYBATCH\npress F4\nwait 300\npress F10\nmessage File now\nanswer YES\n"

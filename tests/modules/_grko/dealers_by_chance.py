@@ -1,4 +1,5 @@
-"""A portal that makes, changes, delivers and voids orders by chance until its time is up or its station has died."""
+"""A portal that makes, changes and delivers orders by chance until its time is up or its station has died.
+It prints the numbers of those that it has made."""
 import random
 import sys
 import time
@@ -36,16 +37,23 @@ def one_call(portal):
     ]))
 
 
-end = time.time() + seconds
-try:
-    while time.time() < end:
+def connected():
+    """The station may still be starting."""
+    patience_ends = time.time() + 5 * seconds
+    while True:
         try:
-            portal = Dealer(path)
-            break
+            return Dealer(path)
         except OSError:
-            time.sleep(0.05)  # the station is still starting
+            if time.time() > patience_ends:
+                raise
+            time.sleep(0.05)
+
+
+try:
+    portal = connected()
+    end = time.time() + seconds
     while time.time() < end:
         one_call(portal)
 except (OSError, Refused):
     pass
-print(len(made))
+print(*made)
