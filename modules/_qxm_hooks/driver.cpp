@@ -91,24 +91,9 @@ std::string driven_screen::text(const char* label, int line) const {
   return as.task ? labelled(label).text(line) : "";
 }
 
-std::string driven_screen::whole(const char* label) const {
-  const pws_scope as(form);
-  const field at = as.task ? labelled(label) : field{};
-  return at ? occ_text(0, at, 0) : "";
-}
-
-mlDMA driven_screen::link(const char* label, int line) const {
-  const pws_scope as(form);
-  return as.task ? labelled(label).link(line) : 0;
-}
-
 int driven_screen::lines(const char* label) const {
   const pws_scope as(form);
   return as.task ? labelled(label).lines() : 0;
-}
-
-void driven_screen::call(const char* function) {
-  if (const pws_scope as(form); as.task) call_export(module, function, "");
 }
 
 // A document that was filed has left its number, and a blank one stands on the screen.

@@ -27,10 +27,7 @@ class driven_screen {
   void put_whole(const char* label, const std::string& lines);                   // likewise, parted by 0xFF
   void put_linked(const char* label, const std::string& text, mlDMA, int line);  // likewise
   std::string text(const char* label, int line = 1) const;
-  std::string whole(const char* label) const;
-  mlDMA link(const char* label, int line = 1) const;
   int lines(const char* label) const;
-  void call(const char* function);  // of its module
 
   bool remove();       // deletes the stored document on the screen; true: it is gone
   bool file();         // true: it stands in the books

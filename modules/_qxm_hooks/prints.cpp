@@ -35,19 +35,21 @@ std::string filled(const std::string& text, const values& known) {
   return result;
 }
 
-// A page is a label.
+// A page is a label. Letters and bars that are higher than a line stand in the middle of those that they
+// need: they would reach into the line above.
 void print_label(const std::vector<label_line>& format, const values& known) {
-  constexpr int usual_size = 12, bar_lines = 2;
+  constexpr int usual_size = 12, lines_of_bars = 3;
   for (const label_line& line : format) {
-    const std::string text = filled(line.text, known);
     const int size = std::clamp(std::atoi(line.size.c_str()), 0, 72);
     const bool is_code = !line.size.empty() && !size;
-    rm_rprint({.text = (is_code ? "{{bc=" + line.size + "}}" + text + "{{z}}"
-                        : size  ? "{{s=" + line.size + "}}" + text
-                                : text)
-                           .c_str()});
-    for (int n = is_code ? bar_lines : std::max(size - 1, 0) / usual_size; n > 0; --n)
-      rm_rprint({.text = ""});
+    const int lines = is_code ? lines_of_bars : std::max(size - 1, 0) / usual_size + 1;
+    const std::string lower =
+                          lines > 1 ? ",v" + std::to_string((lines - 1) / 2) + (lines % 2 ? "" : ".5") : "",
+                      begin = is_code ? "{{bc=" + line.size + lower + "}}"
+                              : size  ? "{{s=" + line.size + lower + "}}"
+                                      : "";
+    rm_rprint({.text = (begin + filled(line.text, known) + (is_code ? "{{z}}" : "")).c_str()});
+    for (int n = 1; n < lines; ++n) rm_rprint({.text = ""});
   }
   rm_rprint(print_kind::page_end);
 }

@@ -224,6 +224,7 @@ void mark_lines(mlDMA order, mlDMA nursery, const order_lines& lines, const char
       const int line = lines.from[n];
       char all[100];
       text_copy_max(all, occ_text(r.get(), ko::text::kit_mark, line), sizeof all - 1);
+      list_remove_items(all, declined);  // of an earlier answer
       list_add_item(all, sizeof all - 1, codes);
       occ_put_text2(r.get(), ko::text::kit_mark, line, all);
       occ_put_value(r.get(), ko::value::nursery, line, nursery);

@@ -55,7 +55,7 @@ std::vector<std::string> waiting_in_outbox(const std::string& company_folder, co
 
 std::vector<std::string> outbox_partners(const std::string& company_folder) {
   std::vector<std::string> partners =
-      disk_list((outbox_of(company_folder) + "*" + behind_partner + "*").c_str());
+      sorted(disk_list((outbox_of(company_folder) + "*" + behind_partner + "*").c_str()));
   for (std::string& name : partners) name.resize(name.find(behind_partner));
   const auto again = std::ranges::unique(partners);
   partners.erase(again.begin(), again.end());

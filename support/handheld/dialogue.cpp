@@ -134,8 +134,7 @@ std::string handheld_dialogue::scanned_box(terminal& t, std::string_view payload
       known_kind ? books.find(s->letter == 'O', s->number) : std::nullopt;
   if (!found || !has_box(*found, s->box)) return in_language(screens::not_a_document, t.spanish);
   if (found->packed[s->box - 1]) return in_language(screens::already_done, t.spanish);
-  if (found->busy || !books.mark(*found, s->box, box_mark::packed))
-    return in_language(screens::in_use, t.spanish);
+  if (!books.mark(*found, s->box, box_mark::packed)) return in_language(screens::in_use, t.spanish);
   t.document = *found;
   t.box = s->box;
   return show(t, place::scan_packer);
@@ -146,8 +145,7 @@ std::string handheld_dialogue::scanned_pallet(terminal& t, std::string_view payl
   const std::optional<box_document> found = s ? books.find(s->letter == 'O', s->number) : std::nullopt;
   if (!found || !has_box(*found, s->box)) return in_language(screens::not_a_document, t.spanish);
   if (found->loaded[s->box - 1]) return in_language(screens::already_done, t.spanish);
-  if (found->busy || !books.mark(*found, s->box, box_mark::loaded))
-    return in_language(screens::in_use, t.spanish);
+  if (!books.mark(*found, s->box, box_mark::loaded)) return in_language(screens::in_use, t.spanish);
   if (t.pallet.empty()) t.pallet = found->reference;
   other_pallet |= t.pallet != found->reference;
   return show(t, place::scan_pallet);

@@ -10,13 +10,12 @@
 #pragma once
 #include <optional>
 
-// What the dialogue asks of the books. A document that somebody is editing is `busy`: nothing waits for it.
+// What the dialogue asks of the books. Nothing waits for a document that somebody is editing.
 struct box_document {
   bool is_order = true;
   std::uint64_t address = 0;
   std::string reference;             // which pallet it belongs on
   std::vector<bool> packed, loaded;  // by box, from 0
-  bool busy = false;
 };
 enum class box_mark { packed, loaded };  // loaded ones are packed too
 struct box_books {

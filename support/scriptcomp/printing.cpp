@@ -217,6 +217,9 @@ static int print_on_receipt_printer() {
     zex_bind("get_pg_env_font", page_and_font),
     zex_bind("clearline", clearline),
     zex_bind("set_fit_to_page", set_fit_to_page),
+    zex_bind("set_copies", set_copies),
+    zex_bind("set_printer_copies", set_printer_copies),
+    zex_bind("set_printer_margins", set_printer_margins),
     zex_bind("get_current_printer_name", get_current_printer_name),
     zex_bind("print_on_receipt_printer", print_on_receipt_printer),
 };

@@ -163,6 +163,17 @@ TEST_F(launching, the_sample_prints_no_page_when_its_filter_lets_nothing_pass) {
   press("F9");
 }
 
+TEST_F(launching, a_program_sets_the_copies_of_its_pages_and_where_they_begin) {
+  start_with("ini_report(): set_copies(2): set_printer_margins(300, 200): ??\"Copied\"");
+  PWS* const task = front();
+  press("F3");
+  await([&] { return task->has(flag::print_done); });
+  const std::vector<std::string> files = files_in(folder.path);
+  ASSERT_EQ(files.size(), 1u);
+  EXPECT_EQ(squeezed(text_of_pdf(folder.file(files[0].c_str()))), "Copied|#Copied|#");
+  press("F9");
+}
+
 TEST_F(launching, the_preview_opens_at_once_and_runs_the_program_again_for_a_spreadsheet) {
   start_with("word runs\nruns = runs + 1: ??\"A line\"\n_DONE = 1: formfeed(1): reach(runs)", "\xFE-L");
   front("PREVIEW");

@@ -35,8 +35,9 @@ struct trade : testing::Test {
 
 TEST_F(trade, an_order_comes_to_its_nursery_and_its_answer_and_the_shipment_come_back) {
   std::ofstream(firms.marketer.folder / "sunrise.png") << "a photo";
-  std::thread nursery([&] {  // nobody is asked in the middle of his work
-    EXPECT_EQ(firms.nursery.play("open IC\nmessage Please exit to the Quorvald Main Menu\nclose\n" +
+  firms.set_station(firms.nursery, "DESK");  // takes no orders before its screen is open
+  std::thread nursery([&] {                  // nobody is asked in the middle of his work
+    EXPECT_EQ(firms.nursery.play("open IC\nstation NUR-1\nmessage Please exit to the Quorvald Main Menu\nclose\n" +
                                  std::string(accepts_it) + R"(
 press F9
 open SHIPCON
