@@ -382,8 +382,14 @@ void set_key(document_block& b) {
   task->pick_list.flags &= ~pick_flag::still_valid;
   forget_position(b);
 
+  // What was overtyped keeps its record: the key is looked for by its text, and the field gets its own back.
+  const int line = std::max<int>(task->curline, 1);
+  const mlDMA record = at.link(line);
+  const bool overtyped = record && task->has(flag::changed) && at.text(line) != task->before_text;
+  if (overtyped) at.put_link(0, line);
+
   const found_by search = known ? known->search : found_by::nothing;
-  const std::string text = key_text(b, at, std::max<int>(task->curline, 1)).substr(0, longest_seek_text);
+  const std::string text = key_text(b, at, line).substr(0, longest_seek_text);
   const key_flags flags = flags_of(b, at, search);
   keys_store(&b.seek, text.c_str(), flags.low, flags.high);
   char stored[longest_seek_text + 1];
@@ -393,6 +399,7 @@ void set_key(document_block& b) {
     else if (!known && !take_own_column(b, seek_take::prepare, at, status))
       *b.seek.current_width = 0;
   }
+  if (overtyped) at.put_linked(task->before_text, record, line);
   // What was typed only to search by is nothing to be abandoned.
   if (!b.doc_address && (b.edited_prompt == at || !b.edited_prompt)) {
     forget_stored(b);

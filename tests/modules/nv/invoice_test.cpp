@@ -20,8 +20,8 @@ TEST_F(invoice, is_refused_with_the_cursor_on_what_is_wrong) {
 
 TEST_F(invoice, like_other_documents_is_not_filed_before_it_has_a_line) {
   std::string steps = "pass Abandon your changes | Y\n";
-  for (const auto& [screen, name] : {std::pair{"NV", "BAKER"}, {"KO", "BAKER"}, {"QUOTE", "BAKER"},
-                                     {"BQ", "OLDMILL"}, {"VB", "OLDMILL"}})
+  for (const auto& [screen, name] :
+       {std::pair{"NV", "BAKER"}, {"KO", "BAKER"}, {"QUOTE", "BAKER"}, {"BQ", "OLDMILL"}, {"VB", "OLDMILL"}})
     steps += std::string("open ") + screen + "\nenter " + name + "\npress F10\n" + told("has no lines") +
              "press F9\nexpect menu\n";
   EXPECT_EQ(company.play(steps), "");
@@ -201,8 +201,36 @@ TEST_F(invoice, is_found_by_what_it_holds) {
              "\npress F3\n" + told("At end of file") + "press F6\n";
   steps +=
       "press Shift+F3 Down Enter\nexpect NV = 1002\npress Shift+F3 End Enter\nexpect NV = 1003\npress "
-      "F2\nexpect NV = 1002";
+      "F2\nexpect NV = 1002\n";
+  // A key that is typed over what stands there
+  steps += "type BAKER\npress F4 F2\nexpect NV = 1001\npress F6\n";
+  steps += "go TC\npress Home Delete x4\ntype 2110\npress F4\nexpect TC = 2100\npress F3\n" +
+           told("At end of file");
   EXPECT_EQ(company.play(steps), "");
+}
+
+TEST_F(invoice, sells_a_pallet_and_takes_it_back) {
+  const auto tagged = [](const std::string& screen, const std::string& code, const char* quantity) {
+    return "open " + screen + "\ngo CODE\nenter " + code + "\nexpect CODE = " + code + "\n" +
+           (screen == "INVENTORY" ? "click Pallets\n" : "") +
+           "go PALLET\nenter PAL100\ngo PALLETQTY\nenter " + quantity +
+           "\npress F10\nexpect CODE empty\nclose\n";
+  };
+  ASSERT_EQ(company.play(tagged("INVENTORY", "CORN", "10") + tagged("INVENTORYAUX", "L101", "6") +
+                         tagged("INVENTORYAUX", "L102", "4") +
+                         "open NV\nenter MILLER | | 12\nclick Costs\ngo #0\nenter PAL100\nexpect QS:3 = 2\n"
+                         "press F10\n" +
+                         told("Auxiliary record required") + "expect at IN:3\npress Ctrl+Delete\n" + filed),
+            "");
+  const amount corn = quantity_one;
+  EXPECT_EQ(stock()["CORN"], -10 * corn);
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") +
+                         "click Costs\nexpect #0:2 = PAL100\ngo QO:2\nenter 1\n" + filed),
+            "");
+  EXPECT_GT(stock()["CORN"], -10 * corn);
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("V")), "");
+  EXPECT_EQ(stock(), figures{});
+  EXPECT_EQ(accounts(), figures{});
 }
 
 TEST_F(invoice, of_a_customer_is_found_behind_hundreds_of_others) {
