@@ -38,6 +38,14 @@ bool fields_accepted(const nv_block& m) {
   return true;
 }
 
+// A quantity alone sells nothing: the item was forgotten.
+bool sells_something(const nv_block& m) {
+  for (int line = last_line(m); line > 0; --line)
+    for (const field column : {m.at.item, m.at.description, m.at.price, m.at.line_amount})
+      if (!column.empty(line)) return true;
+  return refuse_filing("Invoice has no lines", m.at.item);
+}
+
 // No amount goes into the books without an account.
 bool accounts_given(const nv_block& m) {
   const column amounts(0, m.at.line_amount);
@@ -124,7 +132,8 @@ bool check_invoice(document_block& b) {
     return refuse_filing(void_by_key, m.at.flags);
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
-  if (!accounts_given(m) || !serials_are_single(m)) return false;
+  if (!sells_something(m) || !accounts_given(m) || !marks_are_named(m) || !serials_are_single(m))
+    return false;
   return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
          ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||
          refuse_filing(nullptr);

@@ -121,6 +121,20 @@ bool require_marks(nv_block& m, int& line) {
   return true;
 }
 
+// A line may have come without any: from a pallet that had too little, or while another was refused. What a
+// stored line has gone without stays as it is.
+bool marks_are_named(const nv_block& m) {
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
+    const mlDMA item = m.at.item.link(line);
+    if (!item || marks_of(m, line).any() || !m.at.shipped.quantity(line, quantity_one) ||
+        occ_value(m.working_record, nv::value::item, line) == item ||
+        !has_flag(get::read(T_ITEM, item), inventory::flags::mark_required))
+      continue;
+    return refuse_filing("Auxiliary record required", m.at.item, line);
+  }
+  return true;
+}
+
 int inventory_field() {
   if (is_firm("ZEMLOT") && has_hook("inventory_nv_zemlot")) return run_hook("inventory_nv_zemlot");
   nv_block& m = invoice_block();

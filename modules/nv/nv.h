@@ -96,7 +96,9 @@ int purchase_invoice();
 // items.cpp, serials.cpp, pallets.cpp
 int inventory_field();
 int nv_serial();
-bool serials_are_single(const nv_block&);  // else it tells which isn't, and the cursor goes there
+// Else it tells which isn't, and the cursor goes there.
+bool serials_are_single(const nv_block&);
+bool marks_are_named(const nv_block&);  // of goods that are kept by serial number or lot
 int serial_ini();
 int serial_bar_code();
 int serial_quit();

@@ -103,8 +103,7 @@ std::uint32_t flags_of(const filing& f, const nv_block& m, const invoice_amounts
   return flags | (f.refiling() ? nv::flags::refiled : 0) | flags_by_terms(m.terms);
 }
 
-// What a job has billed with it
-// ------------------------------------------------------------------------------
+// What a job has billed with it -----------------------------------------------------------------------------
 
 bool list_on_job(const filing& f, bool listed) {
   const record_buffer* invoice = listed ? f.record.get() : f.old_record.get();

@@ -9,8 +9,7 @@
 
 namespace {
 
-// Terms
-// ------------------------------------------------------------------------------------------------------
+// Terms -----------------------------------------------------------------------------------------------------
 
 // The terms on which the customer buys without paying. "": he doesn't.
 std::string account_terms(const nv_block& m) {

@@ -8,8 +8,7 @@ namespace {
 
 constexpr amount whole_percent = 10000;  // discounts of the till have 2 decimals
 
-// Amounts of a line
-// ------------------------------------------------------------------------------------------
+// Amounts of a line -----------------------------------------------------------------------------------------
 
 amount units_to_cents(const nv_block& m) { return m.price_decimals == 2 ? quantity_one : quantity_one * 100; }
 amount quantity_sold(const nv_block& m, int line) { return m.at.shipped.quantity(line, quantity_one); }
@@ -78,8 +77,7 @@ void complete_line(const nv_block& m, int line) {
   put_default_account(m, line);
 }
 
-// The columns
-// ------------------------------------------------------------------------------------------------
+// The columns -----------------------------------------------------------------------------------------------
 
 bool may_override(const nv_block& m, field f, int line) {
   const std::string before = current_pws()->before_text;

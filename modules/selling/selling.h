@@ -138,8 +138,8 @@ bool is_left_open(const sale_block&, int line);  // a kit leaves the choice of t
 bool is_entered(field);                          // by the user: not only shown
 // To what is still to be typed of an item and its components. Without any, it goes on from the last.
 void place_cursor(const sale_block&, const record_ptr& item, int line, int last);
-void go_on_below(
-    sale_block&);  // screen.go_on to a column of the next line, which is behind a kit's components
+// As screen.go_on, to a column of the next line. That is behind a kit's components.
+void go_on_below(sale_block&);
 
 // The item's field (items.cpp)
 struct found_item {

@@ -30,8 +30,7 @@ std::string with_point(amount cents) {
   return text;
 }
 
-// The request
-// ------------------------------------------------------------------------------------------------
+// The request -----------------------------------------------------------------------------------------------
 
 template <std::size_t size>
 void put(char (&to)[size], const char* text) {
@@ -90,8 +89,7 @@ struct request : card_txn {
   std::string card() const { return get::trimmed((std::string(card_type) + " " + card_number).c_str()); }
 };
 
-// One payment
-// ------------------------------------------------------------------------------------------------
+// One payment -----------------------------------------------------------------------------------------------
 
 // The open rows that a card is to pay: those of its type, else the last one. `due` leaves no change.
 struct card_share {
@@ -222,8 +220,7 @@ bool payment::file(amount paid_before) {
                                 ".\rFile the invoice now, or void the transaction at the terminal.");
 }
 
-// What is charged
-// --------------------------------------------------------------------------------------------
+// What is charged -------------------------------------------------------------------------------------------
 
 bool is_open(const document_block& m, const std::string& nothing) {
   const auto flags = fixed_int(m.working_record, m.kind->flags);
