@@ -344,7 +344,8 @@ bool open_one(PWS* task, request r) {
   }
   note_screen_use(0, name);
   check_own_modules(o.definition);
-  if (task->help_popup) unhelp();
+  const bool unseen = r.mode & opened::functions_only;  // it covers no message
+  if (task->help_popup && !unseen) unhelp();
   if (task->hotbitmap) zap_bitmap();
   if (in_place && !on_main_thread()) {
     run_in_place(task, o);

@@ -287,7 +287,7 @@ bool print_labels_of(const conversion& c, const made_item& item, amount count) {
                             {"FROM", item.code},
                             {"TO", item.code},
                             {"COUNT", std::to_string(count)},
-                            {"REF", c.reference},
+                            {"REF", c.reference.empty() ? c.number : c.reference},
                             {"CUST", c.customer},
                             {"THEIRS", item.theirs},
                             {"NUMBER", c.number}},
@@ -338,7 +338,7 @@ bool print_boxes(const conversion& c, const box_run& run, int copies) {
                             {"KIND", by_invoice ? "I" : "O"},
                             {"COUNT", std::to_string(copies)},
                             {"NUMBER", by_invoice ? c.invoice : c.number},
-                            {"REF", c.reference},
+                            {"REF", c.reference.empty() ? c.number : c.reference},
                             {"CUST", c.customer},
                             {"FROM", std::to_string(run.from)},
                             {"TO", std::to_string(run.to)}},
@@ -433,8 +433,10 @@ void print_papers(const conversion& c) {
   note_printed(c, printed);
 }
 
+// On the screen of orders a blank one stands for that which was filed last, as for its Print.
 std::string order_at_hand() {
-  if (is_screen(0, "KO") || is_screen(0, "NV")) return labelled("KO").text();
+  const bool blank = is_screen(0, "KO") && labelled("NM").empty();
+  if (!blank && (is_screen(0, "KO") || is_screen(0, "NV"))) return labelled("KO").text();
   return current_pws()->filed_number[0];
 }
 
@@ -453,6 +455,7 @@ int build_inventory() {
   }
   show_notice((std::to_string(count) + " " + item + " built").c_str(), 0, 0, notice_kind::brief);
   for (const char* label : {"ITEM", "COUNT"}) labelled(label).put("");
+  labelled("ITEM").go();
   return 0;
 }
 

@@ -157,11 +157,16 @@ bool run_print_program(const char* program, const std::vector<launch_field>& fie
   PWS* const form = task->child_pws;
   if (!form || form == before) return false;
   const in_use kept(form);
+  const overheard_alerts told(form);
+  form->raise(flag::quiet);  // a box of its own would stand where nobody looks
   if (comes_to_rest(form) && !is_gone(form)) {
     fill_launch_screen(form, fields, destination);
     form->lower(flag::print_done);
     const bool to_screen = !destination.starts_with("F;") && get::setting("PRINT TO SCREEN") == "Y";
-    if (to_screen) form->lower(flag::driven);  // the preview is seen
+    if (to_screen) {  // the preview is seen
+      form->lower(flag::driven);
+      form->lower(flag::quiet);
+    }
     put_auto_spec_key(form, to_screen ? key::f2 : key::f3);
     form->await(flag::print_done, true, patience_ms);
     comes_to_rest(form);
@@ -169,5 +174,6 @@ bool run_print_program(const char* program, const std::vector<launch_field>& fie
   }
   const bool printed = form->has(flag::print_done);
   close_form(form);
+  for (const std::string& text : told.texts) show_alert(alert::plain, text.c_str());
   return printed;
 }

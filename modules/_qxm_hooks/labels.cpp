@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "arriving.h"
+#include "dataset/dataset.h"
 #include "driver.h"
 #include "get/common.h"
 #include "hooks.h"
@@ -35,6 +36,14 @@ std::vector<label_line> lines_of_format(const std::string& name) {
   for (std::size_t i = 0; i < texts.size(); ++i)
     lines.push_back({texts[i], i < sizes.size() ? sizes[i] : ""});
   return lines;
+}
+
+void list_formats(int prompt) {
+  const record_ptr all = formats();
+  const column names(all.get(), label_format::key), titles(all.get(), label_format::title);
+  for (int n = 1; n <= names.lines(); ++n)
+    droplist_add(n == 1 ? drop_list::first : drop_list::entry, (names[n] + "; - {" + titles[n] + "}").c_str(),
+                 prompt);
 }
 
 std::string destination_of_format(const std::string& name) {

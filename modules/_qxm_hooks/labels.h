@@ -14,6 +14,7 @@ struct label_line {
   std::string text, size;
 };
 std::vector<label_line> lines_of_format(const std::string& name);
+void list_formats(int prompt);                               // their names drop down from it
 std::string destination_of_format(const std::string& name);  // "P;ZEBRA"; "": as the station prints
 
 // Beside an item's part numbers stand marks: which of them is the format for its boxes, or for itself. There

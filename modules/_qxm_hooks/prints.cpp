@@ -131,7 +131,8 @@ void print_boxes(const labelled_document& d, const std::vector<label_line>& form
   if (!r) return void(show_alert(alert::plain, ("There is no document " + known["NUMBER"]).c_str()));
   const std::vector<mlDMA> boxes = boxes_in(r.get(), d);
   if (!number_boxes(address, d, static_cast<int>(boxes.size()))) return;
-  const record_ptr ship_to = get::read(T_NAME, occ_value(r.get(), d.ship_to, 1));
+  const mlDMA place = occ_value(r.get(), d.ship_to, 1);
+  const record_ptr ship_to = get::read(T_NAME, place ? place : find_name(known["CUSTOMER"]));
   known["SHIPTO"] = text_in(ship_to.get(), name::text::name);
   if (known["REF"].empty()) known["REF"] = text_in(r.get(), d.reference);
   known["BOXES"] = std::to_string(boxes.size());
@@ -168,6 +169,7 @@ int label_entry(int entry) {
   constexpr int lines_on_label = 24, most_copies = 999;
   if (entry == program_entry_number::screen_starts) {
     set_page_shape(lines_on_label, lines_on_label, 2000);
+    list_formats(labelled("LABEL"));
     labelled("KIND").put("P");
   }
   if (entry != program_entry_number::print) return 0;

@@ -73,15 +73,35 @@ static void note(std::uint32_t flags, const std::string& lines, answer_kind awai
 }
 
 static thread_local overheard_alerts* overhearing = nullptr;
+static std::vector<overheard_alerts*> overhearing_others;  // under script_lock
 
 overheard_alerts::overheard_alerts() : outer(std::exchange(overhearing, this)) {}
-overheard_alerts::~overheard_alerts() { overhearing = outer; }
+
+overheard_alerts::overheard_alerts(PWS* other) : screen(other) {
+  const lock_scope hold(script_lock);
+  overhearing_others.push_back(this);
+}
+
+overheard_alerts::~overheard_alerts() {
+  const lock_scope hold(script_lock);
+  if (screen)
+    std::erase(overhearing_others, this);
+  else
+    overhearing = outer;
+}
 
 // Messages may come before there is a task, so none is made for them here.
 static bool quiet(const char* text = nullptr) {
-  if (!own_trace.task || !own_trace.task.load()->has(flag::quiet)) return false;
-  if (overhearing && text && *text && !std::count(overhearing->texts.begin(), overhearing->texts.end(), text))
-    overhearing->texts.emplace_back(text);
+  const PWS* const task = own_trace.task;
+  if (!task || !task->has(flag::quiet)) return false;
+  if (!text || !*text) return true;
+  const auto hear = [text](overheard_alerts* l) {
+    if (!std::count(l->texts.begin(), l->texts.end(), text)) l->texts.emplace_back(text);
+  };
+  if (overhearing) hear(overhearing);
+  const lock_scope hold(script_lock);
+  for (overheard_alerts* l : overhearing_others)
+    if (l->screen == task) hear(l);
   return true;
 }
 
