@@ -315,7 +315,7 @@ message has become invoice 1001
             "Code 4711 for SUNRISE|#\n"
             "Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#\n"
             "Code 815 for SUNRISE|#\n"
-            "Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
+            "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
 struct nursery_books : invoices {
