@@ -91,6 +91,7 @@ int wage_code_field() {
     if (!code.line_code.empty()) at.line_code.put(code.line_code, line);
     if (!code.description.empty()) at.description.put(code.description, line);
     if (!code.letters.empty()) at.kind.put(code.letters, line);
+    complete_line(b, line);
   }
   take_over(b, line);
   compute_check(b);
@@ -160,11 +161,12 @@ static int centre_field() {
   return 0;
 }
 
-// What the lines leave of the wages goes to the first that wasn't typed by hand. Is there none, a new line gets
-// it, or, after a line was deleted, the first.
+// What the lines leave of the wages goes to the first that wasn't typed by hand. Is there none, a new line
+// gets it, or, after a line was deleted, the first. A stored check may pay what its wage lines came to
+// before.
 static void share_rest(const pay_block& b, int typed_line) {
   const field share = b.at.share, by_hand = b.at.by_hand;
-  amount left = check_on_screen(b).sums.gross;
+  amount left = b.at.gross.number() - b.at.ticket.number();
   for (int n = 1; n <= share.lines(); ++n) left -= share.number(n);
   int other = 1;
   while (other == typed_line || (other <= share.lines() && !by_hand.empty(other))) ++other;
@@ -219,13 +221,15 @@ int share_field() {
 
 // Lines that go ---------------------------------------------------------------------------------------------
 
-// After the line has gone.
 int follow_lines() {
   pay_block& b = pay_screen();
-  const int stale = std::exchange(b.is_stale, 0);
-  if (stale == 1) compute_check(b, typed::before_tax);
-  if (stale == 3) share_rest(b, 0);
-  if (stale >= 2) total_check(b);
+  switch (std::exchange(b.gone, gone_line::none)) {
+    case gone_line::none: break;
+    case gone_line::wages: compute_check(b); break;
+    case gone_line::before_tax: compute_check(b, typed::before_tax); break;
+    case gone_line::share: share_rest(b, 0); [[fallthrough]];
+    case gone_line::deduction: total_check(b); break;
+  }
   return 0;
 }
 
@@ -261,6 +265,9 @@ int line_deleted() {
   } else if (is_in(at.share) && at.share.lines() < 2) {  // the only one bears all wages
     task->reqevent = field_event::none;
   }
-  b.is_stale = is_in(at.share) ? 3 : is_in(at.hours) || is_in(at.before_tax) ? 1 : 2;
+  b.gone = is_in(at.share)        ? gone_line::share
+           : is_in(at.hours)      ? gone_line::wages
+           : is_in(at.before_tax) ? gone_line::before_tax
+                                  : gone_line::deduction;
   return task->reqevent == field_event::none ? follow_lines() : 0;
 }

@@ -32,6 +32,9 @@ struct tax_account_set {
   composite_account withheld, owed, cost;
 };
 
+// What follows when a line that is about to go has gone.
+enum class gone_line : std::uint8_t { none, wages, before_tax, deduction, share };
+
 struct pay_block : document_block {
   pay_fields at;
   refusal refused;  // an account
@@ -39,7 +42,7 @@ struct pay_block : document_block {
   mlDMA employee;
   tax_account_set accounts[payroll_taxes];  // no prompt shows them
   bool counts_in_month;
-  int is_stale;     // a line is about to go: then 1 compute, 2 add up, 3 share out its wages
+  gone_line gone;
   char fault[300];  // why the check can't be told
 };
 

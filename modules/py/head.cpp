@@ -28,7 +28,8 @@ std::string refused_employee(const py_block& b, const record_buffer* employee) {
 void put_cash_account(py_block& b, paycheck& check) {
   char text[100] = "";
   const int kind = pay_series(b);
-  if (get_module_setting(b.database, "py", "na", kind, get::global.station_code, text))
+  if (get_module_setting(b.database, "py", "na", kind, get::global.station_code, text) ||
+      get_module_setting(b.database, "cd", "cc", kind, get::global.station_code, text))
     defaccount(text, &check.cash);
   b.at.cash.put_account(check.cash);
 }
@@ -161,8 +162,9 @@ int series_number() {
     get_module_setting(db, "cd", wanted.shared_key, wanted.kind, nullptr, answer);
   const bool shared = wanted.kind == 1 && setting_is_on("SAM");
   if (!ask_text(message::proposal_selected, wanted.question, 0, 0, answer, nullptr, 16)) return 0;
-  put_module_setting(db, shared ? "cd" : "py", shared ? wanted.shared_key : wanted.key, wanted.kind, nullptr,
-                     answer);
+  // One of payroll's own would count before the shared one.
+  if (shared) put_module_setting(db, "cd", wanted.shared_key, wanted.kind, nullptr, answer);
+  put_module_setting(db, "py", wanted.key, wanted.kind, nullptr, shared ? "" : answer);
   py_screen().number_refresh_time = 0;
   refresh_number(py_screen());
   return 0;

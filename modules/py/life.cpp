@@ -114,7 +114,7 @@ void blanked(document_block& base) {
   b.refused = {};
   b.name_refused = b.was_asked = b.follows = b.terminates = b.reopens_ticket = false;
   b.counts_in_month = true;
-  b.is_stale = 0;
+  b.gone = gone_line::none;
   b.employee = b.filled_for = 0;
   *b.fault = 0;
   b.at.period_end.put(b.today_text);

@@ -29,7 +29,7 @@ std::string show_check(document_block& base) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, check.employee);
   b.refused = {};
   b.name_refused = b.was_asked = b.follows = false;
-  b.is_stale = 0;
+  b.gone = gone_line::none;
   *b.fault = 0;
   b.employee = b.filled_for = check.employee;
   b.counts_in_month = check.counts_in_month;

@@ -75,7 +75,7 @@ static void load_line(pybatch_block& b) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, image.employee);
   if (employee) check = check_in_image(image, (*b.list)[b.current].marks, b.rules, employee.get());
   if (b.refused.where != b.at.cash) b.refused = {};  // that one is of all lines
-  b.is_stale = 0;
+  b.gone = gone_line::none;
   b.counts_in_month = true;
   text_copy_max(b.fault, employee ? (*b.list)[b.current].fault.c_str() : "", sizeof b.fault - 1);
   put_head(b, check, employee.get());

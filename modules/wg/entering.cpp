@@ -359,7 +359,7 @@ int wage_code_field() {
     at.rate.put_amount(shown_rate(b.rules, code.rate), line);
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty()) at.description.put(code.description, line);
-  if (!code.letters.empty()) at.kind.put(code.letters, line);
+  if (!code.letters.empty()) at.kind.put(letters(flags_from_text(code.letters.c_str()) | who.exempt), line);
   follow(b, who, line);
   return 0;
 }

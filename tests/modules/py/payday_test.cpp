@@ -137,7 +137,90 @@ expect NP = 2,297.37
             "");
 }
 
-// Marco's check was Dana's: she gets her own pay, and his loan has nothing to do with her 401(k).
+// 5 % of a bonus would go into Dana's 401(k).
+TEST_F(payday, a_wage_line_that_is_taken_off_takes_its_deduction_along) {
+  EXPECT_EQ(company.play(june + R"(open PY
+enter DANA
+go UN:3
+enter | 1000.00 | 7
+click Taxes
+expect BT:1 = 172.50
+click Pay
+go UN:3
+press Ctrl+Delete
+click Taxes
+expect BT:1 = 122.50)"),
+            "");
+}
+
+// The check is in Marco's hands: what its hours come to now is another matter.
+TEST_F(payday, a_stored_check_pays_the_same_when_its_wages_go_to_other_accounts) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter MARCO
+press F10
+expect @ = Add:
+press F2
+go UN:1
+press Home Delete x9
+enter 90
+message Recompute
+answer N
+go GA:2
+enter 6030 | 500.00
+expect GP:1 = 1,220.00
+expect NP = 1,462.91
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::net), 146291);
+}
+
+TEST_F(payday, paychecks_can_share_the_numbers_and_the_account_of_other_checks) {
+  EXPECT_EQ(checked(company.play(june + R"(open SETTINGS
+go VALUE:25
+press Down x15
+expect KEYWORD:40 = SAM
+enter Y
+press F10
+open PY
+click Details
+click Checking account
+message Enter Checking G/L
+answer 1020
+click Checks
+message Enter Check No.
+answer 7700
+press F6
+enter MARCO
+expect NO = 7700
+expect NA = 1020
+press F10
+expect NO = 7701)")),
+            "");
+}
+
+// What counts as free of Social Security is in the totals of his year.
+TEST_F(payday, a_wage_code_leaves_a_line_free_of_what_its_employee_is_free_of) {
+  EXPECT_EQ(company.play(june + R"(open EMP
+enter MARCO
+click Taxes
+click NOFC
+click Wage codes
+go WAGECODE:1
+enter ILL | Sick pay
+go WAGEFLAGS:1
+enter 4
+press F10
+press F9
+open PY
+enter MARCO
+expect CD:1 = E
+go WC:1
+enter ILL
+expect CD:1 = 4E)"),
+            "");
+}
+
 // Two hours of overtime at 32.25 go to an account of their own; what was paid before goes to none.
 TEST_F(payday, an_account_bears_the_wage_line_beside_it) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
@@ -163,6 +246,7 @@ expect @ = Add:)")),
             "");
 }
 
+// Marco's check was Dana's: she gets her own pay, and his loan has nothing to do with her 401(k).
 TEST_F(payday, a_check_under_a_wrong_name_becomes_that_of_another_employee) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
 enter MARCO
