@@ -8,6 +8,8 @@
 #include "tables/ko.h"
 #include "tables/lot.h"
 #include "tables/nv.h"
+#include "tables/process.h"
+#include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 
@@ -204,7 +206,6 @@ target named_target(const PWS* task) {
 
 // `asked` is the argument text.
 const char* screen_of(const record_ptr& r, const std::string& asked) {
-  constexpr int contract_codes = 78, process_codes = 69;  // of the seed family
   constexpr struct {
     table_slot table;
     const char* screen;
@@ -224,13 +225,16 @@ const char* screen_of(const record_ptr& r, const std::string& asked) {
   };
   if (is_in(r, T_NAME)) return asked == "AR" ? "AR" : asked == "AP" ? "AP" : asked == "EMP" ? "Emp" : "Name";
   if (is_in(r, T_BQ))
-    return asked == "GROWERCONTRACT" || has_code(contract_codes, "5") ? "GROWERCONTRACT" : "BQ";
+    return asked == "GROWERCONTRACT" || has_code(seed_purchase_order::text::status, "5") ? "GROWERCONTRACT" : "BQ";
   if (is_in(r, T_VB)) return is_memo(r) ? "APMemo" : "VB";
   if (is_in(r, T_INVOICE)) return is_memo(r) ? "ARMemo" : "NV";
   if (is_in(r, T_ORDER)) return order_screen(r);
   if (is_in(r, T_JN)) return entry_screen(r);
-  if (is_in(r, T_PROCESS))
-    return has_code(process_codes, "0,B") ? "Blend" : has_code(process_codes, "CMP") ? "Compose" : "Process";
+  if (is_in(r, T_PROCESS)) {
+    if (has_code(process::text::types, "0,B")) return "Blend";
+    if (fixed_int(r.get(), process::fixed::flags) & process::flags::receiver) return "Receiver";
+    return has_code(process::text::types, "CMP") ? "Compose" : "Process";
+  }
   for (const auto& p : plain)
     if (is_in(r, p.table)) return p.screen;
   return "";

@@ -126,11 +126,13 @@ void copied(document_block& b) {
 }
 
 const char* refuses(const document_block& b, const record_buffer* order, bool) {
-  const order_block& m = order_of(b);
+  return refuses_buyer(order_of(b), order, value::buyer);
+}
+
+const char* other_screen_of(const document_block& b, const record_buffer* order) {
   const bool is_contract = flags_from_text(occ_text(order, text::status, 1)) & status::contract;
-  if (is_contract != m.is_contract)
-    return is_contract ? "This is a contract with growers: it has a screen of its own." : "This is no contract.";
-  return refuses_buyer(m, order, value::buyer);
+  if (is_contract == order_of(b).is_contract) return nullptr;
+  return is_contract ? "GROWERCONTRACT" : "BQ";
 }
 
 constexpr document seed_purchase_order_document{
@@ -161,6 +163,7 @@ constexpr document seed_purchase_order_document{
     .check = check_order,
     .row = order_row,
     .refuses = refuses,
+    .shown_on = other_screen_of,
     .totals = add_up_order,
     .copied = copied,
     .prepare = may_remove,

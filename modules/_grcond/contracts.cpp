@@ -163,6 +163,12 @@ void put_contract_of_lot(const sheet_block& m, int line) {
     put_zone_charge(m, contract.get());
 }
 
+// Loads of a day go onto one receiver: those that wait under the contract are offered before a new one begins.
+static bool continues_receiver(sheet_block& m, const record_buffer* contract) {
+  return m.screen->mode == receiving && !m.doc_address &&
+         continue_receiver(m, pick_receiver(m, head_of(contract)->address, false));
+}
+
 int contract_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
@@ -174,6 +180,7 @@ int contract_field() {
                       : typed.empty() ? 0
                                       : get::find_exact(T_BQ, seed_purchase_order::index::number, typed);
   const record_ptr contract = contract_record(m, found);
+  if (contract && continues_receiver(m, contract.get())) return 0;
   if (contract) {
     take_contract(m, contract.get(), line);
     redisplay();
@@ -188,8 +195,8 @@ int contract_field() {
 
 // Receivers -------------------------------------------------------------------------------------------------
 
-mlDMA pick_receiver(const sheet_block& m) {
-  const mlDMA grower = m.at.name.link(), contract = m.at.contract.link();
+mlDMA pick_receiver(const sheet_block& m, mlDMA contract, bool tells_none) {
+  const mlDMA grower = m.at.name.link();
   get::row_list list("Receivers", "",
                      {{"Date", 70}, {"Receiver", 100}, {"Name", 250}, {"Lot", 150}, {"Variety", 200}});
   std::set<mlDMA> met;
@@ -219,6 +226,12 @@ mlDMA pick_receiver(const sheet_block& m) {
               text_in(variety.get(), variety::text::variety_name) + " " +
                   text_in(variety.get(), variety::text::specie)});
   }
-  if (!list.count()) show_alert(alert::in_passing, "No open receivers");
+  if (!list.count() && tells_none) show_alert(alert::in_passing, "No open receivers");
   return list.count() ? list.choose() : 0;
+}
+
+bool continue_receiver(sheet_block& m, mlDMA receiver) {
+  if (!receiver || !show_found(m, receiver)) return false;
+  m.to.item.go(m.to.lines() + 1);
+  return true;
 }

@@ -110,7 +110,9 @@ void put_charge_accounts(const sheet_block&);
 
 // contracts.cpp
 int contract_field();
-mlDMA pick_receiver(const sheet_block&);                 // one that still waits to be processed; 0: none
+// One that still waits to be processed, under the contract or, without one, any of them. 0: none.
+mlDMA pick_receiver(const sheet_block&, mlDMA contract, bool tells_none);
+bool continue_receiver(sheet_block&, mlDMA receiver);    // with the next load. False: it isn't on the screen
 void put_contract_of_lot(const sheet_block&, int line);  // under which the growers have delivered it
 void put_zone_charge(const sheet_block&, const record_buffer* contract);
 amount grower_price(const record_buffer* contract, int line);  // per unit of its line

@@ -122,12 +122,9 @@ int number_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned()) return 0;
   if (star_typed()) {
-    const mlDMA receiver = m.screen->mode == receiving ? pick_receiver(m) : 0;
     if (m.screen->mode != receiving)
       browse_documents(m, browse::list);
-    else if (receiver && show_found(m, receiver))
-      m.to.item.go(m.to.lines() + 1);
-    else
+    else if (!continue_receiver(m, pick_receiver(m, m.at.contract.link(), true)))
       take_star_back();
     return 0;
   }

@@ -35,6 +35,21 @@ TEST_F(florist, has_a_day_whose_figures_were_worked_out_beforehand) {
   EXPECT_FALSE(posted.contains("1050"));  // the card has got its money back
 }
 
+// 4.8 roses at 4.90, 4.8 carnations at 3.00, 7.2 ruscus at 2.00, sleeves at 0.08 and food at 0.03.
+TEST_F(florist, builds_bouquets_of_what_is_in_stock) {
+  EXPECT_EQ(company.play("open BUILDINV\nenter ROSE-RED | 5\npress F10\nmessage isn't made of others\nanswer\n"
+                         "go ITEM\npress Ctrl+A\nenter SUNRISE\ngo COUNT\npress Ctrl+A\nenter 24\npress F10\n"
+                         "expect COUNT empty\n"),
+            "");
+  EXPECT_EQ(stock(), (figures{{"SUNRISE", 24'0000},
+                              {"ROSE-YEL", -4'8000},
+                              {"CARN-WHT", -4'8000},
+                              {"RUSCUS", -7'2000},
+                              {"SLEEVE", -24'0000},
+                              {"FOOD", -24'0000}}));
+  EXPECT_EQ(accounts(), (figures{{"1200", -52'32}, {"1210", 54'96}, {"1220", -2'64}}));
+}
+
 TEST_F(florist, numbers_lines_by_the_box_above_them) {
   EXPECT_EQ(company.play(R"(open NV
 enter GROVE

@@ -65,6 +65,26 @@ TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_bac
   EXPECT_EQ(company.check(), "");
 }
 
+// The second load of the day goes onto the receiver of the first; whoever closes the list begins a new one.
+TEST_F(seed_plant, offers_the_receivers_that_wait_under_a_contract) {
+  EXPECT_EQ(
+      company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+                   "press F10\nexpect NM empty\npress F9\n"
+                   "open RECEIVER\nenter 3001 | WHT88.W3\nmessage add it now\nanswer Y\nenter 10000 | 4000\n"
+                   "press F10\nexpect GC empty\nenter 3001\npress Enter\nexpect PN = R701\nexpect at IT:2\n"
+                   "type +\nexpect at GW:2\nenter 12000 | 4000\npress F10\nexpect GC empty\n"
+                   "enter 3001\npress Esc\nexpect PN = R702\nexpect NA = HOLM\ngo GC\npress F1\n"
+                   "expect screen GROWERCONTRACT\nclick Details\ngo VB:1\npress F1\n"
+                   "expect screen RECEIVER\nexpect PN = R701\npress F9\npress F9\ngo PN\ntype *\npress Enter\nmessage Abandon\nanswer Y\n"
+                   "expect PN = R701\nexpect TC = 14000\npress F9\n" +
+                   lot_is("WHT88.W3", "14000.0000", "") +
+                   // Its open lines on a processing sheet
+                   "open PROCESS\nenter 6\nclick Accounts\ngo GC:1\ntype *\npress Enter\nexpect IT:1 = WHT88\n"
+                   "expect QT:1 = 766.6667\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 6000 pounds go to a variety that the contract lacks: the user is asked. Voided, the contract waits for all
 // again.
 TEST_F(seed_plant, takes_another_variety_of_the_specie_from_a_contract_when_told) {

@@ -178,6 +178,16 @@ TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of
   EXPECT_FALSE(is_blended("PLOT1.W1"));
 }
 
+TEST_F(blender, offers_templates_bills_and_what_there_is_of_a_component) {
+  const std::string finished = "enter ALF301 | 60 | CLV12 | 40\ngo IT:1\nenter PLOT1\n" + filed;
+  EXPECT_EQ(company.play("pass Blend Name\nopen BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\ngo IF:1\n" + finished +
+                         "go FL\nenter B\ngo NA\nenter RUSK\ngo IF:1\n" + finished +
+                         "go BN\ntype *\npress Enter\nexpect BN = DEER\nexpect IF:2 = CLV12\npress F6\n"
+                         "go BM\ntype *\npress Enter\nexpect BM = B802\nexpect NA = RUSK\nexpect QF:2 = 40\n"
+                         "go IF:1\npress F5\nmessage Available 61,250.0000 Lb\n"),
+            "");
+}
+
 // Half and half, and a blend has taken alfalfa alone off the bill.
 TEST_F(blender, begins_with_the_shares_of_what_is_left_on_a_bill) {
   EXPECT_EQ(company.play("pass Blend Name\npass add it now | Y\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"

@@ -91,6 +91,25 @@ TEST_F(seed_buyer, finds_the_order_for_a_line_that_was_typed_before_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Two lines of different orders are marked. F1 and F5 show what stands behind a line.
+TEST_F(seed_buyer, picks_what_has_come_from_the_vendors_open_orders) {
+  const std::string order = "open BQ\nenter BASIN | 1000 | ALF301 | 500 | CLV12\n" + filed +
+                            "enter BASIN | 77 | BRM40\n" + filed + "press F9\n";
+  EXPECT_EQ(
+      company.play(order +
+                       "open VB\nenter COATWELL\nmessage Hold for\nanswer Y\nclick Receiving\ngo BQ:1\n"
+                       "type *\nmessage Vendor has no open orders\nanswer\npress F6\n"
+                       "enter BASIN | X-1\nclick Receiving\ngo BQ:1\ntype *\npress Space Down Down Space Enter\n"
+                       "expect IN:1 = ALF301\nexpect QR:2 = 77\nexpect at BQ:3\ngo BQ:2\npress F1\n"
+                       "expect screen BQ\nexpect IN:1 = BRM40\npress F9\ngo IN:2\nenter BRM40.B7\ngo IN:2\n"
+                       "press F5\nmessage On hand 15,300.0000 Lb\npress Esc\ngo IN:2\npress F1\n"
+                       "expect screen LOT\nexpect CODE = B7\npress F9\ngo IN:1\nenter ALF301.A26\n" +
+                       filed + "press F9\n" + order_awaits("1", "0") + order_awaits("2", "500"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_deleted) {
   const std::string rate = "open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n",
                     retyped =
