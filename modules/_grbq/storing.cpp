@@ -4,6 +4,7 @@
 #include "modules/document/finding.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
+#include "seedstock/receipts.h"
 #include "tables/name.h"
 #include "tables/process.h"
 #include "tables/seed_purchase.h"
@@ -38,17 +39,6 @@ bool shares_add_up(const order_block& m) {
 }
 
 // Status ----------------------------------------------------------------------------------------------------
-
-bool has_come_whole(const record_buffer* order) {
-  int lines = 0;
-  for (int line = occ_count_values(order, value::variety); line; --line) {
-    if (!occ_value(order, value::variety, line)) continue;
-    const std::string open = text_in(order, text::open, line);
-    if (open.empty() || quantity_of(open.c_str()) > 0) return false;
-    ++lines;
-  }
-  return lines > 0;
-}
 
 // Whoever orders more of what had come whole opens the order again, and who takes the rest off closes it.
 std::uint32_t status_of(const filing& f) {

@@ -164,7 +164,7 @@ void propose_write_down(const sheet_block& m, int line) {
 
 // Composed packets ------------------------------------------------------------------------------------------
 
-// What the packet held the last time.
+// What one packet held when it was first composed.
 void fill_composition(sheet_block& m) {
   const mlDMA packet = m.to.item.link();
   if (m.from.lines() || !packet) return;
@@ -180,10 +180,16 @@ void fill_composition(sheet_block& m) {
     m.from.put_cost(cost_of_goods(m.from, n), n);
     put_accounts(m, m.from, n);
   }
+  if (last && m.to.quantity.empty()) put_units(m.to.quantity, quantity_one);
 }
 
-// Each component of a packet follows how many are made.
-void scale_component(const sheet_block& m, int line) {
+// Each component of a packet follows how many are made. One that has a quantity for `made_before` keeps its part.
+void scale_component(const sheet_block& m, int line, amount made_before = 0) {
+  const amount own = m.from.quantity.quantity(line);
+  if (own && made_before) {
+    put_units(m.from.quantity, rounded_product(own, m.to.quantity.quantity(), made_before), line);
+    return m.from.extend(line);
+  }
   double quantity = m.to.in_units(1);
   const seed_goods component(m.from.item.link(line), m.database);
   const bool is_counted = component.has_class("NSD");  // one for each packet, whatever that weighs
@@ -358,26 +364,16 @@ int package_field() {
 namespace {
 
 void scale_components(const sheet_block& m) {
-  for (int n = 1; n <= m.from.lines(); ++n) scale_component(m, n);
+  const amount before = quantity_of(current_pws()->before_text);
+  for (int n = 1; n <= m.from.lines(); ++n) scale_component(m, n, before);
 }
 
-// Part of a component comes from another lot: the rest gets a line of its own.
+// Part of a component comes from another lot, which has its own cost.
 void split_component(const sheet_block& m, int line) {
   const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
   if (now >= before || !m.from.item.link(line)) return;
-  const sheet_fields& f = m.from;
-  for (int n = f.lines(); n > line; --n) {
-    put_goods(f, f.item.link(n), f.lot().link(n), n + 1);
-    for (const field column : {f.quantity, f.cost, f.unit, f.package, f.location, f.classes, f.worth})
-      column.put(column.text(n), n + 1);
-    for (const field account : {f.account, f.offset}) account.put_account(account.account(n), n + 1);
-  }
-  put_goods(f, f.item.link(line), 0, line + 1);
-  put_units(f.quantity, before - now, line + 1);
-  for (const field column : {f.unit, f.package, f.location}) column.put(column.text(line), line + 1);
-  for (const field account : {f.account, f.offset}) account.put_account(account.account(line), line + 1);
-  for (const field column : {f.cost, f.worth, f.classes}) column.put("", line + 1);
-  redisplay();
+  split_off(m.from, line, before - now);
+  for (const field column : {m.from.cost, m.from.worth, m.from.classes}) column.put("", line + 1);
 }
 
 void moved_cost_typed(const sheet_block& m, int line) {

@@ -209,9 +209,10 @@ bool charge_growers(const sheet_posting& p, const filing& f) {
 
 // Packets ---------------------------------------------------------------------------------------------------
 
-// What a packet is made of is offered the next time.
+// What one packet is made of is offered the next time.
 bool keep_composition(const sheet_posting& p) {
   const mlDMA packet = occ_value(p.now, value::to_variety, 1);
+  const amount made = number_in(p.now, text::to_quantity);
   index_cursor by_packet(p.db, xref::table, xref::index::composed);
   if (!packet || by_packet.is(packet).is("COMPOSE").first()) return true;
   record_ptr r(rcalc(p.db, get_global_record()->tables[T_XREF][p.db].number));
@@ -224,7 +225,8 @@ bool keep_composition(const sheet_posting& p) {
     occ_put_value(r.get(), xref::value::component, ++line, l.variety);
     occ_put_text2(r.get(), xref::text::unit, line, l.unit.c_str());
     occ_put_text2(r.get(), xref::text::package, line, l.place.c_str());
-    occ_put_text2(r.get(), xref::text::quantity, line, quantity_text(l.quantity).c_str());
+    const amount of_one = made ? rounded_product(l.quantity, quantity_one, made) : l.quantity;
+    occ_put_text2(r.get(), xref::text::quantity, line, quantity_text(of_one).c_str());
   }
   return rcwrtd(p.db, r);
 }
@@ -244,11 +246,6 @@ bool describe_lot(const sheet_posting& p) {
   return rcwrtd(p.db, r);
 }
 
-const record_buffer* standing(const filing& f) {
-  const bool is_voided = fixed_int(f.old_record.get(), process::fixed::flags) & is::voided;
-  return is_voided ? nullptr : f.old_record.get();
-}
-
 }
 
 bool store_sheet(filing& f) {
@@ -258,7 +255,7 @@ bool store_sheet(filing& f) {
   const sheet_posting p{
       .db = m.database,
       .address = f.address,
-      .stored = standing(f),
+      .stored = standing_version(f),
       .now = f.record.get(),
       .entry = f.entry.get(),
       .journal = f.journal.release(),
@@ -270,5 +267,5 @@ bool store_sheet(filing& f) {
 }
 
 bool unpost_stored(filing& f, undo why) {
-  return why == undo::refile || unpost_sheet(f.notes.database, f.address, standing(f));
+  return why == undo::refile || unpost_sheet(f.notes.database, f.address, standing_version(f));
 }

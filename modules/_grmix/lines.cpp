@@ -31,10 +31,7 @@ bool splits_line(const blend_block& m, int line) {
   if (!m.from.quantity.is_current() || now >= before || !m.from.item.link(line)) return false;
   constexpr int row = 6, column = 20;
   if (!ask_yes_no(message::plain, "Split this line", row, column)) return false;
-  DupCoupledLine(cursor_scope(m.from.item).task, line);
-  put_goods(m.from, m.from.item.link(line), 0, line + 1);
-  put_units(m.from.quantity, before - now, line + 1);
-  redisplay();
+  split_off(m.from, line, before - now);
   return true;
 }
 

@@ -67,11 +67,6 @@ void store_flags_of(const blend_block& m, const filing& f) {
   put_fixed_int(f.record.get(), process::fixed::flags, flags);
 }
 
-const record_buffer* standing(const filing& f) {
-  const bool is_voided = fixed_int(f.old_record.get(), process::fixed::flags) & is::voided;
-  return is_voided ? nullptr : f.old_record.get();
-}
-
 }
 
 bool store_blend(filing& f) {
@@ -89,7 +84,7 @@ bool store_blend(filing& f) {
   store_flags_of(m, f);
   const sheet_posting p{.db = m.database,
                         .address = f.address,
-                        .stored = standing(f),
+                        .stored = standing_version(f),
                         .now = sheet,
                         .entry = f.entry.get(),
                         .journal = f.journal.release(),
@@ -102,7 +97,7 @@ bool store_blend(filing& f) {
 
 bool unpost_blend(filing& f, undo why) {
   const int db = f.notes.database;
-  const record_buffer* const stored = standing(f);
+  const record_buffer* const stored = standing_version(f);
   return why == undo::refile ||
          (unpost_sheet(db, f.address, stored) && match_bill(db, stored, nullptr) &&
           (!stored || forget_tests(db, stored, why == undo::void_it ? f.record.get() : nullptr)));

@@ -344,6 +344,11 @@ bool fill_entry(const working& w) {
 
 }
 
+const record_buffer* standing_version(const filing& f) {
+  const bool is_voided = fixed_int(f.old_record.get(), process::fixed::flags) & process::flags::voided;
+  return is_voided ? nullptr : f.old_record.get();
+}
+
 mlDMA post_on_entry(const sheet_posting& p, journal_entry& journal, mlDMA name, std::uint16_t day,
                     record_buffer* previous) {
   return post_entry(p.db, head_of(p.entry)->address, journal,

@@ -27,6 +27,13 @@ void drop_empty_lines(const sheet_fields& at) {
     if (!at.item.link(n)) DeleteCoupledLine(list.task, n);
 }
 
+void split_off(const sheet_fields& at, int line, amount part) {
+  DupCoupledLine(cursor_scope(at.item).task, line);
+  put_goods(at, at.item.link(line), 0, line + 1);
+  put_units(at.quantity, part, line + 1);
+  redisplay();
+}
+
 void put_goods(const sheet_fields& at, mlDMA variety, mlDMA lot, int line) {
   const seed_goods goods(lot ? lot : variety, current_database());
   const record_ptr named = get::read(T_ITEM, variety);

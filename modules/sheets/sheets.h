@@ -74,6 +74,7 @@ bool is_in_class(const record_buffer* sheet, const sheet_line&, const char* code
 // Whether the sheet has changed stock and accounts. The others (unfinished, templates, bills of materials)
 // only stand in the lists of their lots and varieties, where figures of open documents find them.
 bool is_in_books(const record_buffer* sheet);  // null: no
+const record_buffer* standing_version(const filing&);  // the stored one; null when that is voided
 
 // The screen ------------------------------------------------------------------------------------------------
 
@@ -111,6 +112,8 @@ void show_sheet_side(const sheet_fields&, const record_buffer* sheet,
                      sheet_side);  // also item and description
 
 void drop_empty_lines(const sheet_fields&);  // those without a variety, with all that stands in them
+// Part of the line is to come from another lot: it gets a line of its own below.
+void split_off(const sheet_fields&, int line, amount part);
 
 // What a line gets from its variety and lot
 void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);

@@ -15,15 +15,7 @@
 using text = seed_purchase_order::text;
 using value = seed_purchase_order::value;
 
-namespace {
-
-struct named_order {
-  record_ptr before, now;
-  bool was_whole = false;
-  bool is_named = false;  // by the new version
-};
-
-bool is_whole(const record_buffer* order) {
+bool has_come_whole(const record_buffer* order) {
   int lines = 0;
   for (int n = occ_count_values(order, value::variety); n; --n) {
     if (!occ_value(order, value::variety, n)) continue;
@@ -33,6 +25,14 @@ bool is_whole(const record_buffer* order) {
   }
   return lines > 0;
 }
+
+namespace {
+
+struct named_order {
+  record_ptr before, now;
+  bool was_whole = false;
+  bool is_named = false;  // by the new version
+};
 
 int line_numbered(const record_buffer* order, int number) {
   for (int n = occ_count(order, text::line_number); n; --n)
@@ -79,7 +79,7 @@ struct receiving {
   void tell(const receipt_line&, const record_buffer* order, bool is_found) const;
   void run(const std::vector<receipt_line>& stored, std::vector<receipt_line>& now);
   bool leaves_closed_rest(const named_order& o) const {
-    return !o.was_whole && !is_whole(o.now.get()) &&
+    return !o.was_whole && !has_come_whole(o.now.get()) &&
            list_shares_item(occ_text(o.now.get(), text::status, 1), "1");
   }
   void settle_status(const named_order&) const;
@@ -93,7 +93,7 @@ named_order& receiving::order(mlDMA address) {
   const int table = get_global_record()->tables[T_BQ][head.db].number;
   o.before.reset(rcredf(head.db, address, table));
   if (o.before) o.now.reset((is_trial ? rcredf : rcredlf)(head.db, address, table));
-  o.was_whole = o.now && is_whole(o.now.get());
+  o.was_whole = o.now && has_come_whole(o.now.get());
   return o;
 }
 
@@ -220,7 +220,7 @@ void receiving::settle_status(const named_order& o) const {
   std::string status = text_in(r, text::status);
   status.resize(status.size() + 5);
   const int room = static_cast<int>(status.size()) - 1;
-  if (is_whole(r)) {
+  if (has_come_whole(r)) {
     if (!head.is_credit && !list_shares_item(status.c_str(), "7")) list_add_item(status.data(), room, "1");
   } else if (o.was_whole) {
     list_remove_items(status.data(), "1");

@@ -196,6 +196,85 @@ TEST_F(seed_plant, makes_a_lot_like_the_one_that_went_in) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 1250 pounds for 50 packets: 250 of them are to come from another lot. What one packet holds is offered again.
+TEST_F(seed_plant, composes_packets_of_what_was_in_the_first) {
+  EXPECT_EQ(company.play(R"(pass add it now | Y
+open COMPOSE
+enter PLOT1.KIT
+go QT:1
+enter 50
+go IF:1
+enter PLOT1.P1
+go IF:2
+enter INOC4.2026
+go QF:1
+enter 1000
+expect IF:2 = PLOT1
+expect QF:2 = 250
+expect AF:2 empty
+expect at IF:2
+enter PLOT1.P1
+expect AT:1 = 34.7500
+go QT:1
+enter 60
+expect QF:1 = 1200
+expect QF:2 = 300
+expect QF:3 = 60
+click Work
+go SW
+enter 30
+message Sample weight is too high
+answer
+go STM:1
+enter 800 | 1000 | 30
+expect ELT:1 = 1.50
+expect PM = 40.0000
+press F10
+expect DE empty
+go IT:1
+enter PLOT1.KIT
+expect QT:1 = 1
+expect QF:1 = 20
+enter 10
+expect QF:2 = 50
+expect QF:3 = 10)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Two weights tell the third. 90 % are left; or 10 % are lost.
+TEST_F(seed_plant, finds_what_is_missing_of_a_loads_weights) {
+  EXPECT_EQ(company.play(R"(pass add it now | Y
+open RECEIVER
+go IT:1
+enter WHT88.W3 | 10000
+go NW:1
+enter 6000
+expect TW:1 = 4000
+go NW:2
+enter 5000
+expect GW:2 = 5000
+go TW:2
+enter 1000
+expect NW:2 = 4000
+go PE
+enter 90
+expect QT:1 = 5400
+expect TC = 9000
+go FL
+enter F
+go CP
+enter 10
+expect TC = 9000
+press F10
+expect GW:1 empty
+go PN
+enter R701
+expect CP = 10.0000
+expect TC = 9000)"),
+            "");
+}
+
 TEST_F(seed_plant, repeats_the_lot_above_for_another_package) {
   EXPECT_EQ(company.play("open PROCESS\ngo IT:1\nenter ALF301.A26 | 100\nexpect at IT:2\ntype +\n"
                          "expect IT:2 = ALF301.A26"),

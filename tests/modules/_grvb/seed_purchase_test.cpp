@@ -110,6 +110,96 @@ TEST_F(seed_buyer, picks_what_has_come_from_the_vendors_open_orders) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The due date follows the day from which the terms count: 60 days.
+TEST_F(seed_buyer, tells_when_it_is_due_and_for_whom_it_was_bought) {
+  EXPECT_EQ(company.play(R"(pass this season
+pass Customer has Prebuy
+open NV
+enter RUSK
+go QO:1
+enter 10 | CLV12.C3
+press F10
+expect NA empty
+press F9
+open VB
+enter BASIN | T-1 | 100 | CLV12.C3
+go DT
+enter 01152027
+expect DD = 03162027
+go DD
+enter 03312027
+message Consider adjusting
+answer
+click Receiving
+go NV:1
+enter 1001
+expect NV:1 = 1001, Rusk Farms
+click Details
+go BD
+enter 02012027
+expect DD = 04022027
+click Invoice
+go UP:1
+enter 0
+expect at AM:1
+enter 200.00
+expect UP:1 = 2.0000
+go FA
+enter 15.00
+expect at FC
+press Alt+F10
+message Copy this record
+answer Y
+expect NV:1 empty
+expect VI empty
+press F10
+expect NM empty
+press Shift+F3
+press Enter
+expect VB = 6001
+expect WG = 215.00
+click Receiving
+expect NV:1 = 1001, Rusk Farms
+press F9
+open LOT
+enter CLV12.C3
+press F7
+expect screen LOTCOST
+expect WORTH:2 = 185.00)",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, asks_before_it_takes_the_order_of_another_vendor_or_one_on_hold) {
+  EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160] | ALFALFA | 3.0\npress F10\nexpect menu\n"
+                         "open BQ\nenter BASIN | 1000 | ALF301\n" +
+                             filed + "enter COATWELL | 50 | INOC4\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | H-1\nclick Receiving\ngo BQ:1\nenter 3002\n"
+                             "message Contract belongs to Coatwell Seed Treatments\nanswer Y\n"
+                             "message Vendor has a hold on all activity\nanswer Y\nexpect NM = BASIN\n"
+                             "expect IN:1 = INOC4\ngo BQ:2\nenter 3001\nmessage Calculate commission tax\n"
+                             "answer 2\nexpect DS:3 = ALFALFA commission tax @ 3.0%\nexpect WG = 2280.50\n",
+                         "IRIS"),
+            "");
+}
+
+// 100 pounds for 250.00; by the bag of 50 pounds they would be 100 bags. Voided, nothing is expected any more.
+TEST_F(seed_buyer, orders_at_a_cost_worked_out_from_the_amount) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 100 | CLV12\ngo XC:1\nenter 250.00\nexpect UC:1 = 2.5000\n"
+                         "go QO:2\nenter 2\ngo DS:2\nenter Pallets\ngo XC:2\nenter 30.00\nexpect GT = 280.00\n"
+                         "go UM:1\nenter U\nexpect UC:1 = 125.0000\nexpect GT = 12530.00\n" +
+                             filed +
+                             "press Shift+F3\npress Enter\nexpect BQ = 3001\npress Alt+F10\nmessage Copy\n"
+                             "answer Y\nexpect BQ = 3002\n" +
+                             filed + "go BQ\nenter 3001\n" + undone("V") +
+                             "press F9\nopen VB\nenter BASIN | V-1\ngo IN:1\nenter CLV12.C3\ngo IN:1\npress F5\n"
+                             "message Expected 5,000.0000 Lb\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_deleted) {
   const std::string rate = "open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n",
                     retyped =
