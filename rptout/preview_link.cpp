@@ -56,6 +56,7 @@ bool rerun(report_area& area) {
   const std::int32_t pages = area.spooled_pages, lines = area.total_lines;
   report_run* const run = std::exchange(area.run, nullptr);
   area.rerun = true;
+  current_pws()->pressed_keys = 0;  // while the preview was open
   call_export("rptout", "rpt_setup_pf", "X");
   if (!area.abort) {
     ini_report();

@@ -238,7 +238,6 @@ report_run& begin_report(report_area& area) {
   area.report_started = true;
   area.long_line_warned = area.page_ready = area.page_heading_done = area.page_footer_done = false;
   area.page_no = area.spooled_pages = area.total_lines = 0;
-  task->pressed_keys = 0;
   area.run = new report_run{.task = task, .pages = std::make_shared<spool>(), .looked = clock_ms()};
   return *area.run;
 }

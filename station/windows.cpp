@@ -95,7 +95,9 @@ void note_pressed(PWS* task, const user_input& i) {
     if (n.code == i.code) task->pressed_keys |= n.bit;
 }
 
+// A task that sees the mark of a key finds that key in its queue as well, and takes it out.
 void queue_input(PWS* task, const user_input& i) {
+  const lock_scope hold(task->key_lock);
   note_pressed(task, i);
   if (i.code >= ' ' && i.code < 128) task->typed_char = i.code;
   const queued_key k{i.code, i.shift, static_cast<std::int16_t>(i.x), static_cast<std::int16_t>(i.y)};

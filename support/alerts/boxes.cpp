@@ -265,6 +265,7 @@ queued_key next_key(PWS* task) {
   const dc_yield rest(task->dc_lock);
   const flag_scope asks(task, flag::question_waits);
   queued_key k;
+  reset_event(task->key_event);  // of keys long taken: the task would seem to wait, and look once more
   while (!is_there(task, &k)) {
     if (global.shutdown_state == 3 || task->has(flag::closed)) return {key::esc};
     if (follow_resize(task)) return {key::refresh};

@@ -342,17 +342,18 @@ TEST_F(reports, a_cancelled_report_leaves_nothing_and_spares_the_file_before) {
   std::ofstream(folder.file("kept.txt")) << "earlier";
   for (const std::string& to :
        names{"A", "F;" + folder.file("kept.txt"), "X;" + folder.file("a"), "W;" + folder.file("a")})
-    run([&](report_area& area) {
-      begin(area, to);
-      print_customers(200);
-      current_pws()->pressed_keys |= pressed_key::esc;
-      print_customers(INT32_MAX);
-      rm_rprint(print_kind::report_end);
-      EXPECT_EQ(area.abort, report_abort::cancelled);
-      EXPECT_EQ(area.report_status, 0);
-      EXPECT_EQ(files_in(folder.path), names{"kept.txt"}) << to;
-      EXPECT_EQ(handed_over, names{});
-    });
+    for (const int printed : {0, 200})
+      run([&](report_area& area) {
+        begin(area, to);
+        print_customers(printed);
+        current_pws()->pressed_keys |= pressed_key::esc;
+        print_customers(INT32_MAX);
+        rm_rprint(print_kind::report_end);
+        EXPECT_EQ(area.abort, report_abort::cancelled);
+        EXPECT_EQ(area.report_status, 0);
+        EXPECT_EQ(files_in(folder.path), names{"kept.txt"}) << to;
+        EXPECT_EQ(handed_over, names{});
+      });
   EXPECT_EQ(contents(folder.file("kept.txt")), "earlier");
 }
 
