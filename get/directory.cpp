@@ -64,12 +64,11 @@ void world_inventory_dir() {
   if (!text.empty()) item_pick_list({item_look_up::mark_only}, text);
 }
 
-void make_dir_record(void* caller, const char* request, int mode) {
+void make_dir_record(const char* request, int mode) {
   constexpr int build_now = 1;
   PWS* task = current_pws();
   if (!task->task_database) select_database(company_slot);
   const flag_scope outside(task, flag::directory_mode);
-  task->directory_caller = caller;
   if (mode == build_now) item_pick_list({}, request);
   task->pick_list.flags |= pick_flag::served_outside;
   signal_event(task->directory_event);
@@ -80,7 +79,7 @@ std::string answer_directory_request(const char* request) {
   if (!*global.user_name) return "";
   PWS* task = current_pws();
   task->raise(flag::directory_reply);
-  make_dir_record(global.conduit_handle, request, 1);
+  make_dir_record(request, 1);
   const record_ptr r(rctmp());
   if (!r) return "";
   for (int column = 0; column < task->pick_list.column_count; ++column) {

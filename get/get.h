@@ -170,7 +170,7 @@ void AdjustJob();  // does nothing
 void world_inventory_dir();  // of the text in the field behind the current one
 // Mode 1 fills the task's pick_list with the items that hold the words: "$,RED,!BLUE". Then directory_event
 // is signalled.
-void make_dir_record(void* caller, const char* request, int mode);
+void make_dir_record(const char* request, int mode);
 std::string answer_directory_request(const char* request);  // for the conduit: the rows as a record image
 
 void ini_G_get();

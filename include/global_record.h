@@ -22,38 +22,6 @@ struct brush;
 struct font;
 struct picture;
 
-// Libraries and the main program, for `instances`.
-enum library_number {
-  LIB_MAIN,
-  LIB_RECORD,
-  LIB_SCREEN,
-  LIB_KEYIN,
-  LIB_GET,
-  LIB_PRINTERS,
-  LIB_RPTOUT,
-  LIB_NV,
-  LIB_BLNV,
-  LIB_KO,
-  LIB_QUOTE,
-  LIB_BQ,
-  LIB_VB,
-  LIB_JN,
-  LIB_FSTMT1,
-  LIB_PY,
-  LIB_PYBATCH,
-  LIB_WG,
-  LIB_JOB,
-  LIB_FORMWRIGHT,
-  LIB_GRNV,
-  LIB_GRSTK,
-  LIB_GRKO,
-  LIB_GRVB,
-  LIB_GRCOND,
-  LIB_GRMIX,
-  LIB_QXM_HOOKS,
-  LIB_COUNT
-};
-
 // Tables whose numbers and index handles are kept for each open database. A seed installation has its own
 // definitions under the same names: modules go by the enumerator.
 enum table_slot {
@@ -104,7 +72,7 @@ constexpr int company_slot = 1, temporary_slot = 23, library_slot = 24, old_libr
               database_slots = 26;
 
 struct database_slot {
-  disk_file file, cache_file;
+  disk_file file;
   std::uint64_t position;
   std::uint32_t name_hash;
   std::uint16_t writable;
@@ -140,11 +108,9 @@ struct global_record {
   table_entry tables[TABLE_COUNT][database_slots];                       // by task_database
   std::uint16_t main_database, default_database, first_lookup_database;  // all three are company_slot
   std::uint32_t company_flags, option_flags;                             // company_bit, option_bit
-  double sales_tax_rate;                            // the usual one; 0: levycalc hasn't read it yet
-  std::uint64_t default_centre, default_location;   // records for new documents; 0 none
+  std::uint64_t default_centre, default_location;                        // records for new documents; 0 none
   std::uint32_t sharpening;                         // not 0: serial numbers count sharpenings
   std::uint16_t tax_regime;                         // 2: value-added tax
-  std::uint16_t quantity_display;                   // 1: four decimals
   bool plain_typing, quiet_keys, implied_decimals;  // no capitals by themselves; no bell; 125 is 1.25
   char picture_folder[260], pdf_folder[260];        // with their last slash; empty: none is set
   char pdf_reader[260];                             // a program; empty: the desktop's
@@ -154,16 +120,10 @@ struct global_record {
   // Set right before `screen`: what it is opened for, such as 2 to add a record, 4 to show the one handed
   // over. The new task keeps it in saved_global_handover.
   std::atomic<std::uint64_t> global_handover;
-  std::atomic<std::uint64_t> last_filed;        // the record being filed, or filed last
-  std::atomic<std::uint64_t> lot_popup_item;    // the variety whose lots are listed
-  std::atomic<std::uint16_t> quotation_mode;    // 1: the seed order screen opens for quotations
-  std::atomic<std::uint16_t> contract_request;  // a contract look-up is wanted
-  char version_tag[10];                         // a module's `version_info` writes "NONE" or its firm here,
-  std::uint16_t version_bits;                   // and 1 here; 2 as well when it is a firm's own build
-  std::uint16_t print_words[2];                 // read by print screens
-  char label_code[10], build_reference[20];     // of the nursery's labels
-  std::uint16_t report_words[2];                // of the report designer, as the next two
-  std::uint64_t run_word;
+  std::atomic<std::uint16_t> quotation_mode;  // 1: the seed order screen opens for quotations
+  char version_tag[10];                       // a module's `version_info` writes "NONE" or its firm here,
+  std::uint16_t version_bits;                 // and 1 here; 2 as well when it is a firm's own build
+  std::uint64_t run_word;                     // the report designer's: the line of a faulty program
   std::atomic<std::uint16_t> directory_refresh;
 
   // Each answers for the calling thread, right after its own call.
@@ -186,7 +146,6 @@ struct global_record {
   std::uint16_t init_allowed = 1;  // 0: new workspaces get no blocks of the libraries
   std::uint16_t pws_count;
   owner_lock use_count_lock;  // guards workspace_list and who points at whom
-  void* instances[LIB_COUNT];
 
   // Tasks, windows and the interpreter
   std::atomic<std::uint32_t> global_flags;  // state_bit
@@ -195,67 +154,51 @@ struct global_record {
   std::atomic<std::uint16_t> pool_total, pool_free_count;
   event pool_events[100];
   std::atomic<std::uint16_t> pool_idle_flags[100];
-  window *main_window, *command_window, *side_window;
+  window* main_window;
   std::atomic<window*> program_windows[7];
-  std::uint32_t base_width, base_height, popup_window_style;
+  std::uint32_t base_width, base_height;
   // The functions of the screen GLOBAL, which run on all screens
   char global_modules[90], global_functions[140], global_arguments[220], global_argument_texts[100],
       global_masks[500];
-  std::uint16_t run_screen_number, run_screen_flag;
   std::atomic<std::uint16_t> global_idle_pending, global_key_pending;
-  std::uint16_t hide_caret_word, repeat_words[2], hook_word, last_entry_changed, last_entry_word, mouse_state;
-  std::uint32_t current_cursor;
-  std::atomic<std::uint16_t> window_busy;
-  std::uint16_t column_width;
-  char caption_text[61];
+  std::uint16_t hide_caret_word, hook_word;
   record_buffer* menu_record;  // field 8 titles, 23 commands
   std::uint16_t no_paint_word;
   std::atomic<PWS*> message_pws;          // its message takes the keys of the main window, null: none
   std::atomic<std::int16_t> hot_request;  // menu_request, for the first task that waits for keys
   std::atomic<std::int16_t> key_seen_state;
   std::uint32_t main_thread_id;
-  std::atomic<PWS*> caret_request_pws;
-  std::atomic<std::int16_t> caret_request_show, caret_request_pending, caret_shown;
-  owner_lock clipboard_lock, paint_lock;
-  std::atomic<bool> keypress_off, no_markup;
+  std::atomic<bool> keypress_off;
 
   // Drawing
   std::atomic<device_context*> main_window_dc;
-  device_context* main_buffer_dc;  // shared by tasks for a moment, under dc_lock and paint_lock
   device_context* frame_dcs[8];
   colour palette[tone::count];
   std::uint8_t palette_mode;
   colour_block colour_blocks[look::count];
-  colour text_colour[2], second_text_colour[2];  // text and background of plain output
+  colour text_colour[2];  // text and background of plain output
   colour highlight_norm, highlight_alt;
   const char* scheme_request;
-  brush *centre_brush, *border_brush, *background_brush, *frame_brush;
+  brush *background_brush, *frame_brush;
   bool no_gradient;
   font* terminal_font;
   char default_face[32], second_face[32];
   std::uint16_t default_font_size, second_font_size;
   wallpaper wallpapers[2];
-  std::uint8_t wallpaper_palette_set, wallpaper_painted;
-  std::uint16_t ocean_off, os_version[2];
+  std::uint16_t ocean_off;
 
   // Databases and record manager
   database_slot slots[database_slots];
   record_buffer* database_names;  // field 1, occurrence n: path of slot n
   std::uint16_t system_library, old_library;
   char system_library_path[260], old_library_path[260], old_library_text[10];
-  std::uint16_t library_editing, retry_off;
   std::uint32_t client_number;
-  std::uint16_t block_cache;
 
   // Printers
-  record_buffer* printer_table;
   std::uint16_t current_printer;
   std::uint32_t default_printer_id;
-  bool printers_sorted;
-  std::atomic<std::uint16_t> printer_table_ready, printer_rebuild_request;
-  event printer_rebuild_event;
   char printer_text[100];
-  std::uint16_t printer_record_at_start, preview_keys, release_parent_dc;
+  std::uint16_t preview_keys;
 };
 
 global_record* get_global_record();  // always the same, never null

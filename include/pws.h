@@ -116,7 +116,6 @@ struct PWS {
   std::uint16_t call_argument = 0;                 // from the screen's text: the 2 of nv.browse(2),
   char request_text[100] = {};  // the A of nv.print(A). Also a name for start_program, or for flag::reopen
   std::uint16_t last_prompt = 0, last_line = 0;  // where the last input was
-  std::uint16_t prev_prompt = 0, prev_line = 0;  // the field that the cursor came from
   std::uint16_t goto_prompt = 0, goto_line = 0;  // where a click or a script wants it next; 0: nowhere
   std::uint16_t hot_prompt = 0, hot_line = 0, hot_area = 0;  // of the last mouse event; area 3: a heading
 
@@ -125,7 +124,6 @@ struct PWS {
   char screen_name[80] = {};
   record_buffer* work_record = nullptr;    // what it holds: record 0 of slotio.h. Field = prompt, item = line
   record_buffer* screen_record = nullptr;  // its definition, the task's own copy; see pokescreenarrays
-  std::uint64_t screen_mlDMA = 0;          // where that is stored
   std::uint16_t screen_mode = 0;           // how it was opened: `opened` in screen.h
   std::uint16_t maxprompt = 0;             // the last prompt; entry(n) gives each
   std::uint8_t page_byte = 0, highest_page = 0;  // the page shown, which screen_page changes; the last one
@@ -174,15 +172,14 @@ struct PWS {
   // All that follows is the framework's own, but for the editor's switches that keyin.h tells of -----------
 
   // Task
-  std::atomic<PWS*> next_pws{}, reference_pws{};  // the former: in workspace_list
-  std::atomic<std::int16_t> use_count{0};         // above 0: the workspace stays
+  std::atomic<PWS*> next_pws{};            // in workspace_list
+  std::atomic<std::int16_t> use_count{0};  // above 0: the workspace stays
   std::int16_t sweep_grace = 0;
-  std::uint32_t own_thread = 0;           // where its functions run
-  std::atomic<window*> message_window{};  // of a message that is too large for task_window, and waits
-  std::uint32_t window_style = 0, design_width = 0, design_height = 0;
+  std::uint32_t own_thread = 0;  // where its functions run
+  std::uint32_t design_width = 0, design_height = 0;
   std::int32_t popup_rect[4] = {};                 // left, top, right, bottom in the main window
   char caption[200] = {}, first_caption[61] = {};  // of the window; the second from when it was made
-  std::uint16_t popup_rect_valid = 0, inherit_word = 0, screen_started = 0;
+  std::uint16_t screen_started = 0;
   std::atomic<std::uint16_t> waiting_for_child{0}, release_parent_wait{0};
 
   // Screen and prompts
@@ -197,12 +194,9 @@ struct PWS {
   event_lists prompt_lists = {}, screen_lists = {};
   std::atomic<std::uint32_t> repaint_bitmap[16] = {};  // bit n: data of prompt n to repaint; bit 0: some
   std::uint16_t paint_hold = 0;
-  std::atomic<std::uint16_t> repaint_request{0};
-  std::uint16_t big_prompt = 0, enlarging_prompt = 0, fitting_prompt = 0, fitting_width = 0;
-  saved_area* big_areas[2] = {};
-  prompt_descriptor big_saved[2] = {};
+  std::uint16_t big_prompt = 0, enlarging_prompt = 0;
   std::uint16_t shown_group = 0, same_group = 0, window_start = 0;
-  std::uint16_t bar_prompt = 0, bar_line = 0, bar_state = 0, bar_busy = 0;
+  std::uint16_t bar_prompt = 0, bar_line = 0, bar_state = 0;
   std::uint16_t lit_column = 0, lit_line = 0;  // the cell that shows the cursor in a list
   list_line drawn_bar;                         // where the bar stands in the picture
   std::uint16_t remembered_column = 0, remembered_line = 0;
@@ -213,7 +207,7 @@ struct PWS {
   char face_table[64][32] = {};
 
   // Cursor and events
-  std::uint16_t input_prompt = 0, input_line = 0, saved_curline = 0;
+  std::uint16_t input_prompt = 0, input_line = 0;
   std::uint16_t stop_word = 0, skip_input = 0;
   std::uint8_t single_prompt = 0, keep_lists = 0;
   std::uint16_t dispatch_type = 0, call_module = 0, call_function = 0;
@@ -241,23 +235,20 @@ struct PWS {
   std::atomic<bool> calculator_key{false};    // the next key counts as with Ctrl, and closes the calculation
   std::atomic<std::uint32_t> key_owner{0}, second_key_owner{0};
   std::vector<std::uint16_t> script_buffer;  // keys that programs type, before those of the user; key_lock
-  std::uint32_t script_stamp = 0;            // clock_ms a quarter of a second after the last of them
   // What a module may ask of the field editor, beside those under "Flags" (keyin/keyin.h tells of all)
   std::atomic<bool> any_date{false}, auto_advance{false}, defer_paste{false}, pass_esc{false},
       leave_after_key{false}, deaf_while_pressed{false};
   std::uint8_t alt_state = 0;
   char alt_letters[40] = {};
   double calc_value = 0;
-  mem_block* calc_save = nullptr;
   popup_record* help_popup = nullptr;
   std::int32_t help_rect[4] = {};
-  std::uint8_t help_state[40] = {};
   std::int16_t caret_x = 0, caret_y = 0, caret_height = 0;
 
   // Mouse
   std::uint16_t mousekey = 0;
   std::int16_t mousex = 0, mousey = 0;
-  std::uint8_t mouse_mode = 0, hot_state = 0;
+  std::uint8_t mouse_mode = 0;
   std::uint16_t lasthot = 0, presshot = 0, rclickhot = 0, rclickline = 0, hotbitmap = 0, button_part = 0,
                 second_hot = 0;
   saved_area* hotbitmap_area = nullptr;
@@ -265,7 +256,7 @@ struct PWS {
   std::uint16_t repeat_key = 0, dragprompt = 0, dragline = 0;
   std::int16_t drag_flag = 0;
   std::uint16_t sel_start = 0, sel_end = 0, sel_first_line = 0, sel_last_line = 0;
-  std::uint16_t lbxprompt = 0, lbxline = 0, lbx_result[2] = {};
+  std::uint16_t lbxprompt = 0, lbxline = 0;
   bool lbx_open = false;                          // its list is open: a click elsewhere closes that
   std::uint32_t press_time = 0;                   // when the button went down, clock_ms,
   std::int16_t press_x = 0, press_y = 0;          // and where
@@ -273,16 +264,13 @@ struct PWS {
   std::int16_t thumb_grip = 0;                    // where on the thumb,
   std::int32_t thumb_from = 0;                    // and the position when it began
   std::uint16_t scroll_stop = 0, scroll_bar = 0;  // the latter: last acted on
-  std::int32_t scroll_position = 0, scroll_range = 0;
+  std::int32_t scroll_position = 0;
   button_entry* buttons[40] = {};
   struct hot_frame* hot_frame = nullptr;  // around what the mouse is over
   char hot_text[260] = {};
-  std::int16_t hot_text_x = 0, hot_text_y = 0;
   std::uint16_t hot_link = 0;  // which text in braces of the line printed next lies under the mouse, 0 none
   std::uint16_t link_prompt = 0, link_line = 0, link_number = 0;  // the link that is lit under the mouse
-  colour link_colour = 0;
-  owner_lock text_painting;
-  std::uint8_t shown_mouse = 0;  // mouse_shape
+  std::uint8_t shown_mouse = 0;                                   // mouse_shape
   std::uint8_t default_answer = 0, no_hot_highlight = 0;
   std::uint16_t hot_display_only = 0;
 
@@ -312,40 +300,32 @@ struct PWS {
   font* cur_font[4] = {};  // window and buffer, printer, measure, printer measure
   colour_block colours[task_look::count] = {};
   std::uint16_t scheme_busy = 0, scheme_echo = 0;
-  std::uint16_t tint = 0, label_colours = 0, arrow_button = 0, inner_frame = 0, current_look = 0,
-                caret_label = 0;
+  std::uint16_t tint = 0, label_colours = 0, current_look = 0;
   colour tint_colour = 0;
   std::uint32_t print_flags = 0;
   std::uint16_t lines_per_inch = 0, chars_per_inch = 0, print_width_pct = 0, print_height_pct = 0, copies = 0;
   std::uint16_t print_margins[4] = {};  // 1/100 inch: top, left, right, bottom
   std::uint32_t printer_x_scale = 0, printer_y_scale = 0;
-  std::uint16_t text_line_y = 0, report_prompts[2] = {};
-  std::int32_t preview_rect[4] = {};
+  std::uint16_t report_prompts[2] = {};
   region* report_clip = nullptr;
   std::atomic<std::uint16_t> questions_asked{0};  // boxes that have waited for the user
 
   // Look-ups
-  std::atomic<std::uint64_t> prepay_customer{0};
   event directory_event;
-  void* directory_caller = nullptr;
   char directory_kind[60] = {};
-  std::uint32_t report_words[2] = {};
 
   // Blocks of the libraries (task_blocks.h)
   struct dataset_block* dataset_block = nullptr;
   struct get_block* get_block = nullptr;
   struct keyin_block* keyin_block = nullptr;
-  struct keytrees_block* keytrees_block = nullptr;
   struct printers_block* printers_block = nullptr;
   struct record_block* record_block = nullptr;
   struct linefiles_block* linefiles_block = nullptr;
   struct postings_block* postings_block = nullptr;
   struct ledger_block* ledger_block = nullptr;
   struct alerts_block* alerts_block = nullptr;
-  struct grkit_block* grkit_block = nullptr;
   struct hover_block* hover_block = nullptr;
   struct report_area* report_area = nullptr;
-  struct tax_block* tax_block = nullptr;
   struct statement_block* statement_block = nullptr;
 
   // Flags: tested and set through the constants of `flag`
@@ -354,14 +334,11 @@ struct PWS {
       open_flags{0}, write_flags{0}, load_flags{0};
   std::atomic<bool> scripting_now{false}, refresh_pending{false}, resize_pending{false},
       refresh_scheduled{false}, quit_requested{false}, quit_suppressed{false}, script_hold{false},
-      esc_delivers{false}, pointer_stop{false}, stop_waiting{false}, caret_no_wait{false}, home_is_top{false},
-      report_moves{false}, leaves_on_moves{false}, list_scroll{false}, star_exit{false}, caret_moved{false},
-      overwrite{false}, select_on_entry{false}, event_59{false}, keep_text{false}, help_shown{false},
-      help_pinned{false}, help_escaped{false}, help_closing{false}, pass_f1{false}, outputs_only{false},
-      redisplaying{false}, blank_next{false}, opening{false}, fit_bitmap_width{false},
-      fit_bitmap_depth{false}, calibrate_aspect{false}, hot_click{false},
-      click_selecting{false},  // a double click selects, the next click widens the selection
-      pass_stopped{false};     // a function ended the pass of its event: the interpreter begins its turn anew
+      esc_delivers{false}, pointer_stop{false}, stop_waiting{false}, home_is_top{false}, report_moves{false},
+      leaves_on_moves{false}, list_scroll{false}, star_exit{false}, caret_moved{false}, overwrite{false},
+      select_on_entry{false}, help_pinned{false}, help_escaped{false}, pass_f1{false}, redisplaying{false},
+      blank_next{false}, opening{false}, calibrate_aspect{false}, hot_click{false},
+      pass_stopped{false};  // a function ended the pass of its event: the interpreter begins its turn anew
 
   prompt_entry* entry(int prompt) const {  // null: there is no such prompt
     return prompt > 0 && prompt <= most_prompts + 2 ? prompts[prompt - 1] : nullptr;

@@ -3,7 +3,7 @@
 //   if (task->has(flag::changed)) ...
 //   task->raise(flag::end_screen);
 //   flag_scope quiet(task, flag::quiet);       raised until the scope ends, then as it was
-//   child->await(flag::handler_done);          sleeps until another thread has raised it
+//   child->await(flag::ended);                 sleeps until another thread has raised it
 //
 // "Once" marks those that are lowered by whoever acts on them; the others stay until somebody lowers them.
 // Most modules need `jump`, `changed`, `end_screen` and `quiet` only.
@@ -44,8 +44,6 @@ constexpr task_flag open_list{&PWS::paint_flags2, 0x4000000};  // once: the fiel
 constexpr task_flag no_auto_list{&PWS::misc_flags, 0x80000};  // once: it doesn't open by itself
 // the screen ends, as by popscreen; its `end` functions run
 constexpr task_flag end_screen{&PWS::task_flags, 0x10};
-// with end_screen, by `ini`: for a caller that drives the screen
-constexpr task_flag refused{&PWS::screen_flags, 0x8000000};
 constexpr task_flag no_task_key{&PWS::screen_flags, 0x40000};  // Shift+F1 opens no "Task:" prompt
 // Alt+arrows and page keys count as leaving the field, changed or not
 constexpr task_flag grid_keys{&PWS::screen_flags, 0x2};
@@ -104,14 +102,8 @@ constexpr task_flag waiting_for_keys{&PWS::open_flags, 0x40000000, awaited};
 constexpr task_flag task_prompt_waits{&PWS::open_flags, 0x40, awaited};
 // a question of the task waits for its answer
 constexpr task_flag question_waits{&PWS::repaint_flags, 0x400000, awaited};
-// its screen or document has been painted; lower it, then await it
-constexpr task_flag screen_shown{&PWS::font_shape_flags, 0x40000, awaited};
 // a print screen has finished its output
 constexpr task_flag print_done{&PWS::font_shape_flags, 0x20000, awaited};
-// raised by who types a number, lowered when the document is loaded
-constexpr task_flag document_awaited{&PWS::paint_flags, 0x10000, awaited};
-// raised by a function on every way out, refusals included, for who called it by name
-constexpr task_flag handler_done{&PWS::load_flags, 0x8, awaited};
 // ends the screen from outside, without its `end` functions; long runs stop
 constexpr task_flag closed{&PWS::paint_flags, 0x4000, awaited};
 // the screen has ended; what it left can be read while it is its opener's last child
@@ -161,7 +153,6 @@ constexpr task_flag want_cache{&PWS::task_flags, 0x2000000};
 // once: ixbest gives the first element of the index
 constexpr task_flag first_element{&PWS::misc_flags, 0x8};
 constexpr task_flag last_element{&PWS::misc_flags, 0x10};  // once: the last
-constexpr task_flag keep_searching{&PWS::misc_flags, 0x80};  // without effect: idxwld always steps on
 constexpr task_flag no_stored_copy{&PWS::event_flags, 0x40000};  // locked reads make no stored copy
 constexpr task_flag copy_unlocked{&PWS::write_flags, 0x2};  // once: rccpy leaves the destination's lock alone
 constexpr task_flag library_write{&PWS::paint_flags, 0x10};  // once: a system library may be written
@@ -182,21 +173,12 @@ constexpr task_flag foreign_currency{&PWS::event_flags, 0x400000};
 constexpr task_flag asking{&PWS::bar_flags, 0x40000000};
 // the next `clear` keeps the search keys, and lowers it
 constexpr task_flag keep_keys{&PWS::repaint_flags, 0x40000000};
-// filing leaves the document's address in the task's own handover
-constexpr task_flag keep_filed_address{&PWS::load_flags, 0x800};
-// the caller holds the lock of the whole database already
-constexpr task_flag database_held{&PWS::task_flags, 0x800000};
 // the terms handler takes the code without its look-up
 constexpr task_flag card_terms{&PWS::font_shape_flags, 0x200};
 // the line's description stays when its item changes
 constexpr task_flag keep_description{&PWS::load_flags, 0x20};
-// a journal record without lines is about to be made
-constexpr task_flag empty_posting{&PWS::bar_flags, 0x1000000};
-constexpr task_flag undoing{&PWS::write_flags, 0x20};  // a paycheck is being taken back
-constexpr task_flag vacation_line{&PWS::font_shape_flags, 0x400};  // set by a tax formula
 // text stands on a picture: no background is filled
 constexpr task_flag over_picture{&PWS::paint_flags, 0x2000};
-constexpr task_flag own_proportions{&PWS::look_flags, 0x400000};  // a picture keeps its proportions
 // names with ".", "\" or "/" paint nothing
 constexpr task_flag no_picture_files{&PWS::state_flags, 0x4000000};
 
@@ -207,7 +189,6 @@ constexpr task_flag on_list_line{&PWS::task_flags, 0x80};
 constexpr task_flag page_keys{&PWS::task_flags, 0x400000};  // page-key mode
 
 constexpr task_flag task_prompt{&PWS::screen_flags, 0x12010};  // the "Task:" prompt is being typed
-constexpr task_flag fields_emptied{&PWS::screen_flags, 0x80};  // set with the repaint marks
 constexpr task_flag refresh_pass{&PWS::screen_flags, 0x800};  // entries of key 375 run
 constexpr task_flag no_restart{&PWS::screen_flags, 0x10000000};
 // a lock-wait message or the mouse's help box is on the screen

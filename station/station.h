@@ -40,7 +40,6 @@ bool ask_open_screen(int request);
 void main_busy(int busy);          // not 0: a task is being started, what the user asks for waits
 void task_end_hook();              // the calling task's screen has ended, its window closes soon
 void refresh_task_dc(PWS*);        // gives the task contexts on its window where it lacks them
-void serve_caret_request();        // the one of the global record; on the main thread
 void database_opened(int db);      // its tables and indexes are looked up for the global record
 void forget_pws(PWS*, int later);  // it is about to go: drops whatever points to it
 void paint_background_hook(device_context*);

@@ -472,31 +472,11 @@ void main_busy(int busy) {
     post_to_main(hold);
 }
 
-void serve_caret_request() {
-  if (!global.caret_request_pending) return;
-  const pws_scope as(global.caret_request_pws);
-  const bool shown = global.caret_request_show;
-  if (as.task && as.task->task_window) {
-    window* w = as.task->task_window;
-    if (shown) place_caret(w, as.task->caret_x, as.task->caret_y, 2, as.task->caret_height);
-    show_caret(w, shown);
-  }
-  global.caret_request_pending = 0;
-  wake(&global.caret_request_pending);
-}
-
 void forget_pws(PWS* task, int) {
   {
     lock_scope hold(commands_lock);
     std::erase_if(commands, [&](auto& c) { return c.task == task; });
   }
-  {
-    lock_scope hold(views_lock);
-    std::erase_if(views, [&](auto& v) { return v.task == task; });
-  }
-  if (global.caret_request_pws == task) {
-    global.caret_request_pws = nullptr;
-    global.caret_request_pending = 0;
-    wake(&global.caret_request_pending);
-  }
+  lock_scope hold(views_lock);
+  std::erase_if(views, [&](auto& v) { return v.task == task; });
 }

@@ -549,7 +549,7 @@ TEST_F(items, are_searched_by_words) {
                                                        {"$,rake,!blue", "SEED Lot: L7 Lot: L8"},
                                                        {"", ""}};
   for (const auto& [request, rows] : cases) {
-    make_dir_record(nullptr, request, 1);
+    make_dir_record(request, 1);
     EXPECT_EQ(in_order(listed()), rows) << request;
     EXPECT_TRUE(wait_event(task->directory_event, 0));
   }

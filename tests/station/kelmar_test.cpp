@@ -103,16 +103,6 @@ TEST_F(station, the_zoom_follows_the_window) {
   });
 }
 
-TEST_F(station, the_request_of_a_task_that_is_gone_is_served) {
-  PWS* gone = nullptr;
-  on_task([&] { gone = task; });
-  global.caret_request_pws = gone;
-  global.caret_request_pending = 1;
-  forget_pws(gone, 0);
-  EXPECT_FALSE(global.caret_request_pending);
-  EXPECT_FALSE(global.caret_request_pws);
-}
-
 TEST_F(station, what_is_typed_ahead_answers_a_question) {
   on_task([&] {
     open_task_window();
