@@ -56,7 +56,6 @@ region* copy_clip(const device_context*);  // null: none. The caller destroys it
 void clip_to(device_context*, box);
 void clip_out(device_context*, box);
 box clip_bounds(const device_context*);
-bool in_clip(const device_context*, int x, int y);
 struct clip_scope {
   explicit clip_scope(device_context*);
   ~clip_scope();
@@ -77,7 +76,6 @@ brush* checked_brush(colour even, colour odd);  // pixels in turn, as on a chess
 // Boxes and lines. A box covers exactly width x depth pixels.
 void fill_box(device_context*, box, const brush*);
 void outline_box(device_context*, box, const pen*);                             // inside the box
-void stroke_line(device_context*, int x1, int y1, int x2, int y2, const pen*);  // both ends belong to it
 void shade_box(device_context*, box, colour top, colour bottom);
 void blend_box(device_context*, box, colour, int opacity);  // 0 invisible to 255 opaque
 void blend_line(device_context*, double x1, double y1, double x2, double y2, double width, colour,

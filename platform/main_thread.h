@@ -7,13 +7,8 @@
 bool start_main_thread(bool headless = false);
 bool on_main_thread();
 
-// Serves windows, requests and timed functions until end_main_loop is called, from any thread; returns what
-// was given there.
-int run_main_loop();
-void end_main_loop(int result = 0);
-
-// For a function of the main thread that has to wait for something: sleeps until something happens, at most
-// so many ms, and serves it. False when the time is up. On any other thread it only sleeps.
+// Sleeps until a window, a request or a timed function has to be served, at most so many ms, and serves it.
+// False when the time is up. On any other thread it only sleeps.
 bool serve_events(int ms);
 
 // Work for the main thread, in the order in which it comes. call_on_main returns when the work is done. False

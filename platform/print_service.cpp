@@ -146,14 +146,6 @@ std::vector<printer_entry> list_printers() {
   return found;
 }
 
-std::string default_printer() {
-  cups_dest_t* const dest = cupsGetNamedDest(service(), nullptr, nullptr);
-  if (!dest) return "";
-  const std::string name = from_utf8(dest->name);
-  cupsFreeDests(1, dest);
-  return name;
-}
-
 bool ask_printer(const char* name, printer_facts& facts) {
   const destination d(name);
   if (!d) return failed();

@@ -18,7 +18,6 @@ struct printer_entry {
   bool is_default;
 };
 std::vector<printer_entry> list_printers();  // empty where there is no print service
-std::string default_printer();               // "" none
 
 struct paper {
   int width = 850, length = 1100;

@@ -241,27 +241,7 @@ void signal_event(event& e) {
   wake(&e);
 }
 
-void reset_event(event& e) { e.signalled.store(0); }
-
-static bool passes(event& e) { return e.manual ? e.signalled.load() != 0 : e.signalled.exchange(0) != 0; }
-
 bool wait_event(event& e, int ms) {
   return wait_until(
-      &e, [&] { return passes(e); }, ms);
-}
-
-int wait_any(event* const* events, int count, int ms) {
-  int which = -1;
-  auto one_passes = [&] {
-    for (int i = 0; i < count; ++i) {
-      if (passes(*events[i])) {
-        which = i;
-        return true;
-      }
-    }
-    return false;
-  };
-  wait_for(
-      count, [&](int i) { return events[i]; }, one_passes, ms);
-  return which;
+      &e, [&] { return e.signalled.exchange(0) != 0; }, ms);
 }

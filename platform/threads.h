@@ -23,16 +23,12 @@ void thread_sleep(std::uint32_t ms);
 
 constexpr int forever = -1;
 
-// Something that threads wait for. An automatic event lets one waiter through for each signal, a manual one
-// all until it is reset. A zeroed event is automatic and not signalled.
+// Something that threads wait for: it lets one of them through for each signal.
 struct event {
   std::atomic<std::uint32_t> signalled{0};
-  bool manual = false;
 };
 void signal_event(event&);
-void reset_event(event&);
 bool wait_event(event&, int ms = forever);                        // false: the time is up
-int wait_any(event* const* events, int count, int ms = forever);  // which one, -1 when the time is up
 
 // Waiting for words in memory that other threads change. `ready` is tested before the wait and again after
 // each wake, never under a lock; its last answer is returned, so false means that the time is up.

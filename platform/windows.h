@@ -84,7 +84,6 @@ enum class mouse_shape : std::uint8_t { arrow, text, wait, hand };
 void set_mouse_shape(window*, mouse_shape);
 
 bool left_button_held();               // right now
-bool was_pressed(std::uint16_t code);  // this key, since the last question about it
 void ring_bell();
 
 // Lines end with CR LF inside, however other programs end them.

@@ -45,12 +45,6 @@ box clip_bounds(const device_context* dc) {
   return {all.x(), all.y(), all.width(), all.height()};
 }
 
-bool in_clip(const device_context* dc, int x, int y) {
-  const device_size size = size_of(dc);
-  return x >= 0 && y >= 0 && x < size.width && y < size.depth &&
-         (!dc->clipped || dc->clip.contains(QPoint(x, y)));
-}
-
 clip_scope::clip_scope(device_context* context) : dc(context), before(copy_clip(context)) {}
 
 clip_scope::~clip_scope() {

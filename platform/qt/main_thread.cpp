@@ -125,12 +125,6 @@ bool start_main_thread(bool headless) {
 
 bool on_main_thread() { return server && QThread::currentThread() == server->thread(); }
 
-int run_main_loop() { return QCoreApplication::exec(); }
-
-void end_main_loop(int result) {
-  post_to_main([result] { QCoreApplication::exit(result); });
-}
-
 bool serve_events(int ms) {
   if (!on_main_thread()) {
     usleep(static_cast<unsigned>(std::max(ms, 0)) * 1000);

@@ -106,16 +106,6 @@ static void slanted_line(device_context* dc, double x1, double y1, double x2, do
   paint(painter);
 }
 
-void stroke_line(device_context* dc, int x1, int y1, int x2, int y2, const pen* with) {
-  const brush ink{brush::solid, with->pixel, 0};
-  const int before = (with->width - 1) / 2;
-  if (y1 == y2)
-    return fill_box(dc, {std::min(x1, x2), y1 - before, std::abs(x1 - x2) + 1, with->width}, &ink);
-  if (x1 == x2)
-    return fill_box(dc, {x1 - before, std::min(y1, y2), with->width, std::abs(y1 - y2) + 1}, &ink);
-  slanted_line(dc, x1, y1, x2, y2, QPen(QColor(with->pixel), with->width, Qt::SolidLine, Qt::SquareCap));
-}
-
 void shade_box(device_context* dc, box b, colour top, colour bottom) {
   if (b.width <= 0 || b.depth <= 0) return;
   const QRgb first = pixel_of(top), last = pixel_of(bottom);

@@ -7,7 +7,6 @@
 #include "platform/qt/keys.h"
 
 std::atomic<bool> left_held{false};
-std::atomic<bool> pressed_since[512];
 
 // The picture
 
@@ -129,10 +128,7 @@ void window_view::serve(QEvent* e) {
 
     case QEvent::KeyPress: {
       const auto& press = *static_cast<QKeyEvent*>(e);
-      for (const user_input& i : inputs_of(press)) {
-        if (i.code < std::size(pressed_since)) pressed_since[i.code] = true;
-        deliver(i);
-      }
+      for (const user_input& i : inputs_of(press)) deliver(i);
       break;
     }
     // Letters made of several keys come this way.

@@ -77,7 +77,6 @@ struct window {
 };
 
 extern std::atomic<bool> left_held;           // the left button
-extern std::atomic<bool> pressed_since[512];  // keys, until somebody asks
 
 void bury(window_view*);
 void close_all_windows();

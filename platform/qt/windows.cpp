@@ -235,10 +235,6 @@ void set_mouse_shape(window* w, mouse_shape shape) {
 
 bool left_button_held() { return left_held; }
 
-bool was_pressed(std::uint16_t code) {
-  return code < std::size(pressed_since) && pressed_since[code].exchange(false);
-}
-
 void ring_bell() {
   post_to_main([] {
     if (QGuiApplication::platformName() != "xcb") return;

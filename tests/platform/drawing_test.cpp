@@ -109,7 +109,6 @@ TEST(drawing, shapes_cover_exactly_the_pixels_asked_for) {
          shade_box(dc, {1, 2, 30, 20}, red, blue);
        },
        {1, 2, 30, 20}},
-      {"upright line", [](device_context* dc) { stroke_line(dc, 7, 9, 7, 2, find_pen(red)); }, {7, 2, 1, 8}},
       {"thick blended line",
        [](device_context* dc) { blend_line(dc, 0, 14, 30, 14, 8, red, 128); },
        {0, 10, 30, 8}},
@@ -208,12 +207,11 @@ TEST(drawing, clips_come_back_at_the_end_of_their_scope) {
   {
     clip_scope keep(dc);
     set_clip(dc, nullptr);
-    EXPECT_TRUE(in_clip(dc, 0, 0));
+    EXPECT_EQ(clip_bounds(dc), (box{0, 0, 40, 40}));
     clip_out(dc, {0, 0, 40, 39});
     EXPECT_EQ(clip_bounds(dc), (box{0, 39, 40, 1}));
   }
   EXPECT_EQ(clip_bounds(dc), (box{10, 10, 20, 20}));
-  EXPECT_FALSE(in_clip(dc, 9, 10));
 }
 
 TEST(drawing, copies_stretch_blend_and_leave_out) {

@@ -35,33 +35,6 @@ TEST(threads, an_automatic_event_lets_one_waiter_through_for_each_signal) {
   EXPECT_FALSE(wait_event(bell, 0));
 }
 
-TEST(threads, a_manual_event_lets_all_through_until_it_is_reset) {
-  event gate{.manual = true};
-  EXPECT_FALSE(wait_event(gate, 5));
-  std::thread opens([&] { signal_event(gate); });
-  in_threads(3, [&](int) { EXPECT_TRUE(wait_event(gate)); });
-  opens.join();
-  EXPECT_TRUE(wait_event(gate, 0));
-  reset_event(gate);
-  EXPECT_FALSE(wait_event(gate, 0));
-}
-
-TEST(threads, waiting_for_any_of_several_events_takes_only_the_one_that_came) {
-  event events[6];
-  event* list[6];
-  for (int i = 0; i < 6; ++i) list[i] = &events[i];
-  EXPECT_EQ(wait_any(list, 6, 5), -1);
-  signal_event(events[1]);
-  std::thread later([&] {
-    thread_sleep(5);
-    signal_event(events[4]);
-  });
-  EXPECT_EQ(wait_any(list, 6), 1);
-  EXPECT_EQ(wait_any(list, 6), 4);
-  EXPECT_EQ(wait_any(list, 6, 0), -1);
-  later.join();
-}
-
 TEST(threads, start_with_their_argument_and_a_number_of_their_own) {
   struct {
     event done;
@@ -81,7 +54,7 @@ TEST(threads, start_with_their_argument_and_a_number_of_their_own) {
 }
 
 TEST(threads, have_ended_only_when_their_own_objects_are_gone) {
-  static event may_end{.manual = true};
+  static std::atomic<bool> may_end{false};
   static std::atomic<int> gone{0};
   struct slow_to_go {
     ~slow_to_go() {
@@ -92,7 +65,7 @@ TEST(threads, have_ended_only_when_their_own_objects_are_gone) {
   const auto body = [](void*) {
     static thread_local slow_to_go own;
     static_cast<void>(&own);
-    wait_event(may_end);
+    wait_until(&may_end, [] { return may_end.load(); });
   };
   const auto lasting = [](void*) {
     stay_to_the_end();
@@ -101,7 +74,8 @@ TEST(threads, have_ended_only_when_their_own_objects_are_gone) {
   ASSERT_TRUE(start_thread("lasting", lasting, nullptr));
   for (int n = 0; n < 3; ++n) ASSERT_TRUE(start_thread("ending", body, nullptr));
   EXPECT_FALSE(threads_have_ended(0));
-  signal_event(may_end);
+  may_end = true;
+  wake(&may_end);
   EXPECT_TRUE(threads_have_ended(60'000));
   EXPECT_EQ(gone, 3);
 }

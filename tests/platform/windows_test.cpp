@@ -75,8 +75,6 @@ TEST_F(windows, keys_arrive_under_their_codes) {
     EXPECT_EQ(inputs[0].code, c.code) << c.name;
     EXPECT_EQ(inputs[0].shift, c.shift) << c.name;
   }
-  EXPECT_TRUE(was_pressed(key::esc));
-  EXPECT_FALSE(was_pressed(key::esc));
 }
 
 TEST_F(windows, characters_arrive_in_the_code_page_or_not_at_all) {
@@ -111,6 +109,7 @@ TEST_F(windows, mouse_events) {
 }
 
 TEST_F(windows, the_screen_follows_what_a_task_paints_but_not_half_a_paint) {
+  std::atomic<bool> over{false};
   std::thread task([&] {
     {
       paint_scope together(dc);
@@ -118,9 +117,9 @@ TEST_F(windows, the_screen_follows_what_a_task_paints_but_not_half_a_paint) {
       call_on_main([&] { EXPECT_EQ(shown_at(5, 5), paper); });
     }
     call_on_main([&] { EXPECT_EQ(shown_at(5, 5), ink); });
-    end_main_loop();
+    call_on_main([&] { over = true; });
   });
-  run_main_loop();
+  while (!over) serve_events(100);
   task.join();
 }
 
@@ -208,13 +207,11 @@ TEST_F(windows, requests_are_served_in_order_and_given_up_at_the_end) {
     for (char c = 'a'; c < 'e'; c++) post_to_main([&order, c] { order += c; });
     EXPECT_TRUE(call_on_main([&] { order += on_main_thread() ? '.' : '?'; }));
     EXPECT_EQ(order, "abcd.");
-    over = true;
-    end_main_loop(7);
+    call_on_main([&] { over = true; });
     thread_sleep(50);
     EXPECT_FALSE(call_on_main([&] { order += "late"; }));
   });
-  EXPECT_EQ(run_main_loop(), 7);
-  EXPECT_TRUE(over);
+  while (!over) serve_events(100);
   thread_sleep(100);  // the task waits by now
   stop_main_thread();
   task.join();

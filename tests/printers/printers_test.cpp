@@ -106,7 +106,6 @@ TEST_F(print_service, lists_its_printers_and_prints_documents_and_raw_bytes) {
 TEST(print_service_missing, is_no_printer) {
   setenv("CUPS_SERVER", "/no/such/socket", 1);
   EXPECT_TRUE(list_printers().empty());
-  EXPECT_EQ(default_printer(), "");
   EXPECT_EQ(create_printer_context("office", {}), nullptr);
   EXPECT_FALSE(print_raw("office", "x", 1));
   unsetenv("CUPS_SERVER");
