@@ -140,7 +140,8 @@ TEST_F(time_ticket, is_paid_by_one_of_two_stations) {
   const std::string pay =
       june +
       "pass has been paid by another\npass has just been paid\npass has been used\npass has not been filed\n"
-      "open PY\nenter WADE\nexpect WG = 474.50\nwait 1500\npress F10\nwait 500\npress F6\n";
+      "pass less than or equal to zero | N\npass Abandon | Y\n"
+      "open PY\nenter WADE\nexpect NM = WADE\nwait 1500\npress F10\npress F6\n";
   auto other = std::async(std::launch::async, [&] { return company.play(pay); });
   EXPECT_EQ(company.play(pay), "");
   EXPECT_EQ(other.get(), "");
