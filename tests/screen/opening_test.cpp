@@ -375,9 +375,10 @@ TEST_F(openings, the_menu_has_the_companys_entries_opens_each_once_and_passes_on
   PWS* const main = current_pws();
   std::thread user([&] {
     wait([=] { return main->at_main_menu.load(); });
-    for (int click = 0; click < 2; ++click)
-      for (const std::uint16_t code : {key::mouse_down, key::mouse_up})
+    call_on_main([] {  // a double click, before the screen can have a window
+      for (const std::uint16_t code : {key::mouse_down, key::mouse_up, key::mouse_down, key::mouse_up})
         send_mouse(global.main_window, code, 60, 100);
+    });
     PWS* const one = in_front("ONE");
     EXPECT_FALSE(one->next_pws.load()->task_window);
     send_text(global.main_window, "printers");
