@@ -241,6 +241,8 @@ void signal_event(event& e) {
   wake(&e);
 }
 
+void reset_event(event& e) { e.signalled.store(0); }
+
 bool wait_event(event& e, int ms) {
   return wait_until(
       &e, [&] { return e.signalled.exchange(0) != 0; }, ms);

@@ -28,6 +28,7 @@ struct event {
   std::atomic<std::uint32_t> signalled{0};
 };
 void signal_event(event&);
+void reset_event(event&);
 bool wait_event(event&, int ms = forever);                        // false: the time is up
 
 // Waiting for words in memory that other threads change. `ready` is tested before the wait and again after

@@ -123,6 +123,8 @@ TEST_F(seed_month, of_all_work_at_once_leaves_the_books_right) {
                    "open BQ\nenter BASIN | 9000 | CLV12 | 900 | SOY24\npress F10\nexpect NM empty\npress F9\n"
                    "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 50000 | WHT88\ngo UC:1\nenter 8.50\n"
                    "press F10\nexpect NM empty\npress F9\n"
+                   "open RECEIVER\ngo GC\nenter 3002 | WHT88.W3\nmessage add it now\nanswer Y\n"
+                   "enter 30000 | 18000\npress F10\nexpect GC empty\npress F9\n"
                    "open BLEND\ngo FL\nenter B\nmessage Blend Name\nanswer\ngo IF:1\nenter ALF301 | 5000\n"
                    "go IF:2\nenter CLV12 | 5000\ngo IT:1\nenter PLOT1\npress F10\nexpect DE empty\n"),
       "");
