@@ -60,7 +60,8 @@ void complete(const char* given, char* path) {
 }
 
 void report_open(const char* path, int why) {
-  report(alert::error, "CreateFile() failed for %s\rwith error %d", path, why);
+  report(alert::error, "CreateFile() failed for %s\rwith error %d%s", path, why,
+         why == ENOENT ? "\rThere is no such file. Perhaps its drive isn't connected." : "");
 }
 
 // A station that is alone with a file on this machine lets others in as soon as they knock. One that stands

@@ -412,7 +412,10 @@ int get_pmt_level(int prompt) {
 }
 
 void set_prompt_page(int prompt, int page) {
-  if (prompt_entry* p = current_pws()->entry(prompt)) p->page = page;
+  prompt_entry* p = current_pws()->entry(prompt);
+  if (!p) return;
+  p->page = page;
+  if (!(p->flags & prompt_flag::hidden)) p->hidden = 0;  // only its former page did that
 }
 
 int ck_whichpage(int prompt) {
