@@ -22,8 +22,12 @@ void ShowCaretKeyin(int show) {
   show_caret(task->task_window, show);
 }
 
+// The next move of the mouse may change it again.
 void SetCursorKeyin(int cursor) {
-  if (window* w = current_pws()->task_window) set_mouse_shape(w, static_cast<mouse_shape>(cursor));
+  PWS* const task = current_pws();
+  if (!task->task_window) return;
+  task->shown_mouse = static_cast<std::uint8_t>(cursor);
+  set_mouse_shape(task->task_window, static_cast<mouse_shape>(cursor));
 }
 
 int put_message(std::uint32_t flags, const char* text) { return show_alert(flags, text); }

@@ -351,7 +351,10 @@ bool open_one(PWS* task, request r) {
     run_in_place(task, o);
     return true;
   }
+  const bool takes_over = !unseen && !(o.mode & opened::as_popup);
+  if (takes_over) show_mouse(task, mouse_shape::wait);
   run_by_task(task, o, works_it);
+  if (takes_over) show_mouse(task, mouse_shape::arrow);
   return false;
 }
 

@@ -385,7 +385,9 @@ int ck_required() {
   if (!task->has_required) return 0;
   int first = 0;
   for (int n = 2; n <= task->maxprompt; ++n) {
-    if (!(task->entry(n)->flags & prompt_flag::required) || *occ_text(0, n, 0)) continue;
+    const std::uint32_t flags = task->entry(n)->flags;
+    const bool asks = flags & prompt_flag::required && !(flags & prompt_flag::hidden);  // nobody can fill that
+    if (!asks || *occ_text(0, n, 0)) continue;
     if (!first) first = n;
     const kept_place place(task);
     make_current(task, n);

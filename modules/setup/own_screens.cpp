@@ -177,7 +177,9 @@ void show_fields_of(const std::string& name, const std::string& told = "") {
 }
 
 bool is_number_or_empty(field f, int line) {
+  constexpr std::size_t most_digits = 4;
   const std::string text = trimmed_text(f, line);
+  if (text.size() > most_digits) return refuse("No screen is as large as that.", f, line);
   return text.find_first_not_of("0123456789") == text.npos || refuse("This is a number of pixels.", f, line);
 }
 

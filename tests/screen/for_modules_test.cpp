@@ -48,6 +48,8 @@ fields
 on F5 t.act
 fields
   A  A  10
+  H  H  10  required  hidden
+  R  R  10  required
 )"}};
 
 struct services : in_station {
@@ -169,6 +171,15 @@ TEST_F(services, tell_and_change_what_a_prompt_is) {
     sreentryfnc(t);
   });
   EXPECT_EQ(notes, "back ");
+}
+
+TEST_F(services, ask_for_required_fields_that_the_user_can_fill) {
+  run([](PWS*) { screen(opened::by_name, 1, 0, "OTHER"); });
+  front("OTHER");
+  run([](PWS*) { EXPECT_EQ(ck_required(), find_label("R")); });
+  EXPECT_NE(shown_texts().find("require data"), std::string::npos);
+  enter("x");
+  run([](PWS*) { EXPECT_EQ(ck_required(), 0); });
 }
 
 TEST_F(services, turn_pages_and_put_fields_on_them) {

@@ -6,6 +6,7 @@
 #include "global_record.h"
 #include "keyin/keyin.h"
 #include "platform/main_thread.h"
+#include "platform/windows.h"
 #include "prompt_entry.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
@@ -216,11 +217,13 @@ TEST_F(openings, flags_of_the_opener_hold_for_the_next_one) {
   });
   EXPECT_EQ(front("TWO")->task_database, company_slot);
   EXPECT_TRUE(opener->waiting_for_child);
+  EXPECT_EQ(opener->shown_mouse, static_cast<int>(mouse_shape::wait));
   run([] { EXPECT_EQ(pmtlbl_ext(-1, "na"), 3); });
   close();
   EXPECT_FALSE(opener->await(flag::waiting_for_keys, true, 50));
   opener->lower(flag::opener_waits);
   EXPECT_EQ(front()->task_database, company_slot);
+  EXPECT_EQ(opener->shown_mouse, static_cast<int>(mouse_shape::arrow));
 }
 
 TEST_F(openings, a_screen_takes_the_place_of_another) {
