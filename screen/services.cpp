@@ -386,8 +386,8 @@ int ck_required() {
   int first = 0;
   for (int n = 2; n <= task->maxprompt; ++n) {
     const std::uint32_t flags = task->entry(n)->flags;
-    const bool asks = flags & prompt_flag::required && !(flags & prompt_flag::hidden);  // nobody can fill that
-    if (!asks || *occ_text(0, n, 0)) continue;
+    const bool can_be_filled = !(flags & prompt_flag::hidden);
+    if (!(flags & prompt_flag::required) || !can_be_filled || *occ_text(0, n, 0)) continue;
     if (!first) first = n;
     const kept_place place(task);
     make_current(task, n);
