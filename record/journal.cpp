@@ -281,9 +281,9 @@ bool make_journal(store& s) {
     }
     header.allocated = std::max<std::uint64_t>(disk_size(s.file), end + page_size);
   }
-  const journal_entry nothing{};
+  const std::uint8_t nothing[journal_slot] = {};
   for (DMA at : {place + room_in_half(half_bytes), place + half_bytes, end - journal_slot})
-    if (!store_write(s, at, &nothing, sizeof nothing)) return false;
+    if (!store_write(s, at, nothing, sizeof nothing)) return false;
   const journal_entry first{.number = 1};
   if (!store_write(s, place, &first, sizeof first)) return false;
   header.journal = place;
@@ -443,6 +443,19 @@ void tell_of_kept(store& s) {
   disk_write(s.file, half_at(s, s.half) + s.tail, both, bytes);
 }
 
+static DMA place_of_kept(const store& s) { return s.journal + room_in_half(s.half_size) + kept_at; }
+
+std::uint64_t read_kept(store& s) {
+  kept_entries kept{};
+  return view_read(s.bytes, place_of_kept(s), &kept, sizeof kept) && kept.is_sound() ? kept.last : 0;
+}
+
+void tell_kept(store& s, disk_file file, std::uint64_t entry) {
+  const kept_entries kept{entry, kept_entries::check_of(entry)};
+  disk_write(file, place_of_kept(s), &kept, sizeof kept);
+  note_kept(s, entry);
+}
+
 bool settle_closed_half(store& s) { return settle(s, half_of(s, *s.older), *s.older, 60'000); }
 
 bool must_wait_for_other_half(const store& s) {
@@ -580,6 +593,7 @@ bool append_change(store& s) {
   const DMA place = e.place ? 0 : half_at(s, s.half) + s.tail + sizeof e;
   s.tail += room;
   ++s.next;
+  s.among_others = s.written && s.written + 1 != e.number;
   s.written = e.number;
 
   for (page* p : s.touched)

@@ -72,7 +72,19 @@ struct settled_entries {
   std::uint64_t first, last;  // 0: not told
 };
 
-constexpr std::uint32_t settler_at = sizeof(settled_entries), settler_bytes = journal_slot - settler_at;
+constexpr std::uint32_t settler_at = sizeof(settled_entries), settler_bytes = 32,
+                        kept_at = settler_at + settler_bytes;
+
+// Behind that, in the first half: up to this entry the device has them all. Stations that file at the same
+// time learn it from each other.
+struct kept_entries {
+  std::uint64_t last, check;
+  static std::uint64_t check_of(std::uint64_t entry) {
+    return mixed(entry ^ 0x9E3779B97F4A7C15, 0x1D8E4E27C47D124F);
+  }
+  bool is_sound() const { return check == check_of(last); }
+};
+static_assert(kept_at + sizeof(kept_entries) == journal_slot);
 
 // What tells where reading begins.
 struct journal_start {

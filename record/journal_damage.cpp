@@ -186,7 +186,7 @@ bool cut_off_end(store& s) {
   const auto needs_this_one = [&](const journal_entry& e) { return e.number - 1 - e.loose >= s.next; };
   const bool closed = other.number == s.next + 1 && !half.has_head(s.tail, s.next),
              went_on = other.number > s.next && other.check == check_of(other);
-  if (closed || (went_on && needs_this_one(other))) return tell_damage(s);
+  if (closed || (went_on && needs_this_one(other)) || read_kept(s) >= s.next) return tell_damage(s);
   std::vector<std::uint32_t> later;
   for (std::uint32_t from = s.tail + journal_slot; half.holds(from, sizeof(journal_entry));
        from += journal_slot) {

@@ -6,7 +6,8 @@
 
 // Locks with a key k are the byte at lock_position + k of the file, far behind its data.
 constexpr std::uint64_t lock_position = 100'000'000'000'000;
-constexpr std::uint64_t queue_position = 3 * lock_position;  // of those who wait for change_key
+constexpr std::uint64_t queue_position = 3 * lock_position;     // of those who wait for change_key
+constexpr std::uint64_t keeping_position = queue_position - 1;  // of who asks the device to keep the file
 constexpr std::uint64_t settling_key = 1, whole_database = 2, change_key = 4, outside_key = 8;
 
 struct held_lock {
@@ -84,7 +85,7 @@ void forget_locks(int db);                 // it is closed
 // The registry tells other stations who holds a lock. A thread keeps it current.
 void note_lock_change();
 owner_lock& registry_guard(int db);  // held while the thread writes: the database can't be closed meanwhile
-void register_at_once(int db, std::uint64_t key);    // of a document that its user begins to edit
+void register_at_once(int db, std::uint64_t key);  // of a document that its user begins to edit
 constexpr char nobody_known[] = "another user";
 std::string lock_holder(int db, std::uint64_t key);
 

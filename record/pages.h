@@ -49,8 +49,8 @@ struct store {
   int db;
   disk_file file;
   bool open, shared, writable;
-  bool failed;           // the file must be opened again
-  bool unreadable;       // in the running look
+  bool failed;      // the file must be opened again
+  bool unreadable;  // in the running look
   std::atomic<std::uint32_t> read_errors;
   bool damaged;          // cut short or with a senseless header: never written
   std::uint32_t sole;    // the period of sole use in which the journal was looked at last
@@ -83,6 +83,7 @@ struct store {
   // What the device has. These are read and written without `lock`.
   std::atomic<std::uint64_t> written;  // the last entry of this station
   std::atomic<std::uint64_t> kept;     // up to this one the device has them all
+  std::atomic<bool> among_others;      // others have filed between the last two changes of this station
   std::atomic<std::uint32_t> flushing;
   std::atomic<bool> unkept;  // it has failed: the next change first brings all pages to their places
   std::atomic<std::uint32_t> closing, resting;  // the second: threads that wait until filing has come to rest
@@ -127,8 +128,10 @@ bool append_change(store&);
 bool settle_journal(store&);  // at once: all pages to their places
 void start_settling(store&);  // by a thread of its own, after the change that has closed a half
 void wait_for_settlers(store&);
-void tell_of_kept(store&);  // within a change: the device has the entries up to store::kept
-bool close_half(store&);    // the next change begins the other one; all is then settled in the background
+void tell_of_kept(store&);        // within a change: the device has the entries up to store::kept
+std::uint64_t read_kept(store&);  // up to this one the device has them all, as another station has told
+void tell_kept(store&, disk_file, std::uint64_t entry);
+bool close_half(store&);  // the next change begins the other one; all is then settled in the background
 bool settle_closed_half(store&);
 // Before a change that may need it: another station is bringing it to its places.
 bool must_wait_for_other_half(const store&);

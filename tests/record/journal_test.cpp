@@ -47,7 +47,8 @@ struct {
   std::mutex guard;
   ino_t file = 0;
   std::vector<write_to_file> unkept;
-  std::atomic<int> flushes_to_fail, flushes;
+  std::atomic<int> flushes_to_fail, flushes, ms = 0;
+  std::mutex at_work;
 } device;
 }
 static int halves_to_live = 0;  // the station dies before it tells that it goes on in the next one
@@ -71,16 +72,22 @@ extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
 }
 extern "C" int fdatasync(int f) {
   struct stat is;
-  const std::lock_guard hold(device.guard);
+  const std::lock_guard one_by_one(device.at_work);
+  std::unique_lock hold(device.guard);
   if (!device.file || fstat(f, &is) || is.st_ino != device.file) return 0;
   ++device.flushes;
   if (device.flushes_to_fail > 0 && device.flushes_to_fail--) {
     errno = EIO;
     return -1;
   }
-  kept.resize(static_cast<std::size_t>(is.st_size));
-  for (const write_to_file& w : device.unkept) kept.replace(w.at, w.bytes.size(), w.bytes);
-  device.unkept.clear();
+  const std::vector<write_to_file> asked_for = std::exchange(device.unkept, {});
+  if (device.ms) {  // what is written meanwhile it needn't have
+    hold.unlock();
+    thread_sleep(device.ms);
+    hold.lock();
+  }
+  kept.resize(std::max(kept.size(), static_cast<std::size_t>(is.st_size)));
+  for (const write_to_file& w : asked_for) kept.replace(w.at, w.bytes.size(), w.bytes);
   return 0;
 }
 
@@ -201,6 +208,41 @@ TEST_F(journal, long_run_waits_for_the_device_once) {
   const int again = kelopen(copy.c_str());
   EXPECT_EQ(missing(again, 100), 0);
   kelclose(again);
+}
+
+// They also learn from each other what it has: nobody is told too early.
+TEST_F(journal, stations_that_file_at_once_share_the_wait_for_the_device) {
+  constexpr int stations = 4, each = 100;
+  struct power_cut {
+    std::string file;
+    int first, last;  // of whoever saw it
+  };
+  watch_device();
+  device.flushes = 0;
+  device.ms = 1;
+  std::vector<std::future<std::vector<power_cut>>> all;
+  for (int station = 0; station < stations; ++station)
+    all.push_back(std::async(std::launch::async, [first = station * each, own = kelopen(path.c_str())] {
+      std::vector<power_cut> cuts;
+      for (int n = first; n < first + each; ++n) {
+        EXPECT_TRUE(add(own, n));
+        const std::lock_guard hold(device.guard);
+        if (n % 15 == 0) cuts.push_back({kept, first, n});
+      }
+      kelclose(own);
+      return cuts;
+    }));
+  std::vector<power_cut> cuts;
+  for (auto& station : all)
+    for (power_cut& cut : station.get()) cuts.push_back(std::move(cut));
+  device.ms = 0;
+  EXPECT_LT(device.flushes, stations * each * 3 / 4);
+  for (const power_cut& cut : cuts) {
+    put_file(copy, cut.file);
+    const int after = kelopen(copy.c_str());
+    for (int n = cut.first; n <= cut.last; ++n) EXPECT_TRUE(holds(after, n)) << n;
+    kelclose(after);
+  }
 }
 
 TEST_F(journal, device_that_fails_is_told_and_gets_everything_again) {
