@@ -29,7 +29,7 @@ bool is_in(const record_ptr& r, table_slot table) {
   return r && head_of(r.get())->file == table_number(table);
 }
 
-bool is_memo(const record_ptr& r) {  // sales and purchases mark them alike
+bool is_memo(const record_ptr& r) {
   return fixed_int(r.get(), nv::fixed::flags) & (nv::flags::credit_memo | nv::flags::debit_memo);
 }
 
@@ -217,7 +217,7 @@ const char* screen_of(const record_ptr& r, const std::string& asked) {
                {T_TICKET, "Timeticket"},
                {T_LOT, "LOT"},
                {T_SALES_CONTRACT, "Sales contract"},
-               {T_CONTRACT, "APMultiContract"},
+               {T_VB, "VB"},
                {T_JOB, "JOB"},
                {T_AGRONOTE, "AGRONOTE"}};
   const auto has_code = [&](int field, const char* codes) {
@@ -225,8 +225,8 @@ const char* screen_of(const record_ptr& r, const std::string& asked) {
   };
   if (is_in(r, T_NAME)) return asked == "AR" ? "AR" : asked == "AP" ? "AP" : asked == "EMP" ? "Emp" : "Name";
   if (is_in(r, T_BQ))
-    return asked == "GROWERCONTRACT" || has_code(seed_purchase_order::text::status, "5") ? "GROWERCONTRACT" : "BQ";
-  if (is_in(r, T_VB)) return is_memo(r) ? "APMemo" : "VB";
+    return asked == "GROWERCONTRACT" || has_code(seed_purchase_order::text::status, "5") ? "GROWERCONTRACT"
+                                                                                         : "BQ";
   if (is_in(r, T_INVOICE)) return is_memo(r) ? "ARMemo" : "NV";
   if (is_in(r, T_ORDER)) return order_screen(r);
   if (is_in(r, T_JN)) return entry_screen(r);

@@ -15,7 +15,8 @@
 #include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
-#include "tables/vb.h"
+#include "tables/process.h"
+#include "tables/seed_purchase_order.h"
 #include "textops/textops.h"
 
 static global_record& global = *get_global_record();
@@ -47,7 +48,7 @@ std::uint64_t next_number(std::string& text) { return std::strtoull(next_part(te
 
 // Which screen shows a record ------------------------------------------------------------------------------
 
-constexpr std::uint8_t seed_family = 0x80, hay_purchases = 0x40;  // seed_mode
+constexpr std::uint8_t seed_family = 0x80;  // seed_mode
 
 bool is_in(const record_ptr& r, table_slot table) {
   return head_of(r.get())->file == global.tables[table][current_database()].number;
@@ -76,34 +77,29 @@ void choose_for_sales_order(destination& to, const record_ptr& r) {
     to.screen = "QUOTE";
 }
 
-void choose_for_purchase(destination& to, const record_ptr& r) {
-  constexpr std::int64_t of_hay = 0x8000;
-  const std::int64_t flags = is_in(r, T_VB) ? fixed_int(r.get(), vb::fixed::flags) : 0;
-  if (flags & (vb::flags::credit_memo | vb::flags::debit_memo))
-    to.screen = "APMEMO";
-  else if (flags & of_hay && global.seed_mode & hay_purchases)
-    to.screen = "HAYVB";
-}
-
-// A sheet posts a journal entry of its own number.
+// A sheet posts a journal entry of its own number. Other entries may have the number of a sheet, too.
 record_ptr sheet_of(const record_ptr& entry) {
   const int db = current_database();
-  const index_handle numbers = global.tables[T_PROCESS][db].index[1];
+  const index_handle numbers = global.tables[T_PROCESS][db].index[process::index::number];
   if (!numbers) return nullptr;
   std::uint8_t key[most_key_bytes + 8] = {};
   put_key_text(key, numbers, 1, occ_text(entry.get(), jn::text::number, 1));
-  return record_ptr(rcred(db, ixexac(db, numbers, key)));
+  record_ptr sheet(rcred(db, ixexac(db, numbers, key)));
+  const bool posted_it = occ_value(sheet.get(), process::value::entry, 1) == head_of(entry.get())->address;
+  return posted_it ? std::move(sheet) : nullptr;
+}
+
+void choose_for_sheet(destination& to, const record_buffer* sheet) {
+  to.record = head_of(sheet)->address;
+  to.screen = list_shares_item(occ_text(sheet, process::text::types, 1), "0,B") ? "BLEND" : "PROCESS";
 }
 
 void choose_for_entry(destination& to, const record_ptr& entry) {
-  constexpr int kinds_of_sheet = 69;
-  const bool seeds = global.seed_mode & seed_family, is_sheet = seeds && is_in(entry, T_PROCESS);
-  const record_ptr found = seeds && !is_sheet ? sheet_of(entry) : nullptr;
-  const record_buffer* shown = found ? found.get() : entry.get();
-  if (found) to.record = head_of(shown)->address;
-  if (found || is_sheet)
-    to.screen = list_shares_item(occ_text(shown, kinds_of_sheet, 1), "0,B") ? "BLEND" : "PROCESS";
-  const std::int64_t kind = fixed_int(shown, jn::fixed::flags);
+  if (global.seed_mode & seed_family) {
+    if (is_in(entry, T_PROCESS)) return choose_for_sheet(to, entry.get());
+    if (const record_ptr sheet = sheet_of(entry)) return choose_for_sheet(to, sheet.get());
+  }
+  const std::int64_t kind = fixed_int(entry.get(), jn::fixed::flags);
   if (kind & jn::flags::inventory_change)
     to.screen = "IC";
   else if (kind & jn::flags::for_job)
@@ -112,22 +108,21 @@ void choose_for_entry(destination& to, const record_ptr& entry) {
 
 void choose_for_contract(destination& to, const record_ptr& r) {
   if (global.seed_mode & seed_family)
-    to.screen = is_in(r, T_CONTRACT) ? "AP MULTI CONTRACT" : "SALES CONTRACT";
+    to.screen = is_in(r, T_SALES_CONTRACT) ? "SALES CONTRACT" : "GROWER CONTRACT";
 }
 
 void choose_for_order(destination& to, const record_ptr& r) {
-  constexpr int options = 78;
-  if (global.seed_mode & seed_family && list_shares_item(occ_text(r.get(), options, 1), "5"))
+  if (global.seed_mode & seed_family &&
+      list_shares_item(occ_text(r.get(), seed_purchase_order::text::status, 1), "5"))
     to.screen = "GROWER CONTRACT";
 }
 
 constexpr struct {
   const char* kind;
   void (*choose)(destination&, const record_ptr&);
-} choices[] = {{"AP", choose_for_name},     {"AR", choose_for_name},           {"EMP", choose_for_name},
-               {"VB", choose_for_purchase}, {"NV", choose_for_sale},           {"JN", choose_for_entry},
-               {"IC", choose_for_entry},    {"CONTRACT", choose_for_contract}, {"BQ", choose_for_order},
-               {"KO", choose_for_sales_order}};
+} choices[] = {{"AP", choose_for_name},           {"AR", choose_for_name},  {"EMP", choose_for_name},
+               {"NV", choose_for_sale},           {"JN", choose_for_entry}, {"IC", choose_for_entry},
+               {"CONTRACT", choose_for_contract}, {"BQ", choose_for_order}, {"KO", choose_for_sales_order}};
 
 // Following ------------------------------------------------------------------------------------------------
 

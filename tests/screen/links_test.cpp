@@ -4,6 +4,7 @@
 #include "tables/jn.h"
 #include "tables/ko.h"
 #include "tables/nv.h"
+#include "tables/process.h"
 #include "tables/vb.h"
 #include "tests/fixtures/books.h"
 
@@ -35,7 +36,7 @@ TEST_F(links, lead_to_the_screen_that_shows_the_record) {
                {"KO", with(ko::table, "8", ko::fixed::flags, 0), "KO"},
                {"KO", with(ko::table, "9", ko::fixed::flags, ko::flags::quoted), "QUOTE"},
                {"VB", with(vb::table, "3", vb::fixed::flags, 0), "VB"},
-               {"VB", with(vb::table, "4", vb::fixed::flags, vb::flags::debit_memo), "APMEMO"},
+               {"VB", with(vb::table, "4", vb::fixed::flags, vb::flags::debit_memo), "VB"},
                {"JN", with(jn::table, "5", jn::fixed::flags, 0), "JN"},
                {"JN", with(jn::table, "6", jn::fixed::flags, jn::flags::inventory_change), "IC"},
                {"JN", with(jn::table, "7", jn::fixed::flags, jn::flags::for_job), "INVJOB"},
@@ -47,9 +48,9 @@ TEST_F(links, lead_to_the_screen_that_shows_the_record) {
 }
 
 // Jobs and quotations stand in for the tables of sheets and contracts, which come with their modules.
-TEST_F(links, lead_to_the_screens_of_seed_and_hay_where_those_are_used) {
+TEST_F(links, lead_to_the_screens_of_seed_where_those_are_used) {
   global_record& global = *get_global_record();
-  for (const auto& [slot, table] : {std::pair(T_PROCESS, "job"), {T_CONTRACT, "ko"}, {T_VB, "vb"}})
+  for (const auto& [slot, table] : {std::pair(T_PROCESS, "job"), {T_SALES_CONTRACT, "ko"}})
     global.tables[slot][db].number = static_cast<std::uint16_t>(dadfil(db, table));
   const record_ptr by_number(ixopen(db, dadfil(db, "job"), 1));
   global.tables[T_PROCESS][db].index[1] = by_number.get();
@@ -59,8 +60,8 @@ TEST_F(links, lead_to_the_screens_of_seed_and_hay_where_those_are_used) {
     return record;
   };
   const mlDMA sheet = with("job", "S1", 69, "C"), blend = with("job", "S2", 69, "C,B"),
-              hay = add("vb", {"H"});
-  edit(hay, [](record_buffer* r) { put_fixed_int(r, vb::fixed::flags, 0x8000); });
+              entry_of_blend = add(jn::table, {"S2"});
+  edit(blend, [&](record_buffer* r) { occ_put_value(r, process::value::entry, 1, entry_of_blend); });
   const struct {
     const char* kind;
     mlDMA record;
@@ -68,20 +69,25 @@ TEST_F(links, lead_to_the_screens_of_seed_and_hay_where_those_are_used) {
     mlDMA opened_with = record;
   } cases[] = {{"JN", sheet, "PROCESS"},
                {"IC", blend, "BLEND"},
-               {"JN", add(jn::table, {"S2"}), "BLEND", blend},
+               {"JN", entry_of_blend, "BLEND", blend},
+               {"JN", add(jn::table, {"S1"}), "JN"},  // only its number is that of a sheet
                {"JN", add(jn::table, {"S"}), "JN"},
-               {"CONTRACT", add("ko", {"1"}), "AP MULTI CONTRACT"},
-               {"CONTRACT", add("bq", {"2"}), "SALES CONTRACT"},
+               {"CONTRACT", add("ko", {"1"}), "SALES CONTRACT"},
+               {"CONTRACT", add("bq", {"2"}), "GROWER CONTRACT"},
                {"BQ", with("bq", "3", 78, "1,5"), "GROWER CONTRACT"},
-               {"BQ", with("bq", "4", 78, "15"), "BQ"},
-               {"VB", hay, "HAYVB"}};
+               {"BQ", with("bq", "4", 78, "15"), "BQ"}};
   for (const auto& c : cases)
     for (const bool used : {true, false}) {
-      global.seed_mode = used ? 0xC0 : 0;
+      global.seed_mode = used ? 0x80 : 0;
       const destination to = destination_of(c.kind, c.record);
       EXPECT_EQ(to.screen, used ? c.screen : c.kind);
       EXPECT_EQ(to.record, used ? c.opened_with : c.record) << c.screen;
     }
+  // A sheet's flags have other meanings than those of an entry.
+  global.seed_mode = 0x80;
+  edit(sheet, [](record_buffer* r) { put_fixed_int(r, process::fixed::flags, process::flags::inactive); });
+  EXPECT_EQ(destination_of("JN", sheet).screen, "PROCESS");
+  global.seed_mode = 0;
   global.tables[T_PROCESS][db] = {};
 }
 
