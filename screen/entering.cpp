@@ -244,7 +244,7 @@ bool entry::use_bar(int bar, int at) {
   if (has_own) task->curprompt = static_cast<std::uint16_t>(bar);
   loadpmtfuncs(task->screen_record);
   prompt_pass();
-  if (!has_own && !task->has(flag::jump) && moves_list(*task->entry(bar))) {
+  if (!has_own && !task->has(flag::jump) && task->entry(bar)->group_head && moves_list(*task->entry(bar))) {
     task->curprompt = static_cast<std::uint16_t>(bar);
     vert_scrollbar_block();
   }

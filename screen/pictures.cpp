@@ -492,7 +492,9 @@ void put_picture(int n, const char* name) {
     p->picture_depth = static_cast<std::int16_t>(room_depth);
     p->picture_width = static_cast<std::int16_t>(std::max(width * room_depth / depth, 1));
   }
-  const auto unzoomed = [](int pixels, int scale) { return std::to_string(pixels * 100 / (scale ? scale : 100)); };
+  const auto unzoomed = [](int pixels, int scale) {
+    return std::to_string(pixels * 100 / (scale ? scale : 100));
+  };
   occ_put_text2(task->screen_record, definition_field::picture, n, found ? name : "");
   occ_put_text2(task->screen_record, width_column, n, unzoomed(p->picture_width, task->scale_x).c_str());
   occ_put_text2(task->screen_record, depth_column, n, unzoomed(p->picture_depth, task->scale_y).c_str());
@@ -533,28 +535,34 @@ void display_bitmap(int prompt, int mode) {
 
 // Frames and backgrounds of the main window ----------------------------------------------------------------
 
-static int paint_in_frame(const char* name, box where) {
+// The main program has a context there for all tasks. The menu comes back with its next paint.
+static int paint_in_frame(const char* name, box where, bool on_ground) {
+  static owner_lock frame;
   PWS* task = current_pws();
-  device_context* dc = global.frame_dcs[0] ? global.frame_dcs[0] : task->output_dc;
-  picture_entry* e = dc ? find_picture(name) : nullptr;
+  const bool has_frame = global.frame_dcs[0];
+  const lock_scope hold(has_frame ? frame : task->dc_lock);
+  device_context* const dc = has_frame ? global.frame_dcs[0] : task->output_dc;
+  picture_entry* const e = dc ? find_picture(name) : nullptr;
   if (!e) return 0;
   const picture_room size = room_for(*e, dc, {.width = where.width, .depth = where.depth});
-  lock_scope hold(task->dc_lock);
-  return put_entry(dc, *e, {where.x, where.y, size.width, size.depth}) ? size.width : 0;
+  const box place{where.x, where.y, size.width, size.depth};
+  if (on_ground) {
+    set_clip(dc, nullptr);
+    const clip_scope clip(dc);
+    clip_to(dc, place);
+    paint_background_hook(dc);
+  }
+  return put_entry(dc, *e, place) ? size.width : 0;
 }
 
 int paint_frame_bitmap(const char* name, int x, int y, int width, int depth) {
   trace_scope trace(357);
-  return paint_in_frame(name, {x, y, width, depth});
+  return paint_in_frame(name, {x, y, width, depth}, false);
 }
 
 int paint_background_bitmap(const char* name, int x, int y, int width, int depth) {
   trace_scope trace(358);
-  if (device_context* dc = global.frame_dcs[0] ? global.frame_dcs[0] : current_pws()->output_dc) {
-    set_clip(dc, nullptr);
-    paint_background_hook(dc);
-  }
-  return paint_in_frame(name, {x, y, width + 1, depth + 1});
+  return paint_in_frame(name, {x, y, width + 1, depth + 1}, true);
 }
 
 // Storing --------------------------------------------------------------------------------------------------

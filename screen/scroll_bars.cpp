@@ -1,6 +1,7 @@
 // Scroll bars. The box of the label is the bar, its outer frames the arrows; the box of the data is the
 // thumb. A bar knows its range and its position; the thumb's place follows from them, but for the time in
 // which the mouse holds it.
+#include "box_look.h"
 #include "interpreter.h"
 #include "mouse.h"
 #include "painter.h"
@@ -286,11 +287,12 @@ static void lay_out_bar(prompt_entry& bar, bool level, int x, int y, int length,
   track.depth = level ? t : l;
   track.frame_left = track.frame_right = level ? t : 2;
   track.frame_top = track.frame_bottom = level ? 2 : t;
-  track.normal_look = track.current_look = level ? 0x8000028 : 0x8108108;
+  track.normal_look = track.current_look = level ? 0 : box_look::edge(box_look::plain, side::left);
   thumb.width = level ? longer : t;
   thumb.depth = level ? t : longer;
   thumb.frame_top = thumb.frame_bottom = thumb.frame_left = thumb.frame_right = half;
-  thumb.normal_look = thumb.current_look = 0x80004C000000;
+  thumb.normal_look = thumb.current_look =
+      box_look::raised | box_look::twofold | box_look::shaded | box_look::no_outline;
 }
 
 int make_scrollbar(int shown, int horizontal, int x, int y, int length, int thickness) {

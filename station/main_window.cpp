@@ -343,6 +343,7 @@ bool open_main_window(std::function<void()> close_asked) {
   if (!w) return false;
   global.main_window = w;
   global.main_window_dc = create_window_context(w);
+  global.frame_dcs[0] = create_window_context(w);
   paint_main_window();
   for (std::atomic<window*>& place : global.program_windows) {  // the last one tells that all are there
     place = w;
@@ -354,6 +355,7 @@ bool open_main_window(std::function<void()> close_asked) {
 void close_main_window() {
   close_window(std::exchange(global.main_window, nullptr));
   destroy_context(global.main_window_dc.exchange(nullptr));
+  destroy_context(std::exchange(global.frame_dcs[0], nullptr));
   for (std::atomic<window*>& place : global.program_windows) place = nullptr;
   menu.clear();
   board.clear();

@@ -129,10 +129,10 @@ TEST_F(pictures, are_centred_in_a_prompt_or_fill_the_frame) {
   task->scale_x = task->scale_y = 200;  // the frame has no zoom
   global.colour_blocks[look::display].fill = blue;
   clip_to(task->output_dc, {0, 0, 5, 5});
-  EXPECT_EQ(paint_background_bitmap("pictures_frame.png", 0, 0, 79, 39), 80);
-  EXPECT_TRUE(at(79, 39) == green && at(80, 39) == blue && at(120, 65) == blue);
+  EXPECT_EQ(paint_background_bitmap("pictures_frame.png/t=rgb(255,0,0)", 0, 0, 79, 39), 80);
+  EXPECT_TRUE(at(0, 0) == blue && at(79, 39) == green && at(80, 39) == white);
   EXPECT_EQ(paint_frame_bitmap("pictures_frame.png", 100, 0, 0, 10), 20);
-  EXPECT_TRUE(at(119, 9) == green && at(119, 10) == blue);
+  EXPECT_TRUE(at(119, 9) == green && at(119, 10) == white);
 
   std::uint16_t width, depth;
   scale_bitmap(bitmap_wd("pictures_frame.png", 0, 0, &width, &depth), 8, 4);

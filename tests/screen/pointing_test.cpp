@@ -180,6 +180,13 @@ TEST_F(pointing, a_free_bar_moves_as_its_function_says_and_typing_goes_on) {
   mouse({key::mouse_down}, middle(entry("UP").mask));
   mouse({key::mouse_move, key::mouse_up}, far_arrow(entry("UP").patch));
   EXPECT_EQ(entry("UP").mask.scroll, 0);
+  int own = 0;
+  run([&] {
+    own = make_scrollbar(1, 0, 900, 300, 200, 16);
+    set_scrollbar_range(own, 10);
+  });
+  click(far_arrow(front()->entry(own)->patch));
+  EXPECT_EQ(front()->entry(own)->mask.scroll, 0) << "no function has moved it";
   enter("na");
   EXPECT_EQ(text("NA"), "Anna");
 }
