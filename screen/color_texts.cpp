@@ -86,6 +86,7 @@ int read_numbers(const char* at, unsigned (&numbers)[4]) {
   int commas = 0;
   for (unsigned& n : numbers) {
     n = 0;
+    at += std::strspn(at, " ");
     for (const char* p = at; *p >= '0' && *p <= '9'; ++p) n = (n * 10 + (*p - '0')) & 0xFFFF;
     if (const char* comma = std::strchr(at, ',')) {
       at = comma + 1;

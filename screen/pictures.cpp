@@ -540,10 +540,10 @@ static int paint_in_frame(const char* name, box where, bool on_ground) {
   static owner_lock frame;
   PWS* task = current_pws();
   const bool has_frame = global.frame_dcs[0];
-  const lock_scope hold(has_frame ? frame : task->dc_lock);
   device_context* const dc = has_frame ? global.frame_dcs[0] : task->output_dc;
   picture_entry* const e = dc ? find_picture(name) : nullptr;
   if (!e) return 0;
+  const lock_scope hold(has_frame ? frame : task->dc_lock);
   const picture_room size = room_for(*e, dc, {.width = where.width, .depth = where.depth});
   const box place{where.x, where.y, size.width, size.depth};
   if (on_ground) {

@@ -34,6 +34,7 @@ TEST_F(tools, colour_texts) {
                {"PAL(7,1,2,3)", rgb(1, 2, 3)},
                {"PAL(7,9)", rgb(9, 9, 9)},
                {"rgb(1,2,3)", 0x02000000 + 65536 * 3 + 256 * 2 + 1},
+               {"rgb( 1, 2,3)", 0x02000000 + 65536 * 3 + 256 * 2 + 1},
                {"_IBLUE", global.palette[tone::bright_blue]},
                {"Icyan", global.palette[tone::bright_cyan]},
                {"BLACK", global.palette[tone::black]},
