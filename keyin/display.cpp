@@ -119,10 +119,12 @@ void conceal(const PWS* task, const inp_vals& in, shown_field* shown) {
   std::fill_n(shown->place, shown->length + 1, 0);
 }
 
-// Of a free text. Its box may be wider.
+// A free text leaves the outline of its box alone, which may be wider.
 int width_for_text(const inp_vals& in, const field_picture& picture, const line_box& at) {
-  if (!picture.free_text || !in.max_width) return at.width;
-  return std::min<int>(at.width, in.max_width + 2 * in.prompt_desc->text_x + caret_room);
+  if (!picture.free_text) return at.width;
+  const bool outlined = in.colours && in.colours->upper != in.colours->lower;
+  const int inside = at.width - outlined;
+  return in.max_width ? std::min(inside, in.max_width + 2 * in.prompt_desc->text_x + caret_room) : inside;
 }
 
 // Ground ---------------------------------------------------------------------------------------------------

@@ -104,6 +104,10 @@ struct stepper {
         return true;
     return false;
   }
+  int end_of_data(int n) const {  // the first empty line, where there is room for one
+    const int filled = filled_lines(task, n);
+    return has_room(n, filled + 1) ? filled + 1 : filled;
+  }
   int top_line(int n) const { return std::max<int>(entry(head(n)).top_line, 1); }
   int last_shown(int n) const { return top_line(n) + entry(n).lines_shown - 1; }
 
@@ -136,11 +140,9 @@ place stepper::enter(place at) const {
 constexpr int wheel_lines = 3;
 
 place stepper::down(place at) const {
-  if (!has_lines(at.prompt)) return by_wheel ? at : place{behind_list(task, at.prompt), 1};
-  const int lines = by_wheel ? wheel_lines : 1;
-  const int line = lines == 1 ? at.line + 1 : std::min(at.line + lines, filled_lines(task, at.prompt) + 1);
-  if (lines > 1 && line <= at.line) return at;
-  if (has_room(at.prompt, line) && (lines > 1 || holds_data(at.prompt, at.line))) return {at.prompt, line};
+  if (by_wheel) return {at.prompt, std::clamp(end_of_data(at.prompt), at.line, at.line + wheel_lines)};
+  if (has_lines(at.prompt) && has_room(at.prompt, at.line + 1) && holds_data(at.prompt, at.line))
+    return {at.prompt, at.line + 1};
   return {behind_list(task, at.prompt), 1};
 }
 
@@ -186,7 +188,7 @@ place stepper::in_list(place at) const {
       if (limit > 0) line = std::min(line, limit);
       return {at.prompt, std::max(line, 1)};
     }
-    default: return {at.prompt, has_room(at.prompt, filled + 1) ? filled + 1 : filled};
+    default: return {at.prompt, end_of_data(at.prompt)};
   }
 }
 

@@ -6,6 +6,7 @@
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "platform/heaps.h"
+#include "prompts.h"
 #include "screen.h"
 #include "tables/screen.h"
 #include "textops/textops.h"
@@ -167,7 +168,16 @@ static void fit_lines(prompt_entry& p, bool under_heading) {
   p.patch.depth += rest;
 }
 
-// Rounding must neither open a gap between a label and its data nor make an existing one wider.
+// A check box stays a square, with its caption beside it.
+static void keep_square(prompt_entry& p) {
+  const int side = std::min(p.mask.width, p.mask.depth);
+  if (p.patch.width) p.patch.x -= p.mask.width - side;
+  p.mask.y += (p.mask.depth - side) / 2;
+  p.mask.width = p.mask.depth = side;
+}
+
+// Rounding must neither open a gap between a label and its data nor make an existing one wider. Where they
+// meet, the data's first line lies on the label's last one; a heading ends above it, and keeps its rule.
 static void fit_to_window(const PWS* task, prompt_entry& p) {
   const int across = task->scale_x, down = task->scale_y;
   if (across == 100 && down == 100) return;
@@ -179,6 +189,7 @@ static void fit_to_window(const PWS* task, prompt_entry& p) {
   scale_box(p.patch, across, down);
   p.patch.frame_top += edge;
   scale_box(p.mask, across, down);
+  if (p.flags2 & field_flag2::check_box && !p.group_head) keep_square(p);
   p.wrap_width = p.wrap_width * across / 100;
   p.picture_width = p.picture_width * down / 100;
   p.picture_depth = p.picture_depth * down / 100;
@@ -187,6 +198,7 @@ static void fit_to_window(const PWS* task, prompt_entry& p) {
   if (gap == 0 && p.mask.depth && scaled_gap == 0) {
     --p.mask.y;
     ++p.mask.depth;
+    if (edge_width(p.patch.normal_look, side::bottom)) --p.patch.depth;
   } else if (gap >= 0 && scaled_gap > gap) {
     p.patch.depth += scaled_gap - gap;
   }

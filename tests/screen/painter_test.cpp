@@ -521,8 +521,10 @@ TEST_F(painter, ALongTextGrowsIntoItsLargeForm) {
   put(columns::big_mask_depth, "|60||");
   loadscrfuncs(task->screen_record);
   occ_put_text(0, 2, 1, "short");
+  occ_put_text(0, 3, 1, "a text that is longer than its field");
   scr_disply(everything);
   const auto calm = whole();
+  EXPECT_TRUE(pixels({367, 10, 3, 20}) == pixels({167, 10, 3, 20})) << "it ends at the frame";
   constexpr int grown = everything | paint::current | paint::enlarged;
   EXPECT_EQ(show(2, 1, grown), 1);
   EXPECT_EQ(task->entry(2)->mask.width, 120);

@@ -66,7 +66,7 @@ fields 2
   bar 3 =UP reversed
 lines 3 =GB scroll:p.grid
   Grid  G  10
-lines 4 =LB
+lines 4 limit 10 =LB
   Text  TE  20  click:p.note(click)
   Tax   TX  yes  changed:p.note(tax)
     allowed YN
@@ -200,6 +200,9 @@ TEST_F(pointing, the_wheel_takes_the_thumb_along_and_leaves_no_list) {
   mouse({key::wheel_up, key::wheel_up, key::wheel_up, key::wheel_up}, cell("TE"));
   EXPECT_EQ(task->curprompt, number("TE"));
   EXPECT_EQ(task->curline, 1);
+  mouse({key::wheel_down, key::wheel_down, key::wheel_down, key::wheel_down}, cell("TE"));
+  EXPECT_EQ(task->curprompt, number("TE")) << "nor one without room for another line";
+  EXPECT_EQ(task->curline, 10);
 }
 
 TEST_F(pointing, clicks_tell_their_line_or_the_heading_and_step_only_their_own_choice) {

@@ -146,19 +146,28 @@ TEST_F(screens, fit_their_window) {
   EXPECT_EQ(entry(1).patch.frame_top, 3);
   EXPECT_EQ(entry(1).patch.frame_left, 1);
   EXPECT_EQ(entry(1).wrap_width, 151);
+
+  put_column(columns::mask_width, "20");
+  put_column(columns::mask_depth, "20");
+  put_column(columns::flags, std::to_string(std::uint64_t{field_flag2::check_box} << 32));
+  task->scale_y = 100;
+  nullscreenarrays(definition);
+  EXPECT_EQ(entry(1).mask.width, 20) << "a check box is a square";
+  EXPECT_EQ(entry(1).patch.x, 5) << "beside its caption";
 }
 
 TEST_F(screens, lists_end_with_their_last_whole_line_at_every_size) {
   put_column(columns::patch_text, "Item");
-  put_column(columns::patch_y, "76");
+  put_column(columns::patch_y, "75");
   put_column(columns::patch_depth, "24");
-  put_column(columns::mask_y, "100");
+  put_column(columns::patch_look, std::to_string(box_look::edge(box_look::plain, side::bottom)));
+  put_column(columns::mask_y, "99");
   put_column(columns::mask_depth, "252");
   put_column(columns::mask_frame + 1, "1");
   put_column(columns::mask_look, std::to_string(box_look::one_separator));
   put_column(columns::group_head, "1");
   put_column(columns::lines_shown, "12");
-  for (const int zoom : {100, 128, 150, 200}) {
+  for (const int zoom : {100, 109, 128, 150, 200}) {
     SCOPED_TRACE(zoom);
     task->scale_x = task->scale_y = zoom;
     nullscreenarrays(definition);
@@ -166,8 +175,8 @@ TEST_F(screens, lists_end_with_their_last_whole_line_at_every_size) {
     line_box last;
     get_display_xywd(0, 0, &list, 12, 12, &last);
     EXPECT_EQ(last.y + last.depth + list.frame_bottom, list.y + list.depth);
-    EXPECT_NEAR(list.y + list.depth, 352 * zoom / 100, 1);  // where the bar ends and the totals begin
-    EXPECT_NEAR(heading.y + heading.depth, list.y, 1);
+    EXPECT_NEAR(list.y + list.depth, 351 * zoom / 100, 1);  // where the bar ends and the totals begin
+    EXPECT_EQ(heading.y + heading.depth, list.y) << "the heading keeps its rule";
   }
 }
 
