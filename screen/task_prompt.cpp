@@ -68,12 +68,13 @@ class task_line {
   box covered{};
 };
 
-// At the lower edge of the window, unless it's told otherwise.
+// At the lower edge of the window, unless it's told otherwise: over a row of buttons, whatever the window's
+// size leaves below them.
 void task_line::paint() {
   const lock_scope hold(task->dc_lock);
   const auto scaled = [this](int length) { return length * std::max<int>(task->scale_y, 1) / 100; };
   const device_size window = size_of(task->output_dc);
-  const int depth = scaled(asked.y ? 34 : 44), frame = scaled(4), label_width = scaled(56);
+  const int depth = scaled(asked.y ? 34 : 48), frame = scaled(4), label_width = scaled(56);
   const int x = scaled(asked.x), y = asked.y ? scaled(asked.y) : window.depth - depth;
   covered = {x, y, asked.width ? std::min(scaled(asked.width), window.width - x) : window.width - x, depth};
   const auto place = [&](int left, int width) {

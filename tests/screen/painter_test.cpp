@@ -121,6 +121,12 @@ TEST_F(painter, BoxesAreFilledAsTheirLookSays) {
     EXPECT_EQ(colour_at(dc, 19, 30), before);
     EXPECT_EQ(colour_at(dc, 80, 30), before);
   }
+  paint_box(0, 0);
+  const auto without = pixels({24, 24, 52, 32}), frame = pixels({20, 20, 60, 4});
+  d.font_size = 16;
+  DisplayPrompt(0, &d, &colours, "Totals", 0, 0);
+  EXPECT_FALSE(pixels({24, 24, 52, 32}) == without);
+  EXPECT_TRUE(pixels({20, 20, 60, 4}) == frame);
   paint_box(box_look::shaded, 0);
   EXPECT_NE(colour_at(dc, 50, 21), colour_at(dc, 50, 58));
   global.no_gradient = true;

@@ -152,6 +152,12 @@ TEST_F(tools, lines_cover_what_they_say) {
   draw_line_transparent(8, 0, 10, 90, 10, 128, rgb(255, 0, 0));
   EXPECT_NEAR(green_of(colour_at(dc, 5, 12)), 127, 2);
   EXPECT_EQ(painted(), (std::vector{0, 10, 90, 8}));
+  for (const int width : {1, 3}) {
+    draw_line_transparent(width, 10, 20, 30, 20, 255, rgb(255, 0, 0));
+    EXPECT_EQ(painted(), (std::vector{10, 20, 20, width}));
+    draw_line_transparent(width, 10, 20, 10, 30, 255, rgb(255, 0, 0));
+    EXPECT_EQ(painted(), (std::vector{10, 20, width, 10}));
+  }
   draw_rect_transparent(5, 6, 7, 8, 255, rgb(255, 0, 0));
   EXPECT_EQ(painted(), (std::vector{5, 6, 7, 8}));
   task->colours[task_look::display].light_40 = rgb(1, 2, 3);
@@ -160,4 +166,8 @@ TEST_F(tools, lines_cover_what_they_say) {
   EXPECT_EQ(colour_at(dc, 10, 50), rgb(1, 2, 3));
   EXPECT_EQ(colour_at(dc, 10, 51), rgb(4, 5, 6));
   EXPECT_EQ(painted(), (std::vector{10, 50, 50, 2}));
+  v_3d_line(0, 10, 20, 10, 60);
+  EXPECT_EQ(colour_at(dc, 10, 20), rgb(4, 5, 6));
+  EXPECT_EQ(colour_at(dc, 11, 20), rgb(1, 2, 3));
+  EXPECT_EQ(painted(), (std::vector{10, 20, 2, 40}));
 }
