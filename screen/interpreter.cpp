@@ -106,7 +106,10 @@ void clear_away(PWS* task) {
   const bool others_help = task->help_popup && task->help_prompt && task->help_prompt != task->curprompt;
   if (others_help && task->take(flag::close_box_on_move)) unhelp();
   task->auto_list_prompt = 0;
-  if (task->dragprompt != task->curprompt) task->dragprompt = task->sel_start = 0;  // Shift has kept it
+  // A selection goes on over several lines by Shift or with the mouse. Else the next key would replace what
+  // was left selected in another line.
+  const bool goes_on = task->drag_flag || task->last_key_shift & shift_state::shift;
+  if (task->dragprompt != task->curprompt || !goes_on) task->dragprompt = task->sel_start = 0;
 }
 
 void show_left(PWS* task, place old) {

@@ -72,6 +72,7 @@ lines 4 limit 10 =LB
     allowed YN
   Free  FR  yes  supervisor
     allowed YN
+  Note  NO  10  select
 fields
   Code  CO  10  select
     default ROSE
@@ -238,6 +239,29 @@ TEST_F(pointing, neither_a_selection_nor_the_bar_stays_where_the_cursor_is_not) 
   const auto lines = pixels(entry("TE").mask);
   mouse({key::mouse_right}, cell("TE", 3));
   EXPECT_TRUE(pixels(entry("TE").mask) == lines);
+}
+
+// The next key would replace it, perhaps out of sight.
+TEST_F(pointing, no_selection_stays_behind_when_the_mouse_scrolls_to_an_empty_line) {
+  const auto type_there = [&](const char* typed) {
+    await([&] { return task->curline == 8; });
+    send_mouse(task->task_window, key::mouse_up, 0, 0);
+    press(typed);
+    press("Up");
+    for (int line = 1; line < 8; ++line) EXPECT_EQ(text("NO", line), "text") << line;
+    EXPECT_EQ(text("NO", 8), typed);
+  };
+  run([] {
+    for (int n = 1; n < 8; ++n) occ_put_text2(0, find_label("NO"), n, "text");
+  });
+  const point track = middle(entry("LB").patch);
+  click(cell("NO", 1));
+  send_mouse(task->task_window, key::mouse_down, track.x, track.y + 20);
+  type_there("x");
+  run([] { occ_put_text2(0, find_label("NO"), 8, ""); });
+  click(cell("NO", 1));
+  mouse({key::wheel_down}, cell("NO", 1));
+  type_there("y");
 }
 
 TEST_F(pointing, the_screen_hears_of_clicks_on_its_ground) {
