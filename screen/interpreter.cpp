@@ -335,6 +335,12 @@ void take_over_changes(PWS* task) {
   if (std::exchange(task->overlay_mode, 0)) task->reqevent = field_event::esc;  // a click beside a menu
 }
 
+// A text that was copied in its column alone would push those below it onto the wrong lines.
+void copy_whole_line(PWS* task) {
+  if (task->reqevent == field_event::copy_text && task->entry(task->curprompt)->group_head)
+    task->reqevent = field_event::copy_line;
+}
+
 // The cycle -------------------------------------------------------------------------------------------------
 
 struct cycle {
@@ -373,6 +379,7 @@ bool cycle::answer_event() {
     if (task->reqevent != field_event::enter) return !task->has(flag::end_screen);
   }
   take_over_changes(task);
+  copy_whole_line(task);
   const place entered = cursor_of(task);
   const std::string typed = task->edit_text;
   const bool answered = task->stop_word;  // before a button that was refused

@@ -273,13 +273,6 @@ void show_journal(const document_block& b) {
 
 // Fields ----------------------------------------------------------------------------------------------------
 
-// A text that was copied in its column alone would push those below it onto the wrong lines.
-static void copy_whole_line(PWS* task) {
-  const prompt_entry* current = task->entry(task->curprompt);
-  if (task->reqevent == field_event::copy_text && current && current->group_head)
-    task->reqevent = field_event::copy_line;
-}
-
 static bool begin_change(document_block& b) {
   const bool by_user = !b.refile_unasked;
   if (by_user && b.kind->paid_up && fixed_int(b.working_record, b.kind->flags) & b.kind->paid_up)
@@ -290,7 +283,6 @@ static bool begin_change(document_block& b) {
 bool document_edited(document_block& b) {
   PWS* task = current_pws();
   if (task->last_key >= key::f2 && task->last_key <= key::f4) return true;  // they browse away from it
-  copy_whole_line(task);
   if (b.doc_address && !b.stored_loaded && !begin_change(b)) return false;
   b.edited_prompt = !b.edited_prompt || b.edited_prompt == task->curprompt ? task->curprompt : -1;
   b.changed = true;

@@ -77,11 +77,9 @@ void line_deleted(sale_block& m, int line) {
 
 // Commands for whole lines ----------------------------------------------------------------------------------
 
-// A text that was copied in its column alone would push those below it onto the wrong lines.
 int note_line_command(sale_block& m) {
-  PWS* task = current_pws();
+  const PWS* task = current_pws();
   if (!is_in_lines(m)) return 0;
-  if (task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
   if (task->reqevent == field_event::copy_line) m.copied_line = task->curline;
   return 0;
 }

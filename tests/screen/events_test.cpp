@@ -487,6 +487,25 @@ TEST_F(events, keys_lead_through_fields_and_lists) {
   EXPECT_EQ(text("V", 2), "1") << "what is only shown can't be typed into";
 }
 
+TEST_F(events, commands_for_lines_leave_no_column_behind) {
+  const struct {
+    const char *key, *lines;
+  } cases[] = {{"Ctrl+G", "11 22 22 33"}, {"Ctrl+R", "11 22 22 33"}, {"Ctrl+B", "11  22 33"},
+               {"Ctrl+Delete", "11 33"},  {"Ctrl+O", "11 22 33"}};
+  open("MOVES");
+  for (const auto& c : cases) {
+    run([&](PWS* t) {
+      for (const char* column : {"X", "Y"})
+        occ_put_text(0, find_label(column), 0, "1\xFF" "2\xFF" "3");
+      move(t, "X", 2);
+    });
+    keys(c.key);
+    std::string lines;
+    for (int line = 1; line <= 4; ++line) lines += text("X", line) + text("Y", line) + ' ';
+    EXPECT_EQ(lines.substr(0, lines.find_last_not_of(' ') + 1), c.lines) << c.key;
+  }
+}
+
 TEST_F(events, a_field_may_name_the_next_one) {
   open("MOVES");
   run([&](PWS* t) {
