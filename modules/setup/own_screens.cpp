@@ -1,6 +1,7 @@
 // The screens FIELDS and OWNMENU: what a company wants otherwise in the screens that it got, and the entries that it
 // adds to the main menu.
 #include <map>
+#include <sstream>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
@@ -183,14 +184,31 @@ bool is_number_or_empty(field f, int line) {
   return text.find_first_not_of("0123456789") == text.npos || refuse("This is a number of pixels.", f, line);
 }
 
+std::vector<int> pages_in(const std::string& text) {
+  std::vector<int> pages;
+  std::istringstream parts(text);
+  for (std::string page; std::getline(parts, page, ',');) pages.push_back(std::atoi(page.c_str()));
+  return pages;
+}
+
+int last_page(const record_buffer* definition) {
+  int last = 0;
+  for (int n = occ_count(definition, columns::page); n > 0; --n)
+    for (const int page : pages_in(text_in(definition, columns::page, n))) last = std::max(last, page);
+  return last;
+}
+
 bool fields_are_sound(const record_buffer* delivered) {
   const auto names_prompt = [&](field f, int line) {
     return f.empty(line) || prompt_called(delivered, trimmed_text(f, line)) ||
            refuse("This screen has no field " + trimmed_text(f, line) + ".", f, line);
   };
   if (!names_prompt(at("BEGIN"), 1)) return false;
+  const int pages = last_page(delivered);
   for (int line = 1, count = at("FIELD").lines(); line <= count; ++line) {
     if (!names_prompt(at("NEXT"), line)) return false;
+    for (const int page : pages_in(trimmed_text(at("PAGE"), line)))
+      if (page < 1 || page > pages) return refuse("This screen has no such page.", at("PAGE"), line);
     for (const char* place : {"LX", "LY", "LW", "LD", "DX", "DY", "DW", "DD"})
       if (!is_number_or_empty(at(place), line)) return false;
   }

@@ -163,6 +163,21 @@ TEST_F(setup, a_company_changes_fields_and_adds_menu_entries) {
   ASSERT_EQ(company.play(R"(
       open FIELDS
       enter job | ti
+      click Places
+      go PAGE:2
+      enter 90
+      press F10
+      message no such page
+      answer
+      press Home Ctrl+Y
+      go DW:2
+      press Home
+      type 99
+      press F10
+      message No screen is as large
+      answer
+      press Home Delete x2
+      click Fields
       go CAPTION:2
       press End
       type s
