@@ -231,13 +231,14 @@ void CleanupPWS() {
       int at_work = 0;
       for (PWS *task = global.workspace_list, *next; task; task = next) {
         next = task->next_pws;
+        const bool on_its_way_out = task->sweep_grace > 0;
         if (sweep(task)) {
           unlink(task);
           ended.push_back(task);
           continue;
         }
         ++global.pws_count;
-        at_work += task->use_count > 0 || task->sweep_grace <= 0;  // the others are on their way out
+        at_work += task->use_count > 0 || !on_its_way_out;
         if (task->use_count > 100 && reported_use.exchange(task) != task) overused = true;
       }
       crowded = at_work > 100;

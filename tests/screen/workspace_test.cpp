@@ -1,6 +1,7 @@
 #include "screen/workspace.h"
 #include <gtest/gtest.h>
 #include <thread>
+#include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "task_blocks.h"
@@ -89,6 +90,25 @@ TEST(workspace, what_a_sweep_leaves_alone) {
     EXPECT_FALSE(listed(child));
     EXPECT_EQ(global.home_pws, nullptr);
     global.shutdown_state = 0;
+  });
+}
+
+TEST(workspace, only_those_at_work_are_a_crowd) {
+  on_new_thread([] {
+    std::vector<PWS*> tasks;
+    for (int n = 0; n < 101; ++n) {
+      tasks.push_back(CreatePWS(nullptr));
+      tasks.back()->sweep_grace = 1;
+    }
+    take_shown();
+    sweep();
+    EXPECT_TRUE(take_shown().empty());
+    for (PWS* task : tasks) ++task->use_count;
+    sweep();
+    EXPECT_EQ(take_shown().size(), 1u);
+    for (PWS* task : tasks) --task->use_count;
+    sweep();
+    EXPECT_FALSE(listed(tasks[0]));
   });
 }
 
