@@ -241,7 +241,7 @@ void CleanupPWS() {
         at_work += task->use_count > 0 || !on_its_way_out;
         if (task->use_count > 100 && reported_use.exchange(task) != task) overused = true;
       }
-      crowded = at_work > 100;
+      crowded = at_work > 100 && !global.shutdown_state;  // while the user leaves, idle ones stay
       if (!crowded || !(global.global_flags & state_bit::sweep_again)) break;
     }
   }

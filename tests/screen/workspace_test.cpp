@@ -102,6 +102,9 @@ TEST(workspace, only_those_at_work_are_a_crowd) {
     }
     take_shown();
     sweep();
+    global.shutdown_state = 1;
+    sweep();
+    global.shutdown_state = 0;
     EXPECT_TRUE(take_shown().empty());
     for (PWS* task : tasks) ++task->use_count;
     sweep();
