@@ -101,6 +101,8 @@ constexpr std::uint32_t books_follow = 0x10000;
 // `added_cost` holds the cents that the line posts, signed as the quantity, 0 included: the stock changes by
 // just that. For receipts, also free ones, and for whatever is taken back.
 constexpr std::uint32_t posted_value = 0x20000;
+// Also of a kit whose components else stand on lines of their own: the components move.
+constexpr std::uint32_t whole_kit = 0x40000;
 }
 // `taken`: from which stock entries a removal took. Its document keeps that text with the line and hands it in
 // again: when the goods are taken back, they return to just those entries; when the line is filed anew, it

@@ -90,9 +90,9 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
 
 std::optional<value> movement::post_components(int only) {
   const int first = std::max(only, 1);
-  if (fixed_int(item, inventory::fixed::flags) & inventory::flags::open_kit ||
-      !occ_value(item, inventory::value::components, first))
-    return {};
+  const bool is_listed = fixed_int(item, inventory::fixed::flags) & inventory::flags::open_kit && !within &&
+                         !(rules & stock_rule::whole_kit);
+  if (is_listed || !occ_value(item, inventory::value::components, first)) return {};
   const std::vector<value> shares =
       posted && goes_at_own_cost() ? shares_of_components() : std::vector<value>{};
   mlDMA own = 0, *const stocked = within ? within->stocked : &own;

@@ -19,7 +19,6 @@
 namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
-constexpr std::uint32_t keeps_its_cost = 8;                           // of the kit letters: it was typed
 
 // Stock -----------------------------------------------------------------------------------------------------
 
@@ -36,6 +35,7 @@ struct stock_lines {
         ordered(r, nv::text::ordered),
         shipped(r, nv::text::shipped),
         prices(r, nv::text::unit_price),
+        kits(r, nv::text::kit_code),
         layaway(fixed_int(r, nv::fixed::flags) & nv::flags::as_ordered),
         from_order(occ_value(r, nv::value::order, 1)) {}
 
@@ -44,6 +44,12 @@ struct stock_lines {
     if (layaway) return {0, quantity};
     const amount wanted = ordered.quantity(line, quantity < 0 ? quantity : quantity_one);
     return {quantity, from_order ? 0 : std::max<amount>(wanted - quantity, 0)};
+  }
+
+  // One letter stands for that, and for the components of a kit without a price.
+  bool has_typed_cost(int line) const {
+    constexpr std::uint32_t typed = 8;
+    return flags_from_text(kits[line].c_str()) & typed && role_of(kits, prices, line) != kit_role::priced;
   }
 
   // Gives the unit cost of what has moved. `posted`: the cents of stock_rule::posted_value.
@@ -55,13 +61,14 @@ struct stock_lines {
           lot = occ_value(invoice, nv::value::lot, line),
           location = occ_value(invoice, nv::value::location, line);
     amount added = -by.taken, price = prices.number(line);
+    if (role_of(kits, prices, line) > kit_role::kit) rule |= stock_rule::whole_kit;
     invmod(rule, &item, &serial, &lot, &location, &added, nullptr, &by.ordered, &unit_cost, posted, &price, 0,
            &taken);
     return unit_cost;
   }
 
   const record_buffer* invoice;
-  column ordered, shipped, prices;
+  column ordered, shipped, prices, kits;
   bool layaway, from_order;
 };
 
@@ -71,9 +78,6 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   std::vector<bool> staying(last + 1);
   if (!stored_version_stands(f)) return staying;
   const stock_lines before(f.old_record.get());
-  const auto has_typed_cost = [](const record_buffer* invoice, int line) {
-    return (flags_from_text(occ_text(invoice, nv::text::kit_code, line)) & keeps_its_cost) != 0;
-  };
   for (int line = 1; line <= last; ++line) {
     const auto same = [&](int value) {
       return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
@@ -81,7 +85,7 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
     staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
                     before.prices[line] == now.prices[line] && same(nv::value::item) &&
                     same(nv::value::serial) && same(nv::value::lot) && same(nv::value::location) &&
-                    has_typed_cost(before.invoice, line) == has_typed_cost(now.invoice, line);
+                    before.has_typed_cost(line) == now.has_typed_cost(line);
   }
   return staying;
 }
@@ -201,10 +205,9 @@ bool serials_are_there(const entry& e, const stock_lines& now, const std::vector
 
 // Gives their sum; nothing when they can't be sold.
 std::optional<amount> add_lines(entry& e, const column& amounts) {
-  constexpr std::uint32_t is_opened_kit = 2;  // of the kit letters
   const nv_block& m = e.m;
   const stock_lines stock(e.f.record.get());
-  const column costs(e.f.screen.get(), m.at.cost), kits(e.f.record.get(), nv::text::kit_code);
+  const column costs(e.f.screen.get(), m.at.cost);
   column taken;
   std::optional<stock_lines> stored;
   if (e.f.old_record) stored.emplace(e.f.old_record.get());
@@ -219,8 +222,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
       e.sales_lines.put_number(line, e.add(e.account(m.at.sales_account, line), -sold));
       sum += sold;
     }
-    const std::uint32_t letters = flags_from_text(kits[line].c_str());
-    const bool typed_cost = letters & keeps_its_cost;
+    const bool typed_cost = stock.has_typed_cost(line);
     const flag_scope as_it_was(current_pws(), flag::keep_caller_cost, typed_cost || e.f.refiling());
     const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
     movement moved = stock.of(line);
@@ -231,7 +233,8 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     const amount unit_cost = stock.move(rule, line, staying[line] ? movement{} : moved, cost, from);
     taken.put(line, from);
     // The cost of a kit whose components are listed is on their lines.
-    if (!(letters & is_opened_kit) || costs.number(line)) add_cost(e, line, moved.taken, unit_cost);
+    const bool is_opened_kit = role_of(stock.kits, stock.prices, line) == kit_role::kit;
+    if (!is_opened_kit || costs.number(line)) add_cost(e, line, moved.taken, unit_cost);
   }
   taken.put_into(e.f.record.get(), nv::text::taken);
   return sum;
@@ -359,8 +362,7 @@ bool stored_version_stands(const filing& f) {
 void give_stock_back(const filing& f, const std::vector<bool>& staying) {
   if (!stored_version_stands(f)) return;
   const stock_lines stock(f.old_record.get());
-  const column cost_lines(stock.invoice, nv::text::cost_posting), posted(f.journal.get(), tj::text::amount),
-      kits(stock.invoice, nv::text::kit_code);
+  const column cost_lines(stock.invoice, nv::text::cost_posting), posted(f.journal.get(), tj::text::amount);
   const std::uint32_t rule = invoice_of(f.notes).posting_mode;
   for (int line = 1, last = occ_count_values(stock.invoice, nv::value::item); line <= last; ++line) {
     if (line < std::ssize(staying) && staying[line]) continue;
@@ -368,7 +370,7 @@ void give_stock_back(const filing& f, const std::vector<bool>& staying) {
     const auto cost_line = static_cast<int>(cost_lines.number(line));
     std::string taken = text_in(stock.invoice, nv::text::taken, line);
     amount cost = posted.number(cost_line);
-    if (cost_line && !(flags_from_text(kits[line].c_str()) & keeps_its_cost))
+    if (cost_line && !stock.has_typed_cost(line))
       stock.move(rule | stock_rule::posted_value, line, back, 0, taken, &cost);
     else
       stock.move(rule, line, back, 0, taken);

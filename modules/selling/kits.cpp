@@ -1,6 +1,7 @@
 // Kits on the lines of a sale. A kit's components stand right below it, and the column "KT" tells what each
 // line is to its kit.
 #include "alerts/alerts.h"
+#include "modules/document/records.h"
 #include "selling.h"
 #include "tables/inventory.h"
 
@@ -26,14 +27,25 @@ kit_role role_in(std::uint32_t flags) {
   return kit_role::none;
 }
 
-kit_role role_of(const sale_block& m, int line) {
-  std::uint32_t flags = kit_flags(m, line);
+template <class Flags, class Price>
+static kit_role role_among(Flags flags_of, Price price_of, int line) {
+  std::uint32_t flags = flags_of(line);
   if (const kit_role role = role_in(flags); role != kit_role::none) return role;
   while (flags == own_cost && --line > 0) {
-    flags = kit_flags(m, line);
-    if (flags & bit_of(kit_role::kit) && !m.at.price.number(line)) return kit_role::priced;
+    flags = flags_of(line);
+    if (flags & bit_of(kit_role::kit) && !price_of(line)) return kit_role::priced;
   }
   return kit_role::none;
+}
+
+kit_role role_of(const sale_block& m, int line) {
+  return role_among([&](int n) { return kit_flags(m, n); }, [&](int n) { return m.at.price.number(n); },
+                    line);
+}
+
+kit_role role_of(const column& kits, const column& prices, int line) {
+  return role_among([&](int n) { return flags_from_text(kits[n].c_str()); },
+                    [&](int n) { return prices.number(n); }, line);
 }
 
 void put_role(const sale_block& m, kit_role role, int line) {
@@ -77,13 +89,32 @@ void remove_components(sale_block& m, int kit) {
   put_role(m, kit_role::none, kit);
 }
 
-static int count_components(const record_ptr& kit) {
-  int n = 0;
-  while (occ_value(kit.get(), inventory::value::components, n + 1) ||
-         !text_in(kit.get(), inventory::text::component_quantity, n + 1).empty() ||
-         !text_in(kit.get(), inventory::text::component_name, n + 1).empty())
-    ++n;
-  return n;
+struct kit_part {
+  mlDMA item;  // 0: only a text
+  amount in_one;
+  std::string name;
+};
+
+// A kit in the kit that has no price of its own is sold as its components.
+static bool is_resolved(const record_ptr& component) {
+  return has_flag(component, inventory::flags::open_kit) &&
+         text_in(component.get(), inventory::text::price).empty();
+}
+
+static void add_parts(const record_ptr& kit, amount kits, std::vector<kit_part>& parts, int depth = 0) {
+  constexpr int deepest = 9;
+  for (int n = 1;; ++n) {
+    const mlDMA address = occ_value(kit.get(), inventory::value::components, n);
+    const std::string quantity = text_in(kit.get(), inventory::text::component_quantity, n),
+                      name = text_in(kit.get(), inventory::text::component_name, n);
+    if (!address && quantity.empty() && name.empty()) return;
+    const record_ptr component = get::read(T_ITEM, address);
+    const amount in_one = rounded_product(text_to_int64(quantity.c_str()), kits, quantity_one);
+    if (component && depth < deepest && is_resolved(component))
+      add_parts(component, in_one, parts, depth + 1);
+    else if (component || !address)
+      parts.push_back({address, in_one, name});
+  }
 }
 
 // A kit with a price includes its components. With a price of 0 each is charged by itself, and without any
@@ -92,8 +123,9 @@ int open_kit(sale_block& m, const record_ptr& kit, int kit_line) {
   const sale_fields& at = m.at;
   put_role(m, kit_role::kit, kit_line);
   price_line(m, kit_line);
-  const int count = count_components(kit);
-  if (!count) {
+  std::vector<kit_part> parts;
+  add_parts(kit, quantity_one, parts);
+  if (parts.empty()) {
     show_alert(alert::plain, "Not a kit");
     return kit_line;
   }
@@ -103,22 +135,18 @@ int open_kit(sale_block& m, const record_ptr& kit, int kit_line) {
                                                    : kit_role::priced;
   const std::string print_code = get::setting("PRINT KIT LINES").substr(0, 3);
   int line = kit_line;
-  for (int n = 1; n <= count; ++n) {
-    const mlDMA component = occ_value(kit.get(), inventory::value::components, n);
-    if (component && !get::read(T_ITEM, component)) continue;
+  for (const kit_part& part : parts) {
     insert_line(m, ++line);
     at.line_codes.put(print_code, line);
-    const amount in_one = number_in(kit.get(), inventory::text::component_quantity, n);
-    if (component || in_one) {
+    if (part.item || part.in_one) {
       const amount kits = ordered_quantity(m, kit_line), shipped = at.shipped.quantity(kit_line, kits);
-      at.ordered.put_quantity(rounded_product(in_one, kits, quantity_one), line);
-      at.shipped.put_quantity(rounded_product(in_one, shipped, quantity_one), line);
+      at.ordered.put_quantity(rounded_product(part.in_one, kits, quantity_one), line);
+      at.shipped.put_quantity(rounded_product(part.in_one, shipped, quantity_one), line);
     }
-    put_item(m, component, {}, line);
+    put_item(m, part.item, {}, line);
     put_role(m, role, line);
     price_line(m, line);
-    if (const std::string text = text_in(kit.get(), inventory::text::component_name, n); !text.empty())
-      at.description.put(text, line);
+    if (!part.name.empty()) at.description.put(part.name, line);
   }
   settle_line(m, kit_line);
   return line;

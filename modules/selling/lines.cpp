@@ -155,8 +155,9 @@ void put_issue_cost(const sale_block& m, int line) {
   amount price = in_home_currency(m, price_in_record(m, m.at.price.number(line)));
   {
     const flag_scope inquiry(current_pws(), flag::cost_inquiry);
-    invmod(m.posting_mode, &item, &of.serial, &of.lot, &of.location, &quantity, nullptr, nullptr, &cost,
-           nullptr, &price, 0);
+    const std::uint32_t rule = m.posting_mode | (is_component(m, line) ? stock_rule::whole_kit : 0);
+    invmod(rule, &item, &of.serial, &of.lot, &of.location, &quantity, nullptr, nullptr, &cost, nullptr,
+           &price, 0);
   }
   if (cost && role_of(m, line) == kit_role::kit) {
     show_notice(

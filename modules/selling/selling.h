@@ -12,6 +12,8 @@
 #include "modules/document/lines.h"
 #include "prices.h"
 
+struct column;  // modules/document/records.h
+
 // The prompts. One that a screen lacks is 0: it reads as empty and takes nothing.
 struct sale_fields {
   field number, date, customer, one_time_name, address, ship_to, salesman, terms, ship_via, ordered_by,
@@ -185,6 +187,7 @@ enum class kit_role : char {
 };
 kit_role role_in(std::uint32_t flags);  // of its column, where that alone tells it
 kit_role role_of(const sale_block&, int line);
+kit_role role_of(const column& kits, const column& prices, int line);  // of a stored document
 void put_role(const sale_block&, kit_role, int line);
 bool has_typed_cost(const sale_block&, int line);
 void mark_cost_typed(const sale_block&, bool typed, int line);

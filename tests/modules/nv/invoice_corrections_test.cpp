@@ -123,11 +123,41 @@ TEST_F(corrections, components_follow_their_kit) {
   EXPECT_EQ(stock(), (figures{{"GLOVES", -4 * one}, {"MULCH", -40 * one}}));
 }
 
+// With a price of its own it is sold whole, without one as its components.
+TEST_F(corrections, a_kit_in_a_kit_takes_its_goods_from_stock) {
+  const auto put_price = [this](const char* kit, const char* price) {
+    record_ptr r = lock_of(db, T_ITEM, address_of(T_ITEM, kit));
+    put_flags(r.get(), inventory::fixed::flags, inventory::flags::open_kit, true);
+    occ_put_text(r.get(), inventory::text::price, 0, price);
+    occ_put_value(r.get(), inventory::value::components, 1,
+                  address_of(T_ITEM, *kit == 'Y' ? "BEDKIT" : "MULCH"));
+    rcwrtd(db, r);
+  };
+  put_price("YARDKIT", "0");
+  ASSERT_EQ(on_invoice(R"(
+    enter MILLER | | 15 | YARDKIT
+    expect AM:2 = 930.00
+    expect IN:3 = HOSE            # ten at 22.00, five at 24.00
+    press F10
+    expect NV = 1002)"),
+            "");
+  put_price("BEDKIT", "");
+  ASSERT_EQ(on_invoice(R"(
+    enter MILLER | | 2 | YARDKIT
+    expect QS:2 = 20
+    expect IN:4 = HOSE
+    press F10
+    expect NV = 1003)"),
+            "");
+  EXPECT_EQ(stock(), (figures{{"GLOVES", -17 * one}, {"HOSE", -17 * one}, {"MULCH", -170 * one}}));
+}
+
 // It stands on two screens at once.
 TEST_F(corrections, a_serial_number_is_sold_by_one_invoice) {
   const std::string sale = "open NV\nenter MILLER | | 1 | MOWER.M1001\n", no = told("M1001 isn't available");
   ASSERT_EQ(company.play(sale + sale + filed + "press F9\nexpect IN:1 = MOWER.M1001\npress F10\n" + no +
-                         "go IN:1\npress End Backspace x12\nenter MOWER.M1002\npress F10\n" + told("has been used") +
+                         "go IN:1\npress End Backspace x12\nenter MOWER.M1002\npress F10\n" +
+                         told("has been used") +
                          "expect NM empty\ngo NV\nenter 1001\ngo UP:1\nenter 400.00\n" + filed),
             "");
   EXPECT_EQ(stock(), (figures{{"MOWER", -2 * one}}));
