@@ -17,10 +17,11 @@ amount gross_amount(const nv_block& m, int line) {
   return rounded_product(m.at.price.number(line), quantity_sold(m, line), units_to_cents(m));
 }
 
-void put_percent(const nv_block& m, int line) {
-  m.own.line_percent.put_amount(
-      rounded_product(m.own.line_discount.number(line), whole_percent, gross_amount(m, line)), line);
+amount percent_off(const nv_block& m, int line) {
+  return rounded_product(m.own.line_discount.number(line), whole_percent, gross_amount(m, line));
 }
+
+void put_percent(const nv_block& m, int line) { m.own.line_percent.put_amount(percent_off(m, line), line); }
 
 // The amount is the price times the quantity, less the discount.
 void amount_from_discount(const nv_block& m, int line) {
@@ -81,7 +82,9 @@ void complete_line(const nv_block& m, int line) {
 
 bool may_override(const nv_block& m, field f, int line) {
   const std::string before = current_pws()->before_text;
-  const bool too_much = (f == m.own.line_percent || f == m.own.discount) && f.number(line) > whole_percent;
+  const bool is_percent = f == m.own.line_percent || f == m.own.discount;
+  const amount off = is_percent ? f.number(line) : f == m.own.line_discount ? percent_off(m, line) : 0;
+  const bool too_much = off > whole_percent;
   if (too_much) show_alert(alert::refusal, "A discount can't be more than 100 percent.");
   if (!too_much && ask_supervisor()) return true;
   f.put(before, line);

@@ -288,6 +288,10 @@ go DP:1
 enter 150
 message more than 100 percent
 answer
+go UD:1
+enter 500
+message more than 100 percent
+answer
 press F5
 type 10
 press F10
