@@ -9,10 +9,12 @@ enum class outcome {
   for_menu,  // until he has closed his screens
   keeps_on,  // done, and its order is to become an invoice now
 };
+void refuse(arrived_file&);  // and the user is told
 outcome take_order(const exchange_record&);
 bool is_at_main_menu();  // no screen is open
 outcome take_label_job(const exchange_record&);
-outcome take_label_text(const std::string& text);  // a file *.LBL: the format of a label
+bool is_label_file(const std::string& name);
+outcome take_label_text(const std::string& text);  // of such a file: the format of a label
 outcome take_fax_job(const std::string& bytes);
 
 void import_portal_order();  // a page of the order portal on the clipboard

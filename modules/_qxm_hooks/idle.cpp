@@ -85,7 +85,7 @@ outcome take_exchange(const std::string& bytes) {
 }
 
 outcome take_file(const arrived_file& file) {
-  if (get::upper(file.name).ends_with(".LBL")) return take_label_text(file.bytes);
+  if (is_label_file(file.name)) return take_label_text(file.bytes);
   if (is_fax_job(file.name, file.bytes.size())) return take_fax_job(file.bytes);
   return take_exchange(file.bytes);
 }
@@ -114,12 +114,7 @@ bool look_at_folder(watch& w) {
       w.for_menu = true;
       w.notice_since = clock_ms() | 1;
       break;
-    case outcome::refused:
-      file->refuse();
-      show_alert(alert::error,
-                 ("A file has arrived that can't be used: " + with_backslashes(plain_text(file->name)) +
-                  ".\nIt lies in the folder updates/refused.")
-                     .c_str());
+    case outcome::refused: refuse(*file);
   }
   file.reset();
   if (std::exchange(w.converts, false)) nursery_ko_to_nv_setup();
@@ -151,6 +146,14 @@ void look_for_answers() {
   }
 }
 
+}
+
+void refuse(arrived_file& file) {
+  file.refuse();
+  show_alert(alert::error,
+             ("A file has arrived that can't be used: " + with_backslashes(plain_text(file.name)) +
+              ".\nIt lies in the folder updates/refused.")
+                 .c_str());
 }
 
 int nursery_idle_func() {

@@ -17,7 +17,22 @@ const job_field job_fields[10] = {{"LABEL", 42},      {"COUNT", 43},     {"FROM"
 
 // Formats ---------------------------------------------------------------------------------------------------
 
-static record_ptr formats() { return record_ptr(rcone(current_database(), label_format::record)); }
+// The folder of updates is watched by few stations, and any other may be the first that prints labels.
+static void take_new_formats() {
+  const std::string folder = exchange_folder();
+  const auto is_other = [](const std::string& name) { return !is_label_file(name); };
+  if (folder.empty()) return;
+  while (std::optional<arrived_file> file = take_arrived(folder + "updates/", is_other))
+    if (take_label_text(file->bytes) == outcome::done)
+      file->done();
+    else
+      refuse(*file);
+}
+
+static record_ptr formats() {
+  take_new_formats();
+  return record_ptr(rcone(current_database(), label_format::record));
+}
 
 static int place_of_format(const record_buffer* all, const std::string& name) {
   const column keys(all, label_format::key);
@@ -75,6 +90,8 @@ std::string label_of_item(const record_buffer* item, const char* mark, const std
     if (const std::string own = firm ? name_for(firm) : ""; !own.empty()) return own;
   return name_for(0);
 }
+
+bool is_label_file(const std::string& name) { return get::upper(name).ends_with(".LBL"); }
 
 // A file *.LBL has a format of up to 29 lines. The first is its name; those from 13 to 25 have lines of their
 // own, parted by 0xFE.

@@ -265,6 +265,10 @@ press F9
   EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "For Mother's Day: Rose, red, 25 stems|#");
 }
 
+TEST(nursery, prints_labels_from_any_station) {
+  EXPECT_EQ(sample_company("nursery").play("open PRT202\ngo LABEL\nenter BOX\nexpect SIZE:5 = code128"), "");
+}
+
 // The customer has a label of his own for one of the bouquets, and a code for each case.
 TEST_F(trade, only_the_labels_that_were_chosen_are_printed_in_the_customers_way) {
   std::ofstream(firms.to_nursery / "updates/theirs.lbl")
