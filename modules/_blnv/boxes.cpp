@@ -161,6 +161,15 @@ std::string goods_in_boxes(const record_buffer* invoice) {
   return text_in(invoice, nv::text::description, line);
 }
 
+// Its item has been emptied. What the line was charged with was the box.
+void drop_box(nv_block& m, int line) {
+  if (!heads_box(m, line) || !m.at.item.empty(line)) return;
+  mark_box(m, false, line);
+  for (const field column : {m.at.description, m.at.ordered, m.at.shipped}) column.put("", line);
+  clear_money(m, m.at.price, line);
+  settle_line(m, line);
+}
+
 // Goods that stood on the line go into the box.
 bool takes_box(nv_block& m, const found_item& found, int line) {
   if (text_in(found.item.get(), inventory::text::category) != box_category) {

@@ -88,6 +88,8 @@ void item_left(nv_block& m, int line) {
   amount quantity = m.credit_memo_terms ? 0 : wanted;
   const bool scanned = std::exchange(m.scan_pending, false);
   const found_item found = look_up_item(m, for_sale | (m.at_till ? look_up::no_box : 0), quantity, line);
+  if constexpr (build.by_box)
+    if (!found.item) drop_box(m, line);
   if (!found.item) return;
   if constexpr (build.by_box)
     if (takes_box(m, found, line)) return;

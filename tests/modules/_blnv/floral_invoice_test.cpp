@@ -77,7 +77,11 @@ go QO:6
 expect at IN:6                       # an empty line begins with its item
 press F11
 expect @ = Select:
-expect BX:5 = 2)"),
+expect BX:5 = 2
+go IN:4
+press Ctrl+A Delete Enter            # nor is an empty line
+expect BX:5 = 1
+expect AM:4 empty)"),
             "");
 }
 
