@@ -21,13 +21,6 @@ bool stands_for_category(const record_ptr& item) {
   return !number.empty() && number == text_in(item.get(), inventory::text::category);
 }
 
-amount ordered_elsewhere(const nv_block& m, mlDMA item, int own_line) {
-  amount ordered = 0;
-  for (int line = last_line(m); line > 0; --line)
-    if (line != own_line && m.at.item.link(line) == item) ordered += m.at.ordered.quantity(line);
-  return ordered;
-}
-
 std::vector<goods> goods_of(const nv_block& m, const record_ptr& master, int line) {
   const std::string category = text_in(master.get(), inventory::text::category);
   std::vector<goods> all;
@@ -35,8 +28,8 @@ std::vector<goods> goods_of(const nv_block& m, const record_ptr& master, int lin
   for (mlDMA at = by_category.is(category.c_str()).first(); at; at = by_category.next()) {
     const record_ptr item = get::read(T_ITEM, at);
     if (!item || at == head_of(master.get())->address) continue;
-    const amount available =
-        on_hand(item.get()) + taken_already(m, nv::value::item, at) - ordered_elsewhere(m, at, line);
+    const amount available = on_hand(item.get()) + taken_already(m, nv::value::item, at) -
+                             on_other_lines(m, m.at.ordered, at, line);
     if (available > 0) all.push_back({at, available, text_in(item.get(), inventory::text::number)});
   }
   std::ranges::sort(all, {}, &goods::number);  // wherever their records lie

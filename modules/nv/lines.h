@@ -20,11 +20,13 @@ bool is_gone(const record_buffer* serial);
 
 // By the stored version, of an item, lot or location
 amount taken_already(const nv_block&, int value, mlDMA);
+amount on_other_lines(const nv_block&, field quantities, mlDMA item, int own_line);
 
 extern const sale_kind invoice_sale;
 
 // Boxes, for floral firms alone (modules/_blnv)
 bool takes_box(nv_block&, const found_item&, int line);  // it was one, and heads the lines below from now on
+void drop_box(nv_block&, int line);                      // that has lost its item
 std::string goods_in_boxes(
     const record_buffer* invoice);             // what lists say of it: its first line that is no box
 void number_boxes(nv_block&);                  // each line gets the number of its box, and the totals follow

@@ -38,6 +38,13 @@ TEST_F(corrections, typing_mistakes_never_part_the_amounts_from_the_goods) {
             (figures{{"1100", 9630}, {"1230", -5400}, {"2100", -630}, {"4040", -9000}, {"5040", 5400}}));
 }
 
+TEST_F(corrections, an_unknown_item_is_named_wherever_its_line_has_gone) {
+  EXPECT_EQ(on_invoice("enter BAKER | | 3 | SHOVL\npress Esc\n" + told("add it now", "N") +
+                       "press Ctrl+B Esc\n" + told("add it now", "N") +
+                       "go QO\nenter 1 | SHOVEL\npress F10\n" + told("Inventory error") + "expect at IN:2"),
+            "");
+}
+
 // Ten hoses were bought at 22.00 and forty at 24.00. What was taken at one cost isn't posted at another.
 TEST_F(corrections, an_item_that_is_typed_again_keeps_its_cost) {
   ASSERT_EQ(on_invoice("enter BAKER | | 2 | HOSE\n" + filed + "enter GREEN | | 8 | HOSE\n" + filed +

@@ -152,7 +152,10 @@ TEST_F(invoice_entry, no_more_is_shipped_than_there_is_where_the_company_says_so
     expect QO = 12
     expect QS = 5
     expect AM = 30.00             # at the price of five
-    )"),
+    enter 1 | MULCH
+    message Quantity Shipped will be adjusted
+    answer
+    expect QS:2 = 0)"),
             "");
 }
 
