@@ -487,7 +487,7 @@ int cc_setup(const till_sale& sale) {
 
 // Of the invoice that is shown, or else of the last one. At the till the next sale may have begun.
 int print_receipt(const till_sale& sale) {
-  if (!sale.at_till && (sale.document.changed || !current_pws()->filed_state))
+  if (!current_pws()->filed_state || (!sale.at_till && sale.document.changed))
     return show_alert(alert::plain, "File the invoice first");
   return run_print({0, "prt115", "NV", {}, "pos_40"});
 }
