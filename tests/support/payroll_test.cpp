@@ -93,6 +93,7 @@ std::string trimmed_list(std::string column) {  // empty lines at its end are no
 }
 
 TEST_F(payroll, paychecks_come_out_as_worked_out_by_hand) {
+  // clang-format off
   const struct {
     const char* what;
     const char *filing, *state_filing, *period;
@@ -103,123 +104,34 @@ TEST_F(payroll, paychecks_come_out_as_worked_out_by_hand) {
     amounts employer;  // FC, ME, FC3, SU
     amount net;
   } checks[] = {
-      // 63,700 a year, less 8,600: 1,240 + 12 % of 35,200 = 5,464 / 26. Iowa: 3.8 % of 50,700 / 26.
-      {"a salary every two weeks",
-       "S",
-       "S",
-       "B",
-       245000,
-       0,
-       8000,
-       0,
-       {},
-       {21015, 15190, 3553, 7410},
-       {15190, 3553, 1470, 2450},
-       197832},
-      // 80 hours at 17.75. 36,920 a year, less 12,900: 10 % of 4,720 / 26. Iowa: 3.8 % of 10,920 / 26.
-      {"by the hour, married",
-       "M",
-       "M",
-       "B",
-       0,
-       1775,
-       8000,
-       0,
-       {},
-       {1815, 8804, 2059, 1596},
-       {8804, 2059, 852, 1420},
-       127726},
-      // 63,700 less two allowances of 4,300: 2,480 + 12 % of 11,000 = 3,800 / 26.
-      {"a W-4 of before 2020",
-       "OM2",
-       "M",
-       "B",
-       245000,
-       0,
-       8000,
-       0,
-       {},
-       {14615, 15190, 3553, 5510},
-       {15190, 3553, 1470, 2450},
-       206132},
-      // 1,500 are left up to 184,500, and nothing of the two bases for unemployment.
-      {"Social Security up to its wage base",
-       "S",
-       "S",
-       "W",
-       500000,
-       0,
-       4000,
-       18300000,
-       {},
-       {104815, 9300, 7250, 18050},
-       {9300, 7250, 0, 0},
-       360585},
-      // 2,000 lie above 200,000: 0.9 % more, from the employee alone.
-      {"Medicare above 200,000, second job ticked",
-       "HX",
-       "H",
-       "M",
-       300000,
-       0,
-       0,
-       19900000,
-       {},
-       {22450, 0, 6150, 5225},
-       {0, 4350, 0, 0},
-       266175},
-      {"unemployment up to 7,000",
-       "S",
-       "S",
-       "W",
-       100000,
-       0,
-       4000,
-       680000,
-       {},
-       {7808, 6200, 1450, 2850},
-       {6200, 1450, 120, 1000},
-       81692},
-      // Both income taxes count 1,900, all else 2,000.
-      {"a 401(k) of 5 %",
-       "S",
-       "S",
-       "S",
-       200000,
-       0,
-       0,
-       0,
-       {{"B", "5%", "A"}},
-       {13717, 12400, 2900, 5162},
-       {12400, 2900, 1200, 2000},
-       155821},
-      // All but the state's unemployment count 950.
-      {"a cafeteria plan",
-       "S",
-       "S",
-       "M",
-       100000,
-       0,
-       0,
-       0,
-       {{"B", "50", "B"}},
-       {0, 5890, 1378, 0},
-       {5890, 1378, 570, 1000},
-       87732},
-      // 120 of 150 are paid back already; the employer's part costs the employee nothing.
-      {"a loan up to its limit, and a health line",
-       "S",
-       "S",
-       "M",
-       100000,
-       0,
-       0,
-       0,
-       {{"A", "50", "", "15000", "12000"}, {"H", "200"}},
-       {0, 6200, 1450, 0},
-       {6200, 1450, 600, 1000},
-       89350},
+    // 63,700 a year, less 8,600: 1,240 + 12 % of 35,200 = 5,464 / 26. Iowa: 3.8 % of 50,700 / 26.
+    {"a salary every two weeks",
+     "S", "S", "B", 245000, 0, 8000, 0, {}, {21015, 15190, 3553, 7410}, {15190, 3553, 1470, 2450}, 197832},
+    // 80 hours at 17.75. 36,920 a year, less 12,900: 10 % of 4,720 / 26. Iowa: 3.8 % of 10,920 / 26.
+    {"by the hour, married",
+     "M", "M", "B", 0, 1775, 8000, 0, {}, {1815, 8804, 2059, 1596}, {8804, 2059, 852, 1420}, 127726},
+    // 63,700 less two allowances of 4,300: 2,480 + 12 % of 11,000 = 3,800 / 26.
+    {"a W-4 of before 2020",
+     "OM2", "M", "B", 245000, 0, 8000, 0, {}, {14615, 15190, 3553, 5510}, {15190, 3553, 1470, 2450}, 206132},
+    // 1,500 are left up to 184,500, and nothing of the two bases for unemployment.
+    {"Social Security up to its wage base",
+     "S", "S", "W", 500000, 0, 4000, 18300000, {}, {104815, 9300, 7250, 18050}, {9300, 7250, 0, 0}, 360585},
+    // 2,000 lie above 200,000: 0.9 % more, from the employee alone.
+    {"Medicare above 200,000, second job ticked",
+     "HX", "H", "M", 300000, 0, 0, 19900000, {}, {22450, 0, 6150, 5225}, {0, 4350, 0, 0}, 266175},
+    {"unemployment up to 7,000",
+     "S", "S", "W", 100000, 0, 4000, 680000, {}, {7808, 6200, 1450, 2850}, {6200, 1450, 120, 1000}, 81692},
+    // Both income taxes count 1,900, all else 2,000.
+    {"a 401(k) of 5 %",
+     "S", "S", "S", 200000, 0, 0, 0, {{"B", "5%", "A"}}, {13717, 12400, 2900, 5162}, {12400, 2900, 1200, 2000}, 155821},
+    // All but the state's unemployment count 950.
+    {"a cafeteria plan",
+     "S", "S", "M", 100000, 0, 0, 0, {{"B", "50", "B"}}, {0, 5890, 1378, 0}, {5890, 1378, 570, 1000}, 87732},
+    // 120 of 150 are paid back already; the employer's part costs the employee nothing.
+    {"a loan up to its limit, and a health line",
+     "S", "S", "M", 100000, 0, 0, 0, {{"A", "50", "", "15000", "12000"}, {"H", "200"}}, {0, 6200, 1450, 0}, {6200, 1450, 600, 1000}, 89350},
   };
+  // clang-format on
   for (const auto& c : checks) {
     edit(ann, [&](record_buffer* r) {
       occ_put_text2(r, emp::text::allowances, 1, c.filing);
