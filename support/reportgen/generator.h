@@ -60,7 +60,8 @@ struct generator {
   std::string lines_ended;  // where a sorted record comes once for each of its lines: the test for their end
   bool lines_by_range = false;  // and only with those that are within the range
   bool each_line() const { return !lines_ended.empty(); }
-  std::vector<int> unlike_filters;     // those that no line of a record may fail
+  bool sorts_lines() const { return each_line() || has_subfield; }  // the sort index tells which one
+  std::vector<int> unlike_filters;                                  // those that no line of a record may fail
   std::string filtered_lines_ended;    // the test for the end of the lines of which one must pass the others
   std::vector<std::string> variables;  // of each body column
   std::vector<std::string> grand_totals;
@@ -98,6 +99,11 @@ struct generator {
   void begin_run();
   bool goes_by_account() const;
   void select_sorted();
+  void make_sort_index();
+  std::string open_range(const std::string& handle);
+  void skip_repeated();
+  void filter_sorted();
+  void enter_sorted();
   void select_directly();
   void open_companies(const std::string& restart);
   void end_loop();

@@ -332,17 +332,17 @@ void generator::plan_filters() {
   filtered_lines_ended = from_second_line(end_of_lines(asked));
 }
 
-// Collects the records in a temporary index, and goes through that.
-void generator::select_sorted() {
-  const std::string handle = index_file != file ? "idx_handle" : "sel_handle";
+void generator::make_sort_index() {
   std::string types;
   for (int n = 1; n <= d.lines(sort_translation); ++n)
     if (!d.text(sort_translation, n).empty())
       types += d.text(sort_type, n) + "," + d.text(sort_size, n) + ", ";
-  const bool numbered = each_line() || has_subfield;
-  emit("tmpidx(0L, " + types + (numbered ? "_SUBNUM,2, " : "") + (several_companies ? "_DBNUM,2, " : "") +
-       "0L)");
+  emit("tmpidx(0L, " + types + (sorts_lines() ? "_SUBNUM,2, " : "") +
+       (several_companies ? "_DBNUM,2, " : "") + "0L)");
+}
 
+// Goes to the first record of the asked range. Returns the statement that ends the walk behind the last one.
+std::string generator::open_range(const std::string& handle) {
   const std::string from = d.text(from_data).empty() ? "" : d.text(from_translation);
   const std::string to = d.text(to_data).empty() ? "" : d.text(to_translation);
   std::string convert = converter(first_segment), convert_told = convert;
@@ -371,10 +371,11 @@ void generator::select_sorted() {
                       ends = to.empty() ? "" : is_open(to, "(LAST)");
     emit("if " + starts + (starts.empty() || ends.empty() ? "" : " and ") + ends + " lines_in_range = 0");
   }
+  return behind_end;
+}
 
-  write_freeform_section(5);
-  emit({"while 1 # 0", "selDMA = select(" + handle + ")", "if selDMA = 0 break"});
-  if (!behind_end.empty()) emit(behind_end);
+// Passes over what isn't of the select file, and over a record that has come before.
+void generator::skip_repeated() {
   if (index_file != file) {
     emit("if " + path + " = 0 continue");
     emit({"selDMA = dma(sel_handle," + path + ")", "if get_file_id(selDMA) # selfile_id continue"});
@@ -387,7 +388,10 @@ void generator::select_sorted() {
     emit("if first_time(\"\",selDMA) = 0 continue");
     emit("_SUBFIELD = 1");
   }
+}
 
+// Where a record comes once for each of its lines, a loop over these stays open.
+void generator::filter_sorted() {
   const auto test_record = [&] {
     if (!has_filters) return;
     emit("call test_filter");
@@ -426,16 +430,30 @@ void generator::select_sorted() {
       emit("if reject_data == 1 continue");
     }
   }
+}
 
+void generator::enter_sorted() {
   if (has_subfield && goes_by_account()) emit("_SUBFIELD = (_SUBFIELD + 1) / 2");
-
   std::string entry = "tmpidx(";
   for (int n = 1; n <= d.lines(sort_translation); ++n)
     if (const std::string& segment = d.text(sort_translation, n); !segment.empty())
       entry += "&" + rewrite_multi_refs(segment) + "," + d.text(sort_size, n) + ", ";
-  if (numbered) entry += each_line() ? "&MULT1,2, " : "&_SUBFIELD,2, ";
+  if (sorts_lines()) entry += each_line() ? "&MULT1,2, " : "&_SUBFIELD,2, ";
   if (several_companies) entry += "&_DATABASE_ID,2, ";
   emit(entry + "&" + (path.empty() ? "selDMA" : path) + ",8, 0L)");
+}
+
+// Collects the records in a temporary index, and goes through that.
+void generator::select_sorted() {
+  const std::string handle = index_file != file ? "idx_handle" : "sel_handle";
+  make_sort_index();
+  const std::string behind_end = open_range(handle);
+  write_freeform_section(5);
+  emit({"while 1 # 0", "selDMA = select(" + handle + ")", "if selDMA = 0 break"});
+  if (!behind_end.empty()) emit(behind_end);
+  skip_repeated();
+  filter_sorted();
+  enter_sorted();
   write_freeform_section(10);
   if (each_line()) {
     emit("next");
@@ -456,8 +474,8 @@ void generator::select_sorted() {
   else
     emit("while select(tmp_handle) # 0");
   emit("data_selected = 1");
-  if (numbered && multiple) emit("MULTI = max(_SUBFIELD,1)");
-  if (multiple && (!exports || each_line())) emit(numbered ? "MULT1 = max(_SUBFIELD,1)" : "MULT1 = 1");
+  if (sorts_lines() && multiple) emit("MULTI = max(_SUBFIELD,1)");
+  if (multiple && (!exports || each_line())) emit(sorts_lines() ? "MULT1 = max(_SUBFIELD,1)" : "MULT1 = 1");
   if (!heading_pages.empty()) emit("if group_headings = 0 call print_gheadings: group_headings = 1");
   if (changes_asked) emit("hold_changed(-1)");
 }
