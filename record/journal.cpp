@@ -539,15 +539,29 @@ static bool gives_way(const store& s) {
   return true;
 }
 
+static void sum_up_header(page& first) {
+  auto& header = *reinterpret_cast<file_header*>(first.changed);
+  header.sum = sum_of_header(header);
+  first.last = std::max<std::uint16_t>(first.last, offsetof(file_header, sum) + sizeof header.sum);
+  first.first = std::min<std::uint16_t>(first.first, offsetof(file_header, sum));
+}
+
+// What is too large for the journal goes behind everything that the change uses. 0: there is no room.
+static DMA write_elsewhere(store& s, std::size_t bytes) {
+  const page* first = fetch_page(s, 0);
+  if (!first) return 0;
+  const auto* header = reinterpret_cast<const file_header*>(first->changed ? first->changed : first->bytes);
+  const DMA place = (header->high_water + page_size - 1) / page_size * page_size;
+  const std::int64_t size = disk_size(s.file);
+  const std::uint64_t end = place + (bytes + page_size - 1) / page_size * page_size;
+  const bool has_room = size >= 0 && (end <= static_cast<std::uint64_t>(size) || disk_reserve(s.file, end));
+  return has_room && store_write(s, place, s.entry.data() + sizeof(journal_entry), bytes) ? place : 0;
+}
+
 bool append_change(store& s) {
   if (!s.shared) return write_in_place(s);
   s.entry.resize(sizeof(journal_entry));
-  if (page* first = s.pages[0]; first && first->changed) {
-    auto& header = *reinterpret_cast<file_header*>(first->changed);
-    header.sum = sum_of_header(header);
-    first->last = std::max<std::uint16_t>(first->last, offsetof(file_header, sum) + sizeof header.sum);
-    first->first = std::min<std::uint16_t>(first->first, offsetof(file_header, sum));
-  }
+  if (page* first = s.pages[0]; first && first->changed) sum_up_header(*first);
   for (page* p : s.touched)
     if (p->changed) add_pieces(s.entry, *p);
   const std::size_t bytes = s.entry.size() - sizeof(journal_entry);
@@ -558,16 +572,8 @@ bool append_change(store& s) {
                   .sum = sum_of(s.entry.data() + sizeof e, bytes),
                   .bytes = static_cast<std::uint32_t>(bytes)};
   if (bytes + 4 * journal_slot > s.half_size) {
-    // Behind everything that this change uses.
-    page* first = fetch_page(s, 0);
-    if (!first) return false;
-    const auto* header = reinterpret_cast<const file_header*>(first->changed ? first->changed : first->bytes);
-    e.place = (header->high_water + page_size - 1) / page_size * page_size;
-    const std::int64_t size = disk_size(s.file);
-    const std::uint64_t end = e.place + (bytes + page_size - 1) / page_size * page_size;
-    if (size < 0 || (end > static_cast<std::uint64_t>(size) && !disk_reserve(s.file, end)) ||
-        !store_write(s, e.place, s.entry.data() + sizeof e, bytes))
-      return false;
+    e.place = write_elsewhere(s, bytes);
+    if (!e.place) return false;
   }
   if (s.tail + room_of(e) + sizeof e > room_in_half(s.half_size)) {
     if (gives_way(s) || !go_on_in_other_half(s)) return false;
