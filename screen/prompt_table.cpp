@@ -168,9 +168,8 @@ static void fit_lines(prompt_entry& p, bool under_heading) {
   p.patch.depth += rest;
 }
 
-// A check box stays a square, with its caption beside it.
-static void keep_square(prompt_entry& p) {
-  const int side = std::min(p.mask.width, p.mask.depth);
+// A check box stays a square, as large as those above it, with its caption beside it.
+static void make_square(prompt_entry& p, int side) {
   if (p.patch.width) p.patch.x -= p.mask.width - side;
   p.mask.y += (p.mask.depth - side) / 2;
   p.mask.width = p.mask.depth = side;
@@ -188,8 +187,9 @@ static void fit_to_window(const PWS* task, prompt_entry& p) {
   p.patch.frame_top -= edge;
   scale_box(p.patch, across, down);
   p.patch.frame_top += edge;
+  const int side = std::min(p.mask.width * across, p.mask.depth * down) / 100;
   scale_box(p.mask, across, down);
-  if (p.flags2 & field_flag2::check_box && !p.group_head) keep_square(p);
+  if (p.flags2 & field_flag2::check_box && !p.group_head) make_square(p, side);
   p.wrap_width = p.wrap_width * across / 100;
   p.picture_width = p.picture_width * down / 100;
   p.picture_depth = p.picture_depth * down / 100;

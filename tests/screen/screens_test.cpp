@@ -146,14 +146,25 @@ TEST_F(screens, fit_their_window) {
   EXPECT_EQ(entry(1).patch.frame_top, 3);
   EXPECT_EQ(entry(1).patch.frame_left, 1);
   EXPECT_EQ(entry(1).wrap_width, 151);
+}
 
-  put_column(columns::mask_width, "20");
-  put_column(columns::mask_depth, "20");
-  put_column(columns::flags, std::to_string(std::uint64_t{field_flag2::check_box} << 32));
-  task->scale_y = 100;
+TEST_F(screens, check_boxes_are_squares_of_one_size_wherever_they_stand) {
+  const std::string check = std::to_string(std::uint64_t{field_flag2::check_box} << 32);
+  put_column(columns::patch_text, "Taxed|Dormant");
+  put_column(columns::patch_x, "18|18");
+  put_column(columns::patch_width, "60|60");
+  put_column(columns::mask_y, "30|57");
+  put_column(columns::mask_width, "18|18");
+  put_column(columns::mask_depth, "18|18");
+  put_column(columns::flags, check + "|" + check);
+  task->scale_x = 133;
+  task->scale_y = 109;
   nullscreenarrays(definition);
-  EXPECT_EQ(entry(1).mask.width, 20) << "a check box is a square";
-  EXPECT_EQ(entry(1).patch.x, 5) << "beside its caption";
+  for (const int n : {1, 2}) {
+    EXPECT_EQ(entry(n).mask.width, 19);
+    EXPECT_EQ(entry(n).mask.depth, 19);
+    EXPECT_EQ(entry(n).patch.x, 19) << "the caption stays beside it";
+  }
 }
 
 TEST_F(screens, lists_end_with_their_last_whole_line_at_every_size) {
