@@ -391,6 +391,7 @@ void resize(const std::string& size) {
     const box place = place_of(w);
     return place.width == width && place.depth == depth ? "" : "the window keeps its size";
   });
+  call_on_main([] {});  // by then the screen knows: the next step finds its fields in their new places
 }
 
 // Where files could be written he only wants out.
