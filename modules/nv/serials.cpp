@@ -20,6 +20,7 @@ struct offer {
 // What the screen "NVSERIAL" is opened for, and what it gives back.
 struct scan_sheet {
   int line;
+  amount wanted;
   const std::vector<offer>& offers;
   std::vector<offer> taken = {};
 };
@@ -83,8 +84,11 @@ std::string item_in_words(const sale_fields& at, record_buffer* invoice, int lin
   return (at.item.in(invoice).text(line) + " - " + at.description.in(invoice).text(line)).substr(0, 45);
 }
 
+// What has to be picked.
+field wanted_column(const nv_block& m) { return build.by_box && !m.at_till ? m.at.ordered : m.at.shipped; }
+
 std::vector<offer> let_scan(nv_block& m, int line, const std::vector<offer>& offers) {
-  scan_sheet sheet{line, offers};
+  scan_sheet sheet{line, wanted_column(m).quantity(line), offers};
   PWS* task = current_pws();
   const std::uint16_t event = task->reqevent;  // by which the item's field is being left
   m.scanning = &sheet;
@@ -93,9 +97,6 @@ std::vector<offer> let_scan(nv_block& m, int line, const std::vector<offer>& off
   task->reqevent = event;
   return sheet.taken;
 }
-
-// What has to be picked.
-field wanted_column(const nv_block& m) { return build.by_box && !m.at_till ? m.at.ordered : m.at.shipped; }
 
 // Each mark that is set or taken away ends the list; it opens again with what is still to be chosen.
 std::vector<offer> let_choose(nv_block& m, int line, get::row_list& list, const std::vector<offer>& offers) {
@@ -175,16 +176,27 @@ const nv_block* scanning_invoice() {
   return m && m->scanning ? m : nullptr;
 }
 
-// Null, after a message: the list doesn't have it, or it stands on a line above.
-const offer* scanned_offer(const scan_sheet& sheet, int line) {
-  const auto number_on = [](int n) { return in_capitals(get::trimmed(scanned_numbers.text(n))); };
-  const std::string number = number_on(line);
+std::string number_on(int line) { return in_capitals(get::trimmed(scanned_numbers.text(line))); }
+
+const offer* offer_on(const scan_sheet& sheet, int line) {
   const auto found =
-      std::ranges::find(sheet.offers, number, [](const offer& o) { return in_capitals(o.number); });
-  bool is_free = found != sheet.offers.end();
-  for (int above = 1; above < line; ++above) is_free = is_free && number_on(above) != number;
-  if (is_free) return &*found;
-  show_alert(alert::refusal, (number + " isn't available.").c_str());
+      std::ranges::find(sheet.offers, number_on(line), [](const offer& o) { return in_capitals(o.number); });
+  return found == sheet.offers.end() ? nullptr : &*found;
+}
+
+// Null, after a message: the list doesn't have it, it stands on a line above, or those there are enough.
+const offer* scanned_offer(const scan_sheet& sheet, int line) {
+  const std::string number = number_on(line);
+  const offer* scanned = offer_on(sheet, line);
+  bool is_free = scanned;
+  amount lacking = sheet.wanted;
+  for (int above = 1; above < line; ++above) {
+    is_free = is_free && number_on(above) != number;
+    if (const offer* other = offer_on(sheet, above)) lacking -= other->quantity ? other->quantity : lacking;
+  }
+  if (is_free && lacking > 0) return scanned;
+  const std::string why = is_free ? " is more than the line sells." : " isn't available.";
+  show_alert(alert::refusal, (number + why).c_str());
   scanned_numbers.put("", line);
   get::set_edit_text(current_pws(), "");
   scanned_numbers.go(line);

@@ -195,7 +195,10 @@ TEST_F(corrections, a_serial_number_is_sold_once_and_others_are_scanned) {
     enter ^M1003 | m1003
     message M1003 isn't available
     answer
-    enter M1002 |
+    enter M1002 | M1004
+    message M1004 is more than the line sells
+    answer
+    press Enter
     expect screen NV
     expect IN = MOWER.M1003
     expect IN:2 = MOWER.M1002
