@@ -49,10 +49,12 @@ void fill_head(nv_block& m, const record_buffer* customer) {
 }
 
 // At the till he gets the better of his own discount and that of his terms for cash.
-void fill_till_discount(const nv_block& m, const record_buffer* customer) {
+void fill_till_discount(nv_block& m, const record_buffer* customer) {
   constexpr amount units_in_percent = 100;  // that field has 2 decimals of a percent
+  const amount before = m.own.discount.number();
   const amount for_cash = m.terms.flags & terms_flag::cash ? m.terms.discount : 0;
   m.own.discount.put_amount(std::max(for_cash, number_in(customer, ar::text::discount)) / units_in_percent);
+  follow_discount(m, before);
 }
 
 // Holds -----------------------------------------------------------------------------------------------------

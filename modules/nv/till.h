@@ -3,8 +3,9 @@
 #include "lines.h"
 
 // till_lines.cpp, with pos_line_entry
-void settle_till_line(nv_block&, int line);  // it has been priced
-void show_at_till(nv_block&);                // what the till adds to an invoice that was loaded
+void settle_till_line(nv_block&, int line);      // it has been priced
+void follow_discount(nv_block&, amount before);  // another customer has brought his own
+void show_at_till(nv_block&);                    // what the till adds to an invoice that was loaded
 void blank_at_till(nv_block&);
 void drop_untouched_lines(const nv_block&);
 

@@ -62,11 +62,24 @@ bool takes_discounts(const nv_block& m, int line) {
 }
 
 // The customer's own discount shows in the same field, but is in an item's price already.
+bool is_customers_discount(const nv_block& m, int line) {
+  return m.at.item.link(line) && m.own.discount.number() == m.name_rate * whole_percent / rate_one;
+}
+
 void take_sale_discount(const nv_block& m, int line) {
   const amount percent = m.own.discount.number();
-  const bool in_price = m.at.item.link(line) && percent == m.name_rate * whole_percent / rate_one;
-  if (percent && !in_price && m.own.line_percent.empty(line) && takes_discounts(m, line))
+  if (percent && !is_customers_discount(m, line) && m.own.line_percent.empty(line) &&
+      takes_discounts(m, line))
     m.own.line_percent.put_number(percent, line);
+}
+
+// An item that was priced before the customer was known has the price of all.
+void discount_line(const nv_block& m, int line) {
+  if (!takes_discounts(m, line)) return;
+  const bool in_price = is_customers_discount(m, line) &&
+                        m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line));
+  m.own.line_percent.put_amount(in_price ? 0 : m.own.discount.number(), line);
+  amount_from_percent(m, line);
 }
 
 void complete_line(const nv_block& m, int line) {
@@ -93,11 +106,7 @@ bool may_override(const nv_block& m, field f, int line) {
 }
 
 void discount_all_lines(nv_block& m) {
-  for (int line = last_line(m); line > 0; --line) {
-    if (!takes_discounts(m, line)) continue;
-    m.own.line_percent.put_amount(m.own.discount.number(), line);
-    amount_from_percent(m, line);
-  }
+  for (int line = last_line(m); line > 0; --line) discount_line(m, line);
 }
 
 // False: nothing has changed after all.
@@ -174,6 +183,12 @@ void settle_till_line(nv_block& m, int line) {
   take_sale_discount(m, line);
   amount_from_price(m, line);
   line_changed(m, line);
+}
+
+// A discount that was typed for a line stays.
+void follow_discount(nv_block& m, amount before) {
+  for (int line = last_line(m); line > 0 && m.own.discount.number() != before; --line)
+    if (m.own.line_percent.number(line) == before) discount_line(m, line);
 }
 
 void pos_line_entry(nv_block& m) {
