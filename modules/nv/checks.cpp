@@ -132,7 +132,8 @@ bool check_invoice(document_block& b) {
     return refuse_filing(void_by_key, m.at.flags);
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
-  if (!sells_something(m) || !accounts_given(m) || !marks_are_named(m) || !serials_are_single(m))
+  if (!sells_something(m) || !accounts_given(m) || !marks_are_named(m) || !serials_are_single(m) ||
+      !certificates_suffice(m))
     return false;
   return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
          ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||

@@ -8,6 +8,7 @@
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
+#include "tables/nv.h"
 #include "till.h"
 
 namespace {
@@ -164,19 +165,54 @@ void follow_quantity(nv_block& m, int line, amount before) {
   if (role_of(m, line) == kit_role::kit) scale_components(m, line, before);
 }
 
-// A gift certificate is redeemed with an amount below 0, up to what is left on it.
-void cap_gift_certificate(nv_block& m, field typed, int line) {
-  if (!is_kind(get::read(T_ITEM, m.at.item.link(line)), inventory::kind::moved_by_amount)) return;
-  put_quantities(m, quantity_one, line);
-  const record_ptr certificate = get::read(T_AUX, m.at.lot().link(line));
-  const amount balance = fixed_int(certificate.get(), inventoryaux::fixed::quantity);
-  const amount unit = typed == m.at.price ? price_in_record(m, 1) : quantity_one / money_one;
-  const amount most = in_document_currency(m, balance) / unit;
-  if (!certificate || typed.number(line) >= 0 || -typed.number(line) <= most) return;
-  put_money(m, typed, -most, line);
-  std::string shown = get::trimmed(get::pictured("###,###,###^####", balance));
+// Gift certificates -----------------------------------------------------------------------------------------
+
+// One is redeemed with an amount below 0, up to what is left on it. Other lines may redeem it too, and what
+// the stored version has taken is there again.
+static amount left_on_certificate(const nv_block& m, int line) {
+  const mlDMA certificate = m.at.lot().link(line);
+  amount left = fixed_int(get::read(T_AUX, certificate).get(), inventoryaux::fixed::quantity);
+  for (int n = last_line(m); n > 0; --n)
+    if (n != line && m.at.lot().link(n) == certificate)
+      left +=
+          std::min<amount>(in_home_currency(m, m.at.line_amount.number(n)), 0) * (quantity_one / money_one);
+  for (int n = occ_count_values(m.working_record, nv::value::lot); n > 0; --n)
+    if (occ_value(m.working_record, nv::value::lot, n) == certificate)
+      left -= std::min<amount>(number_in(m.working_record, nv::text::unit_price, n), 0);
+  return std::max<amount>(left, 0);
+}
+
+static std::string told_remaining(amount left) {
+  std::string shown = get::trimmed(get::pictured("###,###,###^####", left));
   shown = num_text_trim_zeros(shown.data());
-  show_alert(alert::refusal, ("Gift Certificate has only $" + shown + " remaining").c_str());
+  return "Gift Certificate has only $" + shown + " remaining";
+}
+
+static bool is_certificate(const nv_block& m, int line) {
+  return is_kind(get::read(T_ITEM, m.at.item.link(line)), inventory::kind::moved_by_amount);
+}
+
+void cap_gift_certificate(nv_block& m, field typed, int line) {
+  if (!is_certificate(m, line)) return;
+  put_quantities(m, quantity_one, line);
+  if (!m.at.lot().link(line) || typed.number(line) >= 0) return;
+  const amount left = left_on_certificate(m, line);
+  const amount unit = typed == m.at.price ? price_in_record(m, 1) : quantity_one / money_one;
+  const amount most = in_document_currency(m, left) / unit;
+  if (-typed.number(line) <= most) return;
+  put_money(m, typed, -most, line);
+  show_alert(alert::refusal, told_remaining(left).c_str());
+}
+
+// A copied line, or another quantity, may want more than was typed.
+bool certificates_suffice(const nv_block& m) {
+  for (int line = last_line(m); line > 0 && !m.credit_memo_terms; --line) {
+    const amount redeemed = -in_home_currency(m, m.at.line_amount.number(line)) * (quantity_one / money_one);
+    if (redeemed <= 0 || !m.at.lot().link(line) || !is_certificate(m, line)) continue;
+    if (const amount left = left_on_certificate(m, line); redeemed > left)
+      return refuse_filing(told_remaining(left).c_str(), m.at.line_amount, line);
+  }
+  return true;
 }
 
 // Floral invoices call for every way out of a price: a category is complete then, and nothing else changes.

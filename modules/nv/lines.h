@@ -8,6 +8,7 @@
 
 void follow_quantity(nv_block&, int line, amount ordered_before);  // its price, and a kit's components
 void cap_gift_certificate(nv_block&, field typed, int line);
+bool certificates_suffice(const nv_block&);  // else it tells which doesn't, and the cursor goes there
 
 // Serial numbers, lots and locations. Picking them may add lines, and `last` moves down with them. False: a
 // line was refused.

@@ -191,8 +191,18 @@ TEST_F(invoice_entry, a_gift_certificate_is_sold_and_gives_no_more_than_it_has) 
     go UP:2
     enter -20
     expect GT = 6.75
+    go QO:2
+    press Ctrl+G
     press F10
-    expect NM empty)"),
+    message Gift Certificate has only $5 remaining
+    answer
+    expect at AM:3
+    press Ctrl+Delete F10
+    expect NM empty
+    press F2
+    go UP:2
+    enter -19                     # of the 25 that it has taken itself, too
+    expect AM:2 = -19.00)"),
             "");
   EXPECT_EQ(fixed_int(get::read(T_AUX, find(T_AUX, "G1")).get(), inventoryaux::fixed::quantity),
             5 * quantity_one);
