@@ -29,7 +29,7 @@ std::vector<goods> goods_of(const nv_block& m, const record_ptr& master, int lin
     const record_ptr item = get::read(T_ITEM, at);
     if (!item || at == head_of(master.get())->address) continue;
     const amount available = on_hand(item.get()) + taken_already(m, nv::value::item, at) -
-                             on_other_lines(m, m.at.ordered, at, line);
+                             on_other_lines(m, m.at.ordered, m.at.item, at, line);
     if (available > 0) all.push_back({at, available, text_in(item.get(), inventory::text::number)});
   }
   std::ranges::sort(all, {}, &goods::number);  // wherever their records lie

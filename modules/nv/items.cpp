@@ -15,9 +15,10 @@ namespace {
 
 bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
   const marks of = marks_of(m, line);
-  const record_ptr place = get::read(T_AUX, of.lot ? of.lot : of.location);
-  const amount taken =
-      of.lot ? taken_already(m, nv::value::lot, of.lot) : taken_already(m, nv::value::location, of.location);
+  const mlDMA address = of.lot ? of.lot : of.location;
+  const record_ptr place = get::read(T_AUX, address);
+  const amount taken = taken_already(m, of.lot ? nv::value::lot : nv::value::location, address) -
+                       on_other_lines(m, m.at.shipped, of.lot ? m.at.lot() : m.at.location(), address, line);
   if (!place || m.credit_memo_terms || has_flag(item, inventory::flags::no_stock) ||
       is_kind(item, inventory::kind::no_stock_test) ||
       fixed_int(place.get(), inventoryaux::fixed::quantity) + taken >= m.at.shipped.quantity(line))

@@ -21,7 +21,8 @@ bool is_gone(const record_buffer* serial);
 
 // By the stored version, of an item, lot or location
 amount taken_already(const nv_block&, int value, mlDMA);
-amount on_other_lines(const nv_block&, field quantities, mlDMA item, int own_line);
+// By the lines that link to it, but for one
+amount on_other_lines(const nv_block&, field quantities, field links, mlDMA, int own_line);
 
 extern const sale_kind invoice_sale;
 

@@ -94,10 +94,10 @@ amount taken_already(const nv_block& m, int value, mlDMA record) {
   return taken;
 }
 
-amount on_other_lines(const nv_block& m, field quantities, mlDMA item, int own_line) {
+amount on_other_lines(const nv_block& m, field quantities, field links, mlDMA record, int own_line) {
   amount sum = 0;
   for (int line = last_line(m); line > 0; --line)
-    if (line != own_line && m.at.item.link(line) == item) sum += quantities.quantity(line, quantity_one);
+    if (line != own_line && links.link(line) == record) sum += quantities.quantity(line, quantity_one);
   return sum;
 }
 
@@ -105,7 +105,8 @@ amount on_other_lines(const nv_block& m, field quantities, mlDMA item, int own_l
 static void test_invoice_stock(sale_block& s, int line) {
   const nv_block& m = invoice_of(s);
   const mlDMA item = m.at.item.link(line);
-  const amount taken = taken_already(m, nv::value::item, item) - on_other_lines(m, m.at.shipped, item, line);
+  const amount taken =
+      taken_already(m, nv::value::item, item) - on_other_lines(m, m.at.shipped, m.at.item, item, line);
   if (m.credit_memo_terms || stock_suffices(m, line, taken)) return;
   if (!setting_is_on("STOP NEGATIVE INVENTORY")) return warn_of_stock();
   show_alert(
