@@ -61,9 +61,11 @@ int line_scanned_before(const nv_block& m, mlDMA item, const marks& of, int type
 }
 
 void count_once_more(nv_block& m, int line) {
+  const amount before = ordered_quantity(m, line);
   for (const field column : {m.at.ordered, m.at.shipped})
     column.put_quantity(column.quantity(line, quantity_one) + quantity_one, line);
-  price_item(m, get::read(T_ITEM, m.at.item.link(line)), line);
+  follow_quantity(m, line, before);
+  settle_line(m, line);
   m.at.item.go(last_line(m) + 1);
 }
 

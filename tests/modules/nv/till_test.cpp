@@ -228,6 +228,15 @@ expect UP:1 = 25.00
 enter ^420000000372
 expect QS:1 = 5
 expect AM:1 = 100.00
+enter ^420000001119
+go UP:2
+enter 4.00
+message supervisor password
+answer boss
+enter ^420000001119
+expect AM:2 = 8.00
+press Up
+press Ctrl+Del
 go DI
 enter 50
 message supervisor password
