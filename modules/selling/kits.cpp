@@ -152,10 +152,16 @@ int open_kit(sale_block& m, const record_ptr& kit, int kit_line) {
   return line;
 }
 
+static bool is_open_kit(const sale_block& m, int line) {
+  return has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::open_kit);
+}
+
+// A kit among them stays closed: its own components have no lines.
 static void price_components_too(sale_block& m, int line) {
   int first = line;
   while (role_of(m, first - 1) == kit_role::included) --first;
-  for (; role_of(m, first) == kit_role::included; ++first) put_role(m, kit_role::none, first);
+  for (; role_of(m, first) == kit_role::included; ++first)
+    if (!is_open_kit(m, first)) put_role(m, kit_role::none, first);
   price_line(m, line);
 }
 
@@ -180,13 +186,16 @@ void price_again(sale_block& m, int line) {
   price_line(m, line);
 }
 
-// The components become lines like all others, each with its own price.
+// The components become lines like all others, each with its own price. A kit among them is opened.
 void dissolve_kit(sale_block& m, int kit) {
   for (int line = last_component(m, kit); line > kit; --line) {
     const bool had_price = role_of(m, line) == kit_role::priced;
     put_role(m, kit_role::none, line);
     m.at.component_price.put("", line);
-    if (!had_price) price_again(m, line);
+    if (is_open_kit(m, line))
+      open_kit(m, get::read(T_ITEM, m.at.item.link(line)), line);
+    else if (!had_price)
+      price_again(m, line);
   }
   put_role(m, kit_role::none, kit);
 }

@@ -146,7 +146,13 @@ TEST_F(corrections, a_kit_in_a_kit_takes_its_goods_from_stock) {
     expect AM:2 = 930.00
     expect IN:3 = HOSE            # ten at 22.00, five at 24.00
     press F10
-    expect NV = 1002)"),
+    enter MILLER | | 1 | YARDKIT
+    go QO
+    press Ctrl+Delete             # a kit that stands alone is opened
+    expect IN:2 = MULCH
+    expect SU = 99.00
+    press F10
+    expect NV = 1003)"),
             "");
   put_price("BEDKIT", "");
   ASSERT_EQ(on_invoice(R"(
@@ -154,9 +160,9 @@ TEST_F(corrections, a_kit_in_a_kit_takes_its_goods_from_stock) {
     expect QS:2 = 20
     expect IN:4 = HOSE
     press F10
-    expect NV = 1003)"),
+    expect NV = 1004)"),
             "");
-  EXPECT_EQ(stock(), (figures{{"GLOVES", -17 * one}, {"HOSE", -17 * one}, {"MULCH", -170 * one}}));
+  EXPECT_EQ(stock(), (figures{{"GLOVES", -18 * one}, {"HOSE", -18 * one}, {"MULCH", -180 * one}}));
 }
 
 // It stands on two screens at once.
