@@ -216,15 +216,16 @@ struct row_giver {
 
 }
 
-// How many accounts each total will show.
+// How many accounts each total will show, with those that head others.
 void begin_rows(statement& s) {
   const row_giver g{s};
   s.cursor = -1;
   for (int n = 0; n < std::ssize(s.lines); ++n) {
     line_entry& e = s.lines[n];
     if (e.centre && e.centre != all_centres) continue;
+    const bool heads_others = e.account && e.rows;
     if (e.account && !e.rows && (!g.is_empty(n) || !g.hides_empty(s.flags_of_line(e.form_line)))) e.rows = 1;
-    if (e.total) s.lines[e.total].rows += e.rows;
+    if (e.total) s.lines[e.total].rows += e.rows + heads_others;
   }
 }
 

@@ -271,6 +271,10 @@ TEST_F(statements, show_what_their_form_asks_for) {
   } cases[] = {
       {"I", {"4*|Revenue|2,J"}, {"Name|1", "Sum|U"}, "4010 -10000\n4020 -20000\nTotal revenue -30000\n"},
       {"I", {"4*<4020>|Revenue|2,J"}, {"Name|1", "Sum|U"}, "Revenue -10000\n"},  // a single one needs no sum
+      {"I,L",  // but the account that it is a part of has one, and so has the line
+       {"1*<1020>|Assets|2"},
+       {"Name|1", "Sum|U"},
+       "1010 30000\nTotal current assets 30000\nTotal assets 30000\n"},
       {"I", {"4*|Revenue|4"}, {"Name|1", "Sum|U"}, "Revenue -30000\n"},
       {"I", {"4010 TO 4019,4015,4*|Revenue|4"}, {"Name|1", "Sum|U"}, "Revenue -30000\n"},  // each once
       {"I", {"4*|Revenue|5", "|Half|1|$1/2"}, {"Name|1", "Sum|U"}, "Half -15000\n"},
