@@ -5,6 +5,7 @@
 #include <map>
 
 #include "alerts/alerts.h"
+#include "batchrun/batchrun.h"
 #include "get/common.h"
 #include "handheld/handheld.h"
 #include "labels.h"
@@ -226,20 +227,26 @@ int recipe_entry(int entry) {
   const int copies = std::clamp(std::atoi(labelled("COPIES").text().c_str()), 1, 99);
   const std::string number = labelled("ORDER").text(), wanted = labelled("ITEM").text();
   const record_ptr order = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, number));
-  const auto print_one = [&](mlDMA address, amount quantity) {
-    const record_ptr item = get::read(T_ITEM, address);
-    if (!item || !occ_count_values(item.get(), inventory::value::components)) return;
-    print_recipe(item.get(), quantity);
-    rm_rprint({.text = ""});
-    if (cards) rm_rprint(print_kind::page_end);
+  std::vector<std::pair<record_ptr, amount>> made;
+  const auto add = [&](mlDMA address, amount quantity) {
+    record_ptr item = get::read(T_ITEM, address);
+    if (item && occ_count_values(item.get(), inventory::value::components))
+      made.emplace_back(std::move(item), quantity);
   };
-  for (int copy = 0; copy < copies; ++copy) {
+  if (number.empty()) add(get::find_exact(T_ITEM, inventory::index::number, wanted), quantity_one);
+  for (int line = 1, last = occ_count_values(order.get(), ko::value::item); line <= last; ++line)
+    if (wanted.empty() || get::number_of(T_ITEM, occ_value(order.get(), ko::value::item, line)) == wanted)
+      add(occ_value(order.get(), ko::value::item, line),
+          quantity_of(occ_text(order.get(), ko::text::ordered, line)));
+  if (made.empty()) show_status("Nothing to print");
+  for (int copy = 0; copy < copies && !made.empty(); ++copy) {
     if (!number.empty()) rm_rprint({.text = ("{{a0}}Recipes for order " + number + "{{a=}}").c_str()});
-    if (!order) print_one(get::find_exact(T_ITEM, inventory::index::number, wanted), quantity_one);
-    for (int line = 1, last = occ_count_values(order.get(), ko::value::item); line <= last; ++line)
-      if (wanted.empty() || get::number_of(T_ITEM, occ_value(order.get(), ko::value::item, line)) == wanted)
-        print_one(occ_value(order.get(), ko::value::item, line),
-                  quantity_of(occ_text(order.get(), ko::text::ordered, line)));
+    for (const auto& [item, quantity] : made) {
+      print_recipe(item.get(), quantity);
+      rm_rprint({.text = ""});
+      if (cards) rm_rprint(print_kind::page_end);
+    }
+    if (!cards) rm_rprint(print_kind::page_end);
   }
   return 0;
 }

@@ -53,7 +53,7 @@ TEST(stock_by_lot, goes_back_to_a_day) {
     char date[12];
     date_day_to_mmddyyyy(static_cast<std::uint16_t>(today() - days_ago), date);
     ASSERT_EQ(company.play("open LOTSTOCK\nenter " + std::string(date) +
-                           " | ZZSOY | ZZSOY\npress F3 F9\nexpect menu"),
+                           " | ZZSOY | ZZSOY\npress F3\nexpect @L = Report Done\npress F9\nexpect menu"),
               "");
     std::string text;
     for (const std::string& name : files_in(printed)) text = squeezed(text_of_pdf(printed / name));
