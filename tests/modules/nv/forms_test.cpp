@@ -110,6 +110,7 @@ TEST_F(forms, a_range_goes_by_number_with_memos_and_void_invoices_told_as_such) 
   expect_in(others,
             {"Picking List", "RAKE Steel garden rake 1 1 ea", "PICKED BY", "#", "Ruth Baker", "Invoice 999"});
   EXPECT_EQ(others.find("20.00"), others.npos);
+  expect_in(print("999 | 999 | I | 2"), {"Packing List", "RAKE Steel garden rake 1 1 ea", "RECEIVED IN"});
 }
 
 // 100.02 is 75.02 at home, which would be 100.03 again.
