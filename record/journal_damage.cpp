@@ -182,11 +182,17 @@ bool cut_off_end(store& s) {
   if (!half.read(s.file, at, room_in_half(s.half_size)) ||
       disk_read(s.file, s.journal + DMA{s.half_size} * (s.half ^ 1), &other, sizeof other) != sizeof other)
     return false;
+  // Where only the empty entry behind it is damaged, the change itself is there.
+  const journal_entry last = half.head(s.tail);
+  const bool whole = !last.place && half.has_entry(s.tail, s.next);
   // Each entry tells which ones the device had when it was written.
-  const auto needs_this_one = [&](const journal_entry& e) { return e.number - 1 - e.loose >= s.next; };
+  const auto needs_lost_one = [&](const journal_entry& e) {
+    return e.number - 1 - e.loose >= s.next + whole;
+  };
   const bool closed = other.number == s.next + 1 && !half.has_head(s.tail, s.next),
              went_on = other.number > s.next && other.check == check_of(other);
-  if (closed || (went_on && needs_this_one(other)) || read_kept(s) >= s.next) return tell_damage(s);
+  const bool took_it = read_kept(s) >= s.next + whole;
+  if (closed || (went_on && needs_lost_one(other)) || took_it) return tell_damage(s);
   std::vector<std::uint32_t> later;
   for (std::uint32_t from = s.tail + journal_slot; half.holds(from, sizeof(journal_entry));
        from += journal_slot) {
@@ -194,13 +200,10 @@ bool cut_off_end(store& s) {
     const std::uint64_t n = e.number;
     if (n <= s.next || n - s.next > (from - s.tail) / journal_slot) continue;
     if (!half.has_head(from, n) && !e.tells_of_kept()) continue;
-    if (needs_this_one(e)) return tell_damage(s);
+    if (needs_lost_one(e)) return tell_damage(s);
     later.push_back(from);
   }
   if (is_read_only(s.db)) return true;
-  // Where only the empty entry behind it is damaged, the change itself is there.
-  const journal_entry last = half.head(s.tail);
-  const bool whole = !last.place && half.has_entry(s.tail, s.next);
   note_dropped(s, half, whole, later);
   const DMA end = at + s.tail + (whole ? room_of(last) : 0);
   // From the end on, so that a death in between leaves the same case.

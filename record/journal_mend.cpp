@@ -83,11 +83,16 @@ struct salvage {
     }
     journal_half& in = half[p.half];
     if (!in.holds(p.at, sizeof(journal_entry))) return false;
-    if (!in.has_head(p.at, n) &&
-        !correct_byte(in, p.at, sizeof(journal_entry), [&] { return in.has_head(p.at, n); }))
+    // For the check of a head, a wrong length can be made up for by a wrong place. Its bytes tell them apart.
+    const auto has_head = [&] { return in.has_head(p.at, n); };
+    const auto whole = [&] { return in.has_entry(p.at, n); };
+    const auto has_bytes = [&] {
+      return whole() && (!in.head(p.at).place || !bytes_elsewhere(in.head(p.at)).empty());
+    };
+    if (!has_head() && !correct_byte(in, p.at, sizeof(journal_entry), has_bytes) &&
+        !correct_byte(in, p.at, sizeof(journal_entry), has_head))
       return false;
     const journal_entry e = in.head(p.at);
-    const auto whole = [&] { return in.has_entry(p.at, n); };
     if (!whole()) {
       if (e.place || !in.holds(p.at + sizeof e, e.bytes) || e.bytes > most_tried ||
           !correct_byte(in, p.at + sizeof e, e.bytes, whole)) {
@@ -111,6 +116,14 @@ struct salvage {
       in.bytes[at] = was;
     }
     return false;
+  }
+
+  // Of an entry whose bytes don't follow it. None: something else stands there by now.
+  std::vector<std::uint8_t> bytes_elsewhere(const journal_entry& e) const {
+    if (e.bytes % 8 || e.place + e.bytes > static_cast<DMA>(disk_size(file))) return {};
+    std::vector<std::uint8_t> bytes(e.bytes);
+    const bool read = disk_read(file, e.place, bytes.data(), e.bytes) == e.bytes;
+    return read && sum_of(bytes.data(), e.bytes) == e.sum ? bytes : std::vector<std::uint8_t>{};
   }
 
   // `highest` gets how far the bytes reach.
@@ -145,9 +158,8 @@ struct salvage {
     for (const auto& [n, p] : sound) {
       const journal_entry e = half[p.half].head(p.at);
       if (e.bytes == go_to_other_half) continue;
-      std::vector<std::uint8_t> elsewhere(e.place ? e.bytes : 0);
-      if (e.place && (disk_read(file, e.place, elsewhere.data(), e.bytes) != e.bytes ||
-                      sum_of(elsewhere.data(), e.bytes) != e.sum)) {
+      const std::vector<std::uint8_t> elsewhere = e.place ? bytes_elsewhere(e) : std::vector<std::uint8_t>{};
+      if (e.place && elsewhere.empty()) {
         if (!sound.contains(n + 1)) lost.push_back(n);  // else it stands in its places
         continue;
       }

@@ -355,7 +355,8 @@ TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
     if (e.is_empty()) break;
   }
   const std::size_t behind = entries.back(), last = entries[entries.size() - 2];
-  for (const std::size_t at : {last, last + offsetof(journal_entry, sum), last + 100, behind, behind + 20}) {
+  for (const std::size_t at : {last, last + offsetof(journal_entry, sum),
+                               last + offsetof(journal_entry, bytes), last + 100, behind, behind + 20}) {
     SCOPED_TRACE(at - last);
     std::string bad = sound;
     bad[at] = static_cast<char>(bad[at] ^ 0x55);
@@ -368,6 +369,14 @@ TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
     kelclose(again);
     disk_remove((copy + ".damaged").c_str());
   }
+  // All changes are there while only the empty entry behind them is gone.
+  std::string empty = sound;
+  empty.replace(behind, sizeof(journal_entry), sizeof(journal_entry), 0);
+  put_file(copy, empty);
+  const int whole = kelopen(copy.c_str());
+  ASSERT_GT(whole, 0);
+  EXPECT_EQ(missing(whole, 3), 0);
+  kelclose(whole);
   // The length of the one before, and the end of the last one with the page behind it.
   std::string length = sound, end = sound;
   length.replace(entries[entries.size() - 3] + offsetof(journal_entry, bytes), 4, 4, 0);
