@@ -165,11 +165,12 @@ bool is_blank(const document_block& b, int line) {
                              [line](std::uint16_t column) { return field{column}.empty(line); });
 }
 
-bool is_in_lines(const document_block& b) {
+bool is_in_lines(int prompt) {
   const PWS* task = current_pws();
-  const prompt_entry *current = task->entry(task->curprompt), *item = task->entry(b.common.item);
-  return current && item && current->group_head == item->group_head;
+  const prompt_entry *current = task->entry(task->curprompt), *other = task->entry(prompt);
+  return current && other && current->group_head == other->group_head;
 }
+bool is_in_lines(const document_block& b) { return is_in_lines(b.common.item); }
 
 static std::string too_many_lines(const document_lines& lines) {
   const std::string most = get::trimmed(get::pictured("###,###", lines.most));

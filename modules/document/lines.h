@@ -51,6 +51,7 @@ void redefine(field, int column, const std::string& text);
 int last_line(const document_block&);  // that holds something
 bool is_blank(const document_block&, int line);
 bool is_in_lines(const document_block&);             // the cursor
+bool is_in_lines(int prompt);                        // among those that this prompt is a column of
 bool refuses_line(const document_block&, int line);  // one too many: after a message it is empty again
 bool lines_fit(const document_block&);               // before it is filed; false after a message
 void tidy_quantity(field, int line);  // what is shown is what counts: "1-2" is 1, and a fifth decimal is none

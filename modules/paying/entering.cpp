@@ -244,30 +244,28 @@ int line_deleted() {
     task->reqevent = field_event::none;
     return 0;
   }
-  const int group = task->entry(task->curprompt)->group_head;
-  const auto is_in = [&](field f) { return f && task->entry(f)->group_head == group; };
   const auto keep_empty = [&](field value) {
     value.put("0", line);
     task->reqevent = field_event::none;
   };
-  if (is_in(at.tax_lines)) {
+  if (is_in_lines(at.tax_lines)) {
     keep_empty({task->curprompt});
-  } else if (is_in(at.hours) && at.made_by.number(line)) {
+  } else if (is_in_lines(at.hours) && at.made_by.number(line)) {
     at.hours.put("", line);
     at.taken_over.put("X", line);
     keep_empty(at.rate);
-  } else if (is_in(at.before_tax) && at.before_line.number(line)) {
+  } else if (is_in_lines(at.before_tax) && at.before_line.number(line)) {
     keep_empty(at.before_tax);
-  } else if (is_in(at.after_tax) && at.after_line.number(line)) {
+  } else if (is_in_lines(at.after_tax) && at.after_line.number(line)) {
     keep_empty(at.after_tax);
-  } else if (is_in(at.employer) && at.employer_line.number(line)) {
+  } else if (is_in_lines(at.employer) && at.employer_line.number(line)) {
     keep_empty(at.employer);
-  } else if (is_in(at.share) && at.share.lines() < 2) {  // the only one bears all wages
+  } else if (is_in_lines(at.share) && at.share.lines() < 2) {  // the only one bears all wages
     task->reqevent = field_event::none;
   }
-  b.gone = is_in(at.share)        ? gone_line::share
-           : is_in(at.hours)      ? gone_line::wages
-           : is_in(at.before_tax) ? gone_line::before_tax
-                                  : gone_line::deduction;
+  b.gone = is_in_lines(at.share)        ? gone_line::share
+           : is_in_lines(at.hours)      ? gone_line::wages
+           : is_in_lines(at.before_tax) ? gone_line::before_tax
+                                        : gone_line::deduction;
   return task->reqevent == field_event::none ? follow_lines() : 0;
 }

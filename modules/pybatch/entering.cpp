@@ -53,6 +53,8 @@ void total_check(pay_block&) {
   const paycheck check = check_on_screen(b);
   put_totals(b, check);
   keep_line(b, check);
+  if (is_in_lines(b.at.after_tax) || is_in_lines(b.at.employer))
+    compute_later_checks(b, b.employee, b.current + 1);
 }
 
 // The employee's exemptions belong to each of his wage lines.

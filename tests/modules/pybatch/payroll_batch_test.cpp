@@ -195,7 +195,8 @@ expect GW = 2,100.00
             date_text_to_day("07012026"));
 }
 
-// Wade hands in two tickets, Marco too, beside his usual hours. Of Marco's loan only 60.00 are left to pay.
+// Wade hands in two tickets, Marco too, beside his usual hours. Of Marco's loan only 60.00 are left to
+// pay: 50.00 and 10.00, until the first check is to bear 45.00.
 TEST_F(payroll_batch, pays_each_open_ticket_with_a_check_and_the_usual_hours_once) {
   for (const auto& [code, hours] :
        {std::pair{"WADE", "4000"}, {"WADE", "3000"}, {"MARCO", "1000"}, {"MARCO", "500"}})
@@ -207,8 +208,17 @@ TEST_F(payroll_batch, pays_each_open_ticket_with_a_check_and_the_usual_hours_onc
     ASSERT_TRUE(rcwrtd(db, marco));
     company.close();
   }
-  ASSERT_EQ(company.play(june + "pass BOTH a timeticket\n" + batch.substr(june.size()) + "expect CN = 12\n" +
-                         filed + "press F4\nmessage Nobody is due\nanswer"),
+  ASSERT_EQ(company.play(june + "pass BOTH a timeticket\n" + batch.substr(june.size()) + R"(expect CN = 12
+press Down x5
+expect NM = MARCO
+click Deductions
+go OD:1
+press Delete x9
+enter 45.00
+press F5 Down
+expect NM = MARCO
+expect OD:1 = 15.00
+)" + filed + "press F4\nmessage Nobody is due\nanswer"),
             "");
   EXPECT_EQ(company.check(), "");
   std::map<std::string, amount> gross;
