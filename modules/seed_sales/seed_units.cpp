@@ -12,16 +12,20 @@ composite_account account_in_setting(const char* keyword, int scope) {
 
 static bool refuse_unit(field unit, const char* why, int line) {
   show_alert(alert::refusal, why);
+  unit.put(current_pws()->before_text, line);
   unit.go(line);
   return false;
 }
 
+// "LB" is a unit, a digit stands for a package that the company has defined, and "ALF301" is neither: by its
+// first letter it would count acres.
 bool take_defined_unit(const document_block& b, field unit, field package, int line) {
   const std::string typed = unit.text(line);
-  if (typed.empty() || typed[0] < '0' || typed[0] > '9') return true;
+  const std::size_t digit = typed.find_first_of("0123456789");
+  if (digit == std::string::npos) return true;
   if (std::atoi(typed.c_str()) > 9) return refuse_unit(unit, "Use 0 through 9", line);
   char defined[100] = "";
-  if (!get_setting(b.system_defaults, 0, ("UOM" + typed.substr(0, 1)).c_str(), defined))
+  if (digit || !get_setting(b.system_defaults, 0, ("UOM" + typed.substr(0, 1)).c_str(), defined))
     return refuse_unit(unit, "No definition for that unit of measure", line);
   unit.put("E", line);
   package.put(norm_package(defined), line);

@@ -19,9 +19,27 @@ TEST_F(seed_counter, has_a_day_whose_figures_are_known) {
   EXPECT_EQ(company.check(), "");
 }
 
-TEST_F(seed_counter, names_one_class_of_seed) {
-  EXPECT_EQ(play("pass Customer has Prebuy\nopen LOT\nenter ALF301.A26\ngo REGISTER\ntype X\npress F10\nexpect CODE empty\npress F9\n"
-                 "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\nexpect QU:1 = Certified"),
+TEST_F(seed_counter, names_one_class_of_seed_and_takes_no_variety_for_its_unit) {
+  EXPECT_EQ(play(R"(pass Customer has Prebuy
+open LOT
+enter ALF301.A26
+go REGISTER
+type X
+press F10
+expect CODE empty
+press F9
+open NV
+enter RUSK
+go QO:1
+enter 100 | ALF301.A26
+expect QU:1 = Certified
+go UM:1
+enter ALF301
+message No definition for that unit
+answer
+expect at UM
+expect UM:1 = L
+expect AM:1 = 345.00)"),
             "");
 }
 
