@@ -396,15 +396,16 @@ void resize(const std::string& size) {
 
 // Where files could be written he only wants out.
 void fumble(const std::string& words) {
-  const auto parts = parted(words, " ");
-  if (parts.size() != 3) fail("fumble SCREEN TIMES SEED");
-  std::mt19937 chance(num_text_to_long(parts[2].c_str()));
-  for (long times = num_text_to_long(parts[1].c_str()); times-- > 0;) {
+  const std::size_t seed = words.rfind(' '), times = words.rfind(' ', seed - 1);
+  if (times == std::string::npos) fail("fumble SCREEN TIMES SEED");
+  const std::string screen = words.substr(0, times);  // its name may have blanks
+  std::mt19937 chance(std::atoi(words.c_str() + seed));
+  for (int left = std::atoi(words.c_str() + times); left-- > 0;) {
     const front f = wait_for_front();
     for (const shown_text& shown : take_shown())
       if (shown.text.find("fault in itself") != std::string::npos) fail(shown.text);
     if (!f.task && !global.message_pws)
-      open(parts[0]);
+      open(screen);
     else if (!f.task || same(f.task->screen_name, "CHOOSEFILE") ||
              !text_compare_n(f.task->screen_name, "PRINTTO", 7))
       send_key(f.shown, "Esc");

@@ -187,6 +187,7 @@ TEST_F(month, of_all_work_at_once_leaves_the_books_right) {
     ASSERT_TRUE(put_user({people[n], "", {area::administrator}, {}, true}, "secret"));
   }
   for (const char* number : {"SHED", "FENCE"}) add_job(number);
+  fill_lots(garden_supplies.goods);
   stock_apart = stock_missing_in_ledger();
   ASSERT_EQ(company.play(foreman::first_day()), "");
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed), "");

@@ -4,7 +4,7 @@
 
 TEST(fumbling, harms_neither_screens_nor_books) {
   const sample_company company;
-  for (const std::string screen : {"GALLERY", "NV", "POS", "VB", "INVENTORY", "PERIOD"})
+  for (const std::string screen : {"GALLERY", "NV", "POS", "VB", "INVENTORY", "PERIOD", "RG REPORT"})
     EXPECT_EQ(company.play("fumble " + screen + " 400 2"), "") << screen;
   EXPECT_EQ(company.check(), "");
 }

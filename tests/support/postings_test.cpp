@@ -288,8 +288,10 @@ void expect_success(const std::vector<pid_t>& stations) {
   }
 }
 
+// About a tenth of TEST_SECONDS each takes, on a machine that does nothing else.
 int rounds_of(int usual) {
-  return std::getenv("TEST_SECONDS") ? usual * std::atoi(std::getenv("TEST_SECONDS")) : usual;
+  const char* const seconds = std::getenv("TEST_SECONDS");
+  return usual * std::max(seconds ? std::atoi(seconds) / 6 : 1, 1);
 }
 
 struct stations : ledger {

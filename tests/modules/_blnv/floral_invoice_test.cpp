@@ -271,26 +271,6 @@ const trade flowers{.family = "marketer",
 
 struct flower_market : any_order {
   flower_market() : any_order(flowers) {}
-
-  void SetUp() override {
-    any_order::SetUp();
-    buy_tulips();
-  }
-
-  // Of a lot that is sold out the screen takes no more.
-  void buy_tulips() {
-    constexpr amount plenty = 100'000 * quantity_one;
-    record_ptr lot = lock_of(db, T_AUX, address_of(T_AUX, "T0601"));
-    record_ptr item = lock_of(db, T_ITEM, address_of(T_ITEM, "TULIP"));
-    get::stock entries = get::stock_of(item.get());
-    for (get::stock_entry& e : entries)
-      if (e.of.lot == head_of(lot.get())->address) e.quantity = plenty;
-    get::put_stock(item.get(), entries);
-    put_fixed_int(lot.get(), inventoryaux::fixed::quantity, plenty);
-    rcwrtd(db, item);
-    rcwrtd(db, lot);
-    count_from_now();
-  }
 };
 
 TEST_F(flower_market, has_right_books_after_any_order_of_deeds) { work_by_chance(); }
