@@ -178,10 +178,12 @@ void close_box_of_empty_field(const PWS* task) {
 
 // Other screens ---------------------------------------------------------------------------------------------
 
-// '*' alone lists all. Over a field that holds something, that is no search for what isn't there.
+// Whoever closes a list hasn't looked for what isn't there, nor has '*' alone over a field that holds
+// something.
 static bool only_looks_around(const PWS* task) {
   const char* const text = task->edit_text;
-  return *task->before_text && !std::strcmp(text + (*text == '.' || *text == '+'), "*");
+  const bool lists_all = !std::strcmp(text + (*text == '.' || *text == '+'), "*");
+  return (lists_all && *task->before_text) || (has_wildcard(text) && !task->pick_list.rows.empty());
 }
 
 bool may_ask_to_add(const PWS* task) {

@@ -273,7 +273,7 @@ value movement::sell() {
   }
   if (!cost_is_given) cost = static_cast<amount>(t.told / quantity);
   if (cost < 0) cost = standard_cost();
-  net_shortages();
+  net_shortages(&t.parts);
   const bool by_entries = within || differs_by_intent();
   const value lost = by_entries ? whole_cents(t.moved) : booked(quantity, cost);
   lose(before, lost, t);
@@ -291,10 +291,24 @@ void movement::add_markup() {
                              : n * 100 / quantity_one;  // cents
 }
 
+// What was short and came out of other stock, a lot that nobody has named for instance, belongs there again
+// when it is taken back.
+static void move_parts(stock& parts, const stock_entry& shortage, const stock& used) {
+  const auto own = std::ranges::find(parts, shortage.number, &stock_entry::number);
+  if (own == parts.end()) return;
+  stock_entry rest = *own;
+  parts.erase(own);
+  for (const stock_entry& e : used) {
+    const amount count = std::min(e.quantity, rest.quantity);
+    if (count) parts.push_back({rest.cost, count, e.of, rest.document, rest.number});
+    rest.quantity -= count;
+  }
+}
+
 // Stock makes up for a shortage: what the same document brought, what has the same marks, and then any. The
 // last entry that is needed bears the difference in cost. Where neither quantity nor value would be left, all
-// stays as it is until more comes in.
-void movement::net_shortages() {
+// stays as it is until more comes in. `parts` is what a removal took.
+void movement::net_shortages(stock* parts) {
   std::erase_if(entries, [&](auto& e) { return !e.quantity || (e.quantity < 0 && is_kit()); });
   for (std::size_t n = 0; n < entries.size(); ++n) {
     const stock_entry shortage = entries[n];
@@ -318,7 +332,15 @@ void movement::net_shortages() {
       worth_left += value{e.cost} * e.quantity;
     }
     if (!is_settled()) continue;
-    for (std::size_t m = 0; m < needed; ++m) entries[others[m]].quantity = 0;
+    stock used;
+    for (std::size_t m = 0; m < needed; ++m) {
+      used.push_back(entries[others[m]]);
+      entries[others[m]].quantity = 0;
+    }
+    if (parts) {
+      used.back().quantity -= static_cast<amount>(left);
+      move_parts(*parts, shortage, used);
+    }
     if (left) {
       stock_entry& last = entries[others[needed - 1]];
       last.quantity = static_cast<amount>(left);

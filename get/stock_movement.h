@@ -102,7 +102,7 @@ struct movement {
   value take_back();
   value sell();
   void add_markup();
-  void net_shortages();
+  void net_shortages(stock* parts = nullptr);
   std::vector<value> shares_of_components() const;
   void leave_with(mlDMA component, value rest) const;
   value post_component(int n, mlDMA component, std::optional<value> share, mlDMA* stocked) const;

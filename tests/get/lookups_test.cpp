@@ -379,6 +379,7 @@ TEST_F(items, are_found_with_their_marks) {
       {".123", no_row, "SAW.123"},
       {"123", no_row, "SAW.123", "", "", item_look_up::mark_only},
       {"seed.*", second_row, "SEED.L8", "L7 L8 YARD"},
+      {"seed.*", no_row, "SEED!", "L7 L8 YARD"},  // asks nothing
       {"seed.yard.l7.l7", no_row, "SEED.YARD.L7"},
       {"saw", no_row, "SAW!", "", "Auxiliary record required"},
       {"saw", no_row, "SAW", "", "", look_up::no_rules},

@@ -185,6 +185,24 @@ TEST_F(stock, marks_count_and_a_check_tells_when_they_leave_the_entries) {
               checked().ends_with("1"));
 }
 
+// Three lie in no lot; the other two of the five that are sold come out of one, and go back there.
+TEST_F(stock, what_is_sold_without_a_lot_returns_to_the_one_that_it_came_from) {
+  mlDMA item = add_item("A"), none = 0;
+  const mlDMA lot = add_mark("L1", mark::lot, item);
+  move_stock(item, 3 * one, 2 * one);
+  move_stock(item, 10 * one, 3 * one, 0, {.lot = lot});
+  std::string taken;
+  for (amount moved : {-5 * one, 5 * one, -5 * one, 5 * one}) {
+    amount cost = 0;
+    invmod(0, &item, &none, &none, &none, &moved, nullptr, nullptr, &cost, nullptr, nullptr, 0, &taken);
+    EXPECT_EQ(cost, 2 * one);
+  }
+  amount in_lot = 0;
+  for (const get::stock_entry& e : entries_of(item)) in_lot += e.of.lot == lot ? e.quantity : 0;
+  EXPECT_EQ(in_lot, 10 * one) << held(item);
+  EXPECT_EQ(stock_value(record_ptr(rcred(0, item)).get()), 36'00);
+}
+
 TEST_F(stock, kits_post_their_components_also_within_kits) {
   const mlDMA bolt = add_item("BOLT"), wheel = add_item("WHEEL");
   const mlDMA axle = add_kit("AXLE", {bolt, wheel},
