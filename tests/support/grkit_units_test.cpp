@@ -7,6 +7,8 @@
 #include "grkit/pure_seed.h"
 #include "grkit/seasons.h"
 #include "grkit/units.h"
+#include "scriptcomp/bindings.h"
+#include "scriptcomp/scriptcomp.h"
 #include "tables/defaults.h"
 #include "tests/fixtures/seed_books.h"
 
@@ -157,6 +159,30 @@ TEST_F(units, count_packages_cases_and_pallets) {
     EXPECT_EQ(counted.weight, c.weight) << c.package;
     EXPECT_EQ(to_packagesf(c.pounds, {"L", c.package}, soy).packages, c.packages) << c.package;
   }
+}
+
+// A cost per 1,000 seeds is 2.5 times as much per pound; 1,000 pounds fill 20 bags, five cases and two
+// pallets.
+TEST_F(units, are_converted_by_programs) {
+  static std::vector<double> told;
+  zex_bind(
+      "tell", +[](double figure) { told.push_back(figure); });
+  const std::string lot = std::to_string(add_lot("C1", soy, {{lot::text::cost_unit, "M"}}));
+  const std::string program =
+      "double cases, pallets, weight\n"
+      "tell(ToLotCostf(25.0, \"L\", \"\", " +
+      lot + "))\ntell(FromLotCostf(10.0, \"L\", \"\", " + lot +
+      "))\ntell(FromLotPricef(25.0, \"50LB\", \"L\", " + lot +
+      "))\ntell(to_packages(1000.0, \"L\", \"50LB BAG;EC4 EP12\", " + lot +
+      ", cases, pallets, weight))\ntell(cases): tell(pallets): tell(weight)\n"
+      "tell(to_packagesf(1010.0, \"L\", \"50LB BAG\", " +
+      lot + "))";
+  char cause[300] = "";
+  const std::unique_ptr<zex_program, decltype(&zex_free)> p(
+      zex_compile(program.c_str(), cause, sizeof cause - 1), zex_free);
+  ASSERT_TRUE(p) << cause;
+  zex_run_main(p.get());
+  EXPECT_EQ(told, (std::vector<double>{10, 25, 0.5, 20, 5, 2, 1000, 21}));
 }
 
 TEST_F(units, are_priced_by_class_and_quantity) {
