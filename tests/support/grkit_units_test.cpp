@@ -167,16 +167,15 @@ TEST_F(units, are_converted_by_programs) {
   static std::vector<double> told;
   zex_bind(
       "tell", +[](double figure) { told.push_back(figure); });
-  const std::string lot = std::to_string(add_lot("C1", soy, {{lot::text::cost_unit, "M"}}));
-  const std::string program =
-      "double cases, pallets, weight\n"
-      "tell(ToLotCostf(25.0, \"L\", \"\", " +
-      lot + "))\ntell(FromLotCostf(10.0, \"L\", \"\", " + lot +
-      "))\ntell(FromLotPricef(25.0, \"50LB\", \"L\", " + lot +
-      "))\ntell(to_packages(1000.0, \"L\", \"50LB BAG;EC4 EP12\", " + lot +
-      ", cases, pallets, weight))\ntell(cases): tell(pallets): tell(weight)\n"
-      "tell(to_packagesf(1010.0, \"L\", \"50LB BAG\", " +
-      lot + "))";
+  const mlDMA lot = add_lot("C1", soy, {{lot::text::cost_unit, "M"}});
+  const std::string program = "doubleint lot\nlot = " + std::to_string(lot) + R"(
+double cases, pallets, weight
+tell(ToLotCostf(25.0, "L", "", lot))
+tell(FromLotCostf(10.0, "L", "", lot))
+tell(FromLotPricef(25.0, "50LB", "L", lot))
+tell(to_packages(1000.0, "L", "50LB BAG;EC4 EP12", lot, cases, pallets, weight))
+tell(cases): tell(pallets): tell(weight)
+tell(to_packagesf(1010.0, "L", "50LB BAG", lot)))";
   char cause[300] = "";
   const std::unique_ptr<zex_program, decltype(&zex_free)> p(
       zex_compile(program.c_str(), cause, sizeof cause - 1), zex_free);
