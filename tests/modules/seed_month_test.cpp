@@ -161,7 +161,7 @@ TEST_F(seed_month, of_all_work_at_once_leaves_the_books_right) {
     expect_received(ordered);
     if (HasFailure()) return;
   }
-  ASSERT_EQ(company.play("open PYBATCH\npress F4\nwait 300\npress F10\nmessage File now\nanswer YES\n"
+  ASSERT_EQ(company.play("open PYBATCH\npress F4 F10\nmessage File now\nanswer YES\n"
                          "message numbers were assigned\nanswer\nexpect CN empty"),
             "");
   EXPECT_FALSE(all(T_PY).empty());

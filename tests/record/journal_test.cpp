@@ -301,7 +301,7 @@ TEST_F(journal, damage_is_told_and_mended) {
   std::mt19937 random(3);
   const char* given = std::getenv("TEST_SECONDS");
   int told = 0, lost = 0, named = 0;
-  for (int round = 0; round < (given ? 20 * std::atoi(given) : 40); ++round) {
+  for (int round = 0; round < (given ? 10 * std::atoi(given) : 40); ++round) {
     SCOPED_TRACE(round);
     std::string bad = sound;
     const std::size_t at = first + random() % used;

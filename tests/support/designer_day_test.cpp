@@ -19,17 +19,13 @@ press F10
 press F9
 expect menu)";
 
-constexpr const char* to_file = R"(wait 1500
+constexpr const char* to_file = R"(expect screen RG_REPORT
 press F4
-wait 300
 press F10
 message Page(s) to Print
 answer
-wait 1000
 press F9
-wait 300
 press F9
-wait 300
 )";
 
 const std::string designed = std::string(R"(open RG REPORT
@@ -60,13 +56,10 @@ enter 3
 click Body
 go BDATA:1
 press F5
-wait 200
 type NV
 press Enter
-wait 200
 type NUMBER
 press Enter
-wait 200
 expect BDATA:1 = NUMBER OF NV
 expect BTITLE:1 = Invoice
 go BLINK:1
@@ -84,7 +77,6 @@ expect BCOL:4 = 60
 type -
 expect BCOL:4 = 59
 press Shift+F5
-wait 200
 press Esc
 drag 500,450 to 420,450
 
@@ -92,13 +84,10 @@ drag 500,450 to 420,450
 click Subtotals
 go SBREAK:1
 press F5
-wait 200
 type NAME
 press Enter
-wait 200
 type NAME
 press Enter
-wait 200
 expect SBREAK:1 = CHANGED(NAME OF NAME)
 go SDATA:1
 enter OLD(NAME OF NAME)
@@ -178,10 +167,8 @@ expect menu
 
 const std::string exported = std::string(R"(open RG REPORT
 press Shift+F3
-wait 500
 type Sales by name
 press Enter
-wait 500
 expect FILE = MINE
 go EXPORT
 enter Y
@@ -196,16 +183,13 @@ message File does not exist
 answer Y
 press Shift+F10
 )") + to_file + R"(press F3
-wait 300
 press F3
-wait 300
 go FILE
 press End Shift+Home
 enter both
 press F8
 message Delete BOTH
 answer Y
-wait 300
 press F9
 expect menu
 )";

@@ -146,11 +146,12 @@ expect TM = 132.71)"),
 }
 
 TEST_F(seed_counter, names_the_purchases_that_a_sale_was_for) {
-  EXPECT_EQ(play("pass Prebuy\nopen VB\nenter BASIN\ngo QO:1\nenter 10 | SOY24.24-01\npress F10\nexpect NM empty\n"
-                 "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | SOY24.24-01\nclick Links\ngo VB:1\n"
-                 "enter 6001 | 9999\nmessage There is no number 9999\nanswer\npress F10\nexpect NA empty\ngo NV\n"
-                 "enter 1001\nexpect VB:1 = 6001 - Basin Hybrid Genetics\nexpect VB:2 empty\n"),
-            "");
+  EXPECT_EQ(
+      play("pass Prebuy\nopen VB\nenter BASIN\ngo QO:1\nenter 10 | SOY24.24-01\npress F10\nexpect NM empty\n"
+           "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | SOY24.24-01\nclick Links\ngo VB:1\n"
+           "enter 6001 | 9999\nmessage There is no number 9999\nanswer\npress F10\nexpect NA empty\ngo NV\n"
+           "enter 1001\nexpect VB:1 = 6001 - Basin Hybrid Genetics\nexpect VB:2 empty\n"),
+      "");
 }
 
 // A line's value added tax is part of the tax that is charged, and stays when another line changes.
@@ -196,9 +197,7 @@ go QO:1
 enter 10 | CRN4210.4210-F
 message Calculate a discount
 answer Y
-wait 200
 press Enter
-wait 200
 press Enter
 expect UP:3 = -4.5790
 go UP:1
@@ -231,7 +230,7 @@ TEST_F(seed_counter, warns_when_a_lot_has_too_little) {
       play(
           "open NV\nenter LINDEN\ngo QO:1\nenter 700 | CRN4210.4210-F\nmessage Lot has insufficient\nanswer\n"
           "go QO:1\nenter 600\npress F10\nexpect NA empty\ngo NV\nenter 1001\ngo QO:1\nenter 640\n"
-          "expect AM:1 = 154,240.00\npress F7\nwait 300\nscreenshot /tmp/lots.png\npress Escape\npress "
+          "expect AM:1 = 154,240.00\npress F7 Escape\npress "
           "F10\nexpect NA empty"),
       "");
 }
@@ -257,9 +256,10 @@ TEST_F(seed_counter, opens_the_paper_of_a_line) {
 
 // 4.3890 would be the same price in bulk.
 TEST_F(seed_counter, keeps_the_price_that_was_agreed_for_pure_live_seed) {
-  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 1000 | BRM40.B7\nclick Seed\ngo PL:1\nclick Sale\n"
-                 "go UP:1\nenter 4.3889\npress F10\nexpect NA empty\ngo NV\nenter 1001\nexpect UP:1 = 4.3889"),
-            "");
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo QO:1\nenter 1000 | BRM40.B7\nclick Seed\ngo PL:1\nclick Sale\n"
+           "go UP:1\nenter 4.3889\npress F10\nexpect NA empty\ngo NV\nenter 1001\nexpect UP:1 = 4.3889"),
+      "");
 }
 
 // 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.

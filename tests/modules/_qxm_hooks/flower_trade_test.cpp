@@ -420,16 +420,12 @@ press F12
 expect screen QXF_POPUP_2
 press F10
 expect screen PREVIEW
-wait 500
 press F9
 expect screen PREVIEW
-wait 500
 press F9
 expect screen PREVIEW
-wait 500
 press F9
 expect screen PREVIEW
-wait 500
 press F9
 message has become invoice 1001
 )"),

@@ -287,7 +287,7 @@ TEST_F(jobs, are_billed_once_by_stations_that_do_so_together) {
     std::string said;
     for (int turn = 0; turn < 3; ++turn)
       said += company.play(june + clerk.may_hear + "pass Void or delete | V\n" + clerk.bill() +
-                           (clerk.roll(2) ? "press F8\n" : "") + "wait 300\n");
+                           (clerk.roll(2) ? "press F8\n" : ""));
     return said;
   };
   std::vector<std::future<std::string>> stations;

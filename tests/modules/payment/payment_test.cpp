@@ -190,7 +190,7 @@ TEST_F(payment, in_any_order_agrees_with_the_receipts_that_stand) {
     for (const std::string& number : invoices) clerk.invoices.push_back(address_of(T_INVOICE, number));
     const std::string steps = clerk.deed();
     done += steps;
-    ASSERT_EQ(company.play(clerk.may_hear + steps + "wait 300\npress F9\nexpect menu"), "") << done;
+    ASSERT_EQ(company.play(clerk.may_hear + steps + "press F9\nexpect menu"), "") << done;
 
     figures paid;
     amount received = 0;

@@ -132,7 +132,6 @@ press F7
 expect screen PAYREGISTER
 expect CN = 9
 press F2
-wait 300
 press F9 x2
 expect screen PYBATCH
 press F10
