@@ -400,6 +400,15 @@ TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
     EXPECT_EQ(messages[0].find("\rTHINGS " + name_of(2)) != std::string::npos, from == behind) << messages[0];
     kelclose(again);
   }
+  // But other stations were told that it had.
+  std::uint64_t number;
+  std::memcpy(&number, &sound[last], sizeof number);
+  const kept_entries told{number, kept_entries::check_of(number)};
+  end.replace(h.journal + room_in_half(half) + kept_at, sizeof told, reinterpret_cast<const char*>(&told),
+              sizeof told);
+  put_file(copy, end);
+  EXPECT_EQ(kelopen(copy.c_str()), 0);
+  EXPECT_EQ(check_journal(copy.c_str(), [](const char*) {}), 1);
 }
 
 // Another station is stopped while it brings the journal to its places.
