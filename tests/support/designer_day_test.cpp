@@ -19,7 +19,7 @@ press F10
 press F9
 expect menu)";
 
-constexpr const char* to_file = R"(expect screen RG_REPORT
+constexpr const char* to_file = R"(expect screen PREVIEW
 press F4
 press F10
 message Page(s) to Print
