@@ -301,7 +301,8 @@ TEST_F(journal, damage_is_told_and_mended) {
   std::mt19937 random(3);
   const char* given = std::getenv("TEST_SECONDS");
   int told = 0, lost = 0, named = 0;
-  for (int round = 0; round < (given ? 10 * std::atoi(given) : 40); ++round) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(given ? std::atoi(given) : 0);
+  for (int round = 0; round < 40 || std::chrono::steady_clock::now() < end; ++round) {
     SCOPED_TRACE(round);
     std::string bad = sound;
     const std::size_t at = first + random() % used;
