@@ -60,10 +60,10 @@ int line_scanned_before(const nv_block& m, mlDMA item, const marks& of, int type
   return 0;
 }
 
-void count_once_more(nv_block& m, int line) {
+void count_more(nv_block& m, int line, amount more) {
   const amount before = ordered_quantity(m, line);
   for (const field column : {m.at.ordered, m.at.shipped})
-    column.put_quantity(column.quantity(line, quantity_one) + quantity_one, line);
+    column.put_quantity(column.quantity(line, quantity_one) + more, line);
   follow_quantity(m, line, before);
   settle_line(m, line);
   m.at.item.go(last_line(m) + 1);
@@ -97,10 +97,10 @@ void item_left(nv_block& m, int line) {
   if constexpr (build.by_box)
     if (takes_box(m, found, line)) return;
   if (const int before = scanned ? line_scanned_before(m, found.address, found.of, line) : 0) {
-    at.item.put("", line);
+    for (const field column : {at.item, at.ordered, at.shipped}) column.put("", line);
     if (line >= last_line(m)) remove_line(m, line);
     current_pws()->lower(flag::changed);
-    return count_once_more(m, before);
+    return count_more(m, before, wanted);
   }
   if (at.ordered.empty(line) && at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);

@@ -318,7 +318,10 @@ TEST_F(invoice_entry, a_second_scan_counts_on_the_line_of_the_first) {
     expect IN:2 = SHOVEL
     expect at IN:3
     expect IN:3 empty
-    expect CA = 68.90)"),
+    expect CA = 68.90
+    go QO:3
+    enter 3 | ^420000000747       # three more of them
+    expect QS = 5)"),
             "");
 }
 
