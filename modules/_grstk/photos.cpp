@@ -142,7 +142,11 @@ int inv_hotprint() {
     wanted = task->handover.exchange(0);
   }
   if (wanted == to_print::photo) print_photo();
-  if (wanted == to_print::stock_by_lot) screen(opened::by_name, 1, 0, "LOTSTOCK");
+  if (wanted == to_print::stock_by_lot) {
+    for (char(&number)[100] : task->filed_number)  // the list begins and ends with this variety
+      text_copy_max(number, labelled("CODE").text().c_str(), sizeof number - 1);
+    screen(opened::by_name, 1, 0, "LOTSTOCK");
+  }
   return 0;
 }
 int answer() {
