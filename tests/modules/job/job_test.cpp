@@ -3,6 +3,8 @@
 
 #include "bookkit/bookkit.h"
 #include "jobcost/charges.h"
+#include "scriptcomp/bindings.h"
+#include "scriptcomp/scriptcomp.h"
 #include "tables/tj.h"
 #include "tests/fixtures/clerks/jobs.h"
 
@@ -276,6 +278,23 @@ TEST_F(jobs, open_their_drawings_with_the_reader_that_is_set) {
   std::string opened;
   std::getline(std::ifstream(company.folder / "opened"), opened);
   EXPECT_EQ(opened, company.folder / "plan.PDF");
+}
+
+// A job is in a report what it is on its screen, also when that was never filed since.
+TEST_F(jobs, are_told_to_reports_as_they_stand) {
+  ASSERT_EQ(company.play(day()), "");
+  static std::vector<std::int64_t> told;
+  zex_bind(
+      "tell", +[](std::int64_t figure) { told.push_back(figure); });
+  char cause[300] = "";
+  zex_program* const p = zex_compile(
+      "word h\nh = open_select(JOB by NUMBER)\nrestart(h >= \"J200\")\nselect(h)\n"
+      "tell(job_cost(find_dma($NUMBER OF JOB$))): tell(job_billed(find_dma($NUMBER OF JOB$)))",
+      cause, sizeof cause - 1);
+  ASSERT_TRUE(p) << cause;
+  zex_run_main(p);
+  zex_free(p);
+  EXPECT_EQ(told, (std::vector<std::int64_t>{478'00, 750'00}));
 }
 
 // Four stations bill lines of the same job and void some of the invoices. Whatever is billed has left the
