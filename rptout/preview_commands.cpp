@@ -205,7 +205,7 @@ static bool may_send(preview& p) {
   return !link.withdrawn;
 }
 
-static std::vector<int> ask_for_pages(const preview& p) {
+static std::vector<int> ask_for_pages(preview& p) {
   constexpr int longest = 40;
   char list[longest + 1] = "(ALL)";
   ask_text(message::proposal_selected,
@@ -214,7 +214,9 @@ static std::vector<int> ask_for_pages(const preview& p) {
            "Press {[Esc]} to quit without printing.\xFE"
            "Page(s) to Print: ~",
            0, 0, list, nullptr, longest);
-  return pages_named(list, p.page_count());
+  std::vector<int> pages = pages_named(list, p.page_count());
+  if (pages.empty() && !without_outer_blanks(list).empty()) p.status = "There is no such page.";
+  return pages;
 }
 
 // The pages were laid out for no device in particular: on paper they shrink where they have to.

@@ -111,6 +111,9 @@ TEST_F(previews, the_pages_named_go_to_a_pdf_and_to_a_text_file) {
   press("F11");
   press("Esc");
   EXPECT_EQ(field("@L"), "Page 1");
+  press("F11");
+  enter("9-4,11");
+  EXPECT_EQ(field("@L"), "There is no such page.");
   EXPECT_TRUE(files_in(folder.path).empty());
   press("F11");
   enter("3-4,9");
