@@ -26,6 +26,7 @@ bool head_accepted(const invoice_block& m) {
   if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
   if (m.at.number.empty()) return refuse_filing("Invoice number error", m.at.number);
   if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);
+  if (!tax_rate_fits(m.at.tax_rate)) return false;
   return !(letters_of(m.working_record) & invoice_flag::voided) ||
          refuse_filing("Can't alter voided document");
 }

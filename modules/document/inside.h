@@ -31,7 +31,8 @@ bool has_right(const document_block&, std::uint32_t right);
 void show_mode(const document_block&, const char* text);
 void forget_stored(document_block&);  // with its lock; the screen stays
 bool may_abandon(const document_block&, const char* question = nullptr);
-void make_new_of_it(document_block&);  // the document on the screen becomes the start of another
+// The document on the screen becomes the start of another; with a template, as that is used.
+void make_new_of_it(document_block&, mlDMA memorized = 0);
 void note_filed_number(const std::string&);
 void show_void_stamp(document_block&, bool voided);
 void to_first_lines();

@@ -89,9 +89,10 @@ void blank_document(document_block& b) {
   bring_back_unfiled(b);
 }
 
-void make_new_of_it(document_block& b) {
+void make_new_of_it(document_block& b, mlDMA memorized) {
   forget_stored(b);
-  b.doc_address = b.tj_address = b.memorized_source = 0;
+  b.doc_address = b.tj_address = 0;
+  b.memorized_source = memorized;
   b.number_typed = false;
   b.changed = true;
   b.edited_prompt = -1;
@@ -148,12 +149,12 @@ static void find_prompts(document_block& b) {
   current_pws()->date_prompt = static_cast<std::uint16_t>(b.common.date);
 }
 
-static bool begin_as_copy(document_block& b, mlDMA original) {
+static bool begin_as_copy(document_block& b, mlDMA original, mlDMA memorized = 0) {
   const field number = prompt_field(b.common.number), date = prompt_field(b.common.date);
   const std::string own_number = number.text(), own_date = date.text();
   const bool typed = b.number_typed;
   if (!show_document(b, original)) return false;
-  make_new_of_it(b);
+  make_new_of_it(b, memorized);
   number.put(own_number);
   date.put(own_date);
   b.number_typed = typed;
@@ -170,8 +171,7 @@ bool begin_from(document_block& b, mlDMA original) {
 static void begin_from_template(document_block& b, mlDMA address) {
   const record_ptr memorized(rcred(b.database, address));
   const mlDMA original = occ_value(memorized.get(), memorize::value::document, 1);
-  if (record_is_kind(original, nullptr, b.kind->code) && begin_as_copy(b, original))
-    b.memorized_source = address;
+  if (record_is_kind(original, nullptr, b.kind->code)) begin_as_copy(b, original, address);
 }
 
 static void take_handed_over(document_block& b) {

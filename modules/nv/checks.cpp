@@ -35,7 +35,7 @@ bool fields_accepted(const nv_block& m) {
   if (!items_accepted(m)) return false;
   if (m.at.number.empty()) return refuse_filing("Invoice number error", m.at.number);
   if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
-  return true;
+  return tax_rate_fits(m.at.tax_rate);
 }
 
 // A quantity alone sells nothing: the item was forgotten.

@@ -89,6 +89,10 @@ void copied(document_block& b) {
   nv_block& m = invoice_of(b);
   forget_payments(m);
   m.tax_rate_override = 0;
+  if (m.memorized_source) {  // what is sold again and again doesn't deliver that one order
+    m.own.order.clear();
+    m.order_repeats = false;
+  }
   if (has_memo_terms(m) || !m.own.credited) return;
   occ_put_text(0, m.own.credited, 0, "");  // the memos are the original's
   occ_put_value(0, m.own.credited, 0, 0);

@@ -102,6 +102,11 @@ composite_account take_tax_rate(sale_block& m) {
   return account;
 }
 
+bool tax_rate_fits(field rate) {
+  constexpr amount highest = 655'350;  // 65.535 percent
+  return (rate.number() >= 0 && rate.number() <= highest) || refuse_filing("Tax rate error", rate);
+}
+
 // Accounts --------------------------------------------------------------------------------------------------
 
 // '?' keeps a character of the number, '*' all that follow; any other takes its place.

@@ -104,6 +104,7 @@ std::string terms_code_of(const document_block&, const record_buffer* customer);
 std::string terms_in_words(const std::string& code);                     // as documents show them
 bool passes_hold(const document_block&, const record_buffer* customer);  // false, after a message
 composite_account take_tax_rate(sale_block&);  // of the place that the goods go to; gives its tax account
+bool tax_rate_fits(field);  // into an invoice's record, as a share with 5 decimals. False, after a message
 // His mask, laid over the account's number. One that leads to no other account changes nothing.
 composite_account masked_account(composite_account, const char* mask);
 // After a message: the account is of another type than the invoice's field for receivables, or for cash,

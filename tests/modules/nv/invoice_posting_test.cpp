@@ -124,14 +124,14 @@ TEST_F(invoice, is_spread_over_departments_without_changing_a_balance) {
 }
 
 TEST_F(invoice, made_from_a_template_counts_once_while_it_stands) {
+  add_order("3");
   const auto uses = [&] {
     return fixed_int(read_of(db, T_MEMORIZE, all(T_MEMORIZE).at(0)).get(), memorize::fixed::times_used);
   };
   ASSERT_EQ(
       company.play(
-          shovels +
-          "press Ctrl+F10\nexpect screen MEMDOCSAVE\nenter Monthly\ntype 1\npress F10\nexpect screen NV\n"
-          "open MEMORIZED\npress F10\nexpect screen NV\nexpect QO:1 = 2\npress F11\ngo BQ\nenter X\n" +
+          "open NV\ngo KO\nenter 500\npress Ctrl+F10\nexpect screen MEMDOCSAVE\nenter Monthly\ntype 1\npress F10\nexpect screen NV\n"
+          "open MEMORIZED\npress F10\nexpect screen NV\nexpect QO:1 = 3\nexpect KO empty\npress F11\ngo BQ\nenter X\n" +
           filed + "press F9\nexpect screen MEMORIZED\nexpect NA:1 empty"),
       "");
   EXPECT_EQ(uses(), 1);
