@@ -358,7 +358,7 @@ bool stored_version_stands(const filing& f) {
   return flags & nv::flags::as_ordered || !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
 }
 
-// A typed cost is the invoice's own: the stock has lost something else.
+// A typed cost is the invoice's own: the stock has lost something else. But what came back has come in at it.
 void give_stock_back(const filing& f, const std::vector<bool>& staying) {
   if (!stored_version_stands(f)) return;
   const stock_lines stock(f.old_record.get());
@@ -370,7 +370,8 @@ void give_stock_back(const filing& f, const std::vector<bool>& staying) {
     const auto cost_line = static_cast<int>(cost_lines.number(line));
     std::string taken = text_in(stock.invoice, nv::text::taken, line);
     amount cost = posted.number(cost_line);
-    if (cost_line && !stock.has_typed_cost(line))
+    const bool came_in_at_it = moved.taken < 0 && cost < 0;
+    if (cost_line && (came_in_at_it || !stock.has_typed_cost(line)))
       stock.move(rule | stock_rule::posted_value, line, back, 0, taken, &cost);
     else
       stock.move(rule, line, back, 0, taken);
