@@ -231,11 +231,21 @@ void movement::lose(value before, value lost, const taking& t) {
     taken->now.push_back({head_of(item)->address, static_cast<amount>(-lost / cent), t.parts});
 }
 
+// What has come in at a fraction of a cent was booked in whole cents: it is the newest entry that gives them.
+amount movement::cost_of_posted() const {
+  const amount exact = unit_cost_of(static_cast<amount>(*posted / cent), quantity);
+  if (std::ranges::find(entries, exact, &stock_entry::cost) != entries.end()) return exact;
+  const auto own = std::find_if(entries.rbegin(), entries.rend(), [&](const stock_entry& e) {
+    return e.of == of && e.quantity >= -quantity && booked(quantity, e.cost) == *posted;
+  });
+  return own == entries.rend() ? exact : own->cost;
+}
+
 // What is taken back goes at its own cost. What is no longer there at that cost is short at it, so that the
 // same goods, received again, make up for it. Only an average takes it in at once.
 value movement::take_back() {
   if (posted)
-    cost = unit_cost_of(static_cast<amount>(*posted / cent), quantity);
+    cost = cost_of_posted();
   else if (kept_cost)
     cost = kept_cost;
   const value before = worth();

@@ -99,6 +99,7 @@ struct movement {
   void take_wherever_it_lies(taking&);
   void add_shortage(taking&);  // of what remains
   void lose(value before, value lost, const taking&);
+  amount cost_of_posted() const;
   value take_back();
   value sell();
   void add_markup();

@@ -358,7 +358,7 @@ bool stored_version_stands(const filing& f) {
   return flags & nv::flags::as_ordered || !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
 }
 
-// A typed cost is the invoice's own: the stock has lost something else. But what came back has come in at it.
+// A typed cost is the invoice's own: the stock has lost something else. Only what comes back comes in at it.
 void give_stock_back(const filing& f, const std::vector<bool>& staying) {
   if (!stored_version_stands(f)) return;
   const stock_lines stock(f.old_record.get());

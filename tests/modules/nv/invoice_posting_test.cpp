@@ -168,13 +168,14 @@ TEST_F(invoice, for_fewer_goods_costs_what_those_have_cost_that_it_keeps) {
 // What comes back comes in at the cost that was typed for it; what is sold leaves at its own.
 TEST_F(invoice, with_typed_costs_leaves_the_stock_worth_what_it_was_when_it_is_voided) {
   const amount worth = worth_of_stock();
-  ASSERT_EQ(company.play("open NV\nenter BAKER | | -2 | SHOVEL | 2 | RAKE\nclick Costs\ngo UC:1\nenter 1.35\n"
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | -2 | SHOVEL | 2 | RAKE\nclick Costs\ngo UC:1\nenter 1.3579\n"
                          "go UC:2\nenter 1.20\n" +
                          filed),
             "");
-  EXPECT_EQ(worth_of_stock(), worth + 2 * 1'35 - 2 * 12'00);
+  EXPECT_EQ(worth_of_stock(), worth + 2'71 - 2 * 12'00);
   ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("V") + "expect @ = Add:"), "");
   EXPECT_EQ(worth_of_stock(), worth);
+  EXPECT_EQ(occ_count(read(T_ITEM, "SHOVEL").get(), inventory::text::stock), 1) << "all at 15.00";
 }
 
 TEST_F(invoice, ships_later_what_was_on_backorder_or_laid_away_with_all_its_accounts) {
