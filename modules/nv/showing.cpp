@@ -119,24 +119,14 @@ void show_postings(const nv_block& m, account_texts& accounts) {
   unit_costs.put_into(0, m.at.cost);
 }
 
-// Filed again, a line's cost goes to the accounts that its item has now.
-void follow_item_account(field at, const composite_account& items, int line, account_texts& accounts) {
-  if (!items.account) return;
-  const composite_account posted = at.account(line);
-  composite_account a = posted;
-  a.account = items.account;
-  if (!a.centres[0]) a.centres[0] = items.centres[0];
-  if (a != posted) accounts.put(at, a, line);
-}
-
-void follow_items(const nv_block& m, account_texts& accounts) {
+// A cost that isn't posted yet will go to the accounts that the item has now. All others stay where they are.
+void show_accounts_of_items(const nv_block& m, account_texts& accounts) {
   for (int line = 1, last = m.at.item.lines(); line <= last; ++line) {
     const record_ptr item = read_of(m.database, T_ITEM, m.at.item.link(line));
-    if (!item) continue;
-    follow_item_account(m.at.stock_account, account_of_item(item.get(), inventory::accounts::inventory), line,
-                        accounts);
-    follow_item_account(m.at.cost_account, account_of_item(item.get(), inventory::accounts::cost), line,
-                        accounts);
+    for (const auto& [column, place] : {std::pair{m.at.stock_account, inventory::accounts::inventory},
+                                        {m.at.cost_account, inventory::accounts::cost}})
+      if (const composite_account a = account_of_item(item.get(), place); a.account && !column.link(line))
+        accounts.put(column, a, line);
   }
 }
 
@@ -162,7 +152,7 @@ void show_lines(nv_block& m) {
   take_price_code(m);
   account_texts accounts;
   if (m.stored_tj) show_postings(m, accounts);
-  follow_items(m, accounts);
+  show_accounts_of_items(m, accounts);
 }
 
 // The foot --------------------------------------------------------------------------------------------------

@@ -142,9 +142,12 @@ TEST_F(invoice, made_from_a_template_counts_once_while_it_stands) {
   EXPECT_EQ(uses(), 1);
 }
 
-TEST_F(invoice, filed_again_keeps_the_very_goods_that_it_had) {
-  ASSERT_EQ(company.play("open NV\nenter BAKER | | 10 | HOSE\npress F11\ngo BQ\nenter X\n" + filed),
+TEST_F(invoice, filed_again_keeps_the_very_goods_that_it_had_and_where_their_cost_went) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 10 | HOSE\nclick Costs\ngo HC\nenter 5050\n"
+                         "press F11\ngo BQ\nenter X\n" +
+                         filed),
             "");  // all at 22.00
+  EXPECT_EQ(accounts()["5050"], 220'00);
   ASSERT_EQ(company.play("open NV\nenter CASH | | 40 | HOSE\n" + filed), "");
   EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 40 * 24'00));
 }
