@@ -314,13 +314,14 @@ void take_back_from_likely_lines(delivery& d) {
   }
 }
 
+bool are_the_same(const goods& one, const goods& other) {
+  return one.item == other.item && one.marks[0] == other.marks[0] &&
+         (one.item || one.description == other.description);
+}
+
 // What has come too many on one line serves another that waits for the same goods.
 void share_excess(open_lines& lines, const std::vector<goods>& wanted) {
-  const auto same = [&](int a, int b) {
-    const goods &one = wanted[a], &other = wanted[b];
-    return one.item == other.item && one.marks[0] == other.marks[0] &&
-           (one.item || one.description == other.description);
-  };
+  const auto same = [&](int a, int b) { return are_the_same(wanted[a], wanted[b]); };
   for (int from = 1; from <= lines.lines(); ++from)
     for (int to = 1; to <= lines.lines() && lines.excess.quantity(from) > 0; ++to)
       if (lines.open.quantity(to) > 0 && same(from, to)) {
@@ -336,6 +337,21 @@ void share_excess(open_lines& lines, const std::vector<goods>& wanted) {
         lines.take(from, -moved);
         lines.take(to, moved);
       }
+}
+
+// Once excess was shared, a line may get back more than was ordered on it, and another one that much less.
+void share_what_came_back(open_lines& lines, const std::vector<goods>& wanted) {
+  for (int from = 1; from <= lines.lines(); ++from)
+    for (int to = 1; to <= lines.lines(); ++to) {
+      const amount surplus = lines.rest(from) - lines.ordered.quantity(from),
+                   room = lines.ordered.quantity(to) - lines.rest(to);
+      if (lines.ordered.quantity(from) <= 0 || surplus <= 0 || room <= 0 ||
+          !are_the_same(wanted[from], wanted[to]))
+        continue;
+      const amount moved = std::min(surplus, room);
+      lines.take(from, moved);
+      lines.take(to, -moved);
+    }
 }
 
 // The order -------------------------------------------------------------------------------------------------
@@ -470,6 +486,7 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
     take_back_from_likely_lines(d);
   }
   share_excess(d.order, d.wanted);
+  share_what_came_back(d.order, d.wanted);
   d.order.put_into(kind, order);
   const bool has_all = has_quantities(order, kind.order.ordered) && !has_open_quantities(kind, order);
   if (!stays_closed && !has_all) open_again(kind, order);

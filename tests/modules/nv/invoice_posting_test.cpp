@@ -22,6 +22,7 @@ TEST_F(invoice, delivers_an_order_and_opens_it_again) {
   EXPECT_EQ(rakes_order(), 0u);
 
   ASSERT_EQ(company.play("open NV\n" + recall("1002") + undone("V") + recall("1001") + undone("D") +
+                         "go KO\nenter 500\ngo QO:1\nenter 5\n" + filed + recall("1003") + undone("V") +
                          "expect @ = Add:"),
             "");
   EXPECT_EQ(order_text(ko::text::open),
