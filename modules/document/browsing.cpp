@@ -195,11 +195,7 @@ std::optional<documents> documents_of_sought_names(document_block& b, std::size_
 }
 
 key_range::key_test leads_to(const documents& wanted, index_handle index) {
-  return [&wanted, at = index_of(index).key_length](const std::uint8_t* key) {
-    mlDMA address;
-    std::memcpy(&address, key + at, sizeof address);
-    return wanted.contains(address);
-  };
+  return [&wanted, index](const std::uint8_t* key) { return leads_to(wanted, index, key); };
 }
 
 mlDMA step(document_block& b, index_handle index, bool back) {

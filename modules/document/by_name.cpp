@@ -8,6 +8,12 @@
 #include "inside.h"
 #include "tables/tj.h"
 
+bool leads_to(const documents& wanted, index_handle index, const std::uint8_t* key) {
+  mlDMA address;
+  std::memcpy(&address, key + index_of(index).key_length, sizeof address);
+  return wanted.contains(address);
+}
+
 std::optional<documents> documents_by_name(const document_block& b,
                                            const std::function<bool(mlDMA name)>& takes, std::size_t most) {
   const index_handle by_kind = get_global_record()->tables[T_TJ][b.database].index[tj::index::kind];

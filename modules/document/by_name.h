@@ -12,3 +12,5 @@ using documents = std::unordered_set<mlDMA>;
 // than `most`.
 std::optional<documents> documents_by_name(const document_block&,
                                            const std::function<bool(mlDMA name)>& takes, std::size_t most);
+// A key of that index, followed by its record's address.
+bool leads_to(const documents&, index_handle, const std::uint8_t* key);

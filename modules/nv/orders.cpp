@@ -5,6 +5,7 @@
 #include "keyin/keyin.h"
 #include "life.h"
 #include "lines.h"
+#include "modules/document/by_name.h"
 #include "modules/document/open_orders.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
@@ -215,6 +216,14 @@ void take_order(nv_block& m, mlDMA address) {
 
 // The customer's order number -------------------------------------------------------------------------------
 
+pick_run invoices_of(const sale_block& m, mlDMA customer) {
+  const index_handle index = get::index_in(T_INVOICE, nv::index::number);
+  const auto is_his = [customer](mlDMA name) { return name == customer; };
+  return {.index = index,
+          .takes_key = [his = documents_by_name(m, is_his, SIZE_MAX).value_or(documents{}),
+                        index](const std::uint8_t* key) { return leads_to(his, index, key); }};
+}
+
 amount balance_of(const record_buffer* invoice) {
   return posted_total(invoice, journal_of(invoice).get()) - fixed_int(invoice, nv::fixed::paid);
 }
@@ -232,6 +241,7 @@ constexpr customers_numbers invoices_by_customers_number{
         },
     .day = [](const record_buffer* invoice) { return day_in(journal_of(invoice).get(), tj::fixed::date); },
     .balance = balance_of,
+    .all_of = invoices_of,
 };
 
 }

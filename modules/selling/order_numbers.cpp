@@ -38,8 +38,12 @@ mlDMA pick_open(const sale_block& m, const customers_numbers& of, const std::str
                     .cells = {short_date(of.day(r)), text_in(r, number_text), text_in(r, of.description),
                               get::trimmed(get::pictured("###,###,###^##", of.balance(r)))}});
   };
-  return choose_or_tell(list,
-                        {current_database(), {open}, add_row, {get::index_in(of.table, of.number_index)}},
+  std::vector<pick_run> runs{open};
+  if (from_number.empty()) {
+    runs.push_back(of.all_of(m, customer));
+    runs.back().takes = open.takes;
+  }
+  return choose_or_tell(list, {current_database(), runs, add_row, {get::index_in(of.table, of.number_index)}},
                         "No unpaid orders");
 }
 

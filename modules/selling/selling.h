@@ -211,6 +211,7 @@ void price_again(sale_block&, int line);             // the description stays
 // The customer's own order number (order_numbers.cpp) -------------------------------------------------------
 
 // Documents that are found by it: an index of whether they are done, and the number.
+struct pick_run;
 struct customers_numbers {
   table_slot table;
   int index, number_index;
@@ -219,7 +220,8 @@ struct customers_numbers {
   bool (*listed)(const record_buffer*, mlDMA customer);  // as one of his that is still to be paid
   std::uint16_t (*day)(const record_buffer*);
   amount (*balance)(const record_buffer*);
-  void (*open)(sale_block&, mlDMA) = nullptr;  // null: this screen shows it
+  pick_run (*all_of)(const sale_block&, mlDMA customer);  // also those without his number
+  void (*open)(sale_block&, mlDMA) = nullptr;             // null: this screen shows it
 };
 void customers_order_field(sale_block&, const customers_numbers&);  // a '*' lists them, a used one is told
 

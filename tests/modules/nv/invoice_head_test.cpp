@@ -238,9 +238,15 @@ TEST_F(invoice_entry, a_customers_order_number_leads_to_its_invoice) {
     enter BAKER | PO-1 | 1 | RAKE
     press F10
     expect NV = 1002
+    enter BAKER | | 1 | SHOVEL
+    press F10
     enter BAKER | PO-1
     message Customer BQ number has been used.
     answer N
+    go BQ
+    type *
+    press Down Enter              # behind those that have such a number
+    expect NV = 1002
     go BQ
     type *
     press Enter
