@@ -341,17 +341,17 @@ void share_excess(open_lines& lines, const std::vector<goods>& wanted) {
 
 // Once excess was shared, a line may get back more than was ordered on it, and another one that much less.
 void share_what_came_back(open_lines& lines, const std::vector<goods>& wanted) {
-  for (int from = 1; from <= lines.lines(); ++from)
-    for (int to = 1; to <= lines.lines(); ++to) {
-      const amount surplus = lines.rest(from) - lines.ordered.quantity(from),
-                   room = lines.ordered.quantity(to) - lines.rest(to);
-      if (lines.ordered.quantity(from) <= 0 || surplus <= 0 || room <= 0 ||
-          !are_the_same(wanted[from], wanted[to]))
-        continue;
-      const amount moved = std::min(surplus, room);
+  for (int from = 1; from <= lines.lines(); ++from) {
+    const amount ordered = lines.ordered.quantity(from);
+    amount surplus = ordered > 0 ? lines.rest(from) - ordered : 0;
+    for (int to = 1; surplus > 0 && to <= lines.lines(); ++to) {
+      const amount moved = std::min(surplus, lines.ordered.quantity(to) - lines.rest(to));
+      if (moved <= 0 || !are_the_same(wanted[from], wanted[to])) continue;
       lines.take(from, moved);
       lines.take(to, -moved);
+      surplus -= moved;
     }
+  }
 }
 
 // The order -------------------------------------------------------------------------------------------------

@@ -147,5 +147,5 @@ const customers_numbers orders_by_customers_number{
         },
     .day = [](const record_buffer* order) { return day_in(order, ko::fixed::date); },
     .balance = [](const record_buffer* order) { return add_up(lines_of(order), 0, false).subtotal; },
-    .all_of = [](const sale_block&, mlDMA customer) { return open_orders_of(customer, wanted::any); },
+    .all_of = [](const sale_block&, mlDMA customer) { return open_orders_of(customer, wanted::orders); },
 };

@@ -34,6 +34,7 @@ struct sale_fields {
 };
 
 struct sale_block;
+struct pick_run;
 
 // What differs between an invoice, an order and a quotation.
 struct sale_kind {
@@ -211,7 +212,6 @@ void price_again(sale_block&, int line);             // the description stays
 // The customer's own order number (order_numbers.cpp) -------------------------------------------------------
 
 // Documents that are found by it: an index of whether they are done, and the number.
-struct pick_run;
 struct customers_numbers {
   table_slot table;
   int index, number_index;
