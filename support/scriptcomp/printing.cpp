@@ -163,6 +163,7 @@ static void pagelength(std::int64_t lines) { set_page_shape(measure(lines, longe
 static void bodylength(std::int64_t lines) { set_page_shape(0, measure(lines, longest_page), 0); }
 static void pagewidth(std::int64_t bytes) { set_page_shape(0, 0, measure(bytes, widest_page)); }
 static int rpt_dest() { return area().dest_bits; }
+static int to_text_file() { return area().dest_letter == 'F'; }
 
 // Pages are drawn, not sent as characters: of a printer's codes only this one has a meaning.
 static void ptr_set_string(const char* codes) {
@@ -203,6 +204,7 @@ static int print_on_receipt_printer() {
     zex_bind("bodylength", bodylength),
     zex_bind("pagewidth", pagewidth),
     zex_bind("rpt_dest", rpt_dest),
+    zex_bind("to_text_file", to_text_file),
     zex_bind("ptr_set_string", ptr_set_string),
     zex_bind("put_status", show_status),
     zex_bind("lock_title", lock_title),
