@@ -315,7 +315,7 @@ int unit_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
   sheet_fields& at = side_of(m, {current_pws()->curprompt});
-  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m) || !takes_unit(at.unit, line)) return 0;
   const std::string before = current_pws()->before_text;
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   if (!at.item.link(line) || before.empty()) return 0;

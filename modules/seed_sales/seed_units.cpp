@@ -17,15 +17,20 @@ static bool refuse_unit(field unit, const char* why, int line) {
   return false;
 }
 
-// "LB" is a unit, a digit stands for a package that the company has defined, and "ALF301" is neither: by its
-// first letter it would count acres.
+bool takes_unit(field unit, int line) {
+  const std::string typed = unit.text(line);
+  const bool has_digit = typed.find_first_of("0123456789") != std::string::npos;
+  return !has_digit || std::isdigit(static_cast<unsigned char>(typed[0])) ||
+         refuse_unit(unit, "No definition for that unit of measure", line);
+}
+
 bool take_defined_unit(const document_block& b, field unit, field package, int line) {
   const std::string typed = unit.text(line);
-  const std::size_t digit = typed.find_first_of("0123456789");
-  if (digit == std::string::npos) return true;
+  if (!takes_unit(unit, line)) return false;
+  if (typed.empty() || typed[0] < '0' || typed[0] > '9') return true;
   if (std::atoi(typed.c_str()) > 9) return refuse_unit(unit, "Use 0 through 9", line);
   char defined[100] = "";
-  if (digit || !get_setting(b.system_defaults, 0, ("UOM" + typed.substr(0, 1)).c_str(), defined))
+  if (!get_setting(b.system_defaults, 0, ("UOM" + typed.substr(0, 1)).c_str(), defined))
     return refuse_unit(unit, "No definition for that unit of measure", line);
   unit.put("E", line);
   package.put(norm_package(defined), line);

@@ -8,6 +8,9 @@ inline void put_if_empty(field f, const std::string& text, int line = 1) {
 }
 composite_account account_in_setting(const char* keyword, int scope = 0);  // no account: none is set
 
+// "LB" is one. "ALF301", a variety, would count acres by its first letter: false, after a message, and the
+// field holds what it held before.
+bool takes_unit(field unit, int line);
 // A digit stands for a package that the company has defined: UOM3 is 50LB BAG. False, after a message: it has
 // not.
 bool take_defined_unit(const document_block&, field unit, field package, int line);
