@@ -108,7 +108,8 @@ void clear_away(PWS* task) {
   task->auto_list_prompt = 0;
   // A selection goes on over several lines by Shift or with the mouse. Else the next key would replace what
   // was left selected in another line.
-  const bool goes_on = task->drag_flag || task->last_key_shift & shift_state::shift;
+  const bool by_shift = task->last_key_shift & shift_state::shift && task->last_key < key::mouse_down;
+  const bool goes_on = task->drag_flag || by_shift;
   if (task->dragprompt != task->curprompt || !goes_on) task->dragprompt = task->sel_start = 0;
 }
 
