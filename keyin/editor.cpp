@@ -155,13 +155,12 @@ static int mouse_event(editing& e, int key) {
   inp_vals& in = e.in;
   switch (key) {
     case key::mouse_down:
-      count_click(e, false);
-      if (under_pointer(e)) in.edit_state |= edit_bit::clicked;
-      return field_event::press;
     case key::mouse_double:
-      count_click(e, true);
-      in.edit_state |= edit_bit::clicked;
-      return field_event::double_click;
+      if (under_pointer(e)) {
+        count_click(e, key == key::mouse_double);
+        in.edit_state |= edit_bit::clicked;
+      }
+      return key == key::mouse_down ? field_event::press : field_event::double_click;
     case key::mouse_right: return field_event::changed;
     case key::mouse_up: return field_event::release;
     case 506: return field_event::caret_moved;

@@ -265,8 +265,11 @@ TEST_F(pointing, no_selection_stays_behind_when_the_mouse_scrolls_to_an_empty_li
 }
 
 TEST_F(pointing, the_screen_hears_of_clicks_on_its_ground) {
+  send_text(task->task_window, "Anna");
   mouse({key::mouse_down, key::mouse_up, key::mouse_double, key::mouse_up}, {900, 600});
   EXPECT_TRUE(heard.starts_with("twice")) << heard;
+  enter("s");
+  EXPECT_EQ(text("NA"), "Annas") << "nobody has selected it";
 }
 
 TEST_F(pointing, what_is_deleted_from_a_reports_line_is_gone) {
