@@ -326,6 +326,23 @@ void close_box(popup_record& popup) {
 static thread_local int escaped = 0;
 int boxes_escaped() { return escaped; }
 
+// Whoever types on hasn't seen the box yet. What he types is meant for a field, also the Enter behind it: it
+// must not answer the box, or all that follows would go one field too far.
+struct blind_typing {
+  void note() {
+    last = clock_ms();
+    ring_bell();
+  }
+  bool goes_on(int code) {
+    constexpr std::uint32_t looks_up_after_ms = 700;
+    const bool of_text = (code >= ' ' && code <= 0xFF) || code == key::enter || code == key::tab;
+    if (!of_text || !last || clock_ms() - last > looks_up_after_ms) return false;
+    note();
+    return true;
+  }
+  std::uint32_t last = 0;
+};
+
 int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>& buttons, int marked,
                   const char* other_keys) {
   const asker asks(caller);
@@ -334,9 +351,11 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
   const int count = static_cast<int>(buttons.size());
   m.marked = marked;
   int chosen = 0, pressed = -1;  // the button on which the mouse went down
+  blind_typing typing;
   for (bool open = true; open;) {
     m.paint();
     const queued_key k = next_key(task);
+    if (typing.goes_on(k.code)) continue;
     switch (k.code) {
       case key::refresh: make_again(m, t); break;
       case key::enter:
@@ -371,6 +390,8 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
             (key < 256 && as_allowed(other_keys, static_cast<char>(key)) && *other_keys)) {
           chosen = key;
           open = false;
+        } else if (key >= ' ' && key <= 0xFF) {
+          typing.note();
         }
     }
   }

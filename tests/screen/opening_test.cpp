@@ -298,6 +298,17 @@ TEST_F(openings, what_a_program_types_waits_for_the_start) {
   EXPECT_EQ(text(front("TWO"), "NA"), "typed");
 }
 
+TEST_F(openings, a_message_stays_while_the_user_types_on_without_a_look_at_it) {
+  PWS* const task = open("ONE");
+  const std::atomic<bool>& read = begin([] { show_alert(alert::plain, "Over the limit"); });
+  await([=] { return task->has(flag::question_waits); });
+  for (const char* key : {"2", "4", "Return", "O", "Return"}) press(key);
+  EXPECT_FALSE(read);
+  press("Esc");
+  await([&] { return read.load(); });
+  shown_texts();
+}
+
 TEST_F(openings, the_screen_behind_a_popup_keeps_the_keyboard) {
   PWS* const opener = open("ONE");
   begin([] {
