@@ -314,8 +314,7 @@ int getcolor() {
   text_copy_max(list.heading, "Color Palette", 301);
 
   const std::vector<std::string> found = scheme_names(task->edit_text);
-  if (found.empty()) return 1;
-  const std::uint64_t chosen = choose_from(list, found);
+  const std::uint64_t chosen = found.empty() ? 0 : choose_from(list, found);
   if (chosen && chosen <= found.size()) {
     const char* name = found[chosen - 1].c_str();
     occ_put_text(0, task->curprompt, task->curline, name);
@@ -325,7 +324,7 @@ int getcolor() {
   }
   list.state = 0;
   task->popup_word = 0;
-  return 0;
+  return found.empty();
 }
 
 // Takes over a stored scheme, or with an empty name only what follows from the current colours.

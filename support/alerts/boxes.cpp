@@ -234,8 +234,6 @@ void make_again(open_message& m, const box_text& t, int field_width = 0) {
 // Keys
 // -----------------------------------------------------------------------------------------------------------
 
-bool is_there(PWS* task, queued_key* k) { return take_scripted_key(task, &k->code) || take_key(task, k); }
-
 // Who waits for the answer. A thread that works for a task in the background must not take the keys that the
 // user types there: it asks in the main window, as a task without a window does, and has that window's keys
 // for as long as its box stands.
@@ -261,12 +259,13 @@ struct asker {
 };
 
 // The next key for the box. The system's end answers like Esc.
-queued_key next_key(PWS* task) {
+queued_key next_key(PWS* task, bool* by_program = nullptr) {
   const dc_yield rest(task->dc_lock);
   const flag_scope asks(task, flag::question_waits);
   queued_key k;
   reset_event(task->key_event);  // of keys long taken: the task would seem to wait, and look once more
-  while (!is_there(task, &k)) {
+  bool scripted;
+  while (!(scripted = take_scripted_key(task, &k.code)) && !take_key(task, &k)) {
     if (global.shutdown_state == 3 || task->has(flag::closed)) return {key::esc};
     if (follow_resize(task)) return {key::refresh};
     task->raise(flag::waiting_for_keys);
@@ -277,6 +276,7 @@ queued_key next_key(PWS* task) {
       wait_event(task->key_event);
     task->lower(flag::waiting_for_keys);
   }
+  if (by_program) *by_program = scripted;
   ++task->questions_asked;
   if (k.code == key::f9) k.code = key::esc;  // as the window is closed
   return k;
@@ -354,8 +354,9 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
   blind_typing typing;
   for (bool open = true; open;) {
     m.paint();
-    const queued_key k = next_key(task);
-    if (typing.goes_on(k.code)) continue;
+    bool by_program = false;
+    const queued_key k = next_key(task, &by_program);
+    if (!by_program && typing.goes_on(k.code)) continue;
     switch (k.code) {
       case key::refresh: make_again(m, t); break;
       case key::enter:
@@ -390,7 +391,7 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
             (key < 256 && as_allowed(other_keys, static_cast<char>(key)) && *other_keys)) {
           chosen = key;
           open = false;
-        } else if (key >= ' ' && key <= 0xFF) {
+        } else if (key >= ' ' && key <= 0xFF && !by_program) {
           typing.note();
         }
     }
