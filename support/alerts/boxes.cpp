@@ -326,8 +326,9 @@ void close_box(popup_record& popup) {
 static thread_local int escaped = 0;
 int boxes_escaped() { return escaped; }
 
-// Whoever types on hasn't seen the box yet. What he types is meant for a field, also the Enter behind it: it
-// must not answer the box, or all that follows would go one field too far.
+// Whoever types on hasn't seen the box yet. The Enter behind his text is meant for a field: it must not
+// answer the box, or all that follows would go one field too far. The letter of a question's answer still
+// counts.
 struct blind_typing {
   void note() {
     last = clock_ms();
@@ -335,11 +336,13 @@ struct blind_typing {
   }
   bool goes_on(int code) {
     constexpr std::uint32_t looks_up_after_ms = 700;
-    const bool of_text = (code >= ' ' && code <= 0xFF) || code == key::enter || code == key::tab;
+    const bool letter = code > ' ' && code <= 0xFF;
+    const bool of_text = letter ? !asks : code == key::enter || code == key::tab || code == ' ';
     if (!of_text || !last || clock_ms() - last > looks_up_after_ms) return false;
     note();
     return true;
   }
+  bool asks;
   std::uint32_t last = 0;
 };
 
@@ -351,7 +354,7 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
   const int count = static_cast<int>(buttons.size());
   m.marked = marked;
   int chosen = 0, pressed = -1;  // the button on which the mouse went down
-  blind_typing typing;
+  blind_typing typing{.asks = count > 1};
   for (bool open = true; open;) {
     m.paint();
     bool by_program = false;
