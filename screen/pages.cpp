@@ -48,7 +48,10 @@ void put_topline(int n, int line) {
   if (!task->entry(head)) return;
   task->entry(head)->top_line = static_cast<std::int16_t>(line);
   occ_put_text2(task->screen_record, columns::top_line, head, std::to_string(line).c_str());
-  each_column(task, n, [&](int column) { task->repaint_bitmap[column / 32] |= 1u << column % 32; });
+  each_column(task, n, [&](int column) {
+    task->repaint_bitmap[column / 32] |= 1u << column % 32;
+    if (prompt_entry& bar = *task->entry(column); moves_list(bar)) bar.mask.scroll = std::max(line, 1) - 1;
+  });
   task->repaint_bitmap[0] |= 1;
 }
 

@@ -222,6 +222,11 @@ TEST_F(mouse, AThumbStaysAtTheTopWhileItsListShowsAllLines) {
     EXPECT_EQ(get_thumb_position(bar), std::min(c.current - 1, c.lines));
     EXPECT_EQ(thumb_y() == top, c.at_top);
   }
+  fill_list(40);
+  task->curline = 30;
+  connect_scrollbar();
+  put_topline(item, 1);  // as for another document
+  EXPECT_EQ(get_thumb_position(bar), 0);
 }
 
 TEST_F(mouse, AThumbGoesWithTheMouseAndBackWhenThatLeaves) {
