@@ -118,12 +118,14 @@ device_context* create_context_beside(const device_context* dc) {
 void destroy_context(device_context* dc) { delete dc; }
 
 device_size size_of(const device_context* dc) {
+  const int scale = dc->size.per_inch_x;  // set_resolution
   if (dc->device)
-    return {dc->device->width(), dc->device->height(), dc->device->logicalDpiX(), dc->device->logicalDpiY()};
+    return {dc->device->width(), dc->device->height(), scale ? scale : dc->device->logicalDpiX(),
+            scale ? scale : dc->device->logicalDpiY()};
   std::lock_guard hold(dc->behind->lock);
   const QImage& image = dc->behind->image;
-  if (dc->size.per_inch_x) return {image.width(), image.height(), dc->size.per_inch_x, dc->size.per_inch_y};
-  return {image.width(), image.height(), dc->behind->per_inch, dc->behind->per_inch};
+  return {image.width(), image.height(), scale ? scale : dc->behind->per_inch,
+          scale ? scale : dc->behind->per_inch};
 }
 
 text_style& style_of(device_context* dc) { return dc->style; }

@@ -124,8 +124,12 @@ static int print(running_program& p, const char* destination) {
   reset_ctrlc();
   if (set_up(area, destination)) {
     if (is_printer_selected() && !p.screen.empty()) show_cancel_button(area);
+    // Whoever has designed a report has seen a page that is as wide as its columns.
+    const bool shrinks = is_printer_selected() && p.screen == "RG_REPORT";
+    if (shrinks) set_fit_to_page(1);
     result = run_entry(p, entry_number::print);
     end_report(area);
+    if (shrinks) set_fit_to_page(0);
     if (area.cancel_button) kill_print();
   }
   p.printing = p.has_destination = false;
