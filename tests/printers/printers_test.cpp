@@ -22,6 +22,9 @@ TEST(documents, have_the_size_that_the_settings_ask_for) {
   EXPECT_NEAR(size.width, 3507, 3);
   EXPECT_NEAR(size.depth, 2481, 3);
   EXPECT_EQ(page_of(dc).width, 1169);
+  set_resolution(dc, 100);  // letters and pictures get smaller, the page doesn't
+  EXPECT_EQ(size_of(dc).per_inch_x, 100);
+  EXPECT_EQ(size_of(dc).width, size.width);
   close_printer(dc);
 }
 

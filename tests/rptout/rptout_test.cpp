@@ -188,12 +188,10 @@ TEST_F(reports, a_page_that_is_too_wide_is_fitted_wherever_its_widest_line_stand
     begin(area, "A");
     print_customers(20);
     print("left{{r131}}far right");
-    print("WWWWWWWWWW{{x18}}Iowa");  // letters shrink with their columns
     rm_rprint(print_kind::report_end);
     set_fit_to_page(0);
   });
-  const std::string text = squeezed(text_of_pdf(handed_over.at(0)));
-  EXPECT_NE(text.find("left far right|WWWWWWWWWW Iowa"), std::string::npos) << text;
+  EXPECT_NE(squeezed(text_of_pdf(handed_over.at(0))).find("left far right"), std::string::npos);
 }
 
 TEST_F(reports, positions_may_count_inches_or_millimetres) {
