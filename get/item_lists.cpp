@@ -46,9 +46,13 @@ stock committed_stock(const record_buffer* item) {
                            ko::value::serial, ko::value::lot, ko::value::location});
 }
 
+// They are ordered in packs where the item is bought so, and its stock counts pieces.
 stock ordered_stock(const record_buffer* item) {
-  return open_lines(item, {inventory::value::purchase_orders, T_BQ, bq::value::item, bq::text::open,
-                           bq::value::serial, bq::value::lot, bq::value::location});
+  stock lines = open_lines(item, {inventory::value::purchase_orders, T_BQ, bq::value::item, bq::text::open,
+                                  bq::value::serial, bq::value::lot, bq::value::location});
+  if (const amount pieces = fixed_int(item, inventory::fixed::unit_ratio))
+    for (stock_entry& line : lines) line.quantity = scaled_product(line.quantity, pieces, quantity_one);
+  return lines;
 }
 
 namespace {

@@ -9,6 +9,7 @@
 #include "platform/heaps.h"
 #include "platform/local_sockets.h"
 #include "platform/windows.h"
+#include "tables/bq.h"
 #include "tables/cr.h"
 #include "tables/emp.h"
 #include "tables/jn.h"
@@ -16,6 +17,7 @@
 #include "tables/ko.h"
 #include "tables/nv.h"
 #include "tables/screen.h"
+#include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 #include "tests/fixtures/stock.h"
@@ -525,6 +527,12 @@ TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {
             "[line]\nCode Break Price\nA  12.50\nA 10 11.00\nLast Purch: 03/15/2026 VB:77 - MILL");
   move_stock(hose, -2 * one);
   EXPECT_EQ(box(hose), "HOSE50 - Garden hose\nOn Hand: <2>\nAvailable: <2>");
+  const mlDMA dozens = add(bq::table, {"3"});
+  set_links(dozens, bq::value::item, {hose});
+  set(dozens, bq::text::open, "1.5");
+  set_links(hose, inventory::value::purchase_orders, {dozens});
+  set(hose, inventory::fixed::unit_ratio, 12 * one);
+  EXPECT_EQ(box(hose), "HOSE50 - Garden hose\nOn Hand: <2>\nAvailable: 16");
   std::string notes;
   while (notes.size() < 600) notes += "Keep it dry. ";
   set(hose, inventory::text::notes, notes.c_str());
@@ -609,9 +617,10 @@ TEST_F(lookups, drill_down_chooses_the_screen_by_the_record) {
   const mlDMA mill = add_name("MILL", "Mill", name_kind::vendor), receipt = add(cr::table, {"R1"}),
               paycheck = add("py", {"500"}), barn = add(job::table, {"J1"}), cash = add_account("1000"),
               memo = flagged(nv::table, nv::fixed::flags, nv::flags::credit_memo),
-              quote = flagged(ko::table, ko::fixed::flags, ko::flags::quoted),
+              contract = add(bq::table, {"8"}), quote = flagged(ko::table, ko::fixed::flags, ko::flags::quoted),
               change = flagged(jn::table, jn::fixed::flags, jn::flags::inventory_change);
   bill_of(add_partner("A"));
+  set(contract, seed_purchase_order::text::status, "5");
   const mlDMA mills_bill = bill_of(mill);
   bill_of(add_partner("B"));
   const struct {
@@ -629,6 +638,7 @@ TEST_F(lookups, drill_down_chooses_the_screen_by_the_record) {
                {drill::invoice, "", "", memo, "ARMEMO", memo},
                {drill::purchase, "", "", memo, "ARMEMO", memo},
                {drill::order, "", "", quote, "Quote", quote},
+               {drill::purchase_order, "", "", contract, "GROWERCONTRACT", contract},
                {drill::disbursement, "500", "", 0, "PY", paycheck},
                {drill::disbursement, "", "", receipt, "CR", receipt},
                {drill::vendors_number, "a-1", "", 0, "VB", mills_bill},
