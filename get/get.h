@@ -113,6 +113,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
 amount unit_cost_of(amount cents, amount quantity);  // the least one that gives the same cents again
 amount on_hand(const record_buffer* item);           // the total of its stock entries
 amount stock_value(const record_buffer* item);       // in cents, as the books have it
+amount mark_count(const record_buffer* mark);        // of a serial number, lot or location
 // Names stock entries that can't be read, which are faults, and serial numbers and lots whose count isn't
 // what the entries hold. That also comes of selling more of a lot than there is: it's told, and not counted.
 int check_stock(int db, const std::function<void(const char*)>& tell);

@@ -124,7 +124,7 @@ std::string quantities(const record_buffer* item, const marks& given) {
   amount held = total_of(groups, fits);
   if (fixed_int(item, inventory::fixed::kind) & inventory::kind::moved_by_amount && given.any()) {
     const mlDMA first = given.serial ? given.serial : given.lot ? given.lot : given.location;
-    held = fixed_int(read(T_AUX, first).get(), inventoryaux::fixed::quantity);
+    held = mark_count(read(T_AUX, first).get());
   }
   const amount available = held - total_of(committed, fits) + total_of(ordered_stock(item), fits);
   const bool table = std::ranges::any_of(groups, [](const stock_entry& g) { return g.of.any(); });

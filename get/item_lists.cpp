@@ -109,7 +109,7 @@ void add_mark(const record_buffer* r, std::vector<pick_row>& rows) {
                             description_of(r, dormant) + (item.empty() ? "" : " (" + item + ")"),
                             text_in(r, inventoryaux::text::second_number),
                             text_in(location, inventoryaux::text::description),
-                            quantity_cell(fixed_int(r, inventoryaux::fixed::quantity))}});
+                            quantity_cell(mark_count(r))}});
 }
 
 // The key of a mark names only its first item; lots and locations may have more.
@@ -240,8 +240,7 @@ void item_list::add_marks(mlDMA item, std::vector<pick_row>& to) const {
     if (!r || (kind & is::dormant && !task->has(flag::dormant_ok)) || (of.lot && has_expired(r.get())))
       continue;
     const char* label = of.serial ? "{{c=green}}S/N: " : of.lot ? "{{c=green}}Lot: " : "{{c=green}}Loc: ";
-    rows.emplace_back(label + text_in(r, inventoryaux::text::number), of,
-                      fixed_int(r.get(), inventoryaux::fixed::quantity));
+    rows.emplace_back(label + text_in(r, inventoryaux::text::number), of, mark_count(r.get()));
   }
   std::ranges::sort(rows, {}, [](const auto& row) -> const std::string& { return std::get<0>(row); });
   for (const auto& [number, of, count] : rows) to.push_back(row_of(item, of, number, nullptr, count, {}));

@@ -1,5 +1,6 @@
 // Movements of stock as documents ask for them: kits, and the counts of items and marks. What a movement
 // costs and what it leaves stands in stock_movement.h.
+#include <limits>
 #include "bookkit/bookkit.h"
 #include "common.h"
 #include "dataset/dataset.h"
@@ -121,15 +122,23 @@ amount as_money(amount quantity, const amount* price) {
   return price ? -scaled_product(quantity, *price, quantity_one) : 0;
 }
 
+void put_mark_count(record_buffer* mark, amount count) {
+  using limits = std::numeric_limits<std::int32_t>;
+  const amount fitting = std::clamp<amount>(count, limits::min(), limits::max());
+  put_fixed_int(mark, inventoryaux::fixed::quantity, fitting);
+  occ_put_text(mark, inventoryaux::text::large_quantity, 0,
+               fitting == count ? "" : std::to_string(count).c_str());
+}
+
 // A serial number that is gone, and where the company wants it a lot, is no longer offered.
 void count_mark(int db, mlDMA mark, amount quantity, const amount* price, bool stays_awake) {
   using is = inventoryaux::flags;
   record_ptr r(rcredlf(db, mark, global.tables[T_AUX][db].number));
   if (!r) return;
   const std::int64_t kind = fixed_int(r.get(), inventoryaux::fixed::flags);
-  add_to_counter(r.get(), inventoryaux::fixed::quantity,
-                 kind & is::by_amount ? as_money(quantity, price) : quantity);
-  const bool gone = fixed_int(r.get(), inventoryaux::fixed::quantity) <= 0 &&
+  const amount count = mark_count(r.get()) + (kind & is::by_amount ? as_money(quantity, price) : quantity);
+  put_mark_count(r.get(), count);
+  const bool gone = count <= 0 &&
                     (kind & is::serial || (kind & is::lot && setting_begins("ZERO LOT DORMANT", 'Y')));
   if (!stays_awake)
     put_fixed_int(r.get(), inventoryaux::fixed::flags, gone ? kind | is::dormant : kind & ~is::dormant);

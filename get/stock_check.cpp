@@ -58,8 +58,7 @@ struct stock_survey {
   void compare_mark(const record_buffer* mark) {
     using is = inventoryaux::flags;
     const std::int64_t kind = fixed_int(mark, inventoryaux::fixed::flags);
-    const amount count = fixed_int(mark, inventoryaux::fixed::quantity),
-                 entries = held[head_of(mark)->address];
+    const amount count = mark_count(mark), entries = held[head_of(mark)->address];
     if (kind & (is::location | is::by_amount) || count == entries ||
         uncounted.contains(occ_value(mark, inventoryaux::value::items, 1)))
       return;

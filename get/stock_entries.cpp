@@ -23,6 +23,11 @@ amount stock_value(const record_buffer* item) {
   return rounded_quotient(value, quantity_one * quantity_one / money_one);
 }
 
+amount mark_count(const record_buffer* mark) {
+  const char* const large = occ_text(mark, inventoryaux::text::large_quantity, 1);
+  return *large ? text_to_int64(large) : fixed_int(mark, inventoryaux::fixed::quantity);
+}
+
 namespace get {
 
 mlDMA& marks::place_for(const record_buffer* mark) {

@@ -171,7 +171,7 @@ void follow_quantity(nv_block& m, int line, amount before) {
 // the stored version has taken is there again.
 static amount left_on_certificate(const nv_block& m, int line) {
   const mlDMA certificate = m.at.lot().link(line);
-  amount left = fixed_int(get::read(T_AUX, certificate).get(), inventoryaux::fixed::quantity);
+  amount left = mark_count(get::read(T_AUX, certificate).get());
   for (int n = last_line(m); n > 0; --n)
     if (n != line && m.at.lot().link(n) == certificate)
       left +=

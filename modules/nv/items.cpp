@@ -21,7 +21,7 @@ bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
                        on_other_lines(m, m.at.shipped, of.lot ? m.at.lot() : m.at.location(), address, line);
   if (!place || m.credit_memo_terms || has_flag(item, inventory::flags::no_stock) ||
       is_kind(item, inventory::kind::no_stock_test) ||
-      fixed_int(place.get(), inventoryaux::fixed::quantity) + taken >= m.at.shipped.quantity(line))
+      mark_count(place.get()) + taken >= m.at.shipped.quantity(line))
     return true;
   show_alert(alert::plain, "Insufficient quantity of Lot/Location");
   unhelp();

@@ -68,7 +68,7 @@ bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<o
   for (const auto& [number, mark] : by_number) {
     const record_ptr r = get::read(T_AUX, mark);
     if (!r || !may_be_sold(m, r.get()) || is_on_other_line(m, item, mark, line)) continue;
-    const amount quantity = fixed_int(r.get(), inventoryaux::fixed::quantity) * (is_service() ? -1 : 1);
+    const amount quantity = mark_count(r.get()) * (is_service() ? -1 : 1);
     const auto made = static_cast<std::uint16_t>(fixed_int(r.get(), inventoryaux::fixed::made));
     char day[12] = "";
     list.add(mark, {"", number, quantity ? quantity_text(quantity) : "",

@@ -210,6 +210,7 @@ fields mark_fields() {
   using flags = inventoryaux::flags;
   constexpr int pallets = 1;
   static_assert(flags::lot == flags::serial << 1 && flags::location == flags::serial << 2);
+  const auto count = [](int, const record_buffer* r) { return amount_text(mark_count(r)); };
   return {
       text("CODE", inventoryaux::text::number),
       letter("KIND", fixed::flags, flags::serial, "SLP"),
@@ -225,7 +226,7 @@ fields mark_fields() {
       lines(link("ITEM", inventoryaux::value::items, T_ITEM)),
       lines(text("PALLET", inventoryaux::text::pallet_tags), pallets),
       lines(text("PALLETQTY", inventoryaux::text::pallet_quantity), pallets),
-      shown(number("ONHAND", fixed::quantity, quantity_decimals)),
+      derived("ONHAND", quantity_decimals, count),
   };
 }
 

@@ -180,6 +180,13 @@ TEST_F(stock, marks_count_and_a_check_tells_when_they_leave_the_entries) {
   put_setting(db, "ZERO LOT DORMANT", "Y");
   move_stock(item, -5 * one, 0, 0, {.lot = lot});
   EXPECT_TRUE(figure(lot, inventoryaux::fixed::flags) & mark::dormant);
+  const auto counted = [=] { return mark_count(record_ptr(rcred(0, lot)).get()); };
+  const amount much = 300'000 * one, before = counted();
+  move_stock(item, much, one, 0, {.lot = lot});
+  EXPECT_EQ(counted(), before + much);
+  EXPECT_FALSE(figure(lot, inventoryaux::fixed::flags) & mark::dormant);
+  move_stock(item, -much, 0, 0, {.lot = lot});
+  EXPECT_EQ(counted(), before);
   set(item, inventory::text::stock, "1.5");
   EXPECT_TRUE(checked().starts_with("Item A has a stock entry that is no number") &&
               checked().ends_with("1"));
