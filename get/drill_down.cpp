@@ -39,6 +39,12 @@ const char* order_screen(const record_ptr& r) {
   return quoted ? "Quote" : "KO";
 }
 
+// So do the purchase orders of a seed company and its growers' contracts.
+const char* purchase_order_screen(const record_ptr& r) {
+  return list_shares_item(occ_text(r.get(), seed_purchase_order::text::status, 1), "5") ? "GROWERCONTRACT"
+                                                                                        : "BQ";
+}
+
 bool is_asked(const PWS* task) {
   return task->last_key == key::f1 || task->reqevent == field_event::double_click;
 }
@@ -134,7 +140,7 @@ target document_target(int kind, mlDMA value) {
   const record_ptr r = read_any(value);
   switch (kind) {
     case drill::purchase: return {!is_in(r, T_INVOICE) ? "VB" : is_memo(r) ? "ARMEMO" : "NV", value};
-    case drill::purchase_order: return {"BQ", value};
+    case drill::purchase_order: return {purchase_order_screen(r), value};
     case drill::order: return {order_screen(r), value};
     case drill::time_ticket: return {value ? "TimeTicket" : "", value};
     case drill::invoice:
@@ -150,7 +156,8 @@ target target_of(PWS* task, int kind) {
   switch (kind) {
     case drill::account: return account_target(task, text, known);
     case drill::mark:
-      if (text.find('.') == std::string::npos) return by_text("InventoryAux", T_AUX, text, known);
+      if (text.find('.') == std::string::npos)
+        return seed_mode() ? by_text("LOT", T_LOT, text, known) : by_text("InventoryAux", T_AUX, text, known);
       [[fallthrough]];
     case drill::item: return item_target(text, known);
     case drill::name:
@@ -224,9 +231,7 @@ const char* screen_of(const record_ptr& r, const std::string& asked) {
     return list_shares_item(occ_text(r.get(), field, 1), codes);
   };
   if (is_in(r, T_NAME)) return asked == "AR" ? "AR" : asked == "AP" ? "AP" : asked == "EMP" ? "Emp" : "Name";
-  if (is_in(r, T_BQ))
-    return asked == "GROWERCONTRACT" || has_code(seed_purchase_order::text::status, "5") ? "GROWERCONTRACT"
-                                                                                         : "BQ";
+  if (is_in(r, T_BQ)) return asked == "GROWERCONTRACT" ? "GROWERCONTRACT" : purchase_order_screen(r);
   if (is_in(r, T_INVOICE)) return is_memo(r) ? "ARMemo" : "NV";
   if (is_in(r, T_ORDER)) return order_screen(r);
   if (is_in(r, T_JN)) return entry_screen(r);
@@ -240,6 +245,13 @@ const char* screen_of(const record_ptr& r, const std::string& asked) {
   return "";
 }
 
+// An order may have the same number.
+mlDMA find_quotation(const std::string& number) {
+  constexpr int quoted = 1;
+  index_cursor quotations(current_database(), index_in(T_ORDER, ko::index::quotation));
+  return quotations.is(quoted).is(number.c_str()).first();
+}
+
 // By the number typed, in the table that the screen's name stands for.
 target typed_target(std::string text, const std::string& screen) {
   constexpr struct {
@@ -248,6 +260,7 @@ target typed_target(std::string text, const std::string& screen) {
   } tables[] = {{"AP", T_NAME}, {"AR", T_NAME}, {"EM", T_NAME},    {"NA", T_NAME}, {"CD", T_CD},
                 {"CR", T_CR},   {"JN", T_JN},   {"GL", T_GL},      {"IN", T_ITEM}, {"VB", T_VB},
                 {"PY", T_PY},   {"BQ", T_BQ},   {"NV", T_INVOICE}, {"KO", T_ORDER}};
+  if (screen == "QUOTE") return {screen, find_quotation(text)};
   const auto named = std::ranges::find_if(tables, [&](const auto& t) { return screen.starts_with(t.start); });
   if (named == std::end(tables)) return {screen};
   if (const std::size_t dot = text.find('.'); dot && dot != std::string::npos) {

@@ -218,11 +218,13 @@ bool run_levels(PWS* task, bool& any_ran) {
   // What is bound to a click runs when the cursor has arrived.
   const bool click = task->reqevent == field_event::press && task->goto_prompt;
   const pass_scope type(task, click ? other_entries : pass_type(task->dispatch_type));
+  const place field = cursor_of(task);
   bool nothing_ran = true;
   if (!task->take(flag::skip_prompt_pass)) {
     if (!prompt_pass(&nothing_ran)) return false;
     any_ran |= !nothing_ran;
-    if (task->take(flag::text_filled)) {
+    // A function that has dealt with the text may have moved the cursor on already.
+    if (task->take(flag::text_filled) && cursor_of(task) == field) {
       load_edit_text(task);
       task->raise(flag::changed);
       if (!prompt_pass()) return false;

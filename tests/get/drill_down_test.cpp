@@ -138,7 +138,11 @@ expect NM empty
 press F9
 open KO
 go QT
-enter Q301
+press F1
+expect screen QUOTE
+press F2 F10
+expect screen KO
+expect QT = Q301
 press F10
 expect NM empty
 press F2
@@ -150,6 +154,23 @@ go KO:1
 press F1
 expect screen KO
 expect KO = 2001)"),
+            "");
+}
+
+TEST(drill_down, from_a_lot_to_the_one_that_it_was_taken_from) {
+  EXPECT_EQ(sample_company("seed").play(R"(open LOT
+enter C3
+go PARENT
+press F1
+expect CODE empty
+expect screen LOT
+enter A25
+press F10
+expect CODE = C3
+expect PARENT = ALF301.A25
+go PARENT
+press F1
+expect CODE = A25)"),
             "");
 }
 
