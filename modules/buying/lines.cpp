@@ -3,45 +3,6 @@
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 
-static void take_item_off(const purchase_block& m, int line) {
-  current_pws()->lower(flag::jump);
-  put_item(m, 0, {}, line);
-}
-
-record_ptr look_up_purchased(purchase_block& m, int line, amount received) {
-  constexpr std::uint32_t how = item_look_up::no_unlisted_2 | look_up::empty_ok | look_up::no_rules;
-  const purchase_fields& at = m.at;
-  const bool was_refused = m.item_refused.where && m.item_refused.line == line, listed = star_typed();
-  if (is_abandoned()) {
-    if (was_edited()) m.item_refused = {at.item, line};
-    return nullptr;
-  }
-  if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line)) return nullptr;
-  const std::string typed = get::trimmed(current_pws()->edit_text);
-  mlDMA address = 0;
-  marks of;
-  amount quantity = -received;
-  getinv(how, &address, &of.serial, &of.lot, &of.location, &quantity);
-  record_ptr item = get::read(T_ITEM, address);
-  if (!item && listed) {
-    take_star_back();
-    return nullptr;
-  }
-  m.item_refused = {};
-  if (!item && typed.empty()) {
-    take_item_off(m, line);
-    return nullptr;
-  }
-  if (!item || get::status_has(lookup_bit::nothing_chosen)) {
-    at.item.put_linked(typed, 0, line);
-    refuse(m.item_refused, at.item, line);
-    return nullptr;
-  }
-  current_pws()->lower(flag::jump);
-  put_item(m, address, of, line);
-  return item;
-}
-
 // It is bought in packs, but kept by the piece.
 amount cost_of_item(const record_buffer* item) {
   const amount cost = fixed_int(item, inventory::fixed::standard_cost);
@@ -71,6 +32,67 @@ static std::string description_of(const record_ptr& item, const marks& of) {
     if (const record_ptr r = get::read(T_AUX, mark))
       return text + ", " + get::text_in(r, inventoryaux::text::number);
   return text;
+}
+
+// Whatever was typed stays.
+static void forget_account(const purchase_block& m, const record_ptr& former, int line) {
+  if (former && m.at.account.account(line) == stock_account(m, former.get(), marks_of(m, line)))
+    m.at.account.put_account({}, line);
+}
+
+// What is left of the line is bought like anything else, and doesn't lie on the inventory account.
+static void take_item_off(const purchase_block& m, int line) {
+  current_pws()->lower(flag::jump);
+  forget_account(m, get::read(T_ITEM, m.at.item.link(line)), line);
+  put_item(m, 0, {}, line);
+  if (!is_blank(m, line)) put_default_account(m, line);
+}
+
+// Another item takes its place.
+static void forget_item(const purchase_block& m, int line) {
+  const purchase_fields& at = m.at;
+  const record_ptr former = get::read(T_ITEM, at.item.link(line));
+  if (!former) return;
+  forget_account(m, former, line);
+  if (at.description.text(line) == description_of(former, marks_of(m, line))) at.description.put("", line);
+  if (at.price.number(line) == in_document_currency(m, cost_of_item(former.get())))
+    clear_money(m, at.price, line);
+}
+
+record_ptr look_up_purchased(purchase_block& m, int line, amount received) {
+  constexpr std::uint32_t how = item_look_up::no_unlisted_2 | look_up::empty_ok | look_up::no_rules;
+  const purchase_fields& at = m.at;
+  const bool was_refused = m.item_refused.where && m.item_refused.line == line, listed = star_typed();
+  if (is_abandoned()) {
+    if (was_edited()) m.item_refused = {at.item, line};
+    return nullptr;
+  }
+  if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line)) return nullptr;
+  const std::string typed = get::trimmed(current_pws()->edit_text);
+  mlDMA address = 0;
+  marks of;
+  amount quantity = -received;
+  getinv(how, &address, &of.serial, &of.lot, &of.location, &quantity);
+  record_ptr item = get::read(T_ITEM, address);
+  if (!item && listed) {
+    take_star_back();
+    return nullptr;
+  }
+  m.item_refused = {};
+  if (!item && typed.empty()) {
+    take_item_off(m, line);
+    return nullptr;
+  }
+  if (!item || get::status_has(lookup_bit::nothing_chosen)) {
+    forget_item(m, line);
+    at.item.put_linked(typed, 0, line);
+    refuse(m.item_refused, at.item, line);
+    return nullptr;
+  }
+  current_pws()->lower(flag::jump);
+  if (at.item.link(line) != address) forget_item(m, line);
+  put_item(m, address, of, line);
+  return item;
 }
 
 void take_item(purchase_block& m, const record_ptr& item, int line, bool replaces) {

@@ -1,6 +1,7 @@
 // Kits on the lines of a sale. A kit's components stand right below it, and the column "KT" tells what each
 // line is to its kit.
 #include "alerts/alerts.h"
+#include "modules/document/open_orders.h"
 #include "modules/document/records.h"
 #include "selling.h"
 #include "tables/inventory.h"
@@ -213,15 +214,18 @@ void follow_with_cost(const sale_block& m, int line) {
     put_issue_cost(m, line);
 }
 
-// Components keep their proportion to the kit.
+// Components keep their proportion to the kit. On an order, what has been shipped of them stays so.
 void scale_components(sale_block& m, int kit, amount ordered_before) {
   const sale_fields& at = m.at;
   for (int line = kit + 1, last = last_component(m, kit); line <= last; ++line) {
     if (at.ordered.empty(line) && at.shipped.empty(line)) continue;
-    const amount ordered = at.ordered.quantity(line, at.shipped.quantity(line));
+    const amount ordered = at.ordered.quantity(line, at.shipped.quantity(line)),
+                 shipped = rounded_product(ordered, at.shipped.quantity(kit, quantity_one), ordered_before);
     at.ordered.put_quantity(rounded_product(ordered, ordered_quantity(m, kit), ordered_before), line);
-    at.shipped.put_quantity(rounded_product(ordered, at.shipped.quantity(kit, quantity_one), ordered_before),
-                            line);
+    if (m.sale->charged == &sale_fields::ordered && at.ordered.quantity(line) != ordered)
+      follow_ordered(at.ordered, at.shipped, ordered, line);
+    else
+      at.shipped.put_quantity(shipped, line);
     if (at.ordered.quantity(line) > ordered) test_stock(m, line);
     follow_with_cost(m, line);
     settle_line(m, line);
