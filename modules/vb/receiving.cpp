@@ -2,7 +2,8 @@
 // for them, neither more nor less.
 //
 // A bill may get cheaper when most of its goods have been sold. They have cost less then, too: where the rest
-// would be worth less than nothing, the difference is taken off the cost of sales and stays in the stock.
+// would be worth less than nothing, the difference is taken off the cost of sales and stays in the stock. What
+// is paid where nothing has come, a share of the freight for instance, is a cost of sales.
 #include "alerts/alerts.h"
 #include "modules/document/finding.h"
 #include "rightskit/rightskit.h"
@@ -38,8 +39,9 @@ struct receipt {
     amount added = direction * quantity(line), short_of = direction * missing(line),
            posted = direction * cents;
     if (!item || (!added && !short_of)) return;
-    invmod(costing_rule(m) | stock_rule::purchase | stock_rule::posted_value, &item, &serial, &lot, &location,
-           &added, &short_of, nullptr, &price, &posted, nullptr, document, &taken);
+    constexpr std::uint32_t rules = stock_rule::purchase | stock_rule::posted_value | stock_rule::whole_kit;
+    invmod(costing_rule(m) | rules, &item, &serial, &lot, &location, &added, &short_of, nullptr, &price,
+           &posted, nullptr, document, &taken);
   }
 
   const record_buffer* invoice;
@@ -83,6 +85,11 @@ amount sold_cheaper(const record_ptr& item, amount received, amount cents) {
   const amount left = on_hand(item.get()) + pieces, worth = stock_value(item.get()) + cents;
   const bool has_cost = pieces > 0 && cents >= 0 && !is_kind(item, inventory::kind::moved_by_amount);
   return has_cost && left >= 0 && worth < 0 ? rounded_product(cents, left, pieces) - worth : 0;
+}
+
+bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_account& a) {
+  const mlDMA own = account_of_item(item.get(), inventory::accounts::inventory).account;
+  return a.account == (own ? own : m.inventory_account.account);
 }
 
 // New serial numbers ----------------------------------------------------------------------------------------
@@ -162,7 +169,10 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
     amount cheaper = staying[line] ? number_in(f.old_record.get(), vb::text::sold_cheaper, line) : 0;
     if (!staying[line]) {
       const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, vb::value::item, line));
-      if (item) cheaper = sold_cheaper(item, now.quantity(line), amounts.number(line));
+      if (item && now.quantity(line))
+        cheaper = sold_cheaper(item, now.quantity(line), amounts.number(line));
+      else if (item && lies_in_stock(m, item, m.at.account.in(f.screen.get()).account(line)))
+        cheaper = -amounts.number(line);
       now.move(m, line, 1, f.unvoiding ? 0 : now.prices.number(line), amounts.number(line) + cheaper,
                f.address, from);
     }
