@@ -11,6 +11,7 @@ amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line,
 void ordered_typed(const bq_block& m, int line) {
   if (refuses_line(m, line)) return;
   const amount before = quantity_of(current_pws()->before_text);
+  if (m.at.item.link(line) && m.at.ordered.empty(line)) m.at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(m.at.ordered, line);
   follow_ordered(m.at.ordered, m.own.still_open, before, line);
   extend_line(m, line);
@@ -60,6 +61,8 @@ int quantity_field() {
     amount_typed(m, line);
   else if (typed == m.at.description)
     description_typed(m, line);
+  else if (typed == m.own.still_open)
+    tidy_quantity(typed, line);
   add_up(m);
   return 0;
 }

@@ -42,12 +42,12 @@ void price_typed(vb_block& m, int line) {
     m.at.amount.go(line);
 }
 
+// Whoever takes it away gets that of the price again. Free goods have a price of 0.
 void amount_typed(vb_block& m, int line) {
   keep_twin(m, m.at.amount, line);
-  if (!m.at.amount.empty(line)) {
-    put_usual_quantity(m, m.own.received, line);
-    put_default_account(m, line);
-  }
+  if (!m.at.amount.number(line)) return renew_amount(m, line);
+  put_usual_quantity(m, m.own.received, line);
+  put_default_account(m, line);
   renew_price(m, line);
 }
 

@@ -2,8 +2,8 @@
 // for them, neither more nor less.
 //
 // A bill may get cheaper when most of its goods have been sold. They have cost less then, too: where the rest
-// would be worth less than nothing, the difference is taken off the cost of sales and stays in the stock. What
-// is paid where nothing has come, a share of the freight for instance, is a cost of sales.
+// would be worth less than nothing, the difference is taken off the cost of sales and stays in the stock.
+// What is paid where nothing has come, a share of the freight for instance, is a cost of sales.
 #include "alerts/alerts.h"
 #include "modules/document/finding.h"
 #include "rightskit/rightskit.h"

@@ -58,6 +58,17 @@ TEST_F(orders, are_open_until_all_is_invoiced) {
   EXPECT_EQ(open_orders_of("SHOVEL"), numbers{"2002"});
 }
 
+// 4 packages have gone with 45 bags of mulch, when 12 are wanted instead of 10.
+TEST_F(orders, of_a_kit_wait_for_what_is_left_of_its_components) {
+  ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | BEDKIT\n" + filed +
+                         "open NV\ngo KO\nenter 2001\ngo QS:1\nenter 4\ngo QS:2\nenter 45\npress F10\n" +
+                         told("contains backordered") +
+                         "open KO\ngo KO\nenter 2001\ngo QO:1\nenter 12\nexpect ND:1 = 8\nexpect ND:2 = 75\n"
+                         "expect ND:3 = 8\n" +
+                         filed),
+            "");
+}
+
 // The customer doesn't want the rest. Mending the invoice of what he got doesn't open the order again.
 TEST_F(orders, closed_by_hand_stay_closed_when_an_invoice_is_mended) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | HOSE\n" + filed +

@@ -97,6 +97,63 @@ TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
   figures_are(0, 10'00);
 }
 
+// An item that is taken off again, one that is put right beside an order, an amount that is taken away, a
+// line of which nothing has come after all, and a kit.
+TEST_F(purchase, in_which_the_clerk_changes_her_mind_brings_into_the_stock_what_it_posts_there) {
+  const amount before = worth_of_stock();
+  ASSERT_EQ(company.play(R"(
+    pass backordered
+    open BQ
+    enter IRONWOOD | 10 | HOSE
+    go QO:1
+    press Delete x3 Enter
+    expect ND:1 = 1
+    press F10
+    open VB
+    enter IRONWOOD | IW-1
+    go BQ
+    enter 3001
+    go QO:2
+    enter 4 | FEED
+    go IN:2
+    enter MULK
+    press Esc
+    message add it now
+    answer N
+    enter MULCH
+    expect DS:2 = Bark mulch, 3 cu ft
+    expect AM:2 = 12.00
+    expect AC:2 = 1220
+    go AM:2
+    press Delete x6 Enter
+    expect AM:2 = 12.00
+    go QO:3
+    enter 5 | RAKE
+    go IN:3
+    press Delete x5 Enter
+    expect AM:3 = 60.00
+    expect AC:3 = 5040
+    go QO:4
+    enter 2 | BEDKIT
+    go UP:4
+    enter 33.00
+    go QO:5
+    enter 1 | SHOVEL
+    go AD:5
+    enter 8.00
+    go QR:5
+    enter 0
+    press F10
+    expect NM empty)"),
+            "");
+  EXPECT_EQ(accounts(),
+            (figures{{"1220", 12'00 + 66'00}, {"1230", 24'00}, {"2010", -170'00}, {"5040", 60'00 + 8'00}}));
+  EXPECT_EQ(stock(), (figures{{"GLOVES", 2'0000}, {"HOSE", 1'0000}, {"MULCH", 24'0000}}));
+  EXPECT_EQ(worth_of_stock() - before, 102'00);
+  ASSERT_EQ(company.play("open VB\npress F2\n" + undone("V") + "expect @ = Add:"), "");
+  EXPECT_EQ(std::tuple(accounts(), stock(), worth_of_stock()), std::tuple(figures{}, figures{}, before));
+}
+
 TEST_F(purchase, shares_out_its_freight_by_weight) {
   // 4 hoses of 12 lb and 2 mowers of 72 lb; what isn't spread is an expense.
   ASSERT_EQ(
