@@ -1,5 +1,7 @@
 // What follows on a line of a sale when one of its columns is typed, or the line is copied, inserted,
 // deleted.
+#include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "selling.h"
@@ -84,6 +86,16 @@ int note_line_command(sale_block& m) {
   return 0;
 }
 
+// On an order, the copy that has got new components is the one that nothing has been shipped of yet.
+static void put_new_kit_below(const sale_block& m, int kit, int last) {
+  const sale_fields& at = m.at;
+  for (int line = kit; line <= last; ++line) at.shipped.put(at.ordered.text(line), line);
+  std::vector<int> lines(last_component(m, last + 1));
+  std::iota(lines.begin(), lines.end(), 1);
+  std::rotate(lines.begin() + kit - 1, lines.begin() + last, lines.end());
+  reorder_lines(m, lines);
+}
+
 // The kit has lost its components to the copy below it. It keeps its price, where that is its own.
 static void open_copied_kit(sale_block& m, int kit) {
   const sale_fields& at = m.at;
@@ -94,6 +106,7 @@ static void open_copied_kit(sale_block& m, int kit) {
   for (const field column : {at.price, at.line_amount})
     if (has_own_price) put_money(m, column, column.number(last + 1), kit);
   if (m.sale->settle_marks) m.sale->settle_marks(m, kit, last);
+  if (m.sale->charged == &sale_fields::ordered) put_new_kit_below(m, kit, last);
 }
 
 bool follow_line_command(sale_block& m) {

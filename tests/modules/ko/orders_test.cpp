@@ -64,8 +64,13 @@ TEST_F(orders, of_a_kit_wait_for_what_is_left_of_its_components) {
                          "open NV\ngo KO\nenter 2001\ngo QS:1\nenter 4\ngo QS:2\nenter 45\npress F10\n" +
                          told("contains backordered") +
                          "open KO\ngo KO\nenter 2001\ngo QO:1\nenter 12\nexpect ND:1 = 8\nexpect ND:2 = 75\n"
-                         "expect ND:3 = 8\n" +
+                         "expect ND:3 = 8\ngo QO:1\npress Ctrl+G\nexpect ND:2 = 75\nexpect ND:4 = 12\n"
+                         "expect ND:5 = 120\nexpect GT = 1592.16\n" +
                          filed),
+            "");
+  ASSERT_EQ(company.play("open NV\ngo NV\nenter 1001\n" + undone("V") +
+                         "open KO\ngo KO\nenter 2001\nexpect ND:1 = 12\nexpect ND:2 = 120\nexpect ND:4 = 12\n"
+                         "expect ND:5 = 120\n"),
             "");
 }
 
