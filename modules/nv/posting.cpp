@@ -327,9 +327,13 @@ bool post_deposit(const filing& f, amount cash, std::uint16_t kind) {
 
 }
 
-bool sells_stock(const filing& f, int line) {
-  const record_ptr item = read_of(f.notes.database, T_ITEM, occ_value(f.record.get(), nv::value::item, line));
+static bool has_stock(int db, mlDMA address) {
+  const record_ptr item = read_of(db, T_ITEM, address);
   return item && !(fixed_int(item.get(), inventory::fixed::flags) & inventory::flags::no_stock);
+}
+
+bool sells_stock(const filing& f, int line) {
+  return has_stock(f.notes.database, occ_value(f.record.get(), nv::value::item, line));
 }
 
 bool post_invoice(filing& f, const invoice_amounts& amounts) {
@@ -358,7 +362,8 @@ bool stored_version_stands(const filing& f) {
   return flags & nv::flags::as_ordered || !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
 }
 
-// A typed cost is the invoice's own: the stock has lost something else. Only what comes back comes in at it.
+// A typed cost is the invoice's own: the stock has lost something else. Only what comes back comes in at it,
+// but for the components of a kit.
 void give_stock_back(const filing& f, const std::vector<bool>& staying) {
   if (!stored_version_stands(f)) return;
   const stock_lines stock(f.old_record.get());
@@ -370,8 +375,11 @@ void give_stock_back(const filing& f, const std::vector<bool>& staying) {
     const auto cost_line = static_cast<int>(cost_lines.number(line));
     std::string taken = text_in(stock.invoice, nv::text::taken, line);
     amount cost = posted.number(cost_line);
-    const bool came_in_at_it = moved.taken < 0 && cost < 0;
-    if (cost_line && (came_in_at_it || !stock.has_typed_cost(line)))
+    const bool is_stocks_cost =
+        !stock.has_typed_cost(line) ||
+        (moved.taken < 0 && cost < 0 &&
+         has_stock(f.notes.database, occ_value(stock.invoice, nv::value::item, line)));
+    if (cost_line && is_stocks_cost)
       stock.move(rule | stock_rule::posted_value, line, back, 0, taken, &cost);
     else
       stock.move(rule, line, back, 0, taken);

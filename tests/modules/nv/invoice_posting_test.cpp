@@ -129,12 +129,12 @@ TEST_F(invoice, made_from_a_template_counts_once_while_it_stands) {
   const auto uses = [&] {
     return fixed_int(read_of(db, T_MEMORIZE, all(T_MEMORIZE).at(0)).get(), memorize::fixed::times_used);
   };
-  ASSERT_EQ(
-      company.play(
-          "open NV\ngo KO\nenter 500\npress Ctrl+F10\nexpect screen MEMDOCSAVE\nenter Monthly\ntype 1\npress F10\nexpect screen NV\n"
-          "open MEMORIZED\npress F10\nexpect screen NV\nexpect QO:1 = 3\nexpect KO empty\npress F11\ngo BQ\nenter X\n" +
-          filed + "press F9\nexpect screen MEMORIZED\nexpect NA:1 empty"),
-      "");
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\npress Ctrl+F10\nexpect screen MEMDOCSAVE\nenter "
+                         "Monthly\ntype 1\npress F10\nexpect screen NV\n"
+                         "open MEMORIZED\npress F10\nexpect screen NV\nexpect QO:1 = 3\nexpect KO "
+                         "empty\npress F11\ngo BQ\nenter X\n" +
+                         filed + "press F9\nexpect screen MEMORIZED\nexpect NA:1 empty"),
+            "");
   EXPECT_EQ(uses(), 1);
   ASSERT_EQ(company.play("open NV\npress F2\n" + undone("V") +
                          "open MEMORIZED\nexpect US:1 = 0\npress F9\nexpect screen NV\npress F2\n" +
@@ -172,11 +172,11 @@ TEST_F(invoice, for_fewer_goods_costs_what_those_have_cost_that_it_keeps) {
 // What comes back comes in at the cost that was typed for it; what is sold leaves at its own.
 TEST_F(invoice, with_typed_costs_leaves_the_stock_worth_what_it_was_when_it_is_voided) {
   const amount worth = worth_of_stock();
-  ASSERT_EQ(company.play("open NV\nenter BAKER | | -2 | SHOVEL | 2 | RAKE\nclick Costs\ngo UC:1\nenter 1.3579\n"
-                         "go UC:2\nenter 1.20\n" +
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | -2 | SHOVEL | 2 | RAKE | -1 | STARTER\nclick Costs\n"
+                         "go UC:1\nenter 1.3579\ngo UC:2\nenter 1.20\ngo UC:3\nenter 5\n" +
                          filed),
             "");
-  EXPECT_EQ(worth_of_stock(), worth + 2'71 - 2 * 12'00);
+  EXPECT_EQ(worth_of_stock(), worth + 2'71 - 2 * 12'00 + 33'00);
   ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("V") + "expect @ = Add:"), "");
   EXPECT_EQ(worth_of_stock(), worth);
   EXPECT_EQ(occ_count(read(T_ITEM, "SHOVEL").get(), inventory::text::stock), 1) << "all at 15.00";
@@ -219,13 +219,14 @@ TEST_F(invoice, is_paid_by_a_memo_with_what_that_takes_off_the_customers_account
     return "open ARMEMO\n" + recall("1002") + "go " + field + "\nenter " + text + "\n" + filed +
            "press F9\nopen NV\n" + recall("1001");
   };
-  ASSERT_EQ(company.play(shovels + filed +
-                         "open ARMEMO\nenter BAKER | | 1 | SHOVEL\ngo TR\nenter LAYAWAY\nclick Details\ngo TO\n"
-                         "enter 1001\n" +
-                         filed + "press F9\nopen NV\n" + recall("1001") + "expect PD empty\npress F9\n" +
-                         changed("TR", "NET 30") + "expect PD = 26.75\npress F9\n" + changed("CA", "10.00") +
-                         "expect PD = 16.75"),
-            "");
+  ASSERT_EQ(
+      company.play(shovels + filed +
+                   "open ARMEMO\nenter BAKER | | 1 | SHOVEL\ngo TR\nenter LAYAWAY\nclick Details\ngo TO\n"
+                   "enter 1001\n" +
+                   filed + "press F9\nopen NV\n" + recall("1001") + "expect PD empty\npress F9\n" +
+                   changed("TR", "NET 30") + "expect PD = 26.75\npress F9\n" + changed("CA", "10.00") +
+                   "expect PD = 16.75"),
+      "");
   EXPECT_EQ(customers(), (figures{{"BAKER", 53'50 - 16'75}}));
   ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go TR\nenter CRMEMO\n" + filed), "");
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0) << "a memo itself";
