@@ -65,11 +65,13 @@ bool enter_customer(order_block& m, mlDMA address) {
     return false;
   }
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
+  const amount rate_before = m.name_rate;
   forget_customer(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
   if (is_another) m.at.ship_to.clear();
   show_customer(m, name.get());
+  if (is_another) follow_customers_discount(m, rate_before, m.own.source);
   fill_head(m, customer.get());
   take_tax_rate(m);
   follow_exemption(m, was_exempt);

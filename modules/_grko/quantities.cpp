@@ -49,10 +49,7 @@ void ordered_typed(order_block& m, int line) {
     at.shipped.put("", line);
   else
     put_open(m, line);
-  if (at.discount && m.name_rate && at.discount.empty(line)) {
-    constexpr amount rate_of_percent = 100;  // two decimals of a percent in six of a rate
-    at.discount.put_number(rounded_quotient(m.name_rate, rate_of_percent), line);
-  }
+  take_customers_discount(m, line);
   follow_with_discounts(m, line);
   settle_deposit(m, line);
   if (at.price.empty(line)) price_lines(m, line);

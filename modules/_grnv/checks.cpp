@@ -23,7 +23,7 @@ bool head_accepted(const invoice_block& m) {
         m.at.customer);
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
+  if (!items_accepted(m, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing("Invoice number error", m.at.number);
   if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);
   if (!tax_rate_fits(m.at.tax_rate)) return false;

@@ -150,12 +150,16 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   }
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
+  const amount rate_before = m.name_rate;
   forget_customer(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
   if (is_another) m.at.ship_to.clear();
   show_customer(m, name.get());
-  if (is_another) forget_tax(m);
+  if (is_another) {
+    forget_tax(m);
+    follow_customers_discount(m, rate_before, m.own.order);
+  }
   take_tax(m, was_exempt);
   if (customer) fill_head(m, customer.get());
   const bool may_charge = customer && tell_notes(customer.get()),

@@ -37,6 +37,20 @@ static amount taken_before(const invoice_block& m, mlDMA goods) {
   return sum;
 }
 
+// Of the line's lot or variety, by all lines, in the unit of this one. What other orders have promised is
+// committed already.
+static double sold_here(const invoice_block& m, int line) {
+  const field goods = m.at.lot().link(line) ? m.at.lot() : m.at.item;
+  const seed_unit unit = unit_of(m, line);
+  const mlDMA order = m.own.order.link(line);
+  sold_lines lines(m);
+  double sum = 0;
+  for (int n = 1; n <= lines.count; ++n)
+    if (goods.link(n) == goods.link(line) && (!m.own.order.link(n) || m.own.order.link(n) == order))
+      sum += lines.bulk_quantity(n, unit);
+  return sum;
+}
+
 // The company wants to be told when it sells what it doesn't have. Other open documents count.
 void warn_of_stock(const invoice_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
@@ -52,8 +66,7 @@ void warn_of_stock(const invoice_block& m, int line) {
                     .committed;
   else
     committed = get_inv_consignedf(goods, unit.unit, m.own.order.link(line)).committed;
-  const double wanted = static_cast<double>(m.at.shipped.quantity(line)) / quantity_one;
-  if (there - committed - wanted > -0.00005) return;
+  if (there - committed - sold_here(m, line) > -0.00005) return;
   show_alert(alert::refusal,
              goods.is_lot() ? "Lot has insufficient quantity" : "Item has insufficient quantity");
 }
@@ -73,10 +86,7 @@ void quantity_changed(invoice_block& m, int line) {
 void ordered_typed(invoice_block& m, int line) {
   tidy_seed_quantity(m.at.ordered, line);
   m.at.shipped.put(m.at.ordered.text(line), line);
-  if (m.name_rate && m.at.discount && m.at.discount.empty(line)) {
-    constexpr amount rate_of_percent = 100;  // two decimals of a percent in six of a rate
-    m.at.discount.put_number(rounded_quotient(m.name_rate, rate_of_percent), line);
-  }
+  take_customers_discount(m, line);
   quantity_changed(m, line);
 }
 

@@ -255,6 +255,15 @@ void put_item(const document_block& b, mlDMA address, const marks& of, int line)
   item.behind(3).put_link(of.location, line);
 }
 
+// A refused item moves down with its line, where nobody knows of it any more.
+bool items_accepted(const document_block& b, const refusal& refused) {
+  const field item = item_of(b);
+  if (refused.where) return refuse_filing("Inventory error", item, refused.line);
+  for (int line = last_line(b); line > 0; --line)
+    if (!item.empty(line) && !item.link(line)) return refuse_filing("Inventory error", item, line);
+  return true;
+}
+
 bool has_flag(const record_ptr& item, std::uint32_t flags) {
   return fixed_int(item.get(), inventory::fixed::flags) & flags;
 }

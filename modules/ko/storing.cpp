@@ -12,7 +12,7 @@ bool check_order(document_block& b) {
     return refuse_filing("Name error", m.at.customer);
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (!items_accepted(m)) return false;
+  if (!items_accepted(m, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing("Order number error", m.at.number);
   if (!m.own.ship_date.day()) return refuse_filing("Ship date error", m.own.ship_date);
   if (m.credit_limit && m.customer_balance + in_home_currency(m, m.at.total.number()) > m.credit_limit &&

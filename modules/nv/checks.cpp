@@ -32,7 +32,7 @@ bool fields_accepted(const nv_block& m) {
   if (m.at.one_time_name.empty() && !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (!items_accepted(m)) return false;
+  if (!items_accepted(m, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing("Invoice number error", m.at.number);
   if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
   return tax_rate_fits(m.at.tax_rate);

@@ -12,7 +12,7 @@ bool check_quotation(document_block& b) {
     return refuse_filing("Name error", m.at.customer);
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (!items_accepted(m)) return false;
+  if (!items_accepted(m, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing("Quote number error", m.at.number);
   return true;
 }

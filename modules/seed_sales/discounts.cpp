@@ -105,6 +105,17 @@ int offer_discounts(seed_sale_block& m, int line) {
   return last;
 }
 
+// Its item goes. What was copied by mistake leaves them to the line above.
+void drop_discounts(const seed_sale_block& m, int line) {
+  const seed_sale_fields& at = m.at;
+  const record_ptr variety = get::read(T_ITEM, at.item.link(line));
+  const bool is_copy = line > 1 && at.item.link(line - 1) == at.item.link(line) &&
+                       at.lot().link(line - 1) == at.lot().link(line) &&
+                       at.ordered.text(line - 1) == at.ordered.text(line);
+  if (!variety || is_copy) return;
+  for (int last = last_discount(m, variety.get(), line); last > line; --last) remove_line(m, last);
+}
+
 // They are for as many units as their item.
 void follow_with_discounts(const seed_sale_block& m, int line) {
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
@@ -134,4 +145,26 @@ void follow_price(const seed_sale_block& m, int line, amount before, amount now,
     put_money(m, m.at.price, -off_now, at);
     put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(at), -off_now), at);
   }
+}
+
+// The customer's own ------------------------------------------------------------------------------------------
+
+// Two decimals of a percent. Some varieties take none, and so does what is a discount itself.
+static amount customers_discount(const seed_sale_block& m, amount rate, int line) {
+  constexpr amount rate_of_percent = 100;
+  const bool takes_none = m.at.price.number(line) < 0 || goods_of(m, line).has_class("NDS");
+  return takes_none ? 0 : rounded_quotient(rate, rate_of_percent);
+}
+
+void take_customers_discount(const seed_sale_block& m, int line) {
+  if (m.at.discount.empty(line)) m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
+}
+
+// One that was typed for a line stays.
+void follow_customers_discount(const seed_sale_block& m, amount rate_before, field from_order) {
+  if (m.name_rate == rate_before) return;
+  for (int line = last_line(m); line; --line)
+    if (!m.at.shipped.empty(line) && !from_order.link(line) &&
+        m.at.discount.number(line) == customers_discount(m, rate_before, line))
+      m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
 }

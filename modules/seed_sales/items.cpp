@@ -228,6 +228,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     take_star_back();
     return false;
   }
+  if (before != choice.variety) drop_discounts(m, line);
   m.at.item.put_link(choice.variety, line);
   m.at.lot().put_link(choice.lot, line);
   if (before && before != choice.variety &&

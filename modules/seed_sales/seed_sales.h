@@ -116,6 +116,7 @@ bool unit_typed(seed_sale_block&, int line);  // or its package. False: it was r
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
+void drop_discounts(const seed_sale_block&, int line);         // that belong to it
 void follow_with_discounts(const seed_sale_block&, int line);  // its quantity has changed
 void follow_price(const seed_sale_block&, int line, amount before, amount now,
                   bool in_other_unit = false);  // so has its price
@@ -123,6 +124,11 @@ void list_treatments(const seed_sale_block&);   // for one firm
 // Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one. A mix
 // names its acres; `on_all_lines`: so does every variety from the first mix on.
 void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_lines = false);
+
+// The customer's own discount, on a line that has none yet; and when another customer is named. `from_order`:
+// the column of those whose lines keep what they say.
+void take_customers_discount(const seed_sale_block&, int line);
+void follow_customers_discount(const seed_sale_block&, amount rate_before, field from_order = {});
 
 // Lines that are copied, inserted or pasted get there without any field's function.
 void line_deleted(seed_sale_block&, int line);

@@ -71,17 +71,16 @@ std::vector<amount> sold_lines::worths() {
   return worth_of_lines(lines);
 }
 
-// In bulk, and in the unit of the mix.
-double sold_lines::share_of_mix(int line, const seed_unit& unit_of_mix) {
+double sold_lines::bulk_quantity(int line, const seed_unit& wanted) {
   double quantity = decimal(shipped.quantity(line, quantity_one));
   if (is_pure(line)) pls_to_bulk_f(goods(line), &quantity, nullptr, decimal(shares.number(line)));
-  return to_uomf(&quantity, unit(line), unit_of_mix, goods(line)) ? quantity : 0;
+  return to_uomf(&quantity, unit(line), wanted, goods(line)) ? quantity : 0;
 }
 
 amount sold_lines::quantity_of_mix(int head) {
   const seed_unit unit_of_mix = unit(head);
   double quantity = 0;
-  for (int line = head + 1; is_component(line); ++line) quantity += share_of_mix(line, unit_of_mix);
+  for (int line = head + 1; is_component(line); ++line) quantity += bulk_quantity(line, unit_of_mix);
   if (is_pure(head)) bulk_to_pls_f(goods(head), &quantity, nullptr, decimal(shares.number(head)));
   return std::llround(quantity * quantity_one);
 }
@@ -190,6 +189,7 @@ void line_deleted(seed_sale_block& m, int line) {
     if (r->where && r->line == line) *r = {};
   m.line_below_cost = 0;
   m.lines_moved = true;
+  drop_discounts(m, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
   m.at.shipped.put("0", line);
 }

@@ -28,6 +28,7 @@ struct sold_lines {
   // Lines have come, gone or lost their variety: a mix that has other components now has other figures, too.
   // False: all belong where they did.
   bool settle_regrouped(std::size_t& grouping);
+  double bulk_quantity(int line, const seed_unit&);  // in that unit
   double weigh(int line);  // in pounds; remembered for put_weights
   void put_weights() const;
 
@@ -39,7 +40,6 @@ struct sold_lines {
   int count;
 
  private:
-  double share_of_mix(int line, const seed_unit&);
   amount quantity_of_mix(int head);
   column weights, prices_of_pound;
   goods_at_hand known;

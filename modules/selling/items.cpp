@@ -16,15 +16,6 @@ bool may_use_items(const sale_block& m) {
   return false;
 }
 
-// A refused item moves down with its line, where nobody knows of it any more.
-bool items_accepted(const sale_block& m) {
-  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
-  for (int line = last_line(m); line > 0; --line)
-    if (!m.at.item.empty(line) && !m.at.item.link(line))
-      return refuse_filing("Inventory error", m.at.item, line);
-  return true;
-}
-
 bool item_typed(sale_block& m, int line) {
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
   const bool is_new = was_edited() || was_refused || star_typed() || (moves_on() && is_left_open(m, line));

@@ -152,7 +152,6 @@ struct found_item {
   marks of;
 };
 bool may_use_items(const sale_block&);   // else what was typed is gone
-bool items_accepted(const sale_block&);  // before the document is filed; false, after a message
 bool item_typed(sale_block&, int line);  // another one, which the line can take
 found_item look_up_item(sale_block&, std::uint32_t how, amount& quantity, int line);
 int take_item(sale_block&, const found_item&, int line);  // gives the last line that it has filled

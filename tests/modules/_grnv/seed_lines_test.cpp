@@ -221,6 +221,93 @@ expect UC:1 = 50.0000)"),
             "");
 }
 
+// Discounts go with their item, but not with a copy of it. An item that nobody knows is told wherever its line
+// has gone.
+TEST_F(seed_counter, charges_what_is_left_when_a_clerk_changes_his_mind) {
+  constexpr char orders[] = R"(pass this season
+open KO
+enter OTTO
+go OQ:1
+enter 10 | CRN4210.4210-F
+message Calculate a discount
+answer Y
+press Enter
+press Enter
+go OQ:1
+press Ctrl+Del
+expect AM:1 empty
+expect GT = 0.00
+press F9
+message Abandon
+answer Y
+)";
+  constexpr char invoices[] = R"(open NV
+enter OTTO
+go QO:1
+enter 10 | CRN4210.4210-F
+message Calculate a discount
+answer Y
+press Enter
+press Escape
+go QO:1
+press Ctrl+G
+go QO:2
+press Ctrl+Del
+go PR
+expect SU = 2,289.50
+go IN:1
+enter SWG5.S1
+go PR
+expect SU = 97.50
+go QO:2
+enter 5 | NOSUCH
+message Item not found
+answer
+press Ctrl+B
+message Item not found
+answer
+enter SWG5.S1
+press F10
+message Inventory error
+answer
+expect at IN:3)";
+  EXPECT_EQ(company.play(std::string(orders) + invoices), "");
+}
+
+// Linden has 5 %, Otto has none. What was typed for a line stays.
+TEST_F(seed_counter, gives_a_customer_his_own_discount_whenever_he_is_named) {
+  EXPECT_EQ(play(R"(open AR
+enter LINDEN
+click Account
+go DISCOUNT
+enter 5
+press F10
+expect CODE empty
+press F9
+open NV
+go QO:1
+enter 10 | CRN4210.4210-F | 10 | CRN4210.4210-F
+click Fees
+go DS:2
+enter 2
+go NA
+enter LINDEN
+expect SU = 5,172.40
+go NA
+enter OTTO
+expect SU = 5,306.40
+press F9
+message Abandon
+answer Y
+open KO
+go OQ:1
+enter 10 | CRN4210.4210-F
+go NA
+enter LINDEN
+expect GT = 2,546.00)"),
+            "");
+}
+
 // 640 bags of flats lie there. What the invoice has taken already is there for its next version.
 TEST_F(seed_counter, warns_when_a_lot_has_too_little) {
   const int db = company.open();
@@ -229,7 +316,8 @@ TEST_F(seed_counter, warns_when_a_lot_has_too_little) {
   EXPECT_EQ(
       play(
           "open NV\nenter LINDEN\ngo QO:1\nenter 700 | CRN4210.4210-F\nmessage Lot has insufficient\nanswer\n"
-          "go QO:1\nenter 600\npress F10\nexpect NA empty\ngo NV\nenter 1001\ngo QO:1\nenter 640\n"
+          "go QO:1\nenter 600\ngo QO:2\nenter 50 | CRN4210.4210-F\nmessage Lot has insufficient\nanswer\n"
+          "go QO:2\npress Ctrl+Del\npress F10\nexpect NA empty\ngo NV\nenter 1001\ngo QO:1\nenter 640\n"
           "expect AM:1 = 154,240.00\npress F7 Escape\npress "
           "F10\nexpect NA empty"),
       "");
