@@ -84,6 +84,7 @@ void tell_season_volume(const order_block&, int line);
 int quantity_field();
 int unit_field();
 int pls_field();
+void follow_order_lines(document_block&);  // that were copied or inserted
 
 // totals.cpp
 void add_up_order(document_block&);

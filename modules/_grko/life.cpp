@@ -337,7 +337,7 @@ constexpr module_export exports[] = {
     {60, "update_number", on_order::call<refresh_number>},
     {74, "look_after_filing", on_order::call<look_after_filing>},
     {75, "note_moved_lines", on_order::call<note_moved_lines>},
-    {76, "follow_lines", on_order::call<follow_copied_lines>},
+    {76, "follow_lines", on_order::call<follow_order_lines>},
 };
 // clang-format on
 

@@ -1,5 +1,6 @@
 // What follows when a column of an order's line is typed.
 #include <cmath>
+#include <set>
 #include "alerts/alerts.h"
 #include "firms.h"
 #include "grkit/packages.h"
@@ -91,6 +92,19 @@ constexpr struct {
     {&seed_sale_fields::acres, acres_typed},
     {&seed_sale_fields::tax_rate, tax_rate_typed}};
 
+}
+
+// Of a copied line nothing has been shipped yet.
+void follow_order_lines(document_block& b) {
+  const order_block& m = order_of(b);
+  std::set<std::string> met;
+  for (int line = 1, last = m.lines_moved ? last_line(m) : 0; line <= last; ++line) {
+    const std::string number = m.own.line_number.text(line);
+    if (number.empty() || met.insert(number).second) continue;
+    m.own.line_number.put("", line);
+    if (!m.at.ordered.empty(line)) put_open(m, line);
+  }
+  follow_copied_lines(b);
 }
 
 int quantity_field() {

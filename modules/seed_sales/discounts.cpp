@@ -129,7 +129,7 @@ void follow_with_discounts(const seed_sale_block& m, int line) {
 // A share of the price stays that share when the price changes; a sum, or what was typed, stays as it is. In
 // another unit all of them are for that.
 void follow_price(const seed_sale_block& m, int line, amount before, amount now, bool in_other_unit) {
-  if (before == now || !now) return;  // without a price they wait for the next one
+  if (before == now) return;
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
   amount left_before = before, left_now = now;
   for (int at = line + 1; variety && is_discount_of(m, variety.get(), line, at); ++at) {

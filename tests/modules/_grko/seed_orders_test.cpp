@@ -67,7 +67,7 @@ TEST_F(seed_desk, prices_lines_by_the_code_on_the_order) {
             "");
 }
 
-// Ten bags were ordered, and all are on an invoice.
+// Ten bags were ordered, and all are on an invoice. Of a copied line none are.
 TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_changed) {
   EXPECT_EQ(
       company.play(
@@ -75,7 +75,8 @@ TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_
           "press F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
           "enter 26001\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\n"
           "expect GT = 0.00\ngo OQ:1\nenter 12\nexpect AM:1 = 530.00\ngo OQ:1\nenter 3\n"
-          "expect AM:1 empty\ngo OQ:1\nenter 11\nexpect GT = 265.00"),
+          "expect AM:1 empty\ngo OQ:1\nenter 11\nexpect GT = 265.00\n"
+          "go OQ:1\npress Ctrl+G\nexpect QO:1 = 1\nexpect QO:2 = 11"),
       "");
 }
 

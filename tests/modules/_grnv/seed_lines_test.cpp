@@ -255,6 +255,12 @@ go QO:2
 press Ctrl+Del
 go PR
 expect SU = 2,289.50
+go UP:1
+press Ctrl+A Del Enter
+expect SU = 0.00
+go UP:1
+enter 200
+expect SU = 1,900.00
 go IN:1
 enter SWG5.S1
 go PR
