@@ -92,6 +92,7 @@ int item_field() {
   if (m.opened_at_till && !is_scanned && m.at.shipped.empty(line)) {
     for (const field quantity : {m.at.ordered, m.at.shipped}) quantity.put("1", line);
     price_lines(m, line);
+    take_customers_discount(m, line);
   }
   renew_fees(m, line);
   put_cost_accounts(m, line);

@@ -205,6 +205,7 @@ void take_scanned_lot(seed_sale_block& m, int line, int (*item_field)()) {
   at.unit.put("U", line);
   clear_money(m, at.price, line);
   price_lines(m, line);
+  take_customers_discount(m, line);
   put_cost(m, line);
   m.kind->totals(m);
 }

@@ -99,6 +99,7 @@ bool take_weight(seed_sale_block& m, int line) {
   m.at.ordered.put_quantity(quantity, line);
   m.at.shipped.put_quantity(quantity, line);
   if (m.at.price.empty(line)) price_lines(m, line);
+  take_customers_discount(m, line);
   return true;
 }
 

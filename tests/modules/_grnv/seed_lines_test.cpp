@@ -310,7 +310,17 @@ go OQ:1
 enter 10 | CRN4210.4210-F
 go NA
 enter LINDEN
-expect GT = 2,546.00)"),
+expect GT = 2,546.00
+press F9
+message Abandon
+answer Y
+open POS
+type ~A26^
+go NA
+enter LINDEN
+expect GT = 180.02
+type ~A26^
+expect GT = 345.32)"),
             "");
 }
 
