@@ -199,7 +199,6 @@ struct PWS {
   std::uint16_t bar_prompt = 0, bar_line = 0, bar_state = 0;
   std::uint16_t lit_column = 0, lit_line = 0;  // the cell that shows the cursor in a list
   list_line drawn_bar;                         // where the bar stands in the picture
-  std::uint16_t remembered_column = 0, remembered_line = 0;
   std::atomic<std::uint16_t> paint_done{0};
   std::int32_t repaint_rect[4] = {};
   std::uint8_t overlay_top = 0, overlay_mode = 0;
@@ -251,7 +250,6 @@ struct PWS {
   std::uint8_t mouse_mode = 0;
   std::uint16_t lasthot = 0, presshot = 0, rclickhot = 0, rclickline = 0, hotbitmap = 0, button_part = 0,
                 second_hot = 0;
-  saved_area* hotbitmap_area = nullptr;
   std::atomic<std::uint8_t> buttondown{0}, dragging{0};
   std::uint16_t repeat_key = 0, dragprompt = 0, dragline = 0;
   std::int16_t drag_flag = 0;

@@ -54,11 +54,8 @@ void draw_rect_transparent(int x, int y, int width, int depth, int opacity, colo
   if (task->output_dc) blend_box(task->output_dc, {x, y, width, depth}, plain_colour(c), opacity & 0xFF);
 }
 
-// Forgets what lies under a lit picture, without putting it back.
+// Forgets the lit picture, without putting back what lies under it.
 void zap_bitmap() {
   trace_scope trace(336);
-  PWS* task = current_pws();
-  if (task->hotbitmap_area) screen_area(17, task->hotbitmap_area, 0, 0, 0, 0);
-  task->hotbitmap_area = nullptr;
-  task->hotbitmap = 0;
+  current_pws()->hotbitmap = 0;
 }

@@ -68,9 +68,7 @@ void paint_prompts(PWS* task, int mode, box area, bool lit) {
   const paint_scope together(task->output_dc);
   const flag_scope all(task, flag::in_paint_loop);
   const flag_scope no_report(task, flag::report_rendering, false);
-  const list_line before{task->curprompt, task->curline};
-  const list_line cursor =
-      task->remembered_column ? list_line{task->remembered_column, task->remembered_line} : before;
+  const list_line cursor{task->curprompt, task->curline};
   const clip_scope clip(task->output_dc);
   if (area.width) clip_to(task->output_dc, area);
   if ((mode & both) == both && !(mode & paint::one_line) && !task->big_prompt)
@@ -78,8 +76,8 @@ void paint_prompts(PWS* task, int mode, box area, bool lit) {
   for (int n = 1; n <= task->maxprompt && task->entry(n); ++n)
     if (!area.width || overlap(task->entry(n)->patch, area) || overlap(task->entry(n)->mask, area))
       paint_one(task, n, mode, cursor, lit);
-  task->curprompt = static_cast<std::uint16_t>(before.prompt);
-  task->curline = static_cast<std::int16_t>(before.line);
+  task->curprompt = static_cast<std::uint16_t>(cursor.prompt);
+  task->curline = static_cast<std::int16_t>(cursor.line);
 }
 
 // All that it covered shows again, however little is asked for.

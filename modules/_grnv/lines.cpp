@@ -145,10 +145,11 @@ void foot_typed(invoice_block& m, int) {
   if (m.at_till && m.own.on_account.is_current()) charge_at_till(m);
 }
 
-// What was paid before, besides the cash of this invoice.
+// What was paid before, besides the cash of this invoice. Emptied, the field counts that cash again.
 void paid_typed(invoice_block& m, int) {
   keep_twin(m, m.own.paid);
-  m.prior_paid = in_home_currency(m, m.own.paid.number() - m.own.cash.number());
+  const bool emptied = m.own.paid.text().empty();
+  m.prior_paid = emptied ? 0 : in_home_currency(m, m.own.paid.number() - m.own.cash.number());
 }
 
 using s = seed_sale_fields;

@@ -89,9 +89,10 @@ void tax_typed(nv_block& m, int) {
   if (m.at.tax.number() && moves_on()) m.own.tax_account.go();
 }
 
+// Emptied, it counts again what is paid with the sale.
 void paid_typed(nv_block& m, int) {
   keep_twin(m, m.own.paid);
-  m.paid_typed = true;
+  m.paid_typed = !m.own.paid.text().empty();
   m.prior_payment = in_home_currency(m, m.own.paid.number()) * sign_of(m);
 }
 

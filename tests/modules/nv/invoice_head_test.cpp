@@ -59,6 +59,10 @@ TEST_F(invoice_entry, who_has_no_account_or_may_not_use_it_pays_cash) {
     expect CA = 21.20
     expect WG empty
     expect PD = 21.20
+    go PD
+    press Ctrl+Delete Enter
+    go UP:1
+    expect PD = 21.20
     go NM
     enter BAKER
     expect CA empty
