@@ -85,7 +85,7 @@ bool check_order(document_block& b) {
   if (!m.at.vendor.link()) return refuse_filing("?Name error", m.at.vendor);
   if (m.account_refused.where)
     return refuse_filing("?Account error", m.account_refused.where, m.account_refused.line);
-  if (m.item_refused.where) return refuse_filing("?Inventory error", m.at.item, m.item_refused.line);
+  if (!items_accepted(m, m.item_refused, "?Inventory error")) return false;
   if (!m.at.date.day()) return refuse_filing("?Date error", m.at.date);
   if (m.at.number.empty()) return refuse_filing("?Order number error", m.at.number);
   if (flags_from_text(occ_text(m.working_record, text::status, 1)) & status::voided)

@@ -55,7 +55,7 @@ bool check_order(document_block& b) {
   if (m.name_refused.where || !m.at.vendor.link()) return refuse_filing("?Name error", m.at.vendor);
   if (m.account_refused.where)
     return refuse_filing("?Account error", m.account_refused.where, m.account_refused.line);
-  if (m.item_refused.where) return refuse_filing("?Inventory error", m.at.item, m.item_refused.line);
+  if (!items_accepted(m, m.item_refused, "?Inventory error")) return false;
   if (!m.at.date.day()) return refuse_filing("?Date error", m.at.date);
   return !m.at.number.empty() || refuse_filing("?Order number error", m.at.number);
 }

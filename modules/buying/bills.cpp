@@ -176,7 +176,7 @@ bool head_accepted(const purchase_block& m, const char* without_number) {
   if (m.name_refused.where || !m.at.vendor.link()) return refuse_filing("Name error", m.at.vendor);
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
+  if (!items_accepted(m, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing(without_number, m.at.number);
   if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
   if (fixed_int(m.working_record, vb::fixed::flags) & flags::voided)

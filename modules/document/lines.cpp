@@ -256,11 +256,11 @@ void put_item(const document_block& b, mlDMA address, const marks& of, int line)
 }
 
 // A refused item moves down with its line, where nobody knows of it any more.
-bool items_accepted(const document_block& b, const refusal& refused) {
+bool items_accepted(const document_block& b, const refusal& refused, const char* message) {
   const field item = item_of(b);
-  if (refused.where) return refuse_filing("Inventory error", item, refused.line);
+  if (refused.where) return refuse_filing(message, item, refused.line);
   for (int line = last_line(b); line > 0; --line)
-    if (!item.empty(line) && !item.link(line)) return refuse_filing("Inventory error", item, line);
+    if (!item.empty(line) && !item.link(line)) return refuse_filing(message, item, line);
   return true;
 }
 

@@ -72,7 +72,7 @@ bool is_kind(const record_ptr& item, std::uint32_t kinds);                 // in
 composite_account account_of_item(const record_buffer* item, int place);   // inventory::accounts
 mlDMA centre_of(const marks&);
 // Before the document is filed; false, after a message
-bool items_accepted(const document_block&, const refusal&);
+bool items_accepted(const document_block&, const refusal&, const char* message = "Inventory error");
 
 // Amounts ---------------------------------------------------------------------------------------------------
 

@@ -125,7 +125,7 @@ constexpr follow_up<sale_fields> of_sales[] = {
 constexpr follow_up<nv_fields> of_invoices[] = {
     {&nv_fields::line_percent, on_sale<price_code_typed>, totals::tax_as_it_stands},
     {&nv_fields::cash, cash_typed, totals::tax_as_it_stands},
-    {&nv_fields::paid, paid_typed, totals::cost_only},
+    {&nv_fields::paid, paid_typed, totals::tax_as_it_stands},
 };
 
 template <class Fields, std::size_t count>

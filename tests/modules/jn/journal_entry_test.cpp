@@ -326,7 +326,7 @@ TEST_F(journal_entry, makes_a_bookkeepers_day) {
       "Total current assets, Cedar Hollow 298.50",
       "Marlow Branch 400.00",
       "Total assets 698.50",
-      "Liabilities 476.10",
+      "Total liabilities 476.10",
       "Earnings to date -585.10",
       "Total liabilities and equity 698.50"};
   for (std::size_t at = 0; const char* figure : told)

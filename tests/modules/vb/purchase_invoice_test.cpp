@@ -288,6 +288,16 @@ TEST_F(purchase, refuses_what_is_wrong) {
   EXPECT_EQ(accounts(), figures{});
 }
 
+TEST_F(purchase, names_an_unknown_item_wherever_its_line_has_gone) {
+  for (const char* screen : {"VB", "BQ"})
+    EXPECT_EQ(company.play("open "s + screen + "\nenter IRONWOOD\ngo QO:1\nenter 3 | HOZE\npress Esc\n" +
+                           told("add it now", "N") + "press Ctrl+B Esc\n" + told("add it now", "N") +
+                           "go QO:1\nenter 1 | HOSE\npress F10\n" + told("Inventory error") +
+                           "expect at IN:2\npass Abandon | Y\npress F9\nexpect menu"),
+              "")
+        << screen;
+}
+
 TEST_F(purchase, of_a_vendor_on_hold_is_paid_when_somebody_has_authorized_it) {
   const std::string hold = told("Hold for", "Y");
   ASSERT_EQ(company.play("open VB\nenter NORTHLAND\n" + hold +
