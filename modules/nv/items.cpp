@@ -129,13 +129,16 @@ bool require_marks(nv_block& m, int& line) {
 // A line may have come without any: from a pallet that had too little, or while another was refused. What a
 // stored line has gone without stays as it is.
 bool marks_are_named(const nv_block& m) {
+  mlDMA needs_none = 0;  // the last item that was read: a long invoice may have it on each line
   for (int line = 1, last = last_line(m); line <= last; ++line) {
     const mlDMA item = m.at.item.link(line);
-    if (!item || marks_of(m, line).any() || !m.at.shipped.quantity(line, quantity_one) ||
-        occ_value(m.working_record, nv::value::item, line) == item ||
-        !has_flag(get::read(T_ITEM, item), inventory::flags::mark_required))
+    if (!item || item == needs_none || marks_of(m, line).any() ||
+        !m.at.shipped.quantity(line, quantity_one) ||
+        occ_value(m.working_record, nv::value::item, line) == item)
       continue;
-    return refuse_filing("Auxiliary record required", m.at.item, line);
+    if (has_flag(get::read(T_ITEM, item), inventory::flags::mark_required))
+      return refuse_filing("Auxiliary record required", m.at.item, line);
+    needs_none = item;
   }
   return true;
 }

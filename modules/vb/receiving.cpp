@@ -82,9 +82,11 @@ std::vector<bool> staying_lines(const filing& f, const receipt& now, const colum
 amount sold_cheaper(const record_ptr& item, amount received, amount cents) {
   const amount pack = fixed_int(item.get(), inventory::fixed::unit_ratio),
                pieces = pack ? scaled_product(received, pack, quantity_one) : received;
-  const amount left = on_hand(item.get()) + pieces, worth = stock_value(item.get()) + cents;
-  const bool has_cost = pieces > 0 && cents >= 0 && !is_kind(item, inventory::kind::moved_by_amount);
-  return has_cost && left >= 0 && worth < 0 ? rounded_product(cents, left, pieces) - worth : 0;
+  if (pieces <= 0 || cents < 0 || is_kind(item, inventory::kind::moved_by_amount)) return 0;
+  const amount worth = stock_value(item.get()) + cents;
+  if (worth >= 0) return 0;
+  const amount left = on_hand(item.get()) + pieces;
+  return left >= 0 ? rounded_product(cents, left, pieces) - worth : 0;
 }
 
 bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_account& a) {
