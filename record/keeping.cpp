@@ -62,7 +62,7 @@ void flush_for_all(store& s, disk_file file, std::uint64_t entry) {
   if (!is_kept()) {
     watch_for(moment, [] { return false; });
     const std::uint64_t all = last_entry(s);
-    if (flush(s, file)) tell_kept(s, file, all);
+    if (flush(s, file) && !s.unkept) tell_kept(s, file, all);  // a failure may have met another thread
   }
   if (asks) unlock_range(file, keeping_position, 1);
 }
