@@ -210,6 +210,7 @@ news join(store& s) {
       result = news::failed;
       break;
     }
+    if (start.failed && !is_unkept(s)) ++s.failures;
     const int half = start.half();
     s.half = half > 0;
     s.tail = 0;
@@ -359,8 +360,15 @@ bool write_pages(store& s, const generation& g) {
 }
 
 // Before pages are written over, the device must have the journal: only that can bring their former bytes
-// back. Before the journal is written over, it must have the pages. One station does this at a time. What has
-// been damaged in the journal meanwhile must not reach the pages: the next look reads all of it, and tells.
+// back. Before the journal is written over, it must have the pages.
+bool bring_to_places(store& s, const half_of_journal& half, const generation& g) {
+  const std::uint32_t failures = s.failures;  // the device may tell one to another thread
+  return flush(s, half.file) && write_pages(s, g) && flush(s, half.file) && s.failures == failures &&
+         half.note_settled();
+}
+
+// One station does this at a time. What has been damaged in the journal meanwhile must not reach the pages:
+// the next look reads all of it, and tells.
 //
 // `ms`: how long to wait for another station that does it, which may stand still.
 bool settle(store& s, const half_of_journal& half, const generation& g, int ms) {
@@ -370,8 +378,7 @@ bool settle(store& s, const half_of_journal& half, const generation& g, int ms) 
   half.note_settler();
   const auto state = half.look();
   const bool whole = state != open || is_still_whole(s, half.at, half.first, half.used);
-  const bool done = state == settled || (state == open && whole && flush(s, half.file) && write_pages(s, g) &&
-                                         flush(s, half.file) && half.note_settled());
+  const bool done = state == settled || (state == open && whole && bring_to_places(s, half, g));
   if (!whole) s.doubtful = true;
   unlock_range(half.file, lock_position + settling_key, 1);
   return done;
@@ -443,18 +450,25 @@ void tell_of_kept(store& s) {
   disk_write(s.file, half_at(s, s.half) + s.tail, both, bytes);
 }
 
-static DMA place_of_kept(const store& s) { return s.journal + room_in_half(s.half_size) + kept_at; }
+static DMA place_told(const store& s, int half) {
+  return half_at(s, half) + room_in_half(s.half_size) + told_at;
+}
+static void tell(const store& s, disk_file file, int half, std::uint64_t value) {
+  const told_number told{value, told_number::check_of(value)};
+  disk_write(file, place_told(s, half), &told, sizeof told);
+}
 
 std::uint64_t read_kept(store& s) {
-  kept_entries kept{};
-  return view_read(s.bytes, place_of_kept(s), &kept, sizeof kept) && kept.is_sound() ? kept.last : 0;
+  told_number kept{};
+  return view_read(s.bytes, place_told(s, 0), &kept, sizeof kept) && kept.is_sound() ? kept.value : 0;
 }
 
 void tell_kept(store& s, disk_file file, std::uint64_t entry) {
-  const kept_entries kept{entry, kept_entries::check_of(entry)};
-  disk_write(file, place_of_kept(s), &kept, sizeof kept);
+  tell(s, file, 0, entry);
   note_kept(s, entry);
 }
+
+void tell_failure(store& s, disk_file file, bool failed) { tell(s, file, 1, failed); }
 
 bool settle_closed_half(store& s) { return settle(s, half_of(s, *s.older), *s.older, 60'000); }
 
@@ -476,9 +490,8 @@ bool close_half(store& s) {
 }
 
 bool settle_journal(store& s) {
-  if (!settle_closed_half(s) || !flush(s, s.file) || !write_pages(s, *s.current) || !flush(s, s.file) ||
-      !half_of(s, *s.current).note_settled() || !go_on_in_other_half(s) ||
-      !half_of(s, *s.older).note_settled())
+  if (!settle_closed_half(s) || !bring_to_places(s, half_of(s, *s.current), *s.current) ||
+      !go_on_in_other_half(s) || !half_of(s, *s.older).note_settled())
     return false;
   s.unsettled = false;
   return true;

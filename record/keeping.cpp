@@ -62,13 +62,13 @@ void flush_for_all(store& s, disk_file file, std::uint64_t entry) {
   if (!is_kept()) {
     watch_for(moment, [] { return false; });
     const std::uint64_t all = last_entry(s);
-    if (flush(s, file) && !s.unkept) tell_kept(s, file, all);  // a failure may have met another thread
+    if (flush(s, file) && !is_unkept(s)) tell_kept(s, file, all);
   }
   if (asks) unlock_range(file, keeping_position, 1);
 }
 
 bool wait_for_device(store& s, disk_file file, std::uint64_t entry) {
-  while (s.kept < entry && !s.unkept) {
+  while (s.kept < entry && !is_unkept(s)) {
     if (s.flushing.exchange(1)) {
       wait_until(&s.flushing, [&] { return s.flushing == 0; });
       continue;
@@ -161,26 +161,33 @@ void wait_for_rest(void* given) {
 }
 
 bool flush(store& s, disk_file file) {
+  const lock_scope one_by_one(s.asking);
   const std::uint64_t all = s.written;
   const bool gone = s.shared && is_deleted(file);  // a backup in its place: this one takes all, in vain
   if (gone || !disk_flush(file)) {
-    s.unkept = true;
+    ++s.failures;
+    if (s.journal) tell_failure(s, file, true);
     return false;
   }
-  if (!s.unkept) note_kept(s, all);
+  if (!is_unkept(s)) note_kept(s, all);
   return true;
 }
 
 // A device that has failed may have dropped what it was given, and says so only once. In their places, all
 // bytes are written anew.
 bool write_again(store& s) {
-  if (!close_half(s) || !settle_closed_half(s) || !disk_flush(s.file)) {
-    report(alert::failure, "The drive fails to keep what is written to database %s", database_path(s.db));
-    return false;
+  const std::uint32_t failures = s.failures;
+  if (close_half(s) && settle_closed_half(s)) {
+    tell_failure(s, s.file, false);  // first: who opens the file from now on learns of the next one himself
+    if (flush(s, s.file) && s.failures == failures) {
+      s.made_good = failures;
+      note_kept(s, s.written);
+      return true;
+    }
+    tell_failure(s, s.file, true);
   }
-  s.unkept = false;
-  note_kept(s, s.written);
-  return true;
+  report(alert::failure, "The drive fails to keep what is written to database %s", database_path(s.db));
+  return false;
 }
 
 void note_change(store& s) {

@@ -18,6 +18,7 @@
 #include "record/journal.h"
 #include "record/keeping.h"
 #include "record/locks.h"
+#include "record/pages.h"
 #include "tests/fixtures/company.h"
 
 static std::vector<std::string> messages;
@@ -72,11 +73,14 @@ extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
 }
 extern "C" int fdatasync(int f) {
   struct stat is;
-  const std::lock_guard one_by_one(device.at_work);
-  std::unique_lock hold(device.guard);
+  std::unique_lock one_by_one(device.at_work), hold(device.guard);
   if (!device.file || fstat(f, &is) || is.st_ino != device.file) return 0;
   ++device.flushes;
-  if (device.flushes_to_fail > 0 && device.flushes_to_fail--) {
+  if (device.flushes_to_fail > 0 && device.flushes_to_fail--) {  // told once, and what it was given is gone
+    device.unkept.clear();
+    hold.unlock();
+    one_by_one.unlock();
+    thread_sleep(20);
     errno = EIO;
     return -1;
   }
@@ -247,19 +251,32 @@ TEST_F(journal, stations_that_file_at_once_share_the_wait_for_the_device) {
 
 TEST_F(journal, device_that_fails_is_told_and_gets_everything_again) {
   watch_device();
-  EXPECT_TRUE(add(db, 0));
-  device.flushes_to_fail = 1;
-  EXPECT_FALSE(add(db, 1));
-  ASSERT_EQ(messages.size(), 1u);
-  {
-    const std::lock_guard hold(device.guard);
-    device.unkept.clear();  // it has dropped them
+  int filed = 0;
+  for (const bool by_a_later_station : {false, true}) {
+    EXPECT_TRUE(add(db, filed++));
+    messages.clear();
+    device.flushes_to_fail = 1;
+    EXPECT_FALSE(add(db, filed++));
+    ASSERT_EQ(messages.size(), 1u);
+    const int next = by_a_later_station ? kelopen(path.c_str()) : db;
+    EXPECT_TRUE(add(next, filed++));
+    put_file(copy, kept);
+    const int again = kelopen(copy.c_str());
+    EXPECT_EQ(missing(again, filed), 0);
+    kelclose(again);
+    if (next != db) kelclose(next);
   }
-  EXPECT_TRUE(add(db, 2));
-  put_file(copy, kept);
-  const int again = kelopen(copy.c_str());
-  EXPECT_EQ(missing(again, 3), 0);
-  kelclose(again);
+}
+
+TEST_F(journal, failure_that_another_thread_is_told_counts_for_all) {
+  watch_device();
+  device.flushes = 0;
+  device.flushes_to_fail = 1;
+  auto other = std::async(std::launch::async,
+                          [&] { return flush(*store_of(db), get_global_record()->slots[db].file); });
+  while (!device.flushes) thread_sleep(1);
+  EXPECT_FALSE(add(db, 0));
+  EXPECT_FALSE(other.get());
 }
 
 TEST_F(journal, stands_in_its_places_when_a_station_ends_or_rests) {
@@ -404,8 +421,8 @@ TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
   // But other stations were told that it had.
   std::uint64_t number;
   std::memcpy(&number, &sound[last], sizeof number);
-  const kept_entries told{number, kept_entries::check_of(number)};
-  end.replace(h.journal + room_in_half(half) + kept_at, sizeof told, reinterpret_cast<const char*>(&told),
+  const told_number told{number, told_number::check_of(number)};
+  end.replace(h.journal + room_in_half(half) + told_at, sizeof told, reinterpret_cast<const char*>(&told),
               sizeof told);
   put_file(copy, end);
   EXPECT_EQ(kelopen(copy.c_str()), 0);
