@@ -38,12 +38,17 @@ mlDMA& marks::place_for(const record_buffer* mark) {
 // Of each entry, read in one pass.
 static std::vector<amount> numbers_of(const record_buffer* item, int field, std::size_t count) {
   std::vector<amount> numbers(count);
-  const char *at = occ_text(item, field, 0), *const end = at + std::strlen(at);
+  const char* at = occ_text(item, field, 0);
   for (amount& number : numbers) {
-    const auto [behind, error] = std::from_chars(at, end, number);
-    if (error != std::errc{} || (behind != end && *behind != '\xFF')) number = text_to_int64(at);
-    at = std::find(behind, end, '\xFF');
-    if (at != end) ++at;
+    const char* const from = at;
+    const bool negative = *at == '-';
+    for (at += negative; *at >= '0' && *at <= '9'; ++at) number = number * 10 + (*at - '0');
+    if (negative) number = -number;
+    if ((*at && *at != '\xFF') || at - from > 18) {
+      number = text_to_int64(from);
+      while (*at && *at != '\xFF') ++at;
+    }
+    if (*at) ++at;
   }
   return numbers;
 }

@@ -83,6 +83,10 @@ amount sold_cheaper(const record_ptr& item, amount received, amount cents) {
   const amount pack = fixed_int(item.get(), inventory::fixed::unit_ratio),
                pieces = pack ? scaled_product(received, pack, quantity_one) : received;
   if (pieces <= 0 || cents < 0 || is_kind(item, inventory::kind::moved_by_amount)) return 0;
+  const auto owes = [&](int field) { return std::strchr(occ_text(item.get(), field, 0), '-'); };
+  if (!owes(inventory::text::stock) && !owes(inventory::text::stock_cost) &&
+      !owes(inventory::text::stock_left_over))
+    return 0;  // as nearly always: no need to add up thousands of entries
   const amount worth = stock_value(item.get()) + cents;
   if (worth >= 0) return 0;
   const amount left = on_hand(item.get()) + pieces;
