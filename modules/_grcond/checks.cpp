@@ -45,6 +45,14 @@ bool names_all_goods(const sheet_block& m) {
   return true;
 }
 
+// Tare and gross were mixed up, or one was mistyped. Seed that goes back is told by its net weight.
+bool has_weights_in_order(const sheet_block& m) {
+  for (int n = m.load.tare.lines(); n; --n)
+    if (const amount tare = m.load.tare.quantity(n); tare > 0 && m.load.gross.quantity(n) < tare)
+      return refuse_filing("Tare is more than gross weight", m.load.gross, n);
+  return true;
+}
+
 // What comes out may keep the number of the lot that went in.
 bool find_lots(sheet_block& m) {
   m.makes_lots = false;
@@ -102,9 +110,10 @@ bool check_sheet(document_block& b) {
   if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
   if (has_type(m, "0,B"))
     return refuse_filing("You can't create or edit a mix or blend with the process screen", m.at.types);
-  if (!names_all_goods(m)) return false;
+  if (!names_all_goods(m) || !has_weights_in_order(m)) return false;
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
+  if (!m.from.lines() && !m.to.lines()) return refuse_filing("Sheet has no lines", m.to.item);
   if (!is_open && !has_type(m, "T") && (!has_accounts(m.from) || !has_accounts(m.to))) return false;
   if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;
   if (!is_in_limit(m)) return false;

@@ -7,7 +7,9 @@ namespace {
 
 double worth_of_from(const sheet_block& m) {
   double sum = 0;
-  for (int n = m.from.lines(); n; --n) sum += m.from.in_units(n) * m.from.unit_cost(n);
+  for (int n = m.from.lines(); n; --n)
+    if (!list_shares_item(m.from.classes.text(n).c_str(), sheet_class::only_commits))
+      sum += m.from.in_units(n) * m.from.unit_cost(n);
   return sum;
 }
 
@@ -30,12 +32,13 @@ static std::array<amount, 3> state_of_lines(const sheet_block& m) {
 
 void keep_spread(sheet_block& m) { m.spread = state_of_lines(m); }
 
-static void spread(const sheet_block& m) {
-  const bool over_all = has_type(m, "K") || m.screen->mode == composing;
+static bool spreads_over_all(const sheet_block& m) { return has_type(m, "K") || m.screen->mode == composing; }
+
+// A cost that was just typed, of the line `typed`, stays, and the others share the rest. 0: none was.
+static void spread(const sheet_block& m, int typed) {
+  const bool over_all = spreads_over_all(m);
   const std::vector<int> lines = lines_to_cost(m, over_all);
   if (lines.empty()) return;
-  // A cost that was just typed stays, and the others share the rest.
-  const int typed = over_all && m.to.cost.is_current() && was_edited() ? current_pws()->curline : 0;
   const seed_unit counted_in = m.to.in_unit(lines[0]);
   double pool = worth_of_from(m), quantity = 0;
   for (const int n : lines) {
@@ -53,8 +56,46 @@ static void spread(const sheet_block& m) {
 }
 
 void spread_costs(sheet_block& m) {
-  spread(m);
+  spread(m, spreads_over_all(m) && m.to.cost.is_current() && was_edited() ? current_pws()->curline : 0);
   keep_spread(m);
+}
+
+void renew_costs(sheet_block& m) {
+  for (const sheet_fields* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n)
+      if (at->item.link(n)) at->put_cost(cost_of_goods(*at, n), n);
+  for (int n = m.to.lines(); n; --n) inherit_cost(m, n);
+  spread(m, 0);
+  keep_spread(m);
+}
+
+// What TO line n is made of: the FROM line beside it, or the only one with seed. 0: that can't be told.
+static int source_of(const sheet_block& m, int line) {
+  const auto is_seed = [&](int n) { return m.from.item.link(n) && !m.from.goods(n).has_class("NSD"); };
+  if (is_seed(line)) return line;
+  int only = 0;
+  for (int n = m.from.lines(); n; --n)
+    if (is_seed(n)) {
+      if (only) return 0;
+      only = n;
+    }
+  return only;
+}
+
+// A lot that has cost nothing yet costs what went into it.
+void inherit_cost(const sheet_block& m, int line) {
+  const int source = source_of(m, line);
+  double cost = source ? m.from.unit_cost(source) : 0;
+  if (m.screen->mode == processing && m.to.item.link(line) && !m.to.cost.number(line) && cost != 0 &&
+      !m.to.goods(line).has_class("NSD") && !has_type(m, "F,MCA") &&
+      to_uomf(nullptr, m.from.in_unit(source), m.to.in_unit(line), m.to.goods(line), &cost))
+    m.to.put_cost(cost, line);
+}
+
+// A FROM line has got a cost: what was made of it while it had none.
+void pass_cost_on(const sheet_block& m, int from) {
+  for (int n = m.to.lines(); n; --n)
+    if (source_of(m, n) == from) inherit_cost(m, n);
 }
 
 // Charges and tasks are few: they are simply added up again.

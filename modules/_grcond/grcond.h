@@ -89,6 +89,9 @@ void renew_packet(const sheet_block&);
 
 // costs.cpp
 void spread_costs(sheet_block&);  // what went in over what came out
+void renew_costs(sheet_block&);   // of all lines: as they are today
+void inherit_cost(const sheet_block&, int line);  // TO line, which has none of its own
+void pass_cost_on(const sheet_block&, int from_line);
 int spread_field();
 int follow_lines();  // those that were deleted or copied: no field's function tells of them
 void keep_spread(sheet_block&);

@@ -214,13 +214,7 @@ void blanked(document_block& b) {
   keep_spread(m);
 }
 
-// Costs are today's.
-void copied(document_block& b) {
-  sheet_block& m = sheet_of(b);
-  for (const sheet_fields* at : {&m.from, &m.to})
-    for (int n = at->lines(); n; --n)
-      if (at->item.link(n)) at->put_cost(cost_of_goods(*at, n), n);
-}
+void copied(document_block& b) { renew_costs(sheet_of(b)); }
 
 int compare_quantities(document_block& b, int prompt, record_buffer* r) {
   const sheet_block& m = sheet_of(b);
@@ -250,7 +244,7 @@ constexpr document sheet_document{
     .refile_right = may::edit,
     .delete_right = may::remove_document,
     .columns = columns,
-    .lines = {.whose = "Sheet", .item = "IT", .columns = {"QT", "IT"}, .marks = T_LOT},
+    .lines = {.whose = "Sheet", .item = "IT", .columns = {"QT", "IT"}, .optional = true, .marks = T_LOT},
     .started = started,
     .blanked = blanked,
     .show = show_sheet,

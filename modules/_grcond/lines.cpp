@@ -207,9 +207,10 @@ bool moves_stock(const sheet_block& m, const sheet_fields& at, int line) {
 bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* place) {
   seed_choice choice{at.item.link(line), at.lot().link(line)};
   const mlDMA variety_before = choice.variety, lot_before = choice.lot;
+  const std::string unit = at.unit.text(line);
   pick_seed_item({.with_lots = true,
                   .moves_stock = moves_stock(m, at, line),
-                  .unit = at.unit.text(line),
+                  .unit = unit.empty() && m.screen->mode == receiving ? "L" : unit,
                   .package_filter = m.screen->mode == composing && &at == &m.from
                                         ? m.to.goods(1).variety_text(variety::text::second_package)
                                         : ""},
@@ -295,7 +296,12 @@ int item_field() {
   const bool is_new = !m.doc_address;
   if (&at == &m.from && is_new && m.screen->mode != composing) propose(m, line);
   if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) scale_component(m, line);
-  if (&at == &m.to) propose_write_down(m, line);
+  if (&at == &m.to) {
+    inherit_cost(m, line);
+    propose_write_down(m, line);
+  } else if (!before) {
+    pass_cost_on(m, line);
+  }
   if (&at == &m.from && is_new && has_type(m, "1")) put_contract_of_lot(m, line);
   if (&at == &m.to) count_safflower_by_loss(m, at.goods(line));
   propose_classes(m, at, line);
@@ -378,7 +384,7 @@ void split_component(const sheet_block& m, int line) {
 
 void moved_cost_typed(const sheet_block& m, int line) {
   const mlDMA lot = m.from.lot().link(line);
-  if (!lot || !has_type(m, "7") || !m.to.item.link(line)) return;
+  if (!lot || !m.to.item.link(line)) return;
   constexpr std::uint32_t yes_proposed = 0x100420;
   if (!ask_yes_no(yes_proposed, "Adjust cost of TO INVENTORY line(s)")) return;
   for (int n = m.from.lines(); n; --n) {
@@ -406,7 +412,10 @@ int quantity_field() {
     else if (!is_from && line == 1)
       scale_components(m);
   } else if (is_from && current == at.cost) {
-    moved_cost_typed(m, line);
+    if (has_type(m, "7"))
+      moved_cost_typed(m, line);
+    else if (!text_to_int64(current_pws()->before_text))
+      pass_cost_on(m, line);
   } else if (is_from && !m.doc_address && m.to.item.link(line) &&
              (has_type(m, "7") || (has_type(m, "8") && !at.goods(line).has_class("NSD")))) {
     m.to.quantity.put(at.quantity.text(line), line);

@@ -47,6 +47,7 @@ void take_template(const sheet_block& m, const record_buffer* sheet) {
   }
   for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m.from, l, true);
   for (const sheet_line& l : sheet_lines(sheet, sheet_side::to)) take_line(m.to, l, false);
+  for (int n = m.to.lines(); n; --n) inherit_cost(m, n);
 }
 
 }

@@ -45,7 +45,11 @@ struct working {
   void begin(worked_line&, sheet_side, int n);
   bool find_quantity(worked_line&, sheet_side) const;
   amount find_cents(const worked_line&, sheet_side) const;
-  bool takes_the_last(const worked_line&) const;
+  struct stock {
+    amount quantity, cents, rounding;
+  };
+  stock left_for(const worked_line&) const;
+  bool takes_the_last(const worked_line&, const stock&) const;
   std::vector<amount> find_blend_cents() const;
   void split_taken(worked_line&) const;
   void split_given(worked_line&, int n);
@@ -110,12 +114,30 @@ bool working::find_quantity(worked_line& w, sheet_side side) const {
   return to_lot_uom(&w.move.quantity, w.line.in_unit(), w.goods);
 }
 
+// What a FROM line finds: what there is without the stored version, less what the lines above it take.
+working::stock working::left_for(const worked_line& w) const {
+  stock left{stock_of(w.goods), total(worth_of_stock(w.goods)), rounding_of(w.line)};
+  for (const std::vector<sheet_line>& side : stored)
+    for (const sheet_line& l : side)
+      if (is_same_goods(l, w.line) && !l.moved.empty()) {
+        const lot_move m = stored_move(l.variety, l.lot, l.moved);
+        left.quantity -= m.quantity;
+        left.cents -= total(m.cents);
+      }
+  for (const worked_line* above = lines[number_of(sheet_side::from)].data(); above != &w; ++above)
+    if (is_same_goods(above->line, w.line) && above->has_moved) {
+      left.quantity += above->move.quantity;
+      left.cents -= above->cents;
+      left.rounding += rounding_of(above->line);
+    }
+  return left;
+}
+
 // At the cost that the lot shows: what its four decimals leave would stay in the books of an empty lot for
 // good.
-bool working::takes_the_last(const worked_line& w) const {
-  const amount worth = total(worth_of_stock(w.goods));
-  return w.move.quantity && stock_of(w.goods) == -w.move.quantity &&
-         std::abs(worth - sheet_amount(w.line)) <= rounding_of(w.line);
+bool working::takes_the_last(const worked_line& w, const stock& left) const {
+  return w.move.quantity && left.quantity == -w.move.quantity &&
+         std::abs(left.cents - sheet_amount(w.line)) <= left.rounding;
 }
 
 amount working::find_cents(const worked_line& w, sheet_side side) const {
@@ -123,7 +145,8 @@ amount working::find_cents(const worked_line& w, sheet_side side) const {
   if (w.before && is_same_quantity(*w.before, w.line) && w.before->cost == w.line.cost)
     if (const lot_move m = stored_move(0, 0, w.before->moved); !m.at_own_cost && total(m.cents))
       return -total(m.cents);
-  return takes_the_last(w) ? total(worth_of_stock(w.goods)) : sheet_amount(w.line, p.is_blend);
+  const stock left = left_for(w);
+  return takes_the_last(w, left) ? left.cents : sheet_amount(w.line, p.is_blend);
 }
 
 // As long as finished lots cost what went into the blend, they get just that, to the cent.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <thread>
+#include "grkit/lot_moves.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
@@ -271,7 +272,15 @@ expect GW:1 empty
 go PN
 enter R701
 expect CP = 10.0000
-expect TC = 9000)"),
+expect TC = 9000
+go GW:1
+enter 4000
+go TW:1
+enter 10000
+press F10
+message Tare is more than gross weight
+answer
+expect at GW:1)"),
             "");
 }
 
@@ -325,6 +334,34 @@ TEST_F(seed_plant, files_a_sheet_again_without_moving_a_cent) {
                    costs),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+// A new lot costs what went into it, also where nobody has asked to spread that, and where its cost is told
+// last. Of a copied sheet costs are spread anew.
+TEST_F(seed_plant, gives_what_comes_out_the_cost_of_what_went_in) {
+  EXPECT_EQ(
+      company.play(
+          "pass add it now | Y\nopen PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\n"
+          "enter ALF301.A31 | 850\nenter ALF301.SCR | 50\nexpect XT:1 = 1360.00\nexpect XT:2 = 80.00\n" +
+          filed +
+          "enter 8\ngo IF:1\nenter WHT88.W3 | 100\ngo AF:1\nenter 0.15\nexpect AT:1 = 0.1500\n"
+          "press F6\n"
+          "enter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A26 | 920\n"
+          "expect AT:1 = 1.7391\npress Alt+F10\nmessage Copy this record\nanswer Y\nexpect @ = Add:\n"
+          "expect AT:1 = 1.7391\n"),
+      "");
+}
+
+// 7650 pounds at 1.79 are taken in two lines of half a cent each: the empty lot is worth nothing, and nothing
+// comes out.
+TEST_F(seed_plant, dumps_all_of_a_lot_in_two_lines) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 5\npress F10\nmessage Sheet has no lines\nanswer\ngo IF:1\n"
+                         "enter CLV12.C3 | 4000.5\nenter CLV12.C3 | 3649.5\n" +
+                         filed),
+            "");
+  const int db = company.open();
+  const mlDMA emptied = index_cursor(db, lot::table, lot::index::number).is("C3").first();
+  EXPECT_EQ(total(worth_of_stock({emptied, db})), 0);
 }
 
 // Each station cleans, changes, voids and deletes by chance, all out of one lot into another. Without these
