@@ -85,6 +85,7 @@ int quantity_field();
 int unit_field();
 int pls_field();
 void follow_order_lines(document_block&);  // that were copied or inserted
+void put_open(const order_block&, int line);  // what is ordered, less what was shipped
 
 // totals.cpp
 void add_up_order(document_block&);

@@ -4,7 +4,9 @@
 #include "alerts/alerts.h"
 #include "firms.h"
 #include "grkit/packages.h"
+#include "grkit/pure_seed.h"
 #include "grko.h"
+#include "modules/seed_sales/orders.h"
 #include "screen/screen.h"
 #include "tables/seed_order.h"
 
@@ -27,20 +29,27 @@ amount delivered(const order_block& m, int line) {
   while (at > 0 && text_in(order, text::line_number, at) != number) --at;
   if (!at || text_in(order, text::open, at).empty()) return 0;
   const auto stored = [&](int field) { return quantity_of(occ_text(order, field, at)); };
-  const amount bulk = stored(text::ordered) + stored(text::pro) - stored(text::open);
+  const auto pure = pure_line_in(order, of_orders, at);  // the extra stands as it was typed
+  const amount extra = stored(text::pro),
+               bulk = stored(text::ordered) + (pure ? pls_to_bulk(pure->lot, extra, pure->fraction) : extra) -
+                      stored(text::open);
   const seed_unit unit{text_in(order, text::unit, at),
                        SeparateHowpak(text_in(order, text::package, at)).package};
   double quantity = static_cast<double>(bulk) / quantity_one;
   if (bulk) to_uomf(&quantity, unit, unit_of(m, line), goods_of(m, line));
-  if (m.at.is_pls.empty(line)) return std::llround(quantity * quantity_one);
+  const bool by_pls = !m.at.is_pls.empty(line);
+  if (!by_pls && !pure) return std::llround(quantity * quantity_one);
   constexpr int thousandth = 10;  // finer figures only come from the conversion
-  return std::llround(quantity * static_cast<double>(m.at.pls_share.number(line)) / thousandth) * thousandth;
+  const double share = by_pls ? static_cast<double>(m.at.pls_share.number(line)) : quantity_one;
+  return std::llround(quantity * share / thousandth) * thousandth;
 }
 
-void put_open(const order_block& m, int line) {
-  const amount all = m.at.ordered.quantity(line) + (m.own.extra ? m.own.extra.quantity(line) : 0),
-               open = all - delivered(m, line);
-  m.at.shipped.put_quantity(all < 0 ? std::min<amount>(open, 0) : std::max<amount>(open, 0), line);
+// What he gets on top is measured as the rest of the line is.
+void change_measure_of_extra(const order_block& m, int line) {
+  if (m.own.extra.empty(line) || is_by_area(m.at.unit.text(line))) return;
+  const auto convert = m.at.is_pls.empty(line) ? pls_to_bulk : bulk_to_pls;
+  m.own.extra.put_quantity(
+      convert(goods_of(m, line), m.own.extra.quantity(line), m.at.pls_share.number(line)), line);
 }
 
 void ordered_typed(order_block& m, int line) {
@@ -92,6 +101,12 @@ constexpr struct {
     {&seed_sale_fields::acres, acres_typed},
     {&seed_sale_fields::tax_rate, tax_rate_typed}};
 
+}
+
+void put_open(const order_block& m, int line) {
+  const amount all = m.at.ordered.quantity(line) + (m.own.extra ? m.own.extra.quantity(line) : 0),
+               open = all - delivered(m, line);
+  m.at.shipped.put_quantity(all < 0 ? std::min<amount>(open, 0) : std::max<amount>(open, 0), line);
 }
 
 // Of a copied line nothing has been shipped yet.
@@ -148,6 +163,7 @@ int pls_field() {
   if (!was_edited() || !may_change(m)) return 0;
   if (m.at.is_pls.is_current()) {
     change_measure(m, line);
+    change_measure_of_extra(m, line);
   } else {
     const auto share = [&](field f) { return f.number(line) ? f.number(line) : quantity_one; };
     m.at.pls_share.put_number(rounded_product(share(m.at.germination), share(m.at.purity), quantity_one),

@@ -46,7 +46,10 @@ int PDF() {
 }
 int GetWeight() {
   order_block& m = current_order();
-  if (take_weight(m, current_pws()->curline)) add_up_order(m);
+  const int line = current_pws()->curline;
+  if (!take_weight(m, line)) return 0;
+  put_open(m, line);
+  add_up_order(m);
   return 0;
 }
 

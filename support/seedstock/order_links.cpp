@@ -212,6 +212,15 @@ int former_line(const record_buffer* stored, const record_buffer* now, int n) {
   return former && occ_value(stored, value::source, former) == occ_value(now, value::source, n) ? former : 0;
 }
 
+// What stays taken is told in the unit of the line, which may be sold by another one from now on.
+served in_unit_of(const matched_line& now, const matched_line& before, served s, int db) {
+  const auto unit = [](const matched_line& l) {
+    return seed_unit{l.unit.unit.empty() ? "L" : l.unit.unit, SeparateHowpak(l.place).package};
+  };
+  if (s.quantity != 0) to_uomf(&s.quantity, unit(before), unit(now), {now.lot ? now.lot : now.variety, db});
+  return s;
+}
+
 bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
   const bool drew = draws(stored), draws_now = draws(now);
   const int lines = now ? occ_count_values(now, value::source) : 0;
@@ -236,7 +245,9 @@ bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
   for (int n = 1; n <= lines; ++n) {
     const mlDMA from = occ_value(now, value::source, n);
     if (!from) continue;
-    const served before = former.contains(n) ? left[former[n]] : served{};
+    const served before =
+        former.contains(n) ? in_unit_of(line_in(now, n), line_in(stored, former[n]), left[former[n]], d.db)
+                           : served{};
     if (draws_now) still_drawn_from.insert(from);
     if (draws_now && !(former.contains(n) && kept.contains(former[n])))
       d.draw(now, n, before);

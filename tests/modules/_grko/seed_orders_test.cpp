@@ -80,6 +80,27 @@ TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_
       "");
 }
 
+// Four bags of ten were delivered; the rest is ordered by the pound, and goes back into the contract.
+TEST_F(seed_desk, gives_back_what_an_order_took_by_another_unit) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+                         "go OQ:1\nenter 100 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN | P1\ngo FL\n"
+                         "enter 3\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo OQ:1\nenter 10\npress F10\n"
+                         "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26002\n"
+                         "click Sale\ngo QS:1\nenter 4\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\n"
+                         "enter 26002\ngo UM:1\nenter L\ngo OQ:1\nenter 500\nexpect QO:1 = 297.4684\npress F10\n"
+                         "expect NA empty\ngo ON\nenter 26002\npress F8\nmessage or delete\nanswer V\n"
+                         "expect @ = Add:\ngo ON\nenter 26001\nexpect QO:1 = 96\n"),
+            "");
+}
+
+// 100 pounds on top of 1,000, in bulk. By pure live seed, 81.58 %, all of it is less.
+TEST_F(seed_desk, measures_what_a_customer_gets_on_top_as_the_rest_of_the_line) {
+  EXPECT_EQ(company.play("pass ORGANIC\nopen KO\nenter PINE | | 1000 | BRM40.B7\nclick Labels\ngo PRO:1\nenter 100\n"
+                         "click Seed\ngo PL:1\nexpect PRO:1 = 81.58\npress F11\nexpect @ = Select:\nclick Order\n"
+                         "go OQ:1\nenter 900\nexpect QO:1 = 981.58\nclick Seed\ngo PL:1\nexpect PRO:1 = 100\n"),
+            "");
+}
+
 // Its invoice doesn't need it: that can still be changed and voided.
 TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
   EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\npass carried forward\n"
