@@ -129,6 +129,30 @@ void put_bookings(const char* label, const booking_list& list, const std::string
   put_topline(first, 1);
 }
 
+std::string left_out_of_list() {
+  char codes[200] = "";
+  get_setting(nullptr, 0, "EXCLUDE FROM LOT LIST", codes, sizeof codes - 1);
+  return codes;
+}
+
+shown_totals totals_of(const seed_goods& variety, double booked, double coming) {
+  const variety_figures stock = stock_on_hand(variety, "", left_out_of_list().c_str());
+  const bool counts_expected = setting_is_on("SHOWEXPECTED") && coming != 0;
+  return {stock.on_hand,
+          booked,
+          coming,
+          stock.consigned,
+          stock.rejected,
+          stock.non_saleable,
+          stock.available_here() - booked + (counts_expected ? coming : 0),
+          counts_expected};
+}
+
+constexpr std::pair<const char*, double shown_totals::*> total_fields[] = {
+    {"TO", &shown_totals::on_hand},   {"CM", &shown_totals::committed},    {"BO", &shown_totals::committed},
+    {"RE", &shown_totals::expected},  {"CN", &shown_totals::consigned},    {"RJ", &shown_totals::rejected},
+    {"NS", &shown_totals::non_saleable}, {"OH", &shown_totals::available}};
+
 void put_total(const char* label, double quantity) {
   if (const int prompt = find_label(label))
     occ_put_text2(0, prompt, 1, with_decimals(quantity, quantity_decimals).c_str());
@@ -143,11 +167,23 @@ void mark_available(bool counts_expected) {
 
 }
 
+double shown_totals::*total_at(int prompt) {
+  for (const auto& [label, total] : total_fields)
+    if (find_label(label) == prompt) return total;
+  return nullptr;
+}
+
+shown_totals totals_of(const record_buffer* variety) {
+  const seed_goods goods(variety);
+  return totals_of(goods, bookings_of(goods, stock_role::commits).total,
+                   bookings_of(goods, stock_role::expected).total);
+}
+
 // A new variety has no stock, nor has a copy.
 void clear_figures() {
   put_lots({});
   for (const char* label : {"BS", "RP"}) put_bookings(label, {}, "");
-  for (const char* label : {"TO", "CM", "CN", "RJ", "NS", "BO", "RE", "OH"}) put_total(label, 0);
+  for (const auto& [label, total] : total_fields) put_total(label, 0);
   mark_available(false);
 }
 
@@ -159,9 +195,7 @@ void show_figures(mlDMA address) {
   const seed_goods goods(r);
   const open_lines committing = lines_for(goods, stock_role::commits),
                    expecting = lines_for(goods, stock_role::expected);
-  char left_out[200] = "";
-  get_setting(nullptr, 0, "EXCLUDE FROM LOT LIST", left_out, sizeof left_out - 1);
-  std::vector<lot_of_variety> lots = lots_of(goods, committing, expecting, left_out);
+  std::vector<lot_of_variety> lots = lots_of(goods, committing, expecting, left_out_of_list().c_str());
   if (const std::string places = text_in(0, find_label("LF")); !places.empty())
     std::erase_if(lots, [&](const lot_of_variety& l) { return !is_in_places(l.location, places); });
   put_lots(std::move(lots));
@@ -171,15 +205,7 @@ void show_figures(mlDMA address) {
   put_bookings("BS", booked, goods.unit());
   put_bookings("RP", coming, goods.unit());
 
-  const variety_figures stock = stock_on_hand(goods, "", left_out);
-  const bool counts_expected = setting_is_on("SHOWEXPECTED") && coming.total != 0;
-  put_total("TO", stock.on_hand);
-  put_total("CM", booked.total);
-  put_total("CN", stock.consigned);
-  put_total("RJ", stock.rejected);
-  put_total("NS", stock.non_saleable);
-  put_total("BO", booked.total);
-  put_total("RE", coming.total);
-  put_total("OH", stock.available_here() - booked.total + (counts_expected ? coming.total : 0));
-  mark_available(counts_expected);
+  const shown_totals totals = totals_of(goods, booked.total, coming.total);
+  for (const auto& [label, total] : total_fields) put_total(label, totals.*total);
+  mark_available(totals.counts_expected);
 }

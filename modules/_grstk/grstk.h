@@ -32,6 +32,12 @@ variety_block& current_variety();
 // figures.cpp
 void show_figures(mlDMA variety);
 void clear_figures();
+struct shown_totals {
+  double on_hand, committed, expected, consigned, rejected, non_saleable, available;
+  bool counts_expected;  // what is expected is available
+};
+shown_totals totals_of(const record_buffer* variety);
+double shown_totals::*total_at(int prompt);  // null: that shows none of them
 std::array<composite_account, 3> usual_accounts();  // the company's: inventory, cost, sales
 // searching.cpp
 void begin_search();

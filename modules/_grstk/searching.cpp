@@ -21,32 +21,11 @@ const master_field* field_at(const card_block& m, int prompt) {
   return nullptr;
 }
 
-// Quantities that are worked out when a variety is shown.
-using quantity_of_variety = double (*)(const variety_figures&);
-constexpr struct {
-  const char* label;
-  quantity_of_variety quantity;
-} quantities[] = {
-    {"TO", [](const variety_figures& f) { return f.on_hand; }},
-    {"OH", [](const variety_figures& f) { return f.available_here(); }},
-    {"CM", [](const variety_figures& f) { return f.committed; }},
-    {"CN", [](const variety_figures& f) { return f.consigned; }},
-    {"RJ", [](const variety_figures& f) { return f.rejected; }},
-    {"NS", [](const variety_figures& f) { return f.non_saleable; }},
-    {"RE", [](const variety_figures& f) { return f.expected; }},
-};
-
-quantity_of_variety quantity_at(int prompt) {
-  for (const auto& q : quantities)
-    if (find_label(q.label) == prompt) return q.quantity;
-  return nullptr;
-}
-
-bool is_searchable(int prompt) { return field_at(current_cards(), prompt) || quantity_at(prompt); }
+bool is_searchable(int prompt) { return field_at(current_cards(), prompt) || total_at(prompt); }
 
 int compare(seek_block& seek, int prompt, const record_buffer* r) {
-  if (const quantity_of_variety quantity = quantity_at(prompt))
-    return compare_amounts(seek, {std::llround(quantity(get_inv_consignedf(r)) * quantity_one)});
+  if (const auto total = total_at(prompt))
+    return compare_amounts(seek, {std::llround(totals_of(r).*total * quantity_one)});
   const card_lines lines = read_field(current_database(), r, *field_at(current_cards(), prompt));
   if (action(prompt) & field_flag::numeric) {
     std::vector<amount> numbers;

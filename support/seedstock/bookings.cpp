@@ -95,7 +95,7 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
   std::size_t first = 0;  // of the document's rows
   list.rows.reserve(all.size());
   for (const open_line& l : all) {
-    if ((l.lot && loose_only) || !l.is_told) continue;
+    if (!l.is_told) continue;
     if (!document || head.document != l.document) {
       document.reset(rcred(variety->database, l.document));
       if (!document) continue;
@@ -110,6 +110,7 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
     to_uomf(&b.quantity, l.unit, unit, by_address[l.lot ? l.lot : l.variety]);
     b.is_later = !counts_all && is_later(document.get(), l, b.day, calendar, season);
     if (!b.is_later) list.total += b.quantity;
+    if (l.lot && loose_only) continue;
     const auto same = std::ranges::find(list.rows.begin() + static_cast<std::ptrdiff_t>(first),
                                         list.rows.end(), b.date, &booking::date);
     if (same == list.rows.end())

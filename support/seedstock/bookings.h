@@ -16,6 +16,6 @@ struct booking_list {
   std::vector<booking> rows;  // by date
   double total = 0;
 };
-// With the setting NOLOTSONBOOKINGLIST only lines without a lot commit here.
+// With the setting NOLOTSONBOOKINGLIST lines that name a lot have no row. They count all the same.
 booking_list bookings_of(const seed_goods& variety, stock_role);
 booking_list bookings_of(const seed_goods& variety, stock_role, const open_lines& of_variety);  // lines_for
