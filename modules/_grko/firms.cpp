@@ -192,7 +192,7 @@ void put_deposit(const order_block& m, mlDMA box, amount boxes, int above) {
   at.item.put_linked(text_in(r.get(), variety::text::number), box, line);
   at.description.put(text_in(r.get(), variety::text::variety_name), line);
   at.taxable.put("N", line);
-  put_money(m, at.price, number_in(r.get(), variety::text::price), line);
+  put_home_money(m, at.price, number_in(r.get(), variety::text::price), line);
   const mlDMA centre = occ_value(r.get(), variety::value::account_centre, variety::accounts::sales);
   at.account.put_account({occ_value(r.get(), variety::value::accounts, variety::accounts::sales),
                           {m.first_centre ? m.first_centre : centre}},

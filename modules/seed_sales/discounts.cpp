@@ -69,7 +69,7 @@ void add_discount(const seed_sale_block& m, const record_buffer* variety, int ty
   const int line = above + 1;
   const amount rate = number_in(variety, variety::text::discount_rate, type),
                off = rate ? rounded_product(price, rate, rate_one)
-                          : number_in(variety, variety::text::discount_amount, type);
+                          : in_document_currency(m, number_in(variety, variety::text::discount_amount, type));
   insert_line(m, line);
   tie_to_item(m, item, line);
   at.end_user.put_linked(at.end_user.text(above), at.end_user.link(above), line);

@@ -91,6 +91,8 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   at.seed_count.put(seedcount_show(text_in(order, text::seed_count, from)), to);
   labelled("PRG").put(text_in(order, text::prg, from), to);
   show_as_sold(m, order, of_orders, from, to);
+  for (const field price : {at.price, at.unit_cost})  // records have the home currency
+    if (!price.empty(to)) put_home_money(m, price, price.number(to), to);
   const packing p = SeparateHowpak(text_in(order, text::package, from));
   at.package.put(p.package, to);
   at.location.put(p.location, to);

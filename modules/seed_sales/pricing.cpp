@@ -95,9 +95,11 @@ struct group_prices {
 
   // It has the price of the whole quantity, now or before the line `added` was there, or of its own.
   bool stands_at_break(const member& one, int added) {
-    const amount price = m.at.price.number(one.line);
-    return price == at(one, total(one.unit)) || price == at(one, total(one.unit, added)) ||
-           price == at(one, one.quantity);
+    return stands_at(one, total(one.unit)) || stands_at(one, total(one.unit, added)) ||
+           stands_at(one, one.quantity);
+  }
+  bool stands_at(const member& one, double quantity) {
+    return m.at.price.number(one.line) == in_document_currency(m, at(one, quantity));
   }
 
   const seed_sale_block& m;
@@ -143,12 +145,13 @@ void price_lines(seed_sale_block& m, int line) {
     const bool is_priced = !m.at.price.empty(one.line);
     if (is_priced && !m.prices_follow) continue;
     const amount found = group.at(one, group.total(one.unit));
-    if (!found || (is_priced && found == m.at.price.number(one.line))) continue;
     const amount before = m.at.price.number(one.line);
+    if (!found || (is_priced && before == in_document_currency(m, found))) continue;
     put_home_money(m, m.at.price, found, one.line);
     follow_price(m, one.line, before, m.at.price.number(one.line));
     if (is_priced)
-      put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(one.line, quantity_one), found),
+      put_money_or_none(m, m.at.amount,
+                        full_worth(m.at.shipped.quantity(one.line, quantity_one), m.at.price.number(one.line)),
                         one.line);
   }
 }

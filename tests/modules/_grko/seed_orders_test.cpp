@@ -93,6 +93,21 @@ TEST_F(seed_desk, gives_back_what_an_order_took_by_another_unit) {
             "");
 }
 
+// A Canadian dollar is 0.75. 30 bags are ordered, of soybeans that cost 62.00 less 0.75; with 30 more of corn on his
+// invoice he pays 255.00 for all of them.
+TEST_F(seed_desk, sells_for_the_same_worth_in_another_currency) {
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 30 | SOY24.24-01\n"
+                         "message Calculate a discount\nanswer N\npress F10\nexpect NA empty\nenter RUSK\ngo FX\n"
+                         "enter CAD\nclick Shipping\ngo CS:1\nenter 26001\nexpect GT = 2,480.00\nclick Order\ngo IN:1\n"
+                         "enter SOY24\nmessage Calculate a discount\nanswer Y\npress Down Enter Escape\n"
+                         "expect UP:2 = -1.0000\npress F9\nmessage Abandon\nanswer Y\n"
+                         "open NV\nenter RUSK\nclick Payment\ngo FX\nenter CAD\nclick Sale\ngo QO:1\n"
+                         "enter 30 | CRN4210.4210-F\nmessage Calculate a discount\nanswer N\nexpect UP:1 = 357.3333\n"
+                         "enter 30 | CRN4210.4210-R\nmessage Calculate a discount\nanswer N\nexpect UP:1 = 340.0000\n"
+                         "expect GT = 20,400.00\n"),
+            "");
+}
+
 // 100 pounds on top of 1,000, in bulk. By pure live seed, 81.58 %, all of it is less.
 TEST_F(seed_desk, measures_what_a_customer_gets_on_top_as_the_rest_of_the_line) {
   EXPECT_EQ(company.play("pass ORGANIC\nopen KO\nenter PINE | | 1000 | BRM40.B7\nclick Labels\ngo PRO:1\nenter 100\n"
