@@ -53,6 +53,7 @@ void refuse_customer(order_block& m) {
 
 bool enter_customer(order_block& m, mlDMA address) {
   const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
+  if (m.at.customer.link() != address) forget_what_he_brought(m);
   if (!customer) {
     if (!m.at.customer.empty()) show_alert(alert::refusal, "Name must be a customer");
     m.at.customer.put_link(0);

@@ -143,6 +143,7 @@ static void drop_customer(invoice_block& m) {
 
 bool enter_customer(invoice_block& m, mlDMA address) {
   const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
+  if (!m.doc_address && m.at.customer.link() != address) forget_what_he_brought(m);
   if (customer && !is_welcome(m, customer.get())) {
     drop_customer(m);
     m.at.customer.go();
@@ -173,6 +174,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
 
 // Whoever has no record owes nothing: he pays at once, with the tax of the company's own place.
 static void sell_to_nobody(invoice_block& m) {
+  if (!m.doc_address) forget_what_he_brought(m);
   drop_customer(m);
   forget_tax(m);
   take_tax(m, m.is_exempt);

@@ -4,8 +4,10 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "levycalc/levycalc.h"
+#include "modules/document/records.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
+#include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
@@ -39,6 +41,29 @@ void forget_conditions(seed_sale_block& m) {
   m.name_refused = m.account_refused = m.item_refused = {};
   forget_names(m.at.ship_to);
   if (m.at.end_user) forget_names(m.at.end_user);
+}
+
+static std::string without_marks(const std::string& comment) {
+  return comment.substr(std::min(comment.find_first_not_of(";|~?&^:>"), comment.size()));
+}
+
+void forget_what_he_brought(const seed_sale_block& m) {
+  const record_ptr former = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!former) return;
+  column comments(0, m.at.comments);
+  for (const std::string& his : column(former.get(), text::comments).texts)
+    std::erase_if(comments.texts, [words = without_marks(his)](const std::string& comment) {
+      return !words.empty() && without_marks(comment) == words;
+    });
+  comments.put_into(0, m.at.comments);
+  constexpr std::pair<field seed_sale_fields::*, int> words[] = {
+      {&seed_sale_fields::ordered_by, text::ordered_by},
+      {&seed_sale_fields::warehouse, text::warehouse},
+      {&seed_sale_fields::ship_via, text::ship_via}};
+  for (const auto& [column, his] : words)
+    if ((m.at.*column).text() == text_in(former.get(), his)) (m.at.*column).put("");
+  if (m.at.ship_via.empty()) m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
+  if (m.at.salesman.link() == occ_value(former.get(), value::salesman, 1)) m.at.salesman.clear();
 }
 
 void take_conditions(seed_sale_block& m, const record_buffer* customer) {

@@ -3,7 +3,10 @@
 #include "seed_sales.h"
 
 bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // false, after a message
-void forget_conditions(seed_sale_block&);                                // all that the last one has brought
+// Another customer comes: the comments, names and salesman of the one on the screen go, but for what somebody
+// has typed.
+void forget_what_he_brought(const seed_sale_block&);
+void forget_conditions(seed_sale_block&);  // all else that the last one has brought
 void take_conditions(seed_sale_block&, const record_buffer* customer);
 void list_ship_tos(const seed_sale_block&, const record_buffer* customer);
 // Of the place that the seed goes to, unless somebody has typed another one. Gives its account.

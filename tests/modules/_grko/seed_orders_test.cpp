@@ -93,6 +93,14 @@ TEST_F(seed_desk, gives_back_what_an_order_took_by_another_unit) {
             "");
 }
 
+TEST_F(seed_desk, tells_nobody_what_another_customer_wants) {
+  EXPECT_EQ(company.play("pass Prebuy\npass Purchase Order\npass Delivery Ticket\nopen KO\nenter SANDHILL\n"
+                         "expect SA = WALT\nclick Details\nexpect CO:1 = Gate code at the Kansas place: ask the office.\n"
+                         "go CO:2\nenter Call first\ngo NA\nenter RUSK\nexpect SA = NORA\n"
+                         "expect CO:1 = Call first\nexpect CO:2 empty"),
+            "");
+}
+
 // A Canadian dollar is 0.75. 30 bags are ordered, of soybeans that cost 62.00 less 0.75; with 30 more of corn on his
 // invoice he pays 255.00 for all of them.
 TEST_F(seed_desk, sells_for_the_same_worth_in_another_currency) {
