@@ -37,11 +37,16 @@ std::string name_of_kind(std::uint32_t kind) {
   return all.empty() ? "Regular" : all;
 }
 
-// The kind names the line, unless the user has called it something else.
+// The kind names the line, unless the user has called it something else. In a batch any name of his stays.
 void name_line(const pay_block& b, int line) {
   const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
   const std::string named = b.at.description.text(line);
-  const bool by_kind = named.empty() || !(kind & pay_kind::other);
+  const auto is_called = [&](const std::string& name) {
+    return !text_compare_nocase(named.c_str(), name.c_str());
+  };
+  const std::uint32_t before = b.at.kind.is_current() ? flags_from_text(current_pws()->before_text) : 0;
+  const bool by_kind =
+      named.empty() || (b.rules.batch ? is_called(name_of_kind(before)) : !(kind & pay_kind::other));
   if (by_kind && !b.at.rate.empty(line)) b.at.description.put(name_of_kind(kind), line);
 }
 
@@ -72,7 +77,7 @@ int wages_field() {
   pay_block& b = pay_screen();
   const int line = current_line();
   if (!check_changed(b)) return 0;
-  if (b.at.kind.is_current()) name_line(b, line);
+  if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);
   if (b.at.hours.is_current() || b.at.rate.is_current()) complete_line(b, line);
   take_over(b, line);
   compute_check(b);

@@ -174,7 +174,9 @@ bool batch_filing::write_check(int line, paycheck& check, number_series series, 
   record_ptr record(rcalc(db, get::global.tables[T_PY][db].number));
   if (!rcwrt(db, record.get()) || !store_paycheck(db, check, b.rules, record.get(), nullptr)) return false;
   if (!rcwrtd(db, record)) return false;
-  series_filed(db, series.module, "no", series.kind, get::global.station_code, check.number.c_str());
+  const bool begins_series = b.number_typed && numbers[series.kind].is_typed;  // a new box of forms
+  series_filed(db, series.module, "no", series.kind, get::global.station_code, check.number.c_str(),
+               begins_series);
   return !last.contains(line) || terminate_employee(db, check.employee, day);
 }
 
@@ -186,8 +188,10 @@ std::string batch_filing::file_line(int line) {
   if (!employee) return "Can't read employee";
   paycheck check = check_in_image(image, (*b.list)[line].marks, b.rules, employee.get());
   const record_ptr ticket = read_of(db, T_TICKET, check.ticket);
-  if (check.net != image.net || check.ticket_pay != image.ticket_pay)
-    return "the time ticket has been changed";
+  paycheck_image now;
+  image_marks marks;
+  put_into_image(check, b.rules, now, marks);
+  if (!same_sums(image, now)) return "the time ticket has been changed";
   check.check_day = day;
   check.period_end = ticket ? day_in(ticket.get(), timeticket::fixed::last_day) : period_end;
   check.cash = b.at.cash.account();

@@ -3,6 +3,7 @@
 // are 0.
 #pragma once
 #include <bitset>
+#include <cstring>
 
 #include "payroll/paycheck.h"
 
@@ -54,6 +55,11 @@ struct image_marks {
 
 // "", or what is too much for it: nothing is cut that would change what he gets.
 std::string put_into_image(const paycheck&, const pay_rules&, paycheck_image&, image_marks&);
+
+// Whether both come to the same sums and taxes. They don't where the time ticket was changed in between.
+inline bool same_sums(const paycheck_image& a, const paycheck_image& b) {
+  return !std::memcmp(&a, &b, offsetof(paycheck_image, hours));
+}
 
 // What it doesn't hold comes from the employee's record. Lines of 0 are gone.
 paycheck check_in_image(const paycheck_image&, const image_marks&, const pay_rules&,

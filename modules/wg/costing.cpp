@@ -14,7 +14,6 @@
 namespace {
 
 constexpr amount hour = 100, rate_of_money = 100;  // rates have two decimals more than money
-constexpr int usual_rate = 10;
 
 // Amounts of records, which have so many decimals already; others are typed: "2", "2.5".
 amount typed_money(const char* text) {

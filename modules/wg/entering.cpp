@@ -1,4 +1,6 @@
 // What happens in the fields.
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -27,50 +29,6 @@ void refuse_field(field at, int line, const char* why) {
 void follow(const wg_block& b, const worker& who, int line) {
   cost_line(b, who, line);
   put_totals(b);
-}
-
-// The employee ----------------------------------------------------------------------------------------------
-
-bool is_paid(const wg_block& b) {
-  return fixed_int(b.working_record, timeticket::fixed::flags) & timeticket::flags::paid;
-}
-
-// He has one open ticket: its next line is today's.
-bool go_on_with_open_ticket(wg_block& b, mlDMA name) {
-  const mlDMA open = open_ticket(b.database, name);
-  if (!open || open == b.doc_address) return false;
-  if (!show_found(b, open)) return false;
-  const int line = last_line(b) + 1;
-  document_edited(b);
-  if (!b.stored_loaded) return true;
-  if (is_paid(b)) {
-    show_alert(alert::plain, "His time ticket has just been paid. Pick him again for a new one.");
-    clear_document(b);
-    return true;
-  }
-  char date[12] = "";
-  b.at.date.put(date_day_to_mmddyyyy(today(), date), line);
-  b.at.date.go(line);
-  return true;
-}
-
-void refuse_employee(wg_block& b, const char* why) {
-  b.name_refused = true;
-  refuse_field(b.at.employee, 1, why);
-}
-
-void take_employee(wg_block& b, mlDMA name_address) {
-  const bool own_only = get::global.option_flags & option_bit::own_employees_only;
-  const record_ptr name = read_of(b.database, T_NAME, name_address);
-  const mlDMA employee = occ_value(name.get(), name::value::employee, 1);
-  if (!read_of(b.database, T_EMPLOYEE, employee)) return refuse_employee(b, "Must be an employee");
-  if (own_only && !user_may_access(employee)) return refuse_employee(b, "You may not see this employee.");
-  const bool is_same = name_address == occ_value(b.working_record, timeticket::value::employee, 1);
-  if (is_paid(b) && !is_same)
-    return refuse_employee(b, "This time ticket is paid: it stays that of its employee.");
-  if (!is_same && go_on_with_open_ticket(b, name_address)) return;
-  b.at.address.put(address_line(name.get()));
-  if (moves_on()) b.at.first_day.go();
 }
 
 // Lines -----------------------------------------------------------------------------------------------------
@@ -130,6 +88,92 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   put_rate(b, line, who.hourly);
 }
 
+// The rate is for the code's own kind of pay, or else for a regular hour.
+void put_rate_of_code(const wg_block& b, const wage_code& code, int line) {
+  if (code.has_rate && code.letters.empty())
+    put_rate(b, line, code.rate);
+  else if (code.has_rate)
+    b.at.rate.put_amount(shown_rate(b.rules, code.rate), line);
+}
+
+// The employee ----------------------------------------------------------------------------------------------
+
+bool is_paid(const wg_block& b) {
+  return fixed_int(b.working_record, timeticket::fixed::flags) & timeticket::flags::paid;
+}
+
+// He has one open ticket: its next line is today's.
+bool go_on_with_open_ticket(wg_block& b, mlDMA name) {
+  const mlDMA open = open_ticket(b.database, name);
+  if (!open || open == b.doc_address) return false;
+  if (!show_found(b, open)) return false;
+  const int line = last_line(b) + 1;
+  document_edited(b);
+  if (!b.stored_loaded) return true;
+  if (is_paid(b)) {
+    show_alert(alert::plain, "His time ticket has just been paid. Pick him again for a new one.");
+    clear_document(b);
+    return true;
+  }
+  char date[12] = "";
+  b.at.date.put(date_day_to_mmddyyyy(today(), date), line);
+  b.at.date.go(line);
+  return true;
+}
+
+void refuse_employee(wg_block& b, const char* why) {
+  b.name_refused = true;
+  refuse_field(b.at.employee, 1, why);
+}
+
+// The lines were begun under a wrong name. What the other one earns becomes what he does; a rate or an
+// account that was typed stays.
+void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
+  const ticket_fields& at = b.at;
+  const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
+  const amount rate = at.rate.number(line), salary = shown_rate(b.rules, before.salary),
+               hourly = shown_rate(b.rules, before.hourly) * overtime_factor(kind) / usual_rate;
+  const bool had_salary = kind & pay_kind::salary && rate == salary;
+  const std::uint32_t own_kind = kind & ~before.exempt & ~(had_salary ? pay_kind::salary : 0);
+  at.kind.put(letters(own_kind), line);
+  wage_code code;
+  if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code)) {
+    put_rate_of_code(b, code, line);
+  } else if (had_salary || rate == hourly) {
+    at.rate.put("", line);
+    put_usual_rate(b, now, line);
+  }
+  at.kind.put(letters(flags_from_text(at.kind.text(line).c_str()) | now.exempt), line);
+  const composite_account account = at.account.account(line);
+  if (account == before.account_with(account.job))
+    at.account.put_account(now.account_with(account.job), line);
+  cost_line(b, now, line);
+}
+
+void hand_over_lines(wg_block& b, mlDMA name) {
+  const mlDMA before = std::exchange(b.paid_as, name);
+  if (!before || before == name) return;
+  const worker was(b, before), now(b, name);
+  for (int line = last_line(b); line; --line)
+    if (!b.at.rate.empty(line) || !b.at.hours.empty(line)) hand_over_line(b, was, now, line);
+  put_totals(b);
+}
+
+void take_employee(wg_block& b, mlDMA name_address) {
+  const bool own_only = get::global.option_flags & option_bit::own_employees_only;
+  const record_ptr name = read_of(b.database, T_NAME, name_address);
+  const mlDMA employee = occ_value(name.get(), name::value::employee, 1);
+  if (!read_of(b.database, T_EMPLOYEE, employee)) return refuse_employee(b, "Must be an employee");
+  if (own_only && !user_may_access(employee)) return refuse_employee(b, "You may not see this employee.");
+  const bool is_same = name_address == occ_value(b.working_record, timeticket::value::employee, 1);
+  if (is_paid(b) && !is_same)
+    return refuse_employee(b, "This time ticket is paid: it stays that of its employee.");
+  if (!is_same && go_on_with_open_ticket(b, name_address)) return;
+  b.at.address.put(address_line(name.get()));
+  hand_over_lines(b, name_address);
+  if (moves_on()) b.at.first_day.go();
+}
+
 // Times of day ----------------------------------------------------------------------------------------------
 
 // As the field keeps it: "A830", "P430".
@@ -148,26 +192,32 @@ std::uint16_t typed_minutes(const wg_block& b, std::string text) {
   return time_text_to_minutes(text.c_str());
 }
 
-// False: it was refused.
-bool take_time(const wg_block& b, field typed, int line) {
+amount hours_between(const std::string& from, const std::string& to) {
+  return (time_text_to_minutes(to.c_str()) - time_text_to_minutes(from.c_str())) * 100 / 60;
+}
+
+enum class times : std::uint8_t { refused, taken, corrected };  // corrected: overtime is to be offered anew
+
+times take_time(const wg_block& b, field typed, int line) {
   const ticket_fields& at = b.at;
   const std::string text = typed.text(line);
   const std::uint16_t minutes = typed_minutes(b, text);
   const bool is_midnight = text.starts_with("A12") || text.find_first_of("123456789") == std::string::npos;
   if (!minutes && !is_midnight) {
     refuse_field(typed, line, "That is no time of day");
-    return false;
+    return times::refused;
   }
   if (!text.empty()) typed.put(clock_text(minutes), line);
-  const int from = time_text_to_minutes(at.from.text(line).c_str()),
-            to = time_text_to_minutes(at.to.text(line).c_str());
-  if (at.from.empty(line) || at.to.empty(line)) return true;
-  if (to <= from) {
+  const std::string from = at.from.text(line), to = at.to.text(line), before = current_pws()->before_text;
+  if (from.empty() || to.empty()) return times::taken;
+  if (time_text_to_minutes(to.c_str()) <= time_text_to_minutes(from.c_str())) {
     refuse_field(at.to, line, "Time To must be later than Time From");
-    return false;
+    return times::refused;
   }
-  at.hours.put_number((to - from) * 100 / 60, line);
-  return true;
+  const amount hours_before = typed == at.from ? hours_between(before, to) : hours_between(from, before);
+  const bool had_overtime = !before.empty() && take_overtime_back(b, line, hours_before);
+  at.hours.put_number(hours_between(from, to), line);
+  return had_overtime ? times::corrected : times::taken;
 }
 
 bool is_outside_period(const wg_block& b, std::uint16_t day) {
@@ -252,7 +302,8 @@ int time_field() {
   const int line = current_line();
   if (is_abandoned() || !may_change(b)) return 0;
   const bool in_hours = typed == b.at.hours, edited = was_edited();
-  if (!in_hours && (!edited || !take_time(b, typed, line))) return 0;
+  const times taken = in_hours ? times::taken : edited ? take_time(b, typed, line) : times::refused;
+  if (taken == times::refused) return 0;
   if (b.at.hours.empty(line) && !edited) return 0;
   if (is_no_day(b, line)) {
     refuse_field(b.at.hours, line, "A day has 24 hours");
@@ -265,8 +316,8 @@ int time_field() {
     put_usual_rate(b, who, line);
   }
   if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
-  if (!in_hours) return 0;
-  const bool goes_on = moves_on();
+  if (!in_hours && taken != times::corrected) return 0;
+  const bool goes_on = in_hours && moves_on();
   const int made = offer_overtime(b, who, line);
   put_totals(b);
   redisplay();
@@ -352,11 +403,7 @@ int wage_code_field() {
     refuse_field(at.wage_code, line, why.c_str());
     return 0;
   }
-  // The rate is for the code's own kind of pay, or else for a regular hour.
-  if (code.has_rate && code.letters.empty())
-    put_rate(b, line, code.rate);
-  else if (code.has_rate)
-    at.rate.put_amount(shown_rate(b.rules, code.rate), line);
+  put_rate_of_code(b, code, line);
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty()) at.description.put(code.description, line);
   if (!code.letters.empty()) at.kind.put(letters(flags_from_text(code.letters.c_str()) | who.exempt), line);

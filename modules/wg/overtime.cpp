@@ -62,6 +62,21 @@ bool wants(const char* question) { return ask_yes_no(message::plain, question); 
 
 }
 
+// Those lines are known by the hours that they and their own line had together.
+bool take_overtime_back(const wg_block& b, int line, amount hours_before) {
+  const ticket_fields& at = b.at;
+  const auto is_split_off = [&](int n) {
+    return flags_from_text(at.kind.text(n).c_str()) & pay_kind::overtime && at.from.empty(n) &&
+           at.to.empty(n) && at.date.text(n) == at.date.text(line);
+  };
+  amount sum = at.hours.number(line);
+  int last = line;
+  while (is_split_off(last + 1)) sum += at.hours.number(++last);
+  if (last == line || sum != hours_before) return false;
+  for (; last > line; --last) DeleteCoupledLine(cursor_scope(at.date).task, last);
+  return true;
+}
+
 int offer_overtime(const wg_block& b, const worker& who, int line) {
   if (b.at.hours.number(line) <= 0) return 0;
   int made = 0;

@@ -12,6 +12,7 @@ std::string show_ticket(document_block& base) {
   const record_ptr name = read_of(b.database, T_NAME, at.employee.link());
   b.account_refused = {};
   b.name_refused = !name;
+  b.paid_as = at.employee.link();
   at.address.put(address_line(name.get()));
   if (!labour_entry_of(b.database, ticket)) at.entry.clear();
   const bool is_last = fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::final_paycheck;

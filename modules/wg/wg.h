@@ -27,6 +27,7 @@ struct wg_block : document_block {
   ticket_fields at;
   refusal account_refused;
   bool name_refused;
+  mlDMA paid_as;  // whose rates the lines have: a name
   pay_rules rules;
   labour_accounts accounts;
   overtime_limits limits;
@@ -56,7 +57,8 @@ struct worker {
   composite_account account;  // of his wages
 };
 wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullptr);
-amount overtime_factor(std::uint32_t kind);             // 10 is the usual rate, 15 half more
+constexpr int usual_rate = 10;
+amount overtime_factor(std::uint32_t kind);             // of that: 15 is half more
 void put_rate(const wg_block&, int line, amount base);  // base: of a regular hour
 amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
@@ -65,6 +67,7 @@ std::string letters(std::uint32_t kind);
 
 // Overtime (overtime.cpp)
 int offer_overtime(const wg_block&, const worker&, int line);  // gives how many lines it has made below
+bool take_overtime_back(const wg_block&, int line, amount hours_before);  // false: none was split off
 
 // What modules/document calls (storing.cpp, showing.cpp)
 bool check_ticket(document_block&);

@@ -83,14 +83,15 @@ int put_module_setting(int database, const char* module, const char* key, int ki
 }
 
 int series_filed(int database, const char* module, const char* key, int kind, const char* workstation,
-                 const char* number) {
+                 const char* number, bool however_far) {
   char next[100];
   if (!*text_copy_max(next, number, sizeof next - 1) || !next_number_text(next, sizeof next - 1)) return 0;
   record_ptr r = lock_company_record(database, series::record);
   const std::string address = wanted_entry(module, key, kind, workstation).in(r.get());
   const std::uint32_t ahead =
       num_docno_to_long(number) - num_docno_to_long(value_of(r.get(), address).c_str());
-  return ahead <= furthest_ahead && store_value(database, r, address, next);
+  const std::uint32_t furthest = however_far ? INT32_MAX : furthest_ahead;
+  return ahead <= furthest && store_value(database, r, address, next);
 }
 
 std::vector<module_setting> module_settings(int database) {

@@ -20,9 +20,10 @@ int put_module_setting(int database, const char* module, const char* key, int ki
 
 // A new document has got this number. When that is the series' next one or up to 99 ahead of it, the series
 // goes on behind it; a number that is behind or far off leaves it alone. Tested and written under one lock,
-// so that the series never runs back. Not 0: it has moved.
+// so that the series never runs back. Not 0: it has moved. `however_far`: the user has begun a new series
+// with this number, and any that is ahead counts.
 int series_filed(int database, const char* module, const char* key, int kind, const char* workstation,
-                 const char* number);
+                 const char* number, bool however_far = false);
 
 // For the set-up: all entries, and writing exactly one, which is how a workstation gets its own.
 struct module_setting {

@@ -231,6 +231,38 @@ expect OD:1 = 15.00
   EXPECT_EQ(gross["MARCO"], 172000 + 30000);
 }
 
+// The clerk corrects the same lines on both screens. His first number is that of a new box of forms.
+TEST_F(payroll_batch, pays_what_the_paycheck_screen_pays_after_the_same_corrections) {
+  const struct {
+    const char *code, *pay, *deductions;
+  } staff[] = {
+      {"DANA", "go UN:3\nenter | 1234.56 | 7\n", ""},
+      {"ELI", "go UN:2\nenter 3.33 | 31.27\n", "go BT:1\nenter 77.77 | 0 | 2240\n"},
+      {"GUS", "go UN:2\nenter 2.75\n", "go OD:1\nenter 25.25 | 2240\n"},
+      {"JUNE", "go UN:3\nenter | 500.01 | 9\n", ""},
+      {"LUCY", "go UN:3\nenter 8 | 20.00 | 4\n", "go BT:1\nenter 33.33 | A | 2240\n"},
+      {"MARCO", "go UN:2\nenter 5.13\n", "go OD:1\npress Home Delete x9\nenter 45.00\n"},
+      {"OMAR", "go UN:3\nenter 3.5 | 19.25 | D\n", ""},
+      {"PETRA", "go UN:3\nenter | 50.00 | B\n", "go BT:1\nenter 10.00 | B | 2240\n"},
+      {"TESS", "go UN:3\nenter 2.22 | 31.11 | A\n",
+       "go OD:1\nenter 5.55 | 2240\ngo OD:2\nenter 6.66 | 2230\n"},
+  };
+  std::string listed = "pass If your locality\n" + june +
+                       "open PYBATCH\ngo NO\npress Home Delete x9\nenter 9800\npress F4\n",
+              one_by_one = "pass If your locality\n" + june + "open PY\n";
+  for (const auto& [code, pay, deductions] : staff) {
+    listed += std::string("expect NM = ") + code + "\n" + pay + (*deductions ? "click Deductions\n" : "") +
+              deductions + "click Pay\npress F5\npress Down\n";
+    one_by_one += std::string("enter ") + code + "\n" + pay + (*deductions ? "click Taxes\n" : "") +
+                  deductions + "press F10\nexpect @ = Add:\n";
+  }
+  sample_company other;
+  ASSERT_EQ(company.play(listed + filed + "expect NO = 9807\n"), "");
+  ASSERT_EQ(other.play(one_by_one), "");
+  EXPECT_EQ(paid_at(company), paid_at(other));
+  EXPECT_EQ(company.check(), "");
+}
+
 // Each for a department, under numbers of one series. Then both have everybody on their lists.
 TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   hire(company.open(), 100);

@@ -192,23 +192,57 @@ expect JCS:1 = 306.25
 
 // 22.50 an hour are 33.75 for overtime.
 TEST_F(time_ticket, pays_overtime_by_the_rate_of_its_wage_code) {
-  EXPECT_EQ(company.play("open TIMETICKET\nenter MARCO\ngo DT:1\npress Enter\ngo UN:1\nenter 2\ngo CD:1\nenter 1\n"
-                         "expect RT:1 = 32.25\ngo CW:1\nenter LOADER\nexpect RT:1 = 33.75\n"),
+  EXPECT_EQ(
+      company.play("open TIMETICKET\nenter MARCO\ngo DT:1\npress Enter\ngo UN:1\nenter 2\ngo CD:1\nenter 1\n"
+                   "expect RT:1 = 32.25\ngo CW:1\nenter LOADER\nexpect RT:1 = 33.75\n"),
+      "");
+}
+
+// Marco's hours were Wade's, but for a rate that was typed. Dana has a salary: her first line is that.
+// Overtime that was split off follows its times.
+TEST_F(time_ticket, follows_the_employee_and_the_times_that_are_corrected) {
+  const auto whose = [](const char* code) {
+    return std::string("go NM\npress Home Delete x9\nenter ") + code + "\n";
+  };
+  ASSERT_EQ(company.play(new_ticket + R"(enter MARCO | 06012026 | 06142026
+enter 06012026 | | 8:00
+type 5:30p
+press Enter
+message Overtime this date
+answer Y
+expect RT:2 = 32.25
+enter 06022026 | | | | 8
+go RT:3
+enter 30.00
+)" + whose("WADE") + R"(expect RT:1 = 26.00
+expect RT:2 = 39.00
+expect RT:3 = 30.00
+expect TW = 506.50
+go TF:1
+enter 8:30
+message Overtime this date
+answer Y
+expect UN:2 = 1.00
+expect TH = 17.00
+)" + kept + newest + whose("DANA") +
+                         "expect RT:1 = 2,450.00\nexpect RT:2 empty\nexpect RT:3 = 30.00\n" + whose("MARCO") +
+                         "expect RT:1 = 21.50\nexpect RT:2 = 32.25\nexpect TW = 444.25\n" + kept),
             "");
 }
 
 // An hour of shop labor is billed at 75.00, whoever does it.
 TEST_F(time_ticket, refuses_times_that_cant_be_and_lists_labor_and_wage_codes) {
-  EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 05142026\n" + told("can't be less than Start Date") +
-                         "enter 06142026\nenter 07012026\n" + told("must be within the Period") +
-                         "enter 06012026 | 6010 | 8 | 7\n" + told("later than Time From") + R"(enter 12
+  EXPECT_EQ(
+      company.play(new_ticket + "enter WADE | 06012026 | 05142026\n" + told("can't be less than Start Date") +
+                   "enter 06142026\nenter 07012026\n" + told("must be within the Period") +
+                   "enter 06012026 | 6010 | 8 | 7\n" + told("later than Time From") + R"(enter 12
 click Jobs
 go UN:1
 press Tab
 expect at CA
 enter RAKE
 )" + told("Category must have type of LABOR") +
-                         R"(expect CA:1 empty
+                   R"(expect CA:1 empty
 enter *
 expect CA:1 = REPAIR
 expect WC:1 = REPAIR
@@ -221,8 +255,8 @@ go CD:1
 press Tab
 enter NOSUCH
 )" + told("There is no wage code NOSUCH") +
-                         kept + "press Shift+F3 Enter\nexpect @ = Select:\nexpect NM = WADE\n"),
-            "");
+                   kept + "press Shift+F3 Enter\nexpect @ = Select:\nexpect NM = WADE\n"),
+      "");
 }
 
 // Only what it posts to jobs is bound to the open period, under the first day of its own.
