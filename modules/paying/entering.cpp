@@ -166,25 +166,40 @@ static int centre_field() {
   return 0;
 }
 
-// What the lines leave of the wages goes to the first that wasn't typed by hand. Is there none, a new line
-// gets it, or, after a line was deleted, the first. A stored check may pay what its wage lines came to
-// before.
-static void share_rest(const pay_block& b, int typed_line) {
-  const field share = b.at.share, by_hand = b.at.by_hand;
+// Who gets what the lines leave of the wages. After a smaller amount was typed it is the next line, so that
+// wages can be shared out from top to bottom; else the first. Neither is one that was typed by hand.
+static int line_for_rest(const pay_block& b, int typed_line, amount before) {
+  const amount now = typed_line ? b.at.share.number(typed_line) : 0;
+  const bool was_lowered = now < before;
+  if (was_lowered && !now) return 1;
+  const int last = b.at.share.lines();
+  int line = was_lowered ? typed_line + 1 : 1;
+  while (line == typed_line || (line <= last && !b.at.by_hand.empty(line))) ++line;
+  return line > last && !typed_line ? 1 : line;
+}
+
+// A line that has less than it should give leaves the rest to the first. A stored check may pay what its wage
+// lines came to before.
+static void share_rest(const pay_block& b, int typed_line, amount before = 0) {
+  const field share = b.at.share;
   amount left = b.at.gross.number() - b.at.ticket.number();
   for (int n = 1; n <= share.lines(); ++n) left -= share.number(n);
-  int other = 1;
-  while (other == typed_line || (other <= share.lines() && !by_hand.empty(other))) ++other;
   if (!left) return;
-  if (other > share.lines() && !typed_line) other = 1;
+  const int other = line_for_rest(b, typed_line, before);
+  const amount rest = share.number(other) + left;
+  if (other > 1 && rest < 0) {
+    if (other <= share.lines()) share.put_number(0, other);
+    share.put_number(share.number(1) + rest, 1);
+    return;
+  }
   if (other > share.lines()) b.at.account.put_account(b.at.account.account(1), other);
-  share.put_number(share.number(other) + left, other);
+  share.put_number(rest, other);
 }
 
 // What one line of the wages gets, another loses.
-static void balance_shares(const pay_block& b, int line) {
+static void balance_shares(const pay_block& b, int line, amount before = 0) {
   b.at.by_hand.put("1", line);
-  share_rest(b, line);
+  share_rest(b, line, before);
 }
 
 // An account without an amount bears the wage line of its own number: so overtime in the second line goes to
@@ -219,7 +234,7 @@ int account_field() {
 int share_field() {
   pay_block& b = pay_screen();
   if (!check_changed(b)) return 0;
-  balance_shares(b, current_line());
+  balance_shares(b, current_line(), text_to_int64(current_pws()->before_text));
   total_check(b);
   return 0;
 }

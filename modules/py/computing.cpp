@@ -18,7 +18,8 @@ pay_block& pay_screen() { return py_screen(); }
 
 void compute_check(pay_block& on_screen, typed stays) {
   py_block& b = py_of(on_screen);
-  if (!b.employee || !amounts_follow(b)) return;
+  if (!b.employee) return;
+  if (!amounts_follow(b)) return total_check(b);  // a deduction may have been typed over
   paycheck check = check_on_screen(b);
   const record_ptr employee = employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
