@@ -64,7 +64,8 @@ void begin_check(py_block& b) {
   at.ticket.put_linked("", check.ticket);
   put_cash_account(b, check);
   put_check(b, check);
-  b.number_refresh_time = 0;  // direct deposits and cash have numbers of their own
+  if (!b.doc_address && pay_series(b) != paid_by::check) b.number_typed = false;
+  b.number_refresh_time = 0;  // direct deposits and cash have numbers of their own, whatever was typed
   refresh_number(b);
   compute_check(b);
   if (check.ticket) at.ticket.put_linked(std::to_string(check_on_screen(b).ticket_pay), check.ticket);

@@ -265,7 +265,13 @@ void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_
   for (mlDMA at = checks.is(address).is(0).last(); at; at = checks.previous()) {
     const record_ptr check(rcred(db, at));
     const auto day = static_cast<std::uint16_t>(fixed_int(check.get(), py::fixed::check_date));
-    if (at == except || day > up_to) continue;
+    if (day > up_to || (at == except && day < up_to)) continue;
+    if (at == except) {  // what was seen of this day so far has been filed behind it
+      last = also_day;
+      count = also_counts;
+      date_day_to_mmddyyyy(last, month);
+      continue;
+    }
     date_day_to_mmddyyyy(day, other);
     const bool same_month = last && !text_compare_n(month, other, 2) && !text_compare(month + 4, other + 4);
     if (last && !same_month && day < last) break;

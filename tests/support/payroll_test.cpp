@@ -310,6 +310,18 @@ TEST_F(payroll, an_employees_second_check_of_a_batch_knows_the_first) {
   EXPECT_EQ(first.taxes[FC3].employer + second.taxes[FC3].employer, 4200) << "0.6 % of 7,000";
 }
 
+// Wages and a bonus on one day: what the month's first check pays is still the first one's when it's corrected.
+TEST_F(payroll, a_corrected_check_keeps_its_place_among_those_of_its_day) {
+  edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 100000); });
+  const std::uint16_t day = date_text_to_day("06152026");
+  const mlDMA checks[] = {file_check(computed("06152026")), file_check(computed("06152026"))};
+  for (int before = 0; before < 2; ++before) {
+    const record_ptr itself(rcred(db, checks[before]));
+    const record_ptr employee = employee_for_check(db, ann, day, itself.get());
+    EXPECT_EQ(fixed_int(employee.get(), emp::fixed::checks_this_month), before);
+  }
+}
+
 TEST_F(payroll, another_years_check_leaves_the_totals_alone_and_goes_by_its_own_year) {
   edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 1000000); });
   pays_for({{"A", "100", "", "15000"}});
