@@ -61,8 +61,10 @@ posted posting_of(const paycheck& check, const pay_rules& rules, record_buffer* 
       to.net += pay;
     }
   int n = 0;
-  for (const distribution_line& line : check.distribution)
+  for (const distribution_line& line : check.distribution) {
     to.add_paid(line.account, line.value, py::text::gross_posting, ++n);
+    if (line.by_hand) occ_put_text2(record, py::text::share_by_hand, n, "1");
+  }
   for (const payroll_tax tax : rules.batch ? of_batch : of_screen) post_tax(to, check, tax);
   n = 0;
   for (const deduction_line& line : check.before_tax)
@@ -341,7 +343,8 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
   check.ticket_lines = lines_of_ticket(db, check.ticket);
   for (int n = 1; n <= occ_count(r, text::gross_posting); ++n) {
     const int line = line_named(r, text::gross_posting, n);
-    check.distribution.push_back({lines.value(line), lines.account(line)});
+    const bool by_hand = !text_in(r, text::share_by_hand, n).empty();
+    check.distribution.push_back({lines.value(line), lines.account(line), by_hand});
   }
   for (int n = 0; n < payroll_taxes; ++n) {
     const payroll_tax_data& kind = payroll_tax_table[n];

@@ -246,6 +246,57 @@ expect @ = Add:)")),
             "");
 }
 
+// What a smaller amount leaves goes to the next account, and never more than a line has comes from it.
+TEST_F(payday, wages_shared_out_by_hand_stay_so_when_the_hours_are_corrected) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter MARCO
+go GA:2
+enter 6030 | 500.00
+go GP:2
+press Delete x9
+enter 300
+expect GP:3 = 200.00
+go GP:1
+press Delete x9
+enter 1700
+expect GP:3 = 0.00
+expect GP:1 = 1,420.00
+press F10
+expect @ = Add:
+press F2
+go UN:1
+press Delete x9
+enter 82
+message Recompute
+answer Y
+expect GP:2 = 300.00
+expect GP:3 = 43.00
+press F10
+expect @ = Add:)")),
+            "");
+}
+
+// A stored check keeps its taxes when its amounts aren't to be computed again: 200.00 in place of 122.50.
+TEST_F(payday, a_deduction_typed_over_on_a_stored_check_counts_in_its_net_pay) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter DANA
+press F10
+expect @ = Add:
+go NO
+enter D101
+click Taxes
+go BT:1
+press Delete x9
+enter 200
+message Recompute
+answer N
+expect NP = 2,012.12
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("DANA", emp::fixed::net), 201212);
+}
+
 // Marco's check was Dana's: she gets her own pay, and his loan has nothing to do with her 401(k).
 TEST_F(payday, a_check_under_a_wrong_name_becomes_that_of_another_employee) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
