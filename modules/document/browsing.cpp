@@ -77,6 +77,16 @@ int compare_lines(seek_block& seek, const column& lines) {
   return status;
 }
 
+// Letters of each line, as kinds of pay have them.
+int compare_letters(seek_block& seek, const column& lines) {
+  int status = seek_status::untested;
+  for (int n = 1; n <= std::max(lines.lines(), 1) && status > 0; ++n) {
+    seek.candidate_number = flags_from_text(lines[n].c_str());
+    status = keys_compare(&seek, seek_mode::flags32);
+  }
+  return status;
+}
+
 int compare_prices(seek_block& seek, const column& prices, int prompt) {
   const amount per_shown = action(prompt) & field_flag::two_decimals ? quantity_one / money_one : 1;
   std::vector<amount> shown;
@@ -112,6 +122,7 @@ int compare_field(document_block& b, const document_field& f, int prompt, record
     case found_by::date: return compare_number(seek, day_in(r, fixed_place{source, 2, false}));
     case found_by::fixed_amount: return compare_amounts(seek, {fixed_int(r, source, 8)});
     case found_by::flags:
+      if (f.source) return compare_letters(seek, column(r, source));
       seek.candidate_number = flags_in(b, r);
       return keys_compare(&seek, seek_mode::flags32);
     case found_by::journal_date: return compare_number(seek, day_in(journal().get(), tj::fixed::date));

@@ -70,7 +70,7 @@ constexpr document_field fields[] = {
     {"WG",  text::time_to,      by::each_text},
     {"UN",  text::hours,        by::each_text},
     {"RT",  text::rate,         by::each_text},
-    {"CD",  text::pay_code,     by::each_text},
+    {"CD",  text::pay_code,     by::flags, text::pay_code},
     {"CW",  text::wage_code,    by::each_text},
     {"DS",  text::description,  by::each_text},
     {"GL",  0, by::account,     value::account, 0, parts},
