@@ -341,6 +341,31 @@ bool is_within_limit(const std::string& limit, const std::string& place) {
          });
 }
 
+static double pounds_on(const sheet_fields& at, int line) {
+  double quantity = at.in_units(line);
+  return to_uomf(&quantity, at.in_unit(line), {"L"}, at.goods(line)) ? quantity : 0;
+}
+
+static double pounds_taken(const sheet_block& m) {
+  double all = 0;
+  for (int n = m.from.lines(); n; --n) all += pounds_on(m.from, n);
+  return all;
+}
+
+// As many bags as before. Only "BULK" has no size: 1000 bags of that may have been pounds, and are when
+// otherwise more came out than went in.
+static void follow_package(const sheet_block& m, const sheet_fields& at, int line) {
+  const std::string unit = at.unit.text(line).substr(0, 1), before = norm_package(current_pws()->before_text);
+  if (unit != "U" && unit != "E") return;
+  double quantity = at.in_units(line), cost = at.unit_cost(line);
+  if (!to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
+  at.put_cost(cost, line);
+  const bool had_no_size = ParseHowpak(package_meant(before, at.goods(line))).quantity.empty();
+  if (&at != &m.to || before.empty() || !had_no_size || pounds_on(at, line) <= pounds_taken(m)) return;
+  put_units(at.quantity, std::llround(quantity * quantity_one), line);
+  at.extend(line);
+}
+
 int package_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
@@ -354,12 +379,7 @@ int package_field() {
     field{current_pws()->curprompt}.go(line);
     return 0;
   }
-  const std::string unit = at.unit.text(line).substr(0, 1);
-  double cost = at.unit_cost(line);
-  if (!is_location && (unit == "U" || unit == "E") &&
-      to_uomf(nullptr, {unit, norm_package(current_pws()->before_text)}, at.in_unit(line), at.goods(line),
-              &cost))
-    at.put_cost(cost, line);
+  if (!is_location) follow_package(m, at, line);
   renew_packet(m);
   spread_costs(m);
   return 0;
@@ -395,6 +415,20 @@ void moved_cost_typed(const sheet_block& m, int line) {
   }
 }
 
+// What is moved or bagged comes out as it went in. So does other seed, until somebody has told how much that
+// was.
+void pass_quantity_on(const sheet_block& m, int line) {
+  const auto on_other_side = [&](amount quantity) {
+    return to_uom(&quantity, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line)) ? quantity : 0;
+  };
+  const amount before = quantity_of(current_pws()->before_text);
+  const bool is_same_goods = has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD"));
+  const bool is_untold =
+      has_type(m, "4,A,I") && before && m.to.quantity.quantity(line) == on_other_side(before);
+  if (!is_same_goods && !is_untold) return;
+  put_units(m.to.quantity, on_other_side(m.from.quantity.quantity(line)), line);
+  m.to.extend(line);
+}
 }
 
 int quantity_field() {
@@ -416,10 +450,8 @@ int quantity_field() {
       moved_cost_typed(m, line);
     else if (!text_to_int64(current_pws()->before_text))
       pass_cost_on(m, line);
-  } else if (is_from && !m.doc_address && m.to.item.link(line) &&
-             (has_type(m, "7") || (has_type(m, "8") && !at.goods(line).has_class("NSD")))) {
-    m.to.quantity.put(at.quantity.text(line), line);
-    m.to.extend(line);
+  } else if (is_from && !m.doc_address && m.to.item.link(line)) {
+    pass_quantity_on(m, line);
   }
   charge_field();
   spread_costs(m);

@@ -59,10 +59,12 @@ void show_charges(const sheet_block& m) {
     if (c.unit.empty(n)) c.unit.put("L", n);
     if (c.rate_unit.empty(n)) c.rate_unit.put("100L", n);
   }
-  c.to_grower.put(fixed_int(m.working_record, process::fixed::flags) & is::grower_charged ? "Y" : "N");
-  // As the first grower was charged; also for sheets that corrected a quantity.
-  if (const record_ptr later =
-          read_of(m.database, T_TJ, occ_value(m.stored_entry, seed_entry::value::journal, 2))) {
+  const auto flags = fixed_int(m.working_record, process::fixed::flags);
+  c.to_grower.put(flags & is::grower_charged ? "Y" : "N");
+  // As the first grower was charged; also for sheets that corrected a quantity. A voided one has its reversal
+  // there.
+  const mlDMA second = flags & is::voided ? 0 : occ_value(m.stored_entry, seed_entry::value::journal, 2);
+  if (const record_ptr later = read_of(m.database, T_TJ, second)) {
     composite_account debit, credit;
     trnaccount(later.get(), 1, &debit, nullptr, 0);
     trnaccount(later.get(), 2, &credit, nullptr, 0);

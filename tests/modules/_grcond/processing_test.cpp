@@ -28,10 +28,15 @@ struct seed_plant : testing::Test {
 };
 const std::string filed = "press F10\nexpect DE empty\n";
 
-// What the growers owe for cleaning is parted by the shares of their contract, and adds up.
+// What the growers owe for cleaning is parted by the shares of their contract, and adds up; also when the
+// sheet was voided meanwhile.
 TEST_F(seed_plant, ends_a_day_with_the_costs_worked_out_beforehand) {
   std::ifstream in(source_folder() / "tests/scripts/seed_company/processing_day.script");
   ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {})), "");
+  ASSERT_EQ(company.play("open PROCESS\ngo PN\nenter P505\nexpect @ = Select:\n" + undone("V") +
+                         "go PN\nenter P505\nexpect @ = Select:\n" + undone("U") +
+                         "go PN\nenter P505\nclick Charges\nexpect DR = 1100\nexpect CR = 4050\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 
   const int db = company.open();
@@ -350,6 +355,16 @@ TEST_F(seed_plant, gives_what_comes_out_the_cost_of_what_went_in) {
           "expect AT:1 = 1.7391\npress Alt+F10\nmessage Copy this record\nanswer Y\nexpect @ = Add:\n"
           "expect AT:1 = 1.7391\n"),
       "");
+}
+
+// Of the 18400 pounds that are proposed 1000 are treated: 1000 come out, or 20 bags of 50 pounds, in whatever
+// order that is told.
+TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
+  EXPECT_EQ(company.play("open PROCESS\nenter I\ngo IF:1\nenter ALF301.A25 | 1000\nexpect QT:1 = 1000\n"
+                         "go U2:1\nenter U | 50LB BAG:WH2\nexpect QT:1 = 20\nexpect AT:1 = 80.0000\n"
+                         "go QF:1\nenter 500\nexpect QT:1 = 10\ngo QT:1\nenter 9\ngo QF:1\nenter 510\n"
+                         "expect QT:1 = 9\n"),
+            "");
 }
 
 // 7650 pounds at 1.79 are taken in two lines of half a cent each: the empty lot is worth nothing, and nothing
