@@ -68,11 +68,17 @@ void spread_cost_line(bill_block& m, int line) {
   const cost_line cost{cost_classes(m, line), m.at.description.text(line), m.own.tax_rate.text(line), sum,
                        m.own.tax.number(line)};
   remove_line(m, line);
+  // Each takes its part of what is left, so that no cent is lost.
+  amount sum_left = cost.sum, tax_left = cost.tax;
   for (int at = last_line(m); at; --at) {
     if (!is_seed(m, at)) continue;
-    const double part = pounds(m, at) / all;
-    add_share(m, cost, at, std::llround(static_cast<double>(cost.sum) * part),
-              std::llround(static_cast<double>(cost.tax) * part));
+    const double weight = pounds(m, at), part = all > weight ? weight / all : 1;
+    const amount share = std::llround(static_cast<double>(sum_left) * part),
+                 tax = std::llround(static_cast<double>(tax_left) * part);
+    add_share(m, cost, at, share, tax);
+    sum_left -= share;
+    tax_left -= tax;
+    all -= weight;
   }
   redisplay();
   calculate_totals(m);

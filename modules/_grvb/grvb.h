@@ -48,6 +48,7 @@ int account_field();
 int flag_field();
 int invoice_field();
 void renew_due_day(const bill_block&);
+void take_terms_of_order(bill_block&, const std::string& code);
 void remember_vendor(bill_block&);
 
 // lines.cpp

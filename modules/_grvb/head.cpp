@@ -8,11 +8,20 @@
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
 
-void renew_due_day(const bill_block& m) {
+static std::string due_by_terms(const bill_block& m) {
   const field begin = m.own.terms_begin.empty() ? m.at.date : m.own.terms_begin;
   char day[12];
   due_date(&m.terms, text_copy_max(day, begin.text().c_str(), sizeof day - 1));
-  m.at.due_date.put(day);
+  return day;
+}
+
+void renew_due_day(const bill_block& m) { m.at.due_date.put(due_by_terms(m)); }
+
+// A day that the user has agreed on stays.
+void take_terms_of_order(bill_block& m, const std::string& code) {
+  const bool is_agreed = !m.at.due_date.empty() && m.at.due_date.text() != due_by_terms(m);
+  take_purchase_terms(m, code);
+  if (!is_agreed) renew_due_day(m);
 }
 
 void remember_vendor(bill_block& m) {

@@ -84,15 +84,18 @@ void paid_typed(bill_block& m, int) {
   m.paid_settled = false;
 }
 
+// The rate isn't a matter of the cost, which an amount rounded to the cent doesn't give back exactly.
+void tax_rate_typed(bill_block& m, int line) { renew_tax(m, line); }
+
 // Whether the line comes to another sum. The tax that was typed stays, and a description changes nothing.
 bool follow(bill_block& m, int line) {
   const std::pair<field, void (*)(bill_block&, int)> columns[] = {
-      {m.at.ordered, ordered_typed}, {m.seed.second, received_typed}, {m.at.price, price_typed},
-      {m.at.amount, amount_typed},   {m.own.tax, tax_typed},          {m.bill.freight, freight_typed},
-      {m.bill.paid, paid_typed}};
+      {m.at.ordered, ordered_typed},   {m.seed.second, received_typed}, {m.at.price, price_typed},
+      {m.at.amount, amount_typed},     {m.own.tax, tax_typed},          {m.own.tax_rate, tax_rate_typed},
+      {m.bill.freight, freight_typed}, {m.bill.paid, paid_typed}};
   for (const auto& [column, settle] : columns)
     if (column.is_current()) settle(m, line);
-  const field unrelated[] = {m.own.tax, m.at.description, m.own.classes};
+  const field unrelated[] = {m.own.tax, m.own.tax_rate, m.at.description, m.own.classes};
   return is_in_lines(m) && std::ranges::none_of(unrelated, [](field f) { return f.is_current(); });
 }
 

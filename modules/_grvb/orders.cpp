@@ -199,8 +199,7 @@ void copy_head(bill_block& m, const record_buffer* order) {
   char packed[100];
   const std::string terms = text_in(order, text::terms);
   const auto older = static_cast<std::uint32_t>(fixed_int(order, seed_purchase_order::fixed::terms_number));
-  take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
-  renew_due_day(m);
+  take_terms_of_order(m, terms.empty() ? packed_terms_text(older, packed) : terms);
   m.at.ship_via.put(text_in(order, text::ship_via));
   labelled("OB").put(text_in(order, text::ordered_by));
   labelled("WA").put(text_in(order, text::warehouse));

@@ -76,6 +76,27 @@ std::vector<mlDMA> with_vendors_number(const purchase_block& m, const std::strin
   return all;
 }
 
+bool is_voided(const purchase_block& m, mlDMA invoice) {
+  return fixed_int(read_of(m.database, T_VB, invoice).get(), vb::fixed::flags) & flags::voided;
+}
+
+// Whoever has typed no more than the vendor loses nothing.
+bool shows_known(purchase_block& m, mlDMA found, const std::string& number) {
+  const bool loses_work = m.doc_address ? m.stored_loaded : m.changed && last_line(m);
+  const std::string question =
+      "Invoice " + number + " has been entered already.\xFE" + "Abandon your changes and show it";
+  return (!loses_work || ask_yes_no(message::caution, question.c_str())) && show_document(m, found);
+}
+
+// No bill is filed twice, unless it was voided.
+void take_number_off(const purchase_block& m, const std::string& number) {
+  std::string others;
+  for (const std::string& one : get::split(m.bill.vendors_number.text(), ','))
+    if (get::trimmed(one) != number) others += (others.empty() ? "" : ",") + get::trimmed(one);
+  m.bill.vendors_number.put(others);
+  m.bill.vendors_number.go();
+}
+
 // A purchase may have several numbers, parted by commas: the first that is known counts.
 void find_by_vendors_number(purchase_block& m, std::string numbers) {
   while (!numbers.empty()) {
@@ -85,8 +106,10 @@ void find_by_vendors_number(purchase_block& m, std::string numbers) {
     if (found.empty()) continue;
     if (std::ranges::count(found, m.doc_address)) return;
     const bool may_be_any = found.size() > 1 && seed_mode();
-    if (const mlDMA one = may_be_any ? pick_invoice(m, vb::index::vendors_number, number) : found[0])
-      show_found(m, one);
+    const mlDMA one = may_be_any ? pick_invoice(m, vb::index::vendors_number, number) : found[0];
+    const bool may_come_again = std::ranges::all_of(found, [&](mlDMA a) { return is_voided(m, a); });
+    if ((!one || !shows_known(m, one, number)) && !may_come_again && m.at.vendor.link())
+      take_number_off(m, number);
     return;
   }
 }

@@ -37,6 +37,8 @@ struct purchase_block : document_block {
   // The company's, and from then on the ones that were typed last
   composite_account payable_account, cash_account, card_account;
   composite_account line_account;  // also the vendor's own
+  // Those of the vendor on the screen, if he has any. Seed companies owe him there whatever the terms become.
+  composite_account vendors_payable, vendors_purchases;
   composite_account inventory_account;
 
   terms_block terms;

@@ -17,6 +17,8 @@ void start_purchase(purchase_block& m) {
 }
 
 void forget_vendor(purchase_block& m) {
+  if (seed_mode()) m.payable_account = company_account(m, defaults::accounts::payable);
+  m.vendors_payable = m.vendors_purchases = {};
   m.line_account = company_account(m, defaults::accounts::purchases);
   m.on_account = false;
   m.name_refused = m.account_refused = m.item_refused = {};
@@ -64,14 +66,33 @@ static bool accepts_hold(const purchase_block& m, const record_buffer* vendor) {
                     "authorization'. Continue with this vendor");
 }
 
-// His own payable account counts on an invoice, where the company's has the centres that he leaves open.
-static composite_account account_to_credit(purchase_block& m, const record_buffer* vendor) {
-  composite_account a = header_default(m);
-  const composite_account own = account_in(vendor, ap::value::account);
-  if (!m.is_invoice || !own.account || m.terms.flags & terms_flag::credit_card) return a;
-  for (int n = 0; n < a.parts; ++n)
+static bool is_payable(mlDMA account) {
+  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::payable;
+}
+
+// The company's account has the centres that the vendor's own leaves open.
+static composite_account completed(const composite_account& own, composite_account a) {
+  for (int n = 0; n < a.parts && own.account; ++n)
     if (own[n]) a[n] = own[n];
   return a;
+}
+
+// His own payable account counts on an invoice.
+static composite_account account_to_credit(purchase_block& m, const record_buffer* vendor) {
+  const composite_account& usual = header_default(m);
+  if (!m.is_invoice || m.terms.flags & terms_flag::credit_card) return usual;
+  return completed(account_in(vendor, ap::value::account), usual);
+}
+
+// What is bought from the next vendor isn't booked to the last one's accounts.
+static void take_accounts(purchase_block& m, const record_buffer* vendor) {
+  if (m.vendors_purchases.account && m.line_account == m.vendors_purchases)
+    m.line_account = company_account(m, defaults::accounts::purchases);
+  m.vendors_purchases = account_in(vendor, ap::value::purchase_account);
+  if (m.vendors_purchases.account) m.line_account = m.vendors_purchases;
+  const composite_account own = account_in(vendor, ap::value::account);
+  m.vendors_payable =
+      seed_mode() && is_payable(own.account) ? completed(own, m.payable_account) : composite_account{};
 }
 
 // Seed firms are only told about it.
@@ -90,8 +111,6 @@ static void take_conditions(purchase_block& m, const record_buffer* vendor) {
   if (const std::string via = text_in(vendor, ap::text::ship_via); !via.empty()) m.at.ship_via.put(via);
   if (m.at.freight_terms.empty()) m.at.freight_terms.put(text_in(vendor, ap::text::pr));
   put_name(m.at.remit_to, occ_value(vendor, ap::value::remit_to, 1));
-  if (const composite_account own = account_in(vendor, ap::value::purchase_account); own.account)
-    m.line_account = own;
   m.at.header_account.put_account(account_to_credit(m, vendor));
   tell_wrong_type(m, account_in(vendor, ap::value::account).account);
 }
@@ -103,8 +122,7 @@ void show_vendor(purchase_block& m, mlDMA name) {
   m.on_account = vendor != nullptr;
   m.name_refused = who ? refusal{} : refusal{m.at.vendor, 1};
   list_names(m.at.remit_to, vendor.get(), ap::value::remit_to, false);
-  if (const composite_account own = account_in(vendor.get(), ap::value::purchase_account); own.account)
-    m.line_account = own;
+  take_accounts(m, vendor.get());
 }
 
 // An order is placed with vendors alone. An invoice from anybody else is paid at once.
@@ -160,16 +178,19 @@ int vendor_field(purchase_block& m) {
 
 composite_account& header_default(purchase_block& m) {
   if (m.terms.flags & terms_flag::credit_card) return m.card_account;
-  return m.terms.flags & terms_flag::cash ? m.cash_account : m.payable_account;
+  if (m.terms.flags & terms_flag::cash) return m.cash_account;
+  return m.vendors_payable.account ? m.vendors_payable : m.payable_account;
 }
 
+// Another account is credited when it is to be paid in another way, not because it is due later.
 void take_purchase_terms(purchase_block& m, const std::string& code) {
+  constexpr std::uint32_t way = terms_flag::cash | terms_flag::credit_card;
+  const std::uint32_t before = m.terms.flags & way;
   char description[100] = "";
   terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
   m.at.terms.put(text_upper(description));
-  const composite_account &usual = header_default(m), now = m.at.header_account.account();
-  if (now.account != usual.account || now.centres[0] != usual.centres[0])
-    m.at.header_account.put_account(usual);
+  if (!m.at.header_account.link() || (m.terms.flags & way) != before)
+    m.at.header_account.put_account(header_default(m));
 }
 
 void renew_due_date(const purchase_block& m) {

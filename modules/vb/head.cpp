@@ -12,6 +12,8 @@ int date_field() {
 int name_field() {
   vb_block& m = bill();
   vendor_field(m);
+  if (m.at.vendor.is_current() && was_edited() && m.at.vendor.link() && !m.doc_address)
+    find_vendors_invoice(m);
   calculate_totals(m);
   return 0;
 }

@@ -110,6 +110,42 @@ TEST_F(seed_buyer, picks_what_has_come_from_the_vendors_open_orders) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Holm is owed on an account of his own, whatever the terms become, and what he sells goes to another one.
+// None of that is Basin's.
+TEST_F(seed_buyer, keeps_to_the_vendors_own_accounts) {
+  EXPECT_EQ(company.play(
+                "open GL\nenter 2015 | Owed to growers\nclick PAYABLE\npress F10\nclose\n"
+                "open AP\ngo CODE\nenter HOLM\nclick Account\ngo ACCOUNT\nenter 2015\ngo PURCHASES\n"
+                "enter 5010\npress F10\npress F9\nopen BQ\nenter HOLM | 1000 | ALF301\n" +
+                    filed +
+                    "press F9\nopen VB\nenter HOLM | H-1\ngo DD\nenter 03152027\n"
+                    "message Consider adjusting\nanswer\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                    "expect TN = 2015\nexpect DD = 03152027\ngo TR\nenter CASH\nexpect TN = 1020\ngo TR\n"
+                    "enter NET 10\nexpect TN = 2015\ngo IN:1\nenter ALF301.A26\nclick Invoice\ngo DS:2\n"
+                    "enter Sacks | 10.00\nexpect AC:2 = 5010\n" +
+                    filed + "go VB\nenter 6001\nexpect @ = Select:\ngo TR\nenter NET 20\nexpect TN = 2015\n" +
+                    filed +
+                    "enter HOLM\ngo NM\nenter BASIN\nexpect TN = 2010\ngo DS:1\n"
+                    "enter Sacks | 10.00\nexpect AC:1 = 5100\n",
+                "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 100.00 of freight for three lots of the same weight. The rate of a tax changes no cost.
+TEST_F(seed_buyer, comes_to_what_the_vendor_has_billed) {
+  const int db = company.open();
+  for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
+    ASSERT_TRUE(put_setting(db, keyword, value));
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | T-1 | 7 | CLV12.C3 | 7 | ALF301.A26 | 7 | BRM40.B7 | 1 | FRT\n"
+                   "go UP:1\nenter 0.1250\nexpect AM:1 = 0.88\nclick Costs\ngo RA:1\nenter 5\n"
+                   "click Invoice\nexpect UP:1 = 0.1250\ngo UP:4\nenter 100.00\nmessage Apportion\n"
+                   "answer Y\nexpect AM:2 = 33.33\nexpect AM:4 = 33.34\nexpect AM:6 = 33.33\n",
+                   "IRIS"),
+      "");
+}
+
 // The due date follows the day from which the terms count: 60 days.
 TEST_F(seed_buyer, tells_when_it_is_due_and_for_whom_it_was_bought) {
   EXPECT_EQ(company.play(R"(pass this season

@@ -178,6 +178,21 @@ TEST_F(purchase, keeps_the_amount_of_its_goods_when_freight_is_added) {
   EXPECT_EQ(accounts(), (figures{{"1230", 1284'96}, {"2010", -1284'96}}));
 }
 
+// Not even when the vendor is named last. What was voided may be entered again.
+TEST_F(purchase, takes_no_bill_a_second_time) {
+  const std::string again = "go QO:1\nenter 5 | HOSE\ngo NM\nenter IRONWOOD\ngo VI\nenter IW-1\n" +
+                            told("IW-1 has been entered already", "N");
+  ASSERT_EQ(company.play(hoses + filed + "enter IRONWOOD | IW-1\nexpect @ = Select:\npress F6\n" + again +
+                         "expect VI empty\nexpect at VI\nenter IW-2\n" + filed +
+                         "go QO:1\nenter 5 | HOSE\ngo VI\nenter IW-1\n" +
+                         told("IW-1 has been entered already", "N") + "expect VI = IW-1\ngo NM\n" +
+                         "enter IRONWOOD\n" + told("IW-1 has been entered already", "Y") +
+                         "expect @ = Select:\nexpect VB = 6001\n" + undone("V") + again +
+                         "expect VI = IW-1\n" + filed),
+            "");
+  EXPECT_EQ(stock(), (figures{{"HOSE", 10'0000}}));
+}
+
 // The index of numbers takes their first 20 characters.
 TEST_F(purchase, tells_long_serial_numbers_apart) {
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-6 | 2 | MOWER\nexpect screen VB SERIAL\n"
