@@ -90,16 +90,28 @@ std::string unknown_code(const exchange_record& r) {
 }
 
 // It has been taken before, and a station was switched off before its file was deleted; or it was sent twice.
+// What the marketer leaves open the nursery has filled in itself.
 bool is_in_books(const exchange_record& r, const record_buffer* order) {
   if (!order) return false;
+  const auto is = [&](int field, const std::string& stored, int line = 1) {
+    return r.text(field, line).empty() || r.text(field, line) == stored;
+  };
   for (int line = 1; line <= std::max(r.count(sent_order::items), occ_count_values(order, ko::value::item));
        ++line) {
     const std::string quantity = r.text(sent_order::quantities, line);
     if (get::number_of(T_ITEM, occ_value(order, ko::value::item, line)) != r.text(sent_order::items, line) ||
-        quantity_of(occ_text(order, ko::text::ordered, line)) != quantity_of(quantity.c_str()))
+        quantity_of(occ_text(order, ko::text::ordered, line)) != quantity_of(quantity.c_str()) ||
+        !is(sent_order::descriptions, text_in(order, ko::text::description, line), line) ||
+        !is(sent_order::prices, std::to_string(number_in(order, ko::text::unit_price, line) / price_in_cents),
+            line))
       return false;
   }
-  return text_in(order, ko::text::customers_order) == r.text(sent_order::customers_order);
+  return text_in(order, ko::text::customers_order) == r.text(sent_order::customers_order) &&
+         r.whole(sent_order::notes) == occ_text(order, ko::text::comments, 0) &&
+         is(sent_order::ship_via, text_in(order, ko::text::ship_via)) &&
+         is(sent_order::ship_date, mmddyyyy(order, ko::fixed::ship_date)) &&
+         is(sent_order::arrival_date, mmddyyyy(order, ko::fixed::cancel_date)) &&
+         is(sent_order::ship_to, get::number_of(T_NAME, occ_value(order, ko::value::ship_to, 1)));
 }
 
 void fill_head(driven_screen& ko, const exchange_record& r) {
@@ -115,12 +127,20 @@ void fill_head(driven_screen& ko, const exchange_record& r) {
   ko.put_whole("CO", r.whole(sent_order::notes));
 }
 
+void empty_line(driven_screen& ko, int line) {
+  for (const char* label : {"IN", "DS", "QO", "UP", "AC"}) ko.put(label, "", line);
+  for (const char* label : {"ND", "PC", "TX"}) ko.put_quietly(label, "", line);
+  for (const firm_column& c : firm_columns) ko.put_linked(c.label, "", 0, line);
+}
+
 void fill_line(driven_screen& ko, const exchange_record& r, int line) {
   const std::string item = r.text(sent_order::items, line), quantity = r.text(sent_order::quantities, line),
                     price = r.text(sent_order::prices, line);
   if (!item.empty()) {
     ko.put("QO", quantity.empty() ? "0" : quantity, line);
     ko.put("IN", item, line);
+  } else {
+    empty_line(ko, line);  // a text, whatever stood there before
   }
   if (ko.text("DS", line) != r.text(sent_order::descriptions, line))
     ko.put("DS", r.text(sent_order::descriptions, line), line);
@@ -153,11 +173,7 @@ void print_order(const std::string& order) {
 }
 
 void empty_lines_below(driven_screen& ko, int last) {
-  for (int line = std::max(ko.lines("IN"), ko.lines("DS")); line > last; --line) {
-    for (const char* label : {"IN", "DS", "QO", "UP", "AC"}) ko.put(label, "", line);
-    for (const char* label : {"ND", "PC", "TX"}) ko.put_quietly(label, "", line);
-    for (const firm_column& c : firm_columns) ko.put_linked(c.label, "", 0, line);
-  }
+  for (int line = std::max(ko.lines("IN"), ko.lines("DS")); line > last; --line) empty_line(ko, line);
 }
 
 // Nobody is interrupted in the middle of his work.

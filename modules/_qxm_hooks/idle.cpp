@@ -121,17 +121,20 @@ bool look_at_folder(watch& w) {
   return true;
 }
 
-// Orders that their nursery hasn't answered after half an hour, each told once.
+// Orders that their nursery hasn't answered after half an hour, each told once. Most are closed: their
+// invoice is filed with them.
 void look_for_answers() {
   constexpr std::int64_t patience_s = 1800;
   const int db = current_database();
-  index_cursor unanswered(db, get::index_in(T_BQ, bq::index::unanswered));
   std::vector<mlDMA> late;
-  for (mlDMA at = unanswered.is(0).is(0).is(0).is(0).first(); at; at = unanswered.next())
-    if (const record_ptr order = get::read(T_BQ, at);
-        order && std::time(nullptr) - fixed_int(order.get(), bq::fixed::sent) > patience_s &&
-        !(fixed_int(order.get(), bq::fixed::flags) & bq::flags::told_unconfirmed))
-      late.push_back(at);
+  for (const int closed : {0, 1}) {
+    index_cursor unanswered(db, get::index_in(T_BQ, bq::index::unanswered));
+    for (mlDMA at = unanswered.is(closed).is(0).is(0).is(0).first(); at; at = unanswered.next())
+      if (const record_ptr order = get::read(T_BQ, at);
+          order && std::time(nullptr) - fixed_int(order.get(), bq::fixed::sent) > patience_s &&
+          !(fixed_int(order.get(), bq::fixed::flags) & bq::flags::told_unconfirmed))
+        late.push_back(at);
+  }
   for (const mlDMA at : late) {
     record_ptr order = lock_of(db, T_BQ, at);
     if (!order) continue;

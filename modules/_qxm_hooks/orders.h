@@ -29,6 +29,8 @@ enum {
 };
 }
 
+constexpr int price_in_cents = 100;  // prices travel in cents, and are kept with 4 decimals
+
 // The columns of both orders that name firms: on the screen, in the record, in the file.
 struct firm_column {
   const char* label;
@@ -38,6 +40,7 @@ extern const firm_column firm_columns[4];
 
 std::string order_key(const std::string& purchase_order);         // "QX100-01": "100"
 std::string without_marketer(const std::string& purchase_order);  // "100-01"
+std::string mmddyyyy(const record_buffer*, fixed_place);          // as dates travel; "": none
 
 // Of an order that comes once more, with fewer lines.
 class driven_screen;

@@ -82,7 +82,9 @@ record_ptr order_in(const std::string& path) {
 
 void note_sent(record_ptr order) {
   put_fixed_int(order.get(), bq::fixed::sent, std::time(nullptr));
-  put_flags(order.get(), bq::fixed::flags, bq::flags::told_unconfirmed, false);
+  // What was answered to an earlier version says nothing about this one.
+  put_flags(order.get(), bq::fixed::flags,
+            bq::flags::told_unconfirmed | bq::flags::accepted | bq::flags::refused, false);
   rcwrtd(current_database(), order);
 }
 

@@ -31,6 +31,12 @@ std::string order_key(const std::string& number) {
   return file_name_of(get::before(without_marketer(number), '-'));
 }
 
+std::string mmddyyyy(const record_buffer* r, fixed_place place) {
+  char text[12] = "";
+  const std::uint16_t day = day_in(r, place);
+  return day ? date_day_to_mmddyyyy(day, text) : text;
+}
+
 namespace {
 
 // The order -------------------------------------------------------------------------------------------------
@@ -87,12 +93,6 @@ share share_of(const sales_order& o, int line, mlDMA nursery) {
 
 // The purchase order ----------------------------------------------------------------------------------------
 
-std::string mmddyyyy(const record_buffer* r, fixed_place place) {
-  char text[12] = "";
-  const std::uint16_t day = day_in(r, place);
-  return day ? date_day_to_mmddyyyy(day, text) : text;
-}
-
 // What is typed into both the screen and the file, line by line.
 struct order_lines {
   std::vector<int> from;  // the sales order's line
@@ -113,23 +113,27 @@ void put_changed(driven_screen& s, const char* label, const std::string& text, i
   if (s.text(label, line) != text) s.put(label, text, line);
 }
 
-constexpr int price_in_cents = 100;  // the costs of purchase orders have 4 decimals
-
 void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
   const int before = bq.lines("IN"), count = static_cast<int>(lines.from.size());
+  const auto empty = [&](int line) {  // a text isn't bought, whatever stood there before
+    for (const char* label : {"IN", "DS", "QO", "ND", "UC", "AC"}) put_changed(bq, label, "", line);
+  };
   for (int line = 1; line <= count; ++line) {
     const int from = lines.from[line - 1];
     const mlDMA item = o.link(ko::value::item, from);
     const bool own = lines.shares[line - 1] == share::own;
-    if (item) put_changed(bq, "QO", own ? o.text(ko::text::ordered, from) : "0", line);
-    put_changed(bq, "IN", get::number_of(T_ITEM, item), line);
+    if (item) {
+      put_changed(bq, "QO", own ? o.text(ko::text::ordered, from) : "0", line);
+      put_changed(bq, "IN", get::number_of(T_ITEM, item), line);
+    } else {
+      empty(line);
+    }
     put_changed(bq, "DS", o.text(ko::text::description, from), line);
-    const std::string gross = own || o.is_chain ? o.text(ko::text::column_5, from) : "";
+    const std::string gross = item && (own || o.is_chain) ? o.text(ko::text::column_5, from) : "";
     if (!gross.empty())
       put_changed(bq, "UC", std::to_string(text_to_int64(gross.c_str()) * price_in_cents), line);
   }
-  for (int line = count + 1; line <= before; ++line)
-    for (const char* label : {"IN", "DS", "QO", "ND", "UC", "AC"}) put_changed(bq, label, "", line);
+  for (int line = count + 1; line <= before; ++line) empty(line);
 }
 
 void fill_order(driven_screen& bq, const sales_order& o, const std::string& number, const partner& nursery,
@@ -175,7 +179,7 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
     to.put(sent_order::items, line, get::number_of(T_ITEM, o.link(ko::value::item, from)));
     to.put(sent_order::quantities, line, own ? o.text(ko::text::ordered, from) : "");
     to.put(sent_order::descriptions, line, o.text(ko::text::description, from));
-    if (own || o.is_chain)
+    if (own || (o.is_chain && o.link(ko::value::item, from)))
       to.put(sent_order::prices, line,
              std::to_string(rounded_quotient(text_to_int64(bq.text("UC", line).c_str()), price_in_cents)));
     for (const firm_column& c : firm_columns) {
@@ -320,7 +324,9 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
                ("Purchase order " + number + " stays as it was, since its invoice does.\n" + why).c_str());
     return;
   }
-  const std::string file_name = "B" + order_key(number) + "P.KEL";
+  const std::string file_name = "B" + order_key(number) + "P.KEL",
+                    file = outbox_path(company_folder(), nursery.code, file_name),
+                    waiting = read_whole(file, largest_exchange_file);  // of an earlier version
   {
     driven_screen bq("BQ", "bq");
     fill_order(bq, o, number, nursery, lines);
@@ -330,11 +336,13 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
                       exchange_bytes(order_file(bq, o, number, lines, answers.get())));
     }
     if (!bq.file()) {
+      if (sends) waiting.empty() ? void(disk_remove(file.c_str())) : void(write_whole(file, waiting));
       tell_why("Purchase order " + number, bq.why());
       if (sent_before) make_invoice(number, why);  // as it was
       return;
     }
   }
+  if (!sends) disk_remove(file.c_str());
   mark_lines(address, nursery_name, lines, on_purchase_order);
   if (const std::vector<std::string> phones = faxes_of(get::read(T_NAME, nursery_name).get());
       sends && !phones.empty())

@@ -174,6 +174,28 @@ expect AC:2 empty
   EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
 }
 
+// Neither the items nor their quantities differ at first, and then one of them is only a text.
+TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
+  constexpr char sent[] =
+      "press F10\nexpect screen QXF_POPUP_1\ngo NOTES:1\nenter Call {Kim} first | She's at 9 Hill St.\n"
+      "press F10\nmessage have been sent to Carvosta\nanswer\n";
+  const std::string changes = "pass Send it again | Y\nopen KO\ngo KO\nenter QX100\n",
+                    accepts = std::string(accepts_it) + "press F9\nopen KO\ngo KO\nenter QX100-01\n";
+  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE | PO-77 | 2 | CASE-SUN | 5 | ROSE-RED\n" + std::string(sent)),
+            "");
+  ASSERT_EQ(firms.nursery.play(accepts + "expect UP:1 = 51.30\n"), "");
+  ASSERT_EQ(firms.marketer.play(changes + "click Nurseries\ngo #5:1\nenter 55.00\nclick Order\n" + sent), "");
+  ASSERT_EQ(firms.nursery.play(accepts + "expect UP:1 = 55.00\n"), "");
+  ASSERT_EQ(firms.marketer.play(changes + "go IN:2\npress Home Shift+End Delete Enter\n" + sent), "");
+  ASSERT_EQ(firms.nursery.play(accepts + "expect QO:2 empty\nexpect GT = 110.00\n"), "");
+  ASSERT_EQ(firms.marketer.play(changes + "click Details\ngo SV\npress Home Shift+End\nenter Cool Haul\n" + sent),
+            "");
+  ASSERT_EQ(firms.nursery.play(accepts + "click Details\nexpect SV = COOL HAUL\n"), "");
+  ASSERT_EQ(firms.marketer.play(changes + sent + "close\nopen VB\npress F2\nexpect WG = 110.00"), "");
+  ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // nothing is new
+  EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
+}
+
 // What a reader that isn't ours sees in a picture of a label.
 std::string scanned(const std::string& picture) {
   std::string text;

@@ -322,16 +322,21 @@ TEST_F(marketer_screens, a_fax_station_prints_the_orders_that_others_name) {
   EXPECT_EQ(files_in(updates), (std::vector<std::string>{"3001.KEL", "taken"}));
 }
 
+// Whether its invoice has closed it or not.
 TEST_F(marketer_screens, an_order_that_no_nursery_has_answered_is_told_once) {
-  ASSERT_EQ(company.play("open BQ\ngo NM\nenter 02\ngo QO:1\nenter 5 | RUSCUS\npress F10\nexpect BQ = 3002"),
+  constexpr char order[] = "go NM\nenter 02\ngo QO:1\nenter 5 | RUSCUS\npress F10\n";
+  ASSERT_EQ(company.play(std::string("open BQ\n") + order + order + "expect BQ = 3003\nclose\nopen VB\ngo BQ\n" +
+                         "enter 3002\ngo VI\nenter A-1\npress F10\nexpect NM empty"),
             "");
   const int db = company.open();
-  record_ptr order(rcredl(db, get::find_exact(T_BQ, bq::index::number, "3001")));
-  ASSERT_TRUE(order);
-  put_fixed_int(order.get(), bq::fixed::sent, std::time(nullptr) - 2000);
-  rcwrtd(db, order);
+  for (const char* number : {"3001", "3002"}) {
+    record_ptr sent(rcredl(db, get::find_exact(T_BQ, bq::index::number, number)));
+    ASSERT_TRUE(sent);
+    put_fixed_int(sent.get(), bq::fixed::sent, std::time(nullptr) - 2000);
+    rcwrtd(db, sent);
+  }
   company.close();
-  EXPECT_EQ(company.play("message BQ #3001 to Oskern\nanswer"), "");
+  EXPECT_EQ(company.play("message BQ #3001 to Oskern\nanswer\nmessage BQ #3002 to Oskern\nanswer"), "");
   EXPECT_EQ(company.play("wait 1500"), "");
 }
 
