@@ -198,7 +198,9 @@ std::string make_invoice(conversion& c) {
   nv.put("KO", c.number);
   leave_out_others(nv, c);
   if (nv.text("TR").empty()) nv.put("TR", "NET 30");
-  if (!nv.file()) return "The invoice has not been filed.\n" + nv.why();
+  if (!nv.file())
+    return "The invoice has not been filed.\n" + nv.why() +
+           (c.invoice.empty() ? "" : "\nInvoice " + c.invoice + " is no longer in the books.");
   c.invoice = nv.number;
   return "";
 }

@@ -69,7 +69,7 @@ struct freight_rates {
   bool any() const { return cube || bucket || box; }
 };
 
-// A trucker's notes: "CUBE=1.85".
+// A trucker's notes: "CUBE=1.85", or several of them in a line.
 freight_rates rates_of(const record_buffer* trucker) {
   constexpr struct {
     const char* keyword;
@@ -80,10 +80,11 @@ freight_rates rates_of(const record_buffer* trucker) {
                   {"SURCHARGE=", &freight_rates::surcharge}};
   freight_rates rates;
   for (const std::string& note : column(trucker, name::text::notes).texts) {
-    const std::string line = get::upper(trimmed(note));
+    const std::string line = get::upper(note);
     for (const auto& k : keywords) {
-      if (!line.starts_with(k.keyword) || rates.*k.rate) continue;
-      const std::string figure = line.substr(std::strlen(k.keyword));
+      const std::size_t at = line.find(k.keyword);
+      if (at == line.npos || rates.*k.rate) continue;
+      const std::string figure = trimmed(line.substr(at + std::strlen(k.keyword)));
       rates.*k.rate = in_hundredths(figure.substr(0, figure.find_first_not_of("0123456789.")));
     }
   }
@@ -141,6 +142,17 @@ int put_id_on_bq() {
 int bq_qty_cols() { return put_counted("bq", true); }
 int vb_qty_cols() { return put_counted("vb", false); }
 
+// Freight is billed with the first invoice for an order. The clerk adds what a second journey costs.
+static bool has_come_before(mlDMA order) {
+  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
+  for (mlDMA at = invoices.is(order).first(); at; at = invoices.next())
+    if (const record_ptr r = get::read(T_VB, at);
+        r && text_in(r.get(), vb::text::number) != labelled("VB").text() &&
+        !(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided))
+      return true;
+  return false;
+}
+
 // The counts and the freight of the order that a purchase invoice receives.
 int vb_order() {
   const record_ptr order = get::read(T_BQ, labelled("BQ").link());
@@ -149,7 +161,7 @@ int vb_order() {
       {"#2", bq::text::column_2}, {"#3", bq::text::column_3}, {"#4", bq::text::column_4}};
   for (const auto& [label, from] : columns)
     if (const field to = labelled(label); to) occ_put_text(0, to, 0, occ_text(order.get(), from, 0));
-  labelled("#5").put(text_in(order.get(), bq::text::column_5));
+  if (!has_come_before(labelled("BQ").link())) labelled("#5").put(text_in(order.get(), bq::text::column_5));
   return 0;
 }
 

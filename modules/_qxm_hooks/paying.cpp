@@ -3,8 +3,9 @@
 // the receipts, and together they come to the receipt.
 //
 // Each check names the receipt and the payee in its memo. So a second run writes only what the first one has
-// not come to.
+// not come to. Customers also pay in parts: what the checks of another receipt have paid isn't paid again.
 #include <map>
+#include <set>
 
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
@@ -75,21 +76,56 @@ struct payment_plan {
   }
 };
 
-std::string memo_of(const payment_plan& p, const check& c) {
-  return "Receipt " + p.receipt + " - " + c.payee;
+constexpr std::string_view memo_begins = "Receipt ", memo_goes_on = " - ";
+std::string memo_of(const std::string& receipt, const std::string& payee) {
+  return std::string(memo_begins) + receipt + std::string(memo_goes_on) + payee;
 }
 
-// It may lie a while back, behind checks for other things.
-bool is_written(const payment_plan& p, const check& c) {
-  constexpr int most = 5000;
-  index_cursor checks(current_database(), get::index_in(T_CD, cd::index::number));
-  int seen = 0;
-  for (mlDMA at = checks.all().last(); at && seen < most; at = checks.previous(), ++seen)
-    if (const record_ptr r = get::read(T_CD, at); r && text_in(r.get(), cd::text::memo) == memo_of(p, c) &&
-                                                  !(fixed_int(r.get(), cd::fixed::flags) & cd::flags::voided))
-      return true;
-  return false;
+amount posted_in(const record_buffer* payment, int posting) {
+  const record_ptr journal = get::read(T_TJ, occ_value(payment, cr::value::journal, 1));
+  return std::abs(number_in(journal.get(), tj::text::amount, posting));
 }
+
+// All that this has written, by receipt. It may lie a while back, behind checks for other things.
+struct written_checks {
+  struct share {
+    amount total = 0;
+    std::set<std::string> memos;
+    std::set<std::pair<std::string, std::string>> lines;  // payee and description
+  };
+  std::map<std::string, share> by_receipt;
+
+  written_checks() {
+    constexpr int most = 5000;
+    index_cursor checks(current_database(), get::index_in(T_CD, cd::index::number));
+    int seen = 0;
+    for (mlDMA at = checks.all().last(); at && seen < most; at = checks.previous(), ++seen)
+      if (const record_ptr r = get::read(T_CD, at);
+          r && !(fixed_int(r.get(), cd::fixed::flags) & cd::flags::voided))
+        add(r.get(), text_in(r.get(), cd::text::memo));
+  }
+  bool has(const std::string& receipt, const std::string& payee) const {
+    const auto own = by_receipt.find(receipt);
+    return own != by_receipt.end() && own->second.memos.contains(memo_of(receipt, payee));
+  }
+  // The receipt, not this one, whose check to him has that line. "": none.
+  std::string paid_by(const std::string& payee, const std::string& line, const std::string& not_this) const {
+    for (const auto& [receipt, share] : by_receipt)
+      if (receipt != not_this && share.lines.contains({payee, line})) return receipt;
+    return "";
+  }
+
+ private:
+  void add(const record_buffer* check, const std::string& memo) {
+    const std::size_t payee = memo.find(memo_goes_on);
+    if (!memo.starts_with(memo_begins) || payee == memo.npos) return;
+    share& s = by_receipt[memo.substr(memo_begins.size(), payee - memo_begins.size())];
+    s.total += posted_in(check, static_cast<int>(number_in(check, cd::text::payment_posting)));
+    s.memos.insert(memo);
+    for (const std::string& line : column(check, cd::text::description).texts)
+      s.lines.emplace(memo.substr(payee + memo_goes_on.size()), line);
+  }
+};
 
 std::string company_account(int place) {
   const record_ptr settings(rcone(current_database(), defaults::record));
@@ -100,7 +136,7 @@ std::string write_check(const payment_plan& p, const check& c) {
   driven_screen cd("CD", "payment");
   cd.put("NM", c.payee);
   cd.put("BK", company_account(defaults::accounts::sales_cash));
-  cd.put("ME", memo_of(p, c));
+  cd.put("ME", memo_of(p.receipt, c.payee));
   int line = 0;
   for (const check_line& l : c.lines) {
     if (!l.cents || l.is_paid) continue;
@@ -184,7 +220,7 @@ amount sum_of_lines(const record_buffer* order, int field) {
 }
 
 // False: the invoice has none on its lines.
-bool take_line_freight(payment_plan& p, const record_buffer* invoice) {
+bool take_line_freight(payment_plan& p, const record_buffer* invoice, const std::string& order) {
   struct share {
     amount freight = 0, cases = 0;
   };
@@ -198,9 +234,10 @@ bool take_line_freight(payment_plan& p, const record_buffer* invoice) {
   }
   for (const auto& [grower, s] : growers)
     p.for_payee(p.nurseries, grower)
-        .lines.push_back({.account = defaults::accounts::freight,
-                          .description = "Line item freight, " + quantity_text(s.cases) + " Cases",
-                          .cents = -s.freight});
+        .lines.push_back(
+            {.account = defaults::accounts::freight,
+             .description = "Line item freight, " + quantity_text(s.cases) + " Cases, BQ: " + order,
+             .cents = -s.freight});
   return !growers.empty();
 }
 
@@ -222,7 +259,7 @@ void share_costs(payment_plan& p, const record_buffer* order, const record_buffe
   for (const check& c : p.nurseries)
     for (const check_line& l : c.lines) owed += l.order == number ? l.cents : 0;
   if (!own_prices || own_prices - costs - freight >= owed) return;
-  const bool by_line = take_line_freight(p, invoice);
+  const bool by_line = take_line_freight(p, invoice, number);
   const amount net = own_prices - costs - (by_line ? 0 : freight);
   constexpr amount tenth = 10, whole = 100'00;
   const amount rate =
@@ -317,11 +354,49 @@ void settle_rest(payment_plan& p) {
              get::trimmed(get::pictured("###,###^##", -rest)));
 }
 
-payment_plan plan_for(const record_buffer* receipt) {
+amount received_with(const record_buffer* receipt) {
+  return posted_in(receipt, static_cast<int>(number_in(receipt, cr::text::receipt_posting)));
+}
+
+// What came for the invoice with receipts that haven't been shared out.
+amount received_before(const written_checks& written, const record_buffer* invoice, mlDMA receipt) {
+  amount sum = 0;
+  for (int n = occ_count_values(invoice, nv::value::receipts); n > 0; --n) {
+    const record_ptr other = get::read(T_CR, occ_value(invoice, nv::value::receipts, n));
+    if (!other || head_of(other.get())->address == receipt ||
+        written.by_receipt.contains(text_in(other.get(), cr::text::number)))
+      continue;
+    for (int line = occ_count_values(other.get(), cr::value::paid); line > 0; --line) {
+      if (occ_value(other.get(), cr::value::paid, line) != head_of(invoice)->address) continue;
+      const int discount = static_cast<int>(number_in(other.get(), cr::text::discount_posting, line));
+      sum +=
+          number_in(other.get(), cr::text::applied, line) - (discount ? posted_in(other.get(), discount) : 0);
+    }
+  }
+  return sum;
+}
+
+// What is left of another receipt, or was paid beyond it, belongs to this one.
+void leave_out_what_others_paid(payment_plan& p, const written_checks& written) {
+  std::set<std::string> receipts;
+  for (auto* all : {&p.nurseries, &p.others})
+    for (check& c : *all)
+      std::erase_if(c.lines, [&](const check_line& l) {
+        const bool is_open = !l.invoice.empty() && !l.is_paid;
+        const std::string by = is_open ? "" : written.paid_by(c.payee, l.description, p.receipt);
+        if (!by.empty()) receipts.insert(by);
+        return !by.empty();
+      });
+  for (const std::string& number : receipts) {
+    const record_ptr r = get::read(T_CR, get::find_exact(T_CR, cr::index::number, number));
+    p.received += (r ? received_with(r.get()) : 0) - written.by_receipt.at(number).total;
+  }
+}
+
+payment_plan plan_for(const record_buffer* receipt, const written_checks& written) {
   payment_plan p{.receipt = text_in(receipt, cr::text::number)};
   const record_ptr journal = get::read(T_TJ, occ_value(receipt, cr::value::journal, 1));
-  p.received = std::abs(number_in(journal.get(), tj::text::amount,
-                                  static_cast<int>(number_in(receipt, cr::text::receipt_posting))));
+  p.received = received_with(receipt);
   p.customer = get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1));
   p.rate = rate_for(p.customer);
   std::vector<mlDMA> seen;
@@ -332,6 +407,7 @@ payment_plan plan_for(const record_buffer* receipt) {
       take_credit(p, invoice.get());
       continue;
     }
+    p.received += received_before(written, invoice.get(), head_of(receipt)->address);
     for (int n = occ_count_values(invoice.get(), nv::value::credited); n > 0; --n)
       if (const record_ptr memo = get::read(T_INVOICE, occ_value(invoice.get(), nv::value::credited, n));
           memo && !(fixed_int(memo.get(), nv::fixed::flags) & nv::flags::voided))
@@ -344,6 +420,7 @@ payment_plan plan_for(const record_buffer* receipt) {
       pay_order(p, r.get(), invoice.get(),
                 discount ? std::abs(number_in(journal.get(), tj::text::amount, discount)) : 0);
   }
+  leave_out_what_others_paid(p, written);
   take_commissions(p);
   leave_out_debtors(p);
   settle_rest(p);
@@ -366,7 +443,8 @@ int pay_on_receipt() {
     show_alert(alert::plain, "This receipt is void");
     return 0;
   }
-  const payment_plan p = plan_for(receipt.get());
+  const written_checks earlier;
+  const payment_plan p = plan_for(receipt.get(), earlier);
   if (p.has_errors && !ask_yes_no(message::caution,
                                   "The reported errors should be corrected first.\n"
                                   "Create disbursement checks anyway?"))
@@ -376,7 +454,8 @@ int pay_on_receipt() {
   std::string trouble;
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) {
-      if (!trouble.empty() || c.total(false) <= 0 || c.payee.empty() || is_written(p, c)) continue;
+      if (!trouble.empty() || c.total(false) <= 0 || c.payee.empty() || earlier.has(p.receipt, c.payee))
+        continue;
       trouble = write_check(p, c);
       if (trouble.empty())
         ++written;

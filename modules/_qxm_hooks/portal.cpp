@@ -53,9 +53,12 @@ struct portal_page {
   }
 };
 
-std::string digits_of(std::string date) {
-  std::erase_if(date, [](char c) { return c < '0' || c > '9'; });
-  return date.size() > 4 ? date : "";
+// "6/3/2026" becomes 06032026. A day without its year is none.
+std::string digits_of(const std::string& date) {
+  std::string digits;
+  for (const std::string& part : get::split(date, '/')) digits += (part.size() == 1 ? "0" : "") + part;
+  std::erase_if(digits, [](char c) { return c < '0' || c > '9'; });
+  return digits.size() > 4 ? digits : "";
 }
 
 // Parties ---------------------------------------------------------------------------------------------------

@@ -37,8 +37,9 @@ TEST_F(trade, an_order_comes_to_its_nursery_and_its_answer_and_the_shipment_come
   std::ofstream(firms.marketer.folder / "sunrise.png") << "a photo";
   firms.set_station(firms.nursery, "DESK");  // takes no orders before its screen is open
   std::thread nursery([&] {                  // nobody is asked in the middle of his work
-    EXPECT_EQ(firms.nursery.play("open IC\nstation NUR-1\nmessage Please exit to the Quorvald Main Menu\nclose\n" +
-                                 std::string(accepts_it) + R"(
+    EXPECT_EQ(
+        firms.nursery.play("open IC\nstation NUR-1\nmessage Please exit to the Quorvald Main Menu\nclose\n" +
+                           std::string(accepts_it) + R"(
 press F9
 open SHIPCON
 expect KO:1 = QX100-01
@@ -49,7 +50,7 @@ enter 12/28 | 2 | On time
 press F10
 expect menu
 )"),
-              "");
+        "");
   });
   EXPECT_EQ(firms.marketer.play(sends_an_order), "");
   nursery.join();
@@ -181,15 +182,17 @@ TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
       "press F10\nmessage have been sent to Carvosta\nanswer\n";
   const std::string changes = "pass Send it again | Y\nopen KO\ngo KO\nenter QX100\n",
                     accepts = std::string(accepts_it) + "press F9\nopen KO\ngo KO\nenter QX100-01\n";
-  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE | PO-77 | 2 | CASE-SUN | 5 | ROSE-RED\n" + std::string(sent)),
-            "");
+  ASSERT_EQ(
+      firms.marketer.play("open KO\nenter GROVE | PO-77 | 2 | CASE-SUN | 5 | ROSE-RED\n" + std::string(sent)),
+      "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect UP:1 = 51.30\n"), "");
   ASSERT_EQ(firms.marketer.play(changes + "click Nurseries\ngo #5:1\nenter 55.00\nclick Order\n" + sent), "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect UP:1 = 55.00\n"), "");
   ASSERT_EQ(firms.marketer.play(changes + "go IN:2\npress Home Shift+End Delete Enter\n" + sent), "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect QO:2 empty\nexpect GT = 110.00\n"), "");
-  ASSERT_EQ(firms.marketer.play(changes + "click Details\ngo SV\npress Home Shift+End\nenter Cool Haul\n" + sent),
-            "");
+  ASSERT_EQ(
+      firms.marketer.play(changes + "click Details\ngo SV\npress Home Shift+End\nenter Cool Haul\n" + sent),
+      "");
   ASSERT_EQ(firms.nursery.play(accepts + "click Details\nexpect SV = COOL HAUL\n"), "");
   ASSERT_EQ(firms.marketer.play(changes + sent + "close\nopen VB\npress F2\nexpect WG = 110.00"), "");
   ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // nothing is new

@@ -39,6 +39,7 @@ struct marketer_screens : testing::Test {
 // 40 x 16 x 12 inches are 4.44 cubic feet, at 1.85: 8.21 a box. A bucket costs 3.25. On all of it come 6 %.
 TEST_F(marketer_screens, boxes_make_quantities_and_freight_which_the_trucker_bills) {
   EXPECT_EQ(company.play(R"(
+pass contains backordered items
 open BQ
 go NM
 enter 01
@@ -80,6 +81,9 @@ open VB
 go BQ
 enter 3001
 expect #5 = 33.00
+go QR:2
+press Home Shift+End
+enter 15
 go VI
 enter A-17
 press F11
@@ -109,6 +113,14 @@ message Its freight stands in invoice 6002 already
 answer
 close
 open VB
+go BQ
+enter 3001
+expect QR:2 = 5
+expect #5 empty
+press F9
+message Abandon
+answer Y
+open VB
 press F2
 expect NM = COOLHAUL
 expect WG = 12.00
@@ -123,6 +135,18 @@ expect WG = 33.00
 struct marketer_books : invoices {
   marketer_books() : invoices("marketer") {}
   void TestBody() override {}
+
+  figures paid() const {  // by check, to each
+    figures all;
+    for (const mlDMA at : this->all(T_CD)) {
+      const record_ptr check = read_of(db, T_CD, at),
+                       journal = read_of(db, T_TJ, occ_value(check.get(), cd::value::journal, 1));
+      all[get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1))] -=
+          number_in(journal.get(), tj::text::amount,
+                    static_cast<int>(number_in(check.get(), cd::text::payment_posting)));
+    }
+    return all;
+  }
 
   std::string buy(const std::string& order, const std::string& told_then = "") const {
     return company.play(
@@ -208,6 +232,28 @@ answer
   EXPECT_EQ(checks(),
             "Receipt 5001 - 01 -19494\nReceipt 5001 - FASTLANE -600\nReceipt 5001 - BROKER -300\n"
             "Receipt 5001 - DESMOTEK -13206\n");
+}
+
+// He pays 168.00 and later the rest. Whether the costs of the order are paid at once, though they exceed the
+// first receipt, or with the second: nobody gets his share twice.
+TEST(receipts, of_an_order_that_is_paid_in_two_parts_are_shared_out_like_one) {
+  constexpr char rest[] =
+      "expect NM empty\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\nexpect GT = 168.00\npress F10\n"
+      "expect NM empty\npress F12\n";
+  std::string steps = sells_and_is_paid;
+  steps.replace(steps.find("expect GT = 336.00"), std::string::npos,
+                "enter 168.00\npress F10\nexpect NM empty\npress F12\n"
+                "message differs\nanswer\nmessage Create disbursement checks anyway\n");
+  const std::pair<const char*, const char*> ways[] = {
+      {"answer Y\nmessage 4 checks written\nanswer\n", "message 1 check written\nanswer\n"},
+      {"answer N\n", "message 4 checks written\nanswer\npress F12\nmessage 0 checks written\nanswer\n"}};
+  for (const auto& [first, second] : ways) {
+    marketer_books firm;
+    ASSERT_EQ(firm.company.play("station QX-1\n" + steps + first + rest + second), "");
+    EXPECT_EQ(firm.paid(),
+              (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
+    EXPECT_EQ(firm.company.check(), "");
+  }
 }
 
 // 100.00 went to the nursery before: it gets the other 105.20, less 5 %.
@@ -325,9 +371,10 @@ TEST_F(marketer_screens, a_fax_station_prints_the_orders_that_others_name) {
 // Whether its invoice has closed it or not.
 TEST_F(marketer_screens, an_order_that_no_nursery_has_answered_is_told_once) {
   constexpr char order[] = "go NM\nenter 02\ngo QO:1\nenter 5 | RUSCUS\npress F10\n";
-  ASSERT_EQ(company.play(std::string("open BQ\n") + order + order + "expect BQ = 3003\nclose\nopen VB\ngo BQ\n" +
-                         "enter 3002\ngo VI\nenter A-1\npress F10\nexpect NM empty"),
-            "");
+  ASSERT_EQ(
+      company.play(std::string("open BQ\n") + order + order + "expect BQ = 3003\nclose\nopen VB\ngo BQ\n" +
+                   "enter 3002\ngo VI\nenter A-1\npress F10\nexpect NM empty"),
+      "");
   const int db = company.open();
   for (const char* number : {"3001", "3002"}) {
     record_ptr sent(rcredl(db, get::find_exact(T_BQ, bq::index::number, number)));
