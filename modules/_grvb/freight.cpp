@@ -19,7 +19,7 @@ double pounds(const bill_block& m, int line) {
 std::string cost_classes(const bill_block& m, int line) {
   char classes[100];
   text_copy_max(classes, m.own.classes.text(line).c_str(), sizeof classes - 5);
-  if (!list_shares_item(classes, "F")) list_add_item(classes, sizeof classes - 1, "7");
+  if (!(flags_from_text(classes) & bill_flag::freight)) list_add_item(classes, sizeof classes - 1, "7");
   return classes;
 }
 

@@ -12,6 +12,8 @@ namespace bill_flag {  // bits of the flag letters, and of a line's classes
 constexpr std::uint32_t voided = 0x1, paid_up = 0x2, refiled = 0x4, debit_memo = 0x20, value_only = 0x80,
                         credit_memo = 0x100, on_hold = 0x200, freight = 0x8000, no_value = 0x80000000;
 constexpr std::uint32_t without_quantity = value_only | freight;  // 7: the bill for a receiver. F: freight
+constexpr std::uint32_t part_of_cost =
+    0x2a067c00;  // A to E, H, I, P, R, T: another one than the seed's price
 }
 
 // The prompts that only these purchases have. An account has its centres and job behind it.

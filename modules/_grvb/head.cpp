@@ -83,6 +83,9 @@ int account_field() {
   const bool edited = was_edited();
   purchase_account_field(m);
   if (edited && m.at.account.is_current()) tell_wrong_type(m, current_pws()->curline);
+  // That of the next invoices, too
+  const field freight = m.bill.freight_account;
+  if (edited && freight.is_current() && freight.link()) m.freight_account = freight.account();
   return 0;
 }
 

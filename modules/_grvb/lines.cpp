@@ -116,19 +116,20 @@ void balance_line(const bill_block& m, int line) {
   renew_tax(m, line);
 }
 
-// What a line for freight, treating or a test costs is no matter of the seed's price.
+// What a line for freight, treating or a test costs is no matter of the seed's price. Seed that is free was
+// cheaper by all that it should cost.
 void renew_variance(const bill_block& m, int line) {
   const field per_unit = m.own.variance, sum = m.own.variance_sum;
   const seed_goods goods = goods_of(m, line);
-  const bool is_cost = category_of(m.own.classes.text(line).c_str()) ||
-                       list_shares_item(m.own.classes.text(line).c_str(), "A,B,C,D,E,F,H,I,P,R,T");
+  const std::uint32_t classes = flags_from_text(m.own.classes.text(line).c_str());
+  const bool is_cost = classes & (bill_flag::part_of_cost | bill_flag::freight | bill_flag::no_value);
   double cost = !goods || is_cost || goods.has_class("NDP") ? 0 : lot_cost(goods).value_or(0);
   cost = cost_in_line_unit(m, line, cost);
   if (cost != 0 && !m.seed.is_pls.empty(line))
     bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
   const amount price = in_home_currency(m, m.at.price.number(line)),
                usual = std::llround(cost * quantity_one);
-  const bool differs = usual && price && price != usual;
+  const bool differs = usual && price != usual;
   per_unit.put_amount(differs ? price - usual : 0, line);
   sum.put_amount(differs ? rounded_product(price - usual, line_quantity(m, line), per_cent) : 0, line);
   m.own.variance_account.put_account(differs ? m.variance_account : composite_account{}, line);

@@ -340,6 +340,20 @@ TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 pounds of clover for nothing are cheaper by the 185.00 that they should cost. 100.00 more for all
+// that lies there are another part of its cost, and no variance.
+TEST_F(seed_buyer, takes_free_seed_at_what_it_should_cost) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | X-1 | 100 | CLV12.C3\ngo UP:1\nenter 0\nexpect AM:1 empty\n" +
+                       filed + "press F9\n" + lot_costs("CLV12.C3", "1.7908") +  // 13878.50 / 7750
+                       "open VB\nenter BASIN | X-2 | 1 | CLV12.C3\nclick Costs\ngo LC:1\nenter 7B\n"
+                       "click Invoice\ngo AM:1\nenter 100.00\n" +
+                       filed + "press F9\n" + lot_costs("CLV12.C3", "1.8037"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // What is still to come of each line is what was ordered, less what the order's purchases have taken.
 void expect_receipts_add_up(int db, const char* number) {
   using text = seed_purchase_order::text;
