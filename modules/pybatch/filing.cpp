@@ -257,7 +257,7 @@ void batch_filing::tell() const {
   tell_names("Not filed:", passed_over);
 }
 
-// Print screens offer the numbers that were filed last.
+// For a screen that has called this one.
 void note_numbers(const given_numbers& given) {
   PWS* task = current_pws();
   text_copy_max(task->filed_number[0], given.first.c_str(), sizeof task->filed_number[0] - 1);

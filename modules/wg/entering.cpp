@@ -58,6 +58,14 @@ void put_category(const wg_block& b, mlDMA item_address, int line) {
   put(at.sales_account, inventory::accounts::sales);
 }
 
+// Today, or the day of the period that is nearest to it: many tickets are entered when it is over.
+std::string usual_day(const wg_block& b) {
+  const std::uint16_t first = b.at.first_day.day(), last = b.at.last_day.day();
+  char date[12] = "";
+  const std::uint16_t day = std::max(last ? std::min(today(), last) : today(), first);
+  return date_day_to_mmddyyyy(day, date);
+}
+
 // The day's own defaults: what he usually does, or what he has done in the line above.
 void begin_line(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
@@ -85,7 +93,7 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
     return;
   }
   if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
-  put_rate(b, line, who.hourly);
+  put_rate(b, line, b.typed_rate ? b.typed_rate : who.hourly);
 }
 
 // The rate is for the code's own kind of pay, or else for a regular hour.
@@ -115,8 +123,7 @@ bool go_on_with_open_ticket(wg_block& b, mlDMA name) {
     clear_document(b);
     return true;
   }
-  char date[12] = "";
-  b.at.date.put(date_day_to_mmddyyyy(today(), date), line);
+  b.at.date.put(usual_day(b), line);
   b.at.date.go(line);
   return true;
 }
@@ -153,6 +160,7 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
 void hand_over_lines(wg_block& b, mlDMA name) {
   const mlDMA before = std::exchange(b.paid_as, name);
   if (!before || before == name) return;
+  b.typed_rate = 0;
   const worker was(b, before), now(b, name);
   for (int line = last_line(b); line; --line)
     if (!b.at.rate.empty(line) || !b.at.hours.empty(line)) hand_over_line(b, was, now, line);
@@ -230,10 +238,7 @@ void take_line_date(wg_block& b, int line) {
   if (at.date.empty(line) && moves_on()) {
     if (!may_change(b)) return;
     document_edited(b);
-    char date[12] = "";
-    at.date.put(
-        line > 1 && !at.date.empty(line - 1) ? at.date.text(line - 1) : date_day_to_mmddyyyy(today(), date),
-        line);
+    at.date.put(line > 1 && !at.date.empty(line - 1) ? at.date.text(line - 1) : usual_day(b), line);
   }
   if (at.date.empty(line)) return;
   if (is_outside_period(b, date_text_to_day(at.date.text(line).c_str())))
@@ -329,6 +334,17 @@ int time_field() {
   return 0;
 }
 
+// Times are found as they are kept, however they are typed.
+int find_by_field() {
+  wg_block& b = ticket_screen();
+  const field at{current_pws()->curprompt};
+  const int line = current_line();
+  if ((at == b.at.from || at == b.at.to) && !at.empty(line))
+    at.put(clock_text(typed_minutes(b, at.text(line))), line);
+  set_key(b);
+  return 0;
+}
+
 int category_field() {
   wg_block& b = ticket_screen();
   const field at = b.at.category;
@@ -359,6 +375,8 @@ int category_field() {
   else
     b.at.work_code.put(at.text(line), line);
   put_usual_rate(b, who, line);
+  if (b.at.rate.empty(line) && !who.salary)  // he earns what his work costs
+    put_rate(b, line, base_rate(b, who, line, 0));
   follow(b, who, line);
   return 0;
 }
@@ -370,6 +388,8 @@ int kind_field() {
   const worker who(b);
   const amount base = base_rate(b, who, line, flags_from_text(current_pws()->before_text));
   const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+  const bool is_no_hour = kind & pay_kind::any && !(kind & pay_kind::overtime);
+  if (is_no_hour && base == b.typed_rate) b.typed_rate = 0;
   b.at.kind.put(letters(kind), line);
   if (base && !(kind & pay_kind::salary)) put_rate(b, line, base);
   follow(b, who, line);
@@ -378,7 +398,11 @@ int kind_field() {
 
 int rate_field() {
   wg_block& b = ticket_screen();
-  if (is_changed(b)) follow(b, worker(b), current_line());
+  const int line = current_line();
+  if (!is_changed(b)) return 0;
+  if (const wage_line typed = line_on_screen(b, line); !(typed.kind & pay_kind::any))
+    b.typed_rate = typed.rate;
+  follow(b, worker(b), line);
   return 0;
 }
 

@@ -133,6 +133,7 @@ void blanked(document_block& base) {
   b.account_refused = {};
   b.name_refused = false;
   b.paid_as = 0;
+  b.typed_rate = 0;
   for (char* day : {b.first_text, b.last_text})
     if (!*day) text_copy_max(day, b.today_text, sizeof b.first_text - 1);
   b.at.first_day.put(b.first_text);
@@ -200,7 +201,7 @@ constexpr module_export exports[] = {
     {2,  "next", on_ticket::call<browse_documents, browse::next>},
     {3,  "previous", on_ticket::call<browse_documents, browse::previous>},
     {4,  "group", on_ticket::call<browse_documents, browse::list>},
-    {5,  "setkey", on_ticket::call<set_key>},
+    {5,  "setkey", find_by_field},
     {6,  "clear", on_ticket::call<clear_document>},
     {7,  "view", on_ticket::view},
     {8,  "delet", on_ticket::call<void_or_delete>},

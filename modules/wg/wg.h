@@ -27,7 +27,8 @@ struct wg_block : document_block {
   ticket_fields at;
   refusal account_refused;
   bool name_refused;
-  mlDMA paid_as;  // whose rates the lines have: a name
+  mlDMA paid_as;      // whose rates the lines have: a name
+  amount typed_rate;  // of a regular hour, for the lines behind it; 0: the employee's own
   pay_rules rules;
   labour_accounts accounts;
   overtime_limits limits;
@@ -85,6 +86,7 @@ int name_field();
 int account_field();
 int date_field();
 int time_field();
+int find_by_field();
 int category_field();
 int kind_field();
 int rate_field();

@@ -230,6 +230,30 @@ expect TH = 17.00
             "");
 }
 
+// The period is over when its hours are entered. A rate that is typed for an hour is that of the next ones,
+// but a bonus isn't.
+TEST_F(time_ticket, proposes_the_day_and_the_rate_of_the_next_line) {
+  EXPECT_EQ(company.play(new_ticket + R"(enter MARCO | 06012026 | 06142026
+press Enter
+expect DT:1 = 06142026
+enter | | | 8
+go RT:1
+press Home Delete x9
+enter 30.00
+go DT:2
+enter 06022026 | | | | 8
+expect RT:2 = 30.00
+go RT:2
+press Home Delete x9
+enter 100.00 | 7
+go DT:3
+enter 06032026 | | 8 | 12
+press Enter
+expect RT:3 = 21.50
+)" + kept + "go TF:1\ntype 8\npress F4 F3\nexpect NM = MARCO\n"),
+            "");
+}
+
 // An hour of shop labor is billed at 75.00, whoever does it.
 TEST_F(time_ticket, refuses_times_that_cant_be_and_lists_labor_and_wage_codes) {
   EXPECT_EQ(
