@@ -63,7 +63,8 @@ bool has_left(const record_buffer* employee);
 bool check_changed(pay_block&);
 
 // Filing (storing.cpp)
-void complete_accounts(paycheck&, const composite_account& usual);   // which lack a centre or a job
+void complete_accounts(paycheck&, const composite_account& usual);  // which lack a centre or a job
+composite_account own_cash_account(int db, int paid_by);  // that PY's buttons set; none: the company's
 bool terminate_employee(int db, mlDMA employee, std::uint16_t day);  // inside the change
 
 int wage_code_field();

@@ -1,6 +1,9 @@
 // What both screens do when a check is filed.
+#include "get/common.h"
+#include "get/get.h"
 #include "modules/document/journal.h"
 #include "paying.h"
+#include "seriesdefs/seriesdefs.h"
 
 void complete_accounts(paycheck& check, const composite_account& usual) {
   const journal_entry entry{usual};
@@ -14,6 +17,15 @@ void complete_accounts(paycheck& check, const composite_account& usual) {
   for (auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
     for (deduction_line& line : *lines)
       for (composite_account* a : {&line.owed, &line.cost}) complete(*a);
+}
+
+composite_account own_cash_account(int db, int paid_by) {
+  char text[100] = "";
+  composite_account own;
+  if (get_module_setting(db, "py", "na", paid_by, get::global.station_code, text) ||
+      get_module_setting(db, "cd", "cc", paid_by, get::global.station_code, text))
+    defaccount(text, &own);
+  return own;
 }
 
 bool terminate_employee(int db, mlDMA address, std::uint16_t day) {

@@ -26,11 +26,8 @@ std::string refused_employee(const py_block& b, const record_buffer* employee) {
 }
 
 void put_cash_account(py_block& b, paycheck& check) {
-  char text[100] = "";
-  const int kind = pay_series(b);
-  if (get_module_setting(b.database, "py", "na", kind, get::global.station_code, text) ||
-      get_module_setting(b.database, "cd", "cc", kind, get::global.station_code, text))
-    defaccount(text, &check.cash);
+  if (const composite_account own = own_cash_account(b.database, pay_series(b)); own.account)
+    check.cash = own;
   b.at.cash.put_account(check.cash);
 }
 

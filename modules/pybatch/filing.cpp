@@ -36,7 +36,9 @@ std::string next_of(int db, const number_series& series) {
 // Deposits and cash have numbers of their own only where a series is set; other checks may share theirs.
 number_series series_for(int db, int way) {
   const number_series own{"py", way}, paychecks{"py", paid_by::check}, all_checks{"cd", paid_by::check};
-  if (!next_of(db, own).empty()) return own;
+  const bool shared = get::global.company_flags & company_bit::shared_check_numbers;
+  if (way != paid_by::check && !next_of(db, own).empty()) return own;
+  if (shared && !next_of(db, all_checks).empty()) return all_checks;
   return next_of(db, paychecks).empty() ? all_checks : paychecks;
 }
 
@@ -76,6 +78,7 @@ struct batch_filing {
 
  private:
   std::string file_line(int line);
+  composite_account cash_for(int way) const;
   bool write_check(int line, paycheck&, number_series, std::string& why);
   std::string free_number(const number_series&) const;
 };
@@ -180,6 +183,12 @@ bool batch_filing::write_check(int line, paycheck& check, number_series series, 
   return !last.contains(line) || terminate_employee(db, check.employee, day);
 }
 
+// Deposits and cash may have accounts of their own, unless the user has named one for all.
+composite_account batch_filing::cash_for(int way) const {
+  const composite_account shown = b.at.cash.account();
+  return shown == usual_cash(b, paid_by::check) ? usual_cash(b, way) : shown;
+}
+
 // Gives why it isn't filed.
 std::string batch_filing::file_line(int line) {
   paycheck_image image;
@@ -192,13 +201,14 @@ std::string batch_filing::file_line(int line) {
   image_marks marks;
   put_into_image(check, b.rules, now, marks);
   if (!same_sums(image, now)) return "the time ticket has been changed";
+  const int way = way_of_payment(employee.get());
   check.check_day = day;
   check.period_end = ticket ? day_in(ticket.get(), timeticket::fixed::last_day) : period_end;
-  check.cash = b.at.cash.account();
+  check.cash = cash_for(way);
   complete_accounts(check, {.centres = {get::global.default_centre}});
   if (const std::string why = why_not_filed(check); !why.empty()) return why;
 
-  const number_series series = series_for(db, way_of_payment(employee.get()));
+  const number_series series = series_for(db, way);
   const std::uint64_t numbering = chain_key(get::global.tables[T_PY][db].number);
   std::string why;
   held_alerts notes;

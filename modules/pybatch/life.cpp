@@ -168,6 +168,11 @@ int quit_batch() {
   return popscreen();
 }
 
+composite_account usual_cash(const pybatch_block& b, int paid_by) {
+  const composite_account own = own_cash_account(b.database, paid_by);
+  return own.account ? own : company_account(b, defaults::accounts::payroll_cash);
+}
+
 void begin_batch(pybatch_block& b) {
   b.list->clear();
   b.refused = {};
@@ -176,7 +181,7 @@ void begin_batch(pybatch_block& b) {
   char now[12] = "";
   for (const field date : {b.at.check_date, b.at.period_end}) date.put(date_day_to_mmddyyyy(today(), now));
   b.only.period.put(company_text(b, defaults::settings::pay_frequency).substr(0, 1));
-  b.at.cash.put_account(company_account(b, defaults::accounts::payroll_cash));
+  b.at.cash.put_account(usual_cash(b, paid_by::check));
   include_deposits();
   show_line(b, 1);
   show_rows(b);

@@ -53,6 +53,7 @@ void tell_names(const char* heading, const std::vector<std::string>& lines);  //
 bool number_is_used(const pybatch_block&);  // the first one
 int quit_batch();
 void begin_batch(pybatch_block&);  // a blank list and today's head (life.cpp)
+composite_account usual_cash(const pybatch_block&, int paid_by);
 
 // Exports: entering.cpp, selecting.cpp, filing.cpp, register.cpp
 int check_number();

@@ -58,6 +58,27 @@ void put_category(const wg_block& b, mlDMA item_address, int line) {
   put(at.sales_account, inventory::accounts::sales);
 }
 
+// Another one takes its place: what the line has from it goes, but not what was typed.
+void drop_category(const wg_block& b, mlDMA item_address, int line) {
+  const ticket_fields& at = b.at;
+  const record_ptr item = read_of(b.database, T_ITEM, item_address);
+  if (!item) return;
+  at.category.clear(line);
+  at.work_code.put("", line);
+  if (at.description.text(line) == text_in(item.get(), inventory::text::description))
+    at.description.put("", line);
+  const auto drop = [&](field from, int place) {
+    if (from.link(line) == account_of_item(item.get(), place).account) from.clear(line);
+  };
+  drop(at.cost_account, inventory::accounts::cost);
+  drop(at.sales_account, inventory::accounts::sales);
+}
+
+mlDMA usual_category(const worker& who) {
+  const std::string code = text_in(who.employee.get(), emp::text::default_line_code);
+  return get::find_exact(T_ITEM, inventory::index::number, code.c_str());
+}
+
 // Today, or the day of the period that is nearest to it: many tickets are entered when it is over.
 std::string usual_day(const wg_block& b) {
   const std::uint16_t first = b.at.first_day.day(), last = b.at.last_day.day();
@@ -70,12 +91,10 @@ std::string usual_day(const wg_block& b) {
 void begin_line(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   if (!at.hours.empty(line)) return;
-  const record_buffer* r = who.employee.get();
-  if (at.description.empty(line)) at.description.put(text_in(r, emp::text::default_job), line);
+  if (at.description.empty(line))
+    at.description.put(text_in(who.employee.get(), emp::text::default_job), line);
   mlDMA category = at.category.link(line);
-  if (!category)
-    category =
-        get::find_exact(T_ITEM, inventory::index::number, text_in(r, emp::text::default_line_code).c_str());
+  if (!category) category = usual_category(who);
   if (!category && line > 1) category = at.category.link(line - 1);
   put_category(b, category, line);
   put_usual_account(b, who, line);
@@ -133,8 +152,8 @@ void refuse_employee(wg_block& b, const char* why) {
   refuse_field(b.at.employee, 1, why);
 }
 
-// The lines were begun under a wrong name. What the other one earns becomes what he does; a rate or an
-// account that was typed stays.
+// The lines were begun under a wrong name. What the other one earns and does becomes what he does; a rate, an
+// account or a category that was typed stays.
 void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
   const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
@@ -154,6 +173,11 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
   const composite_account account = at.account.account(line);
   if (account == before.account_with(account.job))
     at.account.put_account(now.account_with(account.job), line);
+  if (const mlDMA was = usual_category(before), is = usual_category(now);
+      was != is && was == at.category.link(line)) {
+    drop_category(b, was, line);
+    put_category(b, is, line);
+  }
   cost_line(b, now, line);
 }
 
@@ -352,6 +376,7 @@ int category_field() {
   if (is_abandoned() || !may_change(b)) return 0;
   const bool listed = star_typed();
   if (!was_edited() && !listed) return 0;
+  const mlDMA before = at.link(line);
   mlDMA item = 0;
   {
     const flag_scope no_question(current_pws(), flag::no_add_question);
@@ -369,7 +394,9 @@ int category_field() {
     return 0;
   }
   const worker who(b);
-  at.put_link(item, line);
+  const std::string typed = at.text(line);
+  if (before != item) drop_category(b, before, line);
+  at.put_linked(typed, item, line);
   if (item)
     put_category(b, item, line);
   else

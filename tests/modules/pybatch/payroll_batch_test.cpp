@@ -76,9 +76,11 @@ struct payroll_batch : testing::Test {
 };
 
 TEST_F(payroll_batch, pays_everybody_what_the_paycheck_screen_pays_him) {
-  ASSERT_EQ(company.play(batch + "expect CN = 9\n" + filed), "");
+  const std::string deposits_from_1020 =
+      june + "open PY\nclick Details\nclick Deposit account\nmessage Enter Direct\nanswer 1020\npress F9\n";
+  ASSERT_EQ(company.play(deposits_from_1020 + batch + "expect CN = 9\n" + filed), "");
   sample_company other;
-  std::string one_by_one = june + "open PY\n";
+  std::string one_by_one = deposits_from_1020 + "open PY\n";
   for (const char* code : {"DANA", "ELI", "GUS", "JUNE", "LUCY", "MARCO", "OMAR", "PETRA", "TESS"})
     one_by_one += std::string("enter ") + code + "\npress F10\nexpect @ = Add:\n";
   ASSERT_EQ(other.play(one_by_one), "");

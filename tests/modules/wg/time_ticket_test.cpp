@@ -204,7 +204,8 @@ TEST_F(time_ticket, follows_the_employee_and_the_times_that_are_corrected) {
   const auto whose = [](const char* code) {
     return std::string("go NM\npress Home Delete x9\nenter ") + code + "\n";
   };
-  ASSERT_EQ(company.play(new_ticket + R"(enter MARCO | 06012026 | 06142026
+  ASSERT_EQ(
+      company.play(new_ticket + R"(enter MARCO | 06012026 | 06142026
 enter 06012026 | | 8:00
 type 5:30p
 press Enter
@@ -214,7 +215,9 @@ expect RT:2 = 32.25
 enter 06022026 | | | | 8
 go RT:3
 enter 30.00
-)" + whose("WADE") + R"(expect RT:1 = 26.00
+)" + whose("WADE") +
+                   R"(expect RT:1 = 26.00
+expect DS:1 = Shop labor
 expect RT:2 = 39.00
 expect RT:3 = 30.00
 expect TW = 506.50
@@ -224,10 +227,11 @@ message Overtime this date
 answer Y
 expect UN:2 = 1.00
 expect TH = 17.00
-)" + kept + newest + whose("DANA") +
-                         "expect RT:1 = 2,450.00\nexpect RT:2 empty\nexpect RT:3 = 30.00\n" + whose("MARCO") +
-                         "expect RT:1 = 21.50\nexpect RT:2 = 32.25\nexpect TW = 444.25\n" + kept),
-            "");
+)" + kept + newest +
+                   whose("DANA") +
+                   "expect RT:1 = 2,450.00\nexpect DS:1 empty\nexpect RT:2 empty\nexpect RT:3 = 30.00\n" +
+                   whose("MARCO") + "expect RT:1 = 21.50\nexpect RT:2 = 32.25\nexpect TW = 444.25\n" + kept),
+      "");
 }
 
 // The period is over when its hours are entered. A rate that is typed for an hour is that of the next ones,
