@@ -5,12 +5,13 @@
 #include "exports.h"
 #include "keyin/keyin.h"
 #include "platform/heaps.h"
+#include "prompt_entry.h"
 #include "rptout/rptout.h"
 #include "running.h"
 #include "screen/interpreter.h"
 #include "screen/screen.h"
 #include "scriptcomp/launch_screen.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 #include "textops/textops.h"
 
 namespace entry_number = program_entry_number;
@@ -111,12 +112,30 @@ static void run_through(running_program& p) {
   settle(p);
 }
 
+// For a program a date that doesn't exist is none: "from 13/45/2026" would print everything.
+static bool has_impossible_date() {
+  PWS* const task = current_pws();
+  for (int n = 1; n <= task->maxprompt; ++n) {
+    const prompt_entry* entry = task->entry(n);
+    if (!entry || !(entry->flags & prompt_flag::date)) continue;
+    const std::string date = text_in(0, n);
+    if (date.empty() || date_text_to_day(date.c_str())) continue;
+    task->curprompt = static_cast<std::uint16_t>(n);
+    task->curline = 1;
+    task->raise(flag::jump);
+    show_message(message::plain, "?Date error", 0, 0, "", "");
+    return true;
+  }
+  return false;
+}
+
 static int print(running_program& p, const char* destination) {
   if (p.printing) return 0;
   if (p.is_guest) {
     run_through(p);
     return popscreen();
   }
+  if (!p.screen.empty() && has_impossible_date()) return 0;
   report_area& area = *make_report_area();
   const bool callers = keeps_destination(area, *destination);
   int result = 0;

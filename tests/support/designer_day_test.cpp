@@ -269,6 +269,15 @@ enter <=
 go FTARGET:3
 enter 2 OF SCREEN
 press Shift+F10
+expect screen PREVIEW
+press F9
+type 13452026
+press F2
+message Date error
+wait 500
+expect screen RG_REPORT
+type 01012000
+press F2
 )") + to_file),
             "");
   EXPECT_EQ(report_in(company), "Total\n16.05\n");
