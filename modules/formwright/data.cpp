@@ -174,14 +174,31 @@ static void propose_column(int line) {
   put_screen_text(column, line, std::to_string(next));
 }
 
-// The body's column whose total, or whose data, a subtotal prints; 0: none.
+// The body's column whose total, or whose data, a subtotal prints; 0: none. SALES / COUNT looks like SALES.
 static int column_of_item(const std::string& words) {
+  int found = 0;
+  std::size_t first = std::string::npos;
   for (int n = 1; n <= std::max(occ_count(0, total), occ_count(0, data)); ++n) {
     const std::string name = trimmed(screen_text(total, n)), of_column = trimmed(screen_text(data, n));
-    if (!name.empty() && names_variable(words, name)) return n;
-    if (!of_column.empty() && in_capitals(words).find(in_capitals(of_column)) != std::string::npos) return n;
+    std::size_t at = std::string::npos;
+    if (!name.empty() && names_variable(words, name))
+      at = words.find(name);
+    else if (!of_column.empty())
+      at = in_capitals(words).find(in_capitals(of_column));
+    if (at >= first) continue;
+    first = at;
+    found = n;
   }
-  return 0;
+  return found;
+}
+
+// Two items can't stand at the same place of a line.
+static bool is_taken(int line, const std::string& at) {
+  for (int n = 1; n <= occ_count(0, item_data); ++n)
+    if (n != line && screen_text(item_row, n) == screen_text(item_row, line) &&
+        screen_text(item_column, n) == at)
+      return true;
+  return false;
 }
 
 // A total stands under its column, and looks like it: also when another one stood there first.
@@ -201,12 +218,14 @@ static void propose_item(int line) {
                     screen_text(item_row, above).empty() ? "1" : screen_text(item_row, above));
   if (screen_text(item_mask, line).empty() || of_before) follow(item_justify, justify);
   follow(item_mask, mask);
-  follow(item_column, column);
+  if (of && !is_taken(line, screen_text(column, of))) follow(item_column, column);
   if (!screen_text(item_column, line).empty()) return;
-  const int at = line == 1 ? 1
-                           : end_of_item(std::atoi(screen_text(item_column, above).c_str()),
-                                         screen_text(item_mask, above));
-  put_screen_text(item_column, line, std::to_string(std::max(at, 1)));
+  int behind_others = 1;
+  for (int n = 1; n <= occ_count(0, item_column); ++n)
+    if (const int at = std::atoi(screen_text(item_column, n).c_str());
+        at > 0 && screen_text(item_row, n) == screen_text(item_row, line))
+      behind_others = std::max(behind_others, end_of_item(at, screen_text(item_mask, n)));
+  put_screen_text(item_column, line, std::to_string(behind_others));
 }
 
 int chk_row_col() {
@@ -274,6 +293,12 @@ static int compared_value(int prompt) {
   return prompt == filter_data ? filter_target : prompt == break_data ? target_data : 0;
 }
 
+// Whoever tells a value alone wants the records that have it.
+static void propose_operator(int prompt, int line) {
+  const int sign = prompt == filter_target ? filter_operator : prompt == target_data ? break_operator : 0;
+  if (sign && screen_text(sign, line).empty()) put_screen_text(sign, line, "=");
+}
+
 static std::string with_decimals(int prompt, int line, const std::string& text) {
   if (!compared_data(prompt) || text.find_first_of("0123456789") == std::string::npos) return text;
   const std::string compared = screen_text(compared_data(prompt), line);
@@ -326,6 +351,7 @@ static void check_data(int prompt, int line) {
       is_program_name(text) && t.text == text && !script_compile(s.database, text.c_str(), 3);
   if (is_unknown) words.messages.push_back(text + " is neither a field nor a total. F5 lists the fields.");
   put_screen_text(prompt + 1, line, t.text);
+  propose_operator(prompt, line);
   if (words.messages.empty()) {
     propose_place(prompt, line);
     propose_looks(prompt, line, t, text);

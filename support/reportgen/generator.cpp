@@ -223,41 +223,59 @@ void generator::read_definition() {
     heading_pages.clear();
     footer_page = finish_page = 0;
   }
-  read_grand_totals();
+  read_page_totals();
 }
 
-// A total that each subtotal prints begins anew behind it. On the report's last page the same name means all
-// of it: there it would always be 0.
-void generator::read_grand_totals() {
-  if (!finish_page) return;
-  const auto always_comes_last = [](const subtotal_page& page) {
-    bool asks = false;
-    for (const std::string& text : page.items[break_translation]) {
-      if (text.empty()) continue;
-      if (find_outside(in_capitals(text), "CHANGED(") == npos) return false;
-      asks = true;
-    }
-    return asks;
-  };
-  for (const std::string& told : d.items[total]) {
-    const std::string name = trimmed(told);
-    if (!is_program_name(name) || std::ranges::count(grand_totals, name)) continue;
-    const auto prints = [&](const subtotal_page& page) {
-      return std::ranges::any_of(page.items[item_translation],
-                                 [&](auto& text) { return names_variable(text, name); });
-    };
-    if (!prints(page_of(finish_page))) continue;
+static bool asks_for(const subtotal_page& page, const char* what) {
+  return std::ranges::any_of(page.items[break_translation], [&](const std::string& text) {
+    return find_outside(in_capitals(text), what) != npos;
+  });
+}
+
+bool names_total(const subtotal_page& page, const std::string& name) {
+  for (const int field : {item_translation, break_translation, target_translation})
+    for (const std::string& text : page.items[field])
+      if (names_variable(text, name)) return true;
+  return false;
+}
+
+// A total that a subtotal prints begins anew behind it. Where several pages print the same one, each counts it
+// for itself: else a month's sum would be what is left behind the last customer's, and the whole report's 0.
+// The foot of a page always does.
+void generator::read_page_totals() {
+  std::vector<std::string> names = total_names();
+  std::ranges::sort(names);
+  names.erase(std::unique(names.begin(), names.end()), names.end());
+  for (const std::string& name : names) {
+    bool begins_anew = false;
     for (int p = 1; p <= pages(); ++p) {
       const subtotal_page& page = page_of(p);
-      const bool resets = prints(page) || controls_of(page) & page_control::resets_all;
-      if (p == finish_page || p == footer_page || !resets || !always_comes_last(page)) continue;
-      grand_totals.push_back(name);
-      break;
+      if (p == finish_page) continue;
+      const bool names_it = names_total(page, name), resets_all = controls_of(page) & page_control::resets_all;
+      if (names_it && (begins_anew || p == footer_page))
+        page_totals.push_back({name, "PAGE" + std::to_string(p) + "_" + name, p});
+      if (p == footer_page)
+        begins_anew |= resets_all;
+      else if (asks_for(page, "CHANGED("))
+        begins_anew |= names_it || resets_all;
     }
+    if (begins_anew && finish_page && names_total(page_of(finish_page), name))
+      page_totals.push_back({name, "ALL_" + name, finish_page});
   }
 }
 
-std::string grand_total(const std::string& name) { return "ALL_" + name; }
+std::vector<std::string> generator::sums_of(const std::string& name) const {
+  std::vector<std::string> all{name};
+  for (const page_total& own : page_totals)
+    if (own.name == name) all.push_back(own.variable);
+  return all;
+}
+
+std::string generator::with_page_totals(std::string text, int page) const {
+  for (const page_total& own : page_totals)
+    if (own.page == page) text = with_variable(text, own.name, own.variable);
+  return text;
+}
 
 bool names_variable(const std::string& text, const std::string& name) {
   return with_variable(text, name, name + "_") != text;

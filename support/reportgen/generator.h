@@ -27,10 +27,17 @@ std::string with_data_as(const std::string& variable, const std::string& stateme
 // Whole words outside of quotes and references.
 bool names_variable(const std::string& text, const std::string& name);
 std::string with_variable(const std::string& text, const std::string& name, const std::string& other);
-std::string grand_total(const std::string& name);  // what it is called where it counts the whole report
 
 // What a launch prompt shows at first. Empty where an expression must give it when the report starts.
 std::string launch_default(const std::string& translation);
+
+// A total as one page counts it.
+struct page_total {
+  std::string name, variable;
+  int page;
+};
+
+bool names_total(const subtotal_page&, const std::string& name);  // prints it, or asks for it
 
 struct condition_line {
   std::string test, link;  // link: AND, OR, or empty behind the last of a group
@@ -64,7 +71,7 @@ struct generator {
   std::vector<int> unlike_filters;                                  // those that no line of a record may fail
   std::string filtered_lines_ended;    // the test for the end of the lines of which one must pass the others
   std::vector<std::string> variables;  // of each body column
-  std::vector<std::string> grand_totals;
+  std::vector<page_total> page_totals;
   int hot_count = 0, head_values = 0, old_links = 0;
 
   // What the main loop has decided
@@ -81,7 +88,7 @@ struct generator {
   bool has_header() const { return !exports; }
 
   void read_definition();
-  void read_grand_totals();
+  void read_page_totals();
   void read_selection();
   void read_old_values();
   void plan_lines();
@@ -108,13 +115,15 @@ struct generator {
   void open_companies(const std::string& restart);
   void end_loop();
   std::vector<std::string> total_names() const;
+  std::vector<std::string> sums_of(const std::string& name) const;  // all that count it
   bool counts_once(int column) const;
-  void reset_total(const std::string& name);
+  void reset_total(const std::string& variable);
   std::string end_of_lines(
       const std::vector<std::pair<std::string, std::string>>& data_and_translation) const;
 
   void make_code2();
   void write_values(bool only_lines);
+  void add_to_totals(bool only_lines, bool of_footer);
   void print_body(const masked_line&, bool only_lines, int first_section);
   std::string value_of(const masked_line::value_place&) const;
   void export_record();
@@ -123,7 +132,9 @@ struct generator {
   void write_filters();
   void write_page_tests(bool headings);
   void write_page(int p);
-  std::string with_grand_totals(std::string text) const;
+  std::string with_page_totals(std::string text, int page) const;
+  std::string with_outer_groups(std::string test) const;
+  void end_unprinted_group(int page);
   void write_header();
   void write_launch_screen();
 };

@@ -177,13 +177,11 @@ bool generator::counts_once(int column) const {
   return each_line() && !holds_lines(d.text(translation, column));
 }
 
-void generator::reset_total(const std::string& name) {
-  emit(name + " = 0");
-  for (int n = 1; n <= d.lines(total); ++n) {
-    const std::string adds_to = trimmed(d.text(total, n));
-    if ((adds_to == name || grand_total(adds_to) == name) && counts_once(n))
-      emit("first_time(" + quoted(name + "." + number(n)) + ")");
-  }
+void generator::reset_total(const std::string& variable) {
+  emit(variable + " = 0");
+  for (int n = 1; n <= d.lines(total); ++n)
+    if (std::ranges::count(sums_of(trimmed(d.text(total, n))), variable) && counts_once(n))
+      emit("first_time(" + quoted(variable + "." + number(n)) + ")");
 }
 
 // From here on the program runs, each time that the user prints.
@@ -196,7 +194,7 @@ void generator::begin_run() {
       if (name.find("()") == std::string::npos) emit(name.substr(0, name.find('[')) + " = \"\"");
   if (multiple) emit({"MULTI = 1", "MULT1 = 1"});
   for (const std::string& name : total_names()) reset_total(name);
-  for (const std::string& name : grand_totals) reset_total(grand_total(name));
+  for (const page_total& own : page_totals) reset_total(own.variable);
   emit({"first_time(\"\")", "data_selected = 0"});
   write_freeform_section(4);
   emit({"changed(0)", "put_status(\"Processing...\")"});
@@ -592,7 +590,7 @@ void generator::make_code1() {
   emit("screen(screen)");
   declare();
   for (const auto& [type, names] : own_variables()) emit(type + " " + names);
-  for (const std::string& name : grand_totals) emit("double " + grand_total(name));
+  for (const page_total& own : page_totals) emit("double " + own.variable);
   write_freeform_section(1);
   test_rights();
   emit(exports ? "_ENVIRONMENT = (1<<10)" : "_CENTER = " + number(page.width / 2));

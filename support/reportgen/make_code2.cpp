@@ -62,19 +62,29 @@ void generator::write_values(bool only_lines) {
     emit(several_companies && !only_lines ? "get_hotspot_ex(" + begins + ",_DATABASE_ID,0,0)"
                                           : "get_hotspot(" + begins + ")");
   }
+  add_to_totals(only_lines, false);
+  for (const std::string& statement : old_values) emit(multiple ? rewrite_multi_refs(statement) : statement);
+}
+
+// The record that doesn't fit on a page any more ends it, and belongs to the next: the foot's totals take it
+// when it is printed.
+void generator::add_to_totals(bool only_lines, bool of_footer) {
+  const auto is_of_footer = [&](const std::string& sum) {
+    return std::ranges::any_of(page_totals, [&](const page_total& own) {
+      return own.page == footer_page && own.variable == sum;
+    });
+  };
   for (int n = 1; n <= d.lines(total); ++n) {
     const std::string name = trimmed(d.text(total, n));
     const bool counts = n <= static_cast<int>(variables.size()) && !variables[n - 1].empty() &&
                         (!only_lines || holds_lines(d.text(translation, n)));
     if (!counts || !is_program_name(name)) continue;
-    const auto add_to = [&](const std::string& sum) {
+    for (const std::string& sum : sums_of(name)) {
+      if (is_of_footer(sum) != of_footer) continue;
       const std::string once = "if first_time(" + quoted(sum + "." + number(n)) + ",selDMA) = 1 ";
       emit((counts_once(n) ? once : "") + sum + " = " + sum + " + " + variables[n - 1]);
-    };
-    add_to(name);
-    if (std::ranges::count(grand_totals, name)) add_to(grand_total(name));
+    }
   }
-  for (const std::string& statement : old_values) emit(multiple ? rewrite_multi_refs(statement) : statement);
 }
 
 std::string generator::value_of(const masked_line::value_place& f) const {
@@ -262,10 +272,9 @@ void generator::make_code2() {
     emit({"linefeed(1)", "data_selected = 1", "return"});
     return;
   }
-  if (detail == "D") {
-    print_body(page.body, false, 23);
-    if (doubles) emit("linefeed(1)");
-  }
+  if (detail == "D") print_body(page.body, false, 23);
+  add_to_totals(false, true);
+  if (detail == "D" && doubles) emit("linefeed(1)");
   write_freeform_section(27);
   emit({"data_selected = 1", "return"});
   if (!prints_lines) return;
@@ -279,7 +288,8 @@ void generator::make_code2() {
       if (holds_lines(d.text(translation, i.item))) add_item(body, i);
     if (!body.text.empty()) print_body(body, true, 29);
     write_freeform_section(32);
-    if (doubles) emit("linefeed(1)");
   }
+  add_to_totals(true, true);
+  if (detail == "D" && doubles) emit("linefeed(1)");
   emit("return");
 }

@@ -35,17 +35,19 @@ static std::string part_test(const std::string& a, const std::string& b, const c
   return "instr(" + a + "," + b + ") " + sign + " 0";
 }
 
-static std::string filter_test(const std::string& a, const std::string& sign, const std::string& b) {
+// Without a value "=" asks for what is empty, or 0.
+static std::string filter_test(const std::string& a, const std::string& sign, const std::string& value) {
+  const std::string b = value.empty() ? "\"\"" : value;
   if (asks_for_part(sign)) return part_test(a, b, is_negated(sign) ? "==" : "#");
-  if (sign.empty() || b.empty()) return a + " # 0";
+  if (sign.empty()) return a + " # 0";
   return a + " " + (sign == "=" ? "==" : sign) + " " + b;
 }
 
 static std::string page_test(const std::string& a, const std::string& sign, const std::string& b,
                              bool heading) {
-  if (heading) return filter_test(a, sign, b);
+  if (heading || b.empty()) return filter_test(a, sign, b);
   if (sign.starts_with('$')) return part_test(a, b, "#");
-  return sign.empty() || b.empty() ? a + " # 0" : a + " " + sign + " " + b;
+  return sign.empty() ? a + " # 0" : a + " " + sign + " " + b;
 }
 
 // Of "a # b" and of "a lacks b"; empty for all others.
@@ -112,6 +114,55 @@ static std::string unasked_changes(const subtotal_page& page, bool multiple) {
   return line;
 }
 
+static bool asks_for_change(const std::string& text) {
+  const std::string upper = in_capitals(text);
+  constexpr std::size_t bracket = 7;
+  return upper.starts_with("CHANGED(") &&
+         bracket + script_match_pair(upper.c_str() + bracket) == upper.size();
+}
+
+// In a report by month and customer, the customer's group ends with the month too, though the next month may
+// begin with him.
+std::string generator::with_outer_groups(std::string test) const {
+  const auto change_of = [&](int n) { return "CHANGED(" + d.text(sort_translation, n) + ")"; };
+  int own = 1;
+  while (own <= d.lines(sort_translation) && in_capitals(test) != in_capitals(change_of(own))) ++own;
+  if (own > d.lines(sort_translation)) return test;
+  const auto is_group = [&](int n) {
+    return std::ranges::any_of(d.pages, [&](const subtotal_page& page) {
+      return std::ranges::any_of(page.items[break_translation], [&](const std::string& text) {
+        return in_capitals(text) == in_capitals(change_of(n));
+      });
+    });
+  };
+  for (int n = 1; n < own; ++n)
+    if (!d.text(sort_translation, n).empty() && is_group(n)) test += " + " + change_of(n);
+  return test;
+}
+
+// A subtotal that is only printed for large sums begins anew for each group all the same.
+void generator::end_unprinted_group(int p) {
+  const subtotal_page& page = page_of(p);
+  std::string ends;
+  bool prints_always = true;
+  for (int n = 1; n <= page.lines(break_translation); ++n) {
+    const std::string& text = page.text(break_translation, n);
+    if (asks_for_change(text))
+      ends += (ends.empty() ? "" : " + ") + with_outer_groups(text);
+    else
+      prints_always &= text.empty();
+  }
+  if (ends.empty() || prints_always) return;
+  const std::size_t before = lines.size();
+  for (const std::string& name : total_names())
+    if (names_total(page, name)) reset_total(with_page_totals(name, p));
+  std::string resets;
+  for (std::size_t n = before; n < lines.size(); ++n) resets += (n > before ? ": " : "") + lines[n];
+  lines.resize(before);
+  if (!resets.empty())
+    emit({"if " + (multiple ? rewrite_multi_refs(ends) : ends) + " # 0 &", "  " + resets});
+}
+
 void generator::write_page_tests(bool headings) {
   emit({"", headings ? "test_gheadings:" : "test_subtots:"});
   write_freeform_section(headings ? 35 : 37);
@@ -121,19 +172,22 @@ void generator::write_page_tests(bool headings) {
     if (is_heading != headings || p == footer_page || p == finish_page) continue;
     std::vector<condition_line> tests;
     for (int n = 1; n <= tested.lines_between(break_data, break_link); ++n) {
+      const std::string sign = known_sign(tested.text(break_operator, n));
       const auto read = [&](int field) {
-        return multiple ? rewrite_multi_refs(tested.text(field, n)) : tested.text(field, n);
+        std::string text = with_page_totals(tested.text(field, n), p);
+        if (field == break_translation && sign.empty()) text = with_outer_groups(text);
+        return multiple ? rewrite_multi_refs(text) : text;
       };
       if (read(break_translation).empty()) continue;
       const std::string link = known_link(tested.text(break_link, n));
-      tests.push_back({page_test(read(break_translation), known_sign(tested.text(break_operator, n)),
-                                 read(target_translation), headings),
+      tests.push_back({page_test(read(break_translation), sign, read(target_translation), headings),
                        link.empty() ? "AND" : link});
     }
     if (tests.empty()) continue;
     write_condition(tests);
     if (const std::string changes = unasked_changes(tested, multiple); !changes.empty()) emit(changes + " &");
     emit((headings ? "  call print_ghead" : "  call print_subtot") + number(p));
+    end_unprinted_group(p);
   }
   write_freeform_section(headings ? 36 : 38);
   emit("return");
@@ -147,12 +201,6 @@ static std::pair<std::string, int> head_of_page(const generator& g, int p) {
   if (p == g.finish_page) return {"finish:", 40};
   const bool heading = std::ranges::count(g.heading_pages, p) != 0;
   return {(heading ? "print_ghead" : "print_subtot") + number(p) + ":", (heading ? 100 : 200) + p};
-}
-
-// On the report's last page a total's name means all of it.
-std::string generator::with_grand_totals(std::string text) const {
-  for (const std::string& name : grand_totals) text = with_variable(text, name, grand_total(name));
-  return text;
 }
 
 // What a page prints: the values of its items, as program text.
@@ -173,12 +221,14 @@ static std::vector<std::string> item_values(const generator& g, const subtotal_p
 
 static void add_to_total(generator& g, const subtotal_page& page, int item) {
   const std::string name = trimmed(page.text(item_total, item));
-  if (is_program_name(name) && !page.text(item_translation, item).empty())
-    g.emit(name + " = " + name + " + " + page.text(item_translation, item));
+  if (!is_program_name(name) || page.text(item_translation, item).empty()) return;
+  for (const std::string& sum : g.sums_of(name))
+    g.emit(sum + " = " + sum + " + " + page.text(item_translation, item));
 }
 
 void generator::write_page(int p) {
   subtotal_page page = page_of(p);
+  for (std::string& text : page.items[item_translation]) text = with_page_totals(text, p);
   const std::uint32_t controls = controls_of(page);
   const bool prints = detail != "T" || p == finish_page;
   const auto [head, section] = head_of_page(*this, p);
@@ -207,7 +257,7 @@ void generator::write_page(int p) {
     } else if (is_statement(text)) {  // what it decides on is printed in its place
       const std::string decided = "page" + number(p) + "_str" + number(n);
       emit({"string " + decided + "[256]", decided + " = \"\""});
-      emit(with_data_as(decided, p == finish_page ? with_grand_totals(text) : text));
+      emit(with_data_as(decided, text));
       printed += text + " ";
       page.put(item_translation, n, decided);
       add_to_total(*this, page, n);
@@ -231,11 +281,8 @@ void generator::write_page(int p) {
     for (; n < order.size() && std::max(page.number(item_row, order[n]), 1) == row; ++n)
       if (!is_statement(page.text(item_translation, order[n])))
         add_item(line, subtotal_item(d, page, order[n]));
-    std::vector<std::string> values = item_values(*this, page, line, links);
-    for (std::string& value : values) {
-      printed += value + " ";
-      if (p == finish_page) value = with_grand_totals(value);
-    }
+    const std::vector<std::string> values = item_values(*this, page, line, links);
+    for (const std::string& value : values) printed += value + " ";
     if (!prints || line.text.empty()) continue;
     if (row > next_row) emit("linefeed(" + number(row - next_row) + ")");
     print_masked(*this, "", line.text, values);
@@ -248,6 +295,9 @@ void generator::write_page(int p) {
     emit("formfeed(1)");
   for (const std::string& name : total_names())
     if (controls & page_control::resets_all || names_variable(printed, name)) reset_total(name);
+  for (const page_total& own : page_totals)
+    if ((controls & page_control::resets_all && own.page != finish_page) || own.page == p)
+      reset_total(own.variable);
   emit("return");
 }
 

@@ -138,6 +138,44 @@ TEST_F(designer, a_total_may_be_called_like_a_field) {
   EXPECT_EQ(printed(d), printed(sales_by_customer()));
 }
 
+// Customers within days, and the foot of each page, all print TOT. A customer's group ends with the day, also
+// where the next day begins with him; one that isn't printed adds nothing to the next.
+TEST_F(designer, each_subtotal_has_its_own_sum) {
+  report_definition d = sales_by_customer();
+  d.put(sort_data, 1, "DATE OF NV");
+  d.put(sort_data, 2, "NAME OF NAME");
+  subtotal_page &of_customer = d.pages[0], of_day, foot;
+  of_customer.put(break_link, 1, "AND");
+  of_customer.put(break_data, 2, "TOT");
+  of_customer.put(break_operator, 2, ">");
+  of_customer.put(target_data, 2, "0");
+  of_day.put(break_data, 1, "CHANGED(DATE OF NV)");
+  add_item(of_day, 1, 12, "OLD(DATE OF NV)", "' /  /   '");
+  add_item(of_day, 1, 40, "TOT", "#,###,###^##");
+  foot.put(controls, 1, "1");
+  add_item(foot, 1, 24, "", "Page");
+  add_item(foot, 1, 40, "TOT", "#,###,###^##");
+  d.pages = {of_customer, of_day, foot, d.pages[1]};
+  d.put(footer_line, 1, "8");
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4\n"
+            "1001       01/15/2026  bert Birch            125.50\n"
+            "                       bert Birch            125.50\n"
+            "           01/15/2026                        125.50\n"
+            "1002       02/15/2026  bert Birch          1,234.56\n"
+            "                       bert Birch          1,234.56\n"
+            "           02/15/2026                      1,234.56\n"
+            "                       Page                1,360.06\n"
+            "T1         T2          T3              T4\n"
+            "1003       03/15/2026  Anna Ash               -5.00\n"
+            "           03/15/2026                         -5.00\n"
+            "1004       04/15/2026  bert Birch              7.01\n"
+            "                       bert Birch              7.01\n"
+            "           04/15/2026                          7.01\n"
+            "                       Page                    2.01\n"
+            "                       All                 1,362.07\n");
+}
+
 // Words ----------------------------------------------------------------------------------------------------
 
 TEST_F(designer, words_become_references) {
