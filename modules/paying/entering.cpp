@@ -59,6 +59,36 @@ void complete_line(const pay_block& b, int line) {
   b.at.kind.put(letters(kind), line);
 }
 
+// For the code's own kind of pay, or else for a regular hour.
+amount rate_of_code(const pay_block& b, const wage_code& code, std::uint32_t kind) {
+  const amount rate = shown_rate(b.rules, code.rate);
+  return code.letters.empty() ? rate * overtime_factor(kind) / usual_rate : rate;
+}
+
+// The code was a wrong one: what the line has from it goes.
+void drop_wage_code(const pay_block& b, const record_buffer* employee, const std::string& wrong, int line) {
+  const pay_fields& at = b.at;
+  wage_code code;
+  if (!find_wage_code(b.database, employee, wrong, code)) return;
+  const std::uint32_t exempt = usual_exemptions(employee) << pay_kind::exemptions;
+  std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
+  const bool has_its_rate = code.has_rate && at.rate.number(line) == rate_of_code(b, code, kind);
+  if (!code.letters.empty() && kind == (flags_from_text(code.letters.c_str()) | exempt)) {
+    kind = exempt;
+    at.kind.put(letters(kind), line);
+  }
+  if (has_its_rate) {
+    const amount hourly = fixed_int(employee, emp::fixed::hourly_rate) * overtime_factor(kind) / usual_rate,
+                 salary = shown_rate(b.rules, fixed_int(employee, emp::fixed::salary) * 100);
+    at.rate.put_amount(kind & pay_kind::salary ? salary : hourly, line);
+  }
+  if (at.line_code.text(line) == code.line_code) at.line_code.put("", line);
+  if (at.description.text(line) == code.description) {
+    at.description.put("", line);
+    name_line(b, line);
+  }
+}
+
 // What a formula has made, and the user changes, is his from now on.
 void take_over(const pay_block& b, int line) {
   if (b.at.made_by.number(line)) b.at.taken_over.put("X", line);
@@ -90,9 +120,11 @@ int wage_code_field() {
   const int line = current_line();
   if (!check_changed(b)) return 0;
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  drop_wage_code(b, employee.get(), current_pws()->before_text, line);
   wage_code code;
   if (find_wage_code(b.database, employee.get(), at.wage_code.text(line), code)) {
-    if (code.has_rate) at.rate.put_number(shown_rate(b.rules, code.rate), line);
+    const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
+    if (code.has_rate) at.rate.put_number(rate_of_code(b, code, kind), line);
     if (!code.line_code.empty()) at.line_code.put(code.line_code, line);
     if (!code.description.empty()) at.description.put(code.description, line);
     if (!code.letters.empty()) at.kind.put(code.letters, line);

@@ -58,10 +58,6 @@ std::string letters(std::uint32_t kind) {
   return kind ? text_remove_char(flags_to_text(kind, text), ',') : "";
 }
 
-amount overtime_factor(std::uint32_t kind) {
-  return kind & 0x2 ? 15 : kind & 0x4 ? 20 : kind & 0x8 ? 30 : usual_rate;
-}
-
 wage_line line_on_screen(const wg_block& b, int line, record_buffer* copy) {
   const auto in = [copy](field f) { return f.in(copy); };
   return {.hours = in(b.at.hours).number(line),

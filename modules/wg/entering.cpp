@@ -105,7 +105,7 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
   if (kind & pay_kind::piecework || !at.rate.empty(line)) return;
-  if (line == 1 && who.salary && !kind) {
+  if (line == 1 && who.salary && !(kind & ~(pay_kind::salary | who.exempt))) {
     if (at.hours.empty(line)) at.hours.put_amount(who.salary_hours, line);
     at.kind.put(letters(pay_kind::salary | who.exempt), line);
     at.rate.put_amount(shown_rate(b.rules, who.salary), line);
@@ -115,12 +115,32 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   put_rate(b, line, b.typed_rate ? b.typed_rate : who.hourly);
 }
 
-// The rate is for the code's own kind of pay, or else for a regular hour.
+// The rate is for the code's own kind of pay, or else for an hour: then the line is no salary any more.
 void put_rate_of_code(const wg_block& b, const wage_code& code, int line) {
-  if (code.has_rate && code.letters.empty())
+  if (!code.has_rate) return;
+  if (code.letters.empty()) {
+    const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+    b.at.kind.put(letters(kind & ~pay_kind::salary), line);
     put_rate(b, line, code.rate);
-  else if (code.has_rate)
+  } else {
     b.at.rate.put_amount(shown_rate(b.rules, code.rate), line);
+  }
+}
+
+// The code was a wrong one. What the line has from it goes, and the employee's own rate counts again.
+void drop_wage_code(const wg_block& b, const worker& who, const std::string& wrong, int line) {
+  const ticket_fields& at = b.at;
+  wage_code code;
+  if (!find_wage_code(b.database, who.employee.get(), wrong, code)) return;
+  const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str()),
+                      made = flags_from_text(code.letters.c_str()) | who.exempt;
+  const amount rate = at.rate.number(line);
+  put_rate_of_code(b, code, line);
+  const bool has_its_rate = code.has_rate && at.rate.number(line) == rate;
+  at.rate.put_amount(has_its_rate ? 0 : rate, line);
+  if (!code.letters.empty() && kind == made) at.kind.put("", line);
+  if (at.description.text(line) == code.description) at.description.put("", line);
+  put_usual_rate(b, who, line);
 }
 
 // The employee ----------------------------------------------------------------------------------------------
@@ -445,8 +465,13 @@ int wage_code_field() {
   wg_block& b = ticket_screen();
   const ticket_fields& at = b.at;
   const int line = current_line();
-  if (!is_changed(b) || at.wage_code.empty(line)) return 0;
+  if (!is_changed(b)) return 0;
   const worker who(b);
+  drop_wage_code(b, who, current_pws()->before_text, line);
+  if (at.wage_code.empty(line)) {
+    follow(b, who, line);
+    return 0;
+  }
   wage_code code;
   if (!find_wage_code(b.database, who.employee.get(), at.wage_code.text(line), code)) {
     const std::string why = "There is no wage code " + at.wage_code.text(line);

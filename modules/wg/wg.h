@@ -58,8 +58,6 @@ struct worker {
   composite_account account;  // of his wages
 };
 wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullptr);
-constexpr int usual_rate = 10;
-amount overtime_factor(std::uint32_t kind);             // of that: 15 is half more
 void put_rate(const wg_block&, int line, amount base);  // base: of a regular hour
 amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);

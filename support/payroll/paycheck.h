@@ -52,6 +52,9 @@ constexpr std::uint32_t untaxed = 0x1000;         // free of all taxes
 constexpr std::uint32_t of_deduction = 0x400000;  // stays with the deduction line that made it
 constexpr int exemptions = 12;                    // by so many bits they are higher than before-tax flags
 }
+constexpr int usual_rate = 10;
+amount overtime_factor(std::uint32_t kind);  // of that: 15 is half more
+
 // Of a before-tax deduction: what it is free of, or its plan, which implies that.
 namespace before_tax_flag {
 constexpr std::uint32_t untaxed = 0x1, retirement = 0x400, plans = 0x7C00;

@@ -6,6 +6,10 @@ amount wage_line::pay() const {
   return scaled_product(pays_once ? 100 : hours, rate, 100 * 100);
 }
 
+amount overtime_factor(std::uint32_t kind) {
+  return kind & 0x2 ? 15 : kind & 0x4 ? 20 : kind & 0x8 ? 30 : usual_rate;
+}
+
 static void add_exempt(pay_sums& sums, std::uint32_t flags, amount value) {
   if (flags & before_tax_flag::untaxed) {
     sums.untaxed += value;

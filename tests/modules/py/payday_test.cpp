@@ -175,6 +175,22 @@ expect @ = Add:)")),
   EXPECT_EQ(total("MARCO", emp::fixed::net), 146291);
 }
 
+TEST_F(payday, a_wage_code_that_was_wrong_leaves_nothing_behind) {
+  EXPECT_EQ(company.play(june + R"(open PY
+enter MARCO
+go WC:2
+enter LOADER
+expect RT:2 = 33.75
+go WC:1
+enter LOADER
+expect GW = 1,800.00
+go WC:1
+press Home Delete x9 Enter
+expect UD:1 = Regular
+expect GW = 1,720.00)"),
+            "");
+}
+
 TEST_F(payday, paychecks_can_share_the_numbers_and_the_account_of_other_checks) {
   EXPECT_EQ(checked(company.play(june + R"(open SETTINGS
 go VALUE:25

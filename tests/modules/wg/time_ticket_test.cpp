@@ -190,11 +190,14 @@ expect JCS:1 = 306.25
   EXPECT_EQ(accounts(), (figures{{"1255", 306'25}, {"6010", -306'25}}));
 }
 
-// 22.50 an hour are 33.75 for overtime.
-TEST_F(time_ticket, pays_overtime_by_the_rate_of_its_wage_code) {
+// 22.50 an hour are 33.75 for overtime. Without the code he earns his own rate again, and Eli his salary.
+TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
   EXPECT_EQ(
       company.play("open TIMETICKET\nenter MARCO\ngo DT:1\npress Enter\ngo UN:1\nenter 2\ngo CD:1\nenter 1\n"
-                   "expect RT:1 = 32.25\ngo CW:1\nenter LOADER\nexpect RT:1 = 33.75\n"),
+                   "expect RT:1 = 32.25\ngo CW:1\nenter LOADER\nexpect RT:1 = 33.75\n"
+                   "go CW:1\npress Home Delete x9 Enter\nexpect RT:1 = 32.25\nexpect DS:1 empty\n"
+                   "press F6\nenter ELI\ngo DT:1\npress Enter\ngo UN:1\nenter 8\ngo CW:1\nenter SPRAY\n"
+                   "expect TW = 206.00\ngo CW:1\npress Home Delete x9 Enter\nexpect TW = 2,100.00\n"),
       "");
 }
 
