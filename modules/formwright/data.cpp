@@ -122,9 +122,16 @@ struct data_prompt {
   int data, mask, title, justify;
 };
 
+// Totals keep fractions when they are divided, and so does 100.0; whole numbers don't.
+static std::string reckoned_shape(const std::string& text, bool of_totals) {
+  return shape_of_product(words_here(state()), definition_on_screen(), text,
+                          of_totals || text.find('.') != text.npos);
+}
+
 static std::string proposed_mask(const translated& t, const std::string& text) {
   constexpr const char *a_date = "' /  /   '", *any_text = "~";
   const std::string words = in_capitals(text);
+  if (const std::string shape = reckoned_shape(text, false); !shape.empty()) return shape;
   if (!t.mask.empty()) return t.mask;
   if (text.starts_with('"')) return any_text;
   if (words.ends_with(" OF SCREEN")) {  // what the user has typed there, as he has typed it
@@ -151,7 +158,8 @@ static void propose_looks(int prompt, int line, const translated& t, const std::
     const bool is_new = is_free(p.mask, proposed_mask(before, text_before));
     if (is_new) put_screen_text(p.mask, line, shape);
     if (p.title && is_free(p.title, before.title)) put_screen_text(p.title, line, t.title);
-    const bool is_figure = shape.find("^") != std::string::npos || shape.find(".#") != std::string::npos;
+    const bool is_figure = shape.find("^") != std::string::npos || shape.find(".#") != std::string::npos ||
+                           shape.starts_with("#,###");
     const std::string side = is_figure ? "R" : "";
     if (!is_new) continue;
     if (p.justify && is_free(p.justify, "R")) put_screen_text(p.justify, line, side);
@@ -217,6 +225,9 @@ static void propose_item(int line) {
     put_screen_text(item_row, line,
                     screen_text(item_row, above).empty() ? "1" : screen_text(item_row, above));
   if (screen_text(item_mask, line).empty() || of_before) follow(item_justify, justify);
+  const std::string reckoned = reckoned_shape(screen_text(item_data, line), true);
+  if (!reckoned.empty() && screen_text(item_mask, line).empty())
+    put_screen_text(item_mask, line, reckoned);
   follow(item_mask, mask);
   if (of && !is_taken(line, screen_text(column, of))) follow(item_column, column);
   if (!screen_text(item_column, line).empty()) return;

@@ -2,6 +2,7 @@
 // 5000.
 #include "generator.h"
 #include "references.h"
+#include "scriptcomp/scriptcomp.h"
 #include "textops/textops.h"
 
 using namespace report_field;
@@ -9,6 +10,101 @@ using namespace report_field;
 static int decimals_of(const std::string& shape) {
   const std::size_t point = shape.find('^');
   return point == std::string::npos ? 0 : static_cast<int>(shape.size() - point - 1);
+}
+
+namespace {
+
+// A product has the decimals of both factors, a quotient what the dividend has more than the divisor: stock
+// with four, times costs with four, has eight. -1: there is no telling.
+struct reckoned {
+  const data_words& words;
+  const report_definition& d;
+  std::string text;
+  std::size_t at = 0;
+  int depth = 0;
+  bool multiplies = false;
+
+  char next() {
+    at = std::min(text.find_first_not_of(' ', at), text.size());
+    return at < text.size() ? text[at] : 0;
+  }
+  std::string take(std::size_t length) {
+    const std::string taken = text.substr(at, length);
+    at += taken.size();
+    return taken;
+  }
+  int sum();
+  int product();
+  int factor();
+  int in_brackets();
+  int of_shape(const std::string& shape) const {
+    return shape.find('#') == std::string::npos ? -1 : decimals_of(shape);
+  }
+};
+
+int reckoned::in_brackets() {
+  ++at;
+  const int inner = sum();
+  if (next() != ')') return -1;
+  ++at;
+  return inner;
+}
+
+int reckoned::factor() {
+  const char c = next();
+  if (c == '(') return in_brackets();
+  if (c == '-') {
+    ++at;
+    return factor();
+  }
+  if (c == '$') {
+    const int length = script_match_pair(text.c_str() + at);
+    data_words quiet = words;
+    return length ? of_shape(translate(quiet, take(length)).mask) : -1;
+  }
+  const std::size_t end = std::min(text.find_first_of(" ()*/+-%<>=#&|[\"$,", at), text.size());
+  const std::string word = in_capitals(take(end - at));
+  if (!word.empty() && word.find_first_not_of("0123456789.") == std::string::npos) return 0;
+  if (word == "OLD" && next() == '(') return in_brackets();
+  constexpr int deepest = 4;
+  for (int n = 1; n <= d.lines(total) && depth < deepest; ++n)
+    if (!word.empty() && in_capitals(trimmed(d.text(total, n))) == word) {
+      reckoned column{words, d, mark_references(words, d.text(data, n)), 0, depth + 1};
+      return column.sum();
+    }
+  return -1;
+}
+
+int reckoned::product() {
+  int decimals = factor();
+  while (decimals >= 0 && (next() == '*' || next() == '/')) {
+    const int sign = take(1) == "*" ? 1 : -1;
+    const int other = factor();
+    multiplies = true;
+    decimals = other < 0 ? -1 : decimals + sign * other;
+  }
+  return decimals;
+}
+
+int reckoned::sum() {
+  int decimals = product();
+  while (decimals >= 0 && (next() == '+' || next() == '-')) {
+    ++at;
+    const int other = product();
+    decimals = other < 0 ? -1 : std::max(decimals, other);
+  }
+  return decimals;
+}
+
+}
+
+std::string shape_of_product(const data_words& words, const report_definition& d, const std::string& text,
+                             bool has_fractions) {
+  reckoned r{words, d, mark_references(words, text)};
+  const int decimals = r.sum();
+  if (decimals < 0 || !r.multiplies || r.next()) return "";
+  if (decimals) return "#,###,###^" + std::string(decimals, '#');
+  return has_fractions ? "#,###,###.##" : "#,###,###";
 }
 
 std::string shape_of_data(const data_words& words, const report_definition& d, const std::string& text) {

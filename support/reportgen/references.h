@@ -56,6 +56,9 @@ std::vector<std::string> names_of_totals(const report_definition&);
 
 // Amounts that data is compared with. The shape, "#,###^##", is that of the data, and of a total's column.
 std::string shape_of_data(const data_words&, const report_definition&, const std::string& text);
+// What is multiplied or divided has its own decimals; empty: nothing is, or there's no telling.
+std::string shape_of_product(const data_words&, const report_definition&, const std::string& text,
+                             bool has_fractions);
 std::string amount_as_typed(const std::string& text, const std::string& shape);  // "1,000" becomes "1000.00"
 std::string amount_for_program(const std::string& text, const std::string& shape);  // and that 100000
 

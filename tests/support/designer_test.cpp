@@ -399,6 +399,15 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   const std::string shape = shape_of_data({lookup, db, "NV"}, d, "TOT");
   for (const char* typed : {"1000", "1,000", "1000.00", "1,000.0"})
     EXPECT_EQ(amount_for_program(amount_as_typed(typed, shape), shape), "100000") << typed;
+  // Stock and its cost have four decimals each, totals two.
+  const std::pair<const char*, const char*> reckoned[] = {
+      {"STOCK OF INVENTORY * STOCK COST OF INVENTORY", "#,###,###^########"},
+      {"TOTAL OF NV * 10 / 100 + TAX OF NV", "#,###,###^##"},
+      {"OLD(TOT) / (TOTAL OF NV - 5)", "#,###,###.##"},
+      {"TOTAL OF NV + TAX OF NV", ""},
+      {"IF TOT > 5 DATA = 1", ""}};
+  for (const auto& [text, wanted] : reckoned)
+    EXPECT_EQ(shape_of_product({lookup, db, "NV"}, d, text, true), wanted) << text;
 }
 
 // An invoice stands in several groups then: each counts its total once, and so does the whole report.
