@@ -226,8 +226,7 @@ static void propose_item(int line) {
                     screen_text(item_row, above).empty() ? "1" : screen_text(item_row, above));
   if (screen_text(item_mask, line).empty() || of_before) follow(item_justify, justify);
   const std::string reckoned = reckoned_shape(screen_text(item_data, line), true);
-  if (!reckoned.empty() && screen_text(item_mask, line).empty())
-    put_screen_text(item_mask, line, reckoned);
+  if (!reckoned.empty() && screen_text(item_mask, line).empty()) put_screen_text(item_mask, line, reckoned);
   follow(item_mask, mask);
   if (of && !is_taken(line, screen_text(column, of))) follow(item_column, column);
   if (!screen_text(item_column, line).empty()) return;

@@ -125,6 +125,19 @@ std::string amount_for_program(const std::string& text, const std::string& shape
   return num_text_scale_up(scaled, decimals_of(shape), sizeof scaled - 1);
 }
 
+std::string amount_from_prompt(const report_definition& d, const std::string& text,
+                               const std::string& translation, const std::string& shape) {
+  const std::string words = in_capitals(trimmed(text));
+  const std::size_t digits = words.find_first_not_of("0123456789");
+  if (!digits || digits == std::string::npos || trimmed(words.substr(digits)) != "OF SCREEN")
+    return translation;
+  const std::string& mask = d.text(field_mask, std::atoi(words.c_str()));
+  const std::size_t point = mask.rfind('.');
+  const auto typed = point == std::string::npos ? 0 : std::count(mask.begin() + point, mask.end(), '#');
+  const int missing = decimals_of(shape) - static_cast<int>(typed);
+  return mask.empty() || missing <= 0 ? translation : translation + " * 1" + std::string(missing, '0');
+}
+
 std::string amount_as_typed(const std::string& text, const std::string& shape) {
   const bool is_figure = text.find_first_of("0123456789") != std::string::npos &&
                          text.find_first_not_of("-0123456789.,") == std::string::npos;

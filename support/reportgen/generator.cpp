@@ -239,9 +239,9 @@ bool names_total(const subtotal_page& page, const std::string& name) {
   return false;
 }
 
-// A total that a subtotal prints begins anew behind it. Where several pages print the same one, each counts it
-// for itself: else a month's sum would be what is left behind the last customer's, and the whole report's 0.
-// The foot of a page always does.
+// A total that a subtotal prints begins anew behind it. Where several pages print the same one, each counts
+// it for itself: else a month's sum would be what is left behind the last customer's, and the whole report's
+// 0. The foot of a page always does.
 void generator::read_page_totals() {
   std::vector<std::string> names = total_names();
   std::ranges::sort(names);
@@ -251,7 +251,8 @@ void generator::read_page_totals() {
     for (int p = 1; p <= pages(); ++p) {
       const subtotal_page& page = page_of(p);
       if (p == finish_page) continue;
-      const bool names_it = names_total(page, name), resets_all = controls_of(page) & page_control::resets_all;
+      const bool names_it = names_total(page, name),
+                 resets_all = controls_of(page) & page_control::resets_all;
       if (names_it && (begins_anew || p == footer_page))
         page_totals.push_back({name, "PAGE" + std::to_string(p) + "_" + name, p});
       if (p == footer_page)

@@ -70,9 +70,8 @@ void generator::write_values(bool only_lines) {
 // when it is printed.
 void generator::add_to_totals(bool only_lines, bool of_footer) {
   const auto is_of_footer = [&](const std::string& sum) {
-    return std::ranges::any_of(page_totals, [&](const page_total& own) {
-      return own.page == footer_page && own.variable == sum;
-    });
+    return std::ranges::any_of(
+        page_totals, [&](const page_total& own) { return own.page == footer_page && own.variable == sum; });
   };
   for (int n = 1; n <= d.lines(total); ++n) {
     const std::string name = trimmed(d.text(total, n));

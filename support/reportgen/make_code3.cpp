@@ -159,8 +159,7 @@ void generator::end_unprinted_group(int p) {
   std::string resets;
   for (std::size_t n = before; n < lines.size(); ++n) resets += (n > before ? ": " : "") + lines[n];
   lines.resize(before);
-  if (!resets.empty())
-    emit({"if " + (multiple ? rewrite_multi_refs(ends) : ends) + " # 0 &", "  " + resets});
+  if (!resets.empty()) emit({"if " + (multiple ? rewrite_multi_refs(ends) : ends) + " # 0 &", "  " + resets});
 }
 
 void generator::write_page_tests(bool headings) {

@@ -16,8 +16,8 @@
 struct data_words {
   const data_lookup& lookup;
   int database = 0;
-  std::string select_file;         // what the report goes through; empty: not known yet
-  bool select_file_given = false;  // by the user
+  std::string select_file;               // what the report goes through; empty: not known yet
+  bool select_file_given = false;        // by the user
   std::vector<std::string> totals = {};  // in capitals: their names come before those of fields
 
   std::vector<std::string> messages;      // what is wrong, in words for the user
@@ -61,6 +61,9 @@ std::string shape_of_product(const data_words&, const report_definition&, const 
                              bool has_fractions);
 std::string amount_as_typed(const std::string& text, const std::string& shape);  // "1,000" becomes "1000.00"
 std::string amount_for_program(const std::string& text, const std::string& shape);  // and that 100000
+// The same for "1 OF SCREEN", whose prompt may take fewer decimals than the data has, or any text.
+std::string amount_from_prompt(const report_definition&, const std::string& text,
+                               const std::string& translation, const std::string& shape);
 
 // A file may hold "100000", as a program has it. On the screen that would read as another amount.
 void show_amounts_with_point(report_definition&, const data_lookup&, int database);

@@ -399,6 +399,11 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   const std::string shape = shape_of_data({lookup, db, "NV"}, d, "TOT");
   for (const char* typed : {"1000", "1,000", "1000.00", "1,000.0"})
     EXPECT_EQ(amount_for_program(amount_as_typed(typed, shape), shape), "100000") << typed;
+  // Whoever runs the report types 600 or 600.00, whatever the prompt takes.
+  d.items[field_mask] = {">###,###.##", ">######", "~"};
+  const char* const from_prompts[] = {"p", "p * 100", "p * 100"};
+  for (int n = 1; n <= 3; ++n)
+    EXPECT_EQ(amount_from_prompt(d, std::to_string(n) + " OF SCREEN", "p", shape), from_prompts[n - 1]) << n;
   // Stock and its cost have four decimals each, totals two.
   const std::pair<const char*, const char*> reckoned[] = {
       {"STOCK OF INVENTORY * STOCK COST OF INVENTORY", "#,###,###^########"},
