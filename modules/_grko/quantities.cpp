@@ -52,6 +52,12 @@ void change_measure_of_extra(const order_block& m, int line) {
       convert(goods_of(m, line), m.own.extra.quantity(line), m.at.pls_share.number(line)), line);
 }
 
+// The lines below it that are for as many units.
+void follow_quantity(const order_block& m, int line) {
+  follow_with_discounts(m, line);
+  settle_deposit(m, line);
+}
+
 void ordered_typed(order_block& m, int line) {
   const seed_sale_fields& at = m.at;
   tidy(at.ordered, line);
@@ -60,8 +66,7 @@ void ordered_typed(order_block& m, int line) {
   else
     put_open(m, line);
   take_customers_discount(m, line);
-  follow_with_discounts(m, line);
-  settle_deposit(m, line);
+  follow_quantity(m, line);
   if (at.price.empty(line)) price_lines(m, line);
   tell_order_allocation(m, line);
 }
@@ -69,11 +74,13 @@ void ordered_typed(order_block& m, int line) {
 void extra_typed(order_block& m, int line) {
   tidy(m.own.extra, line);
   put_open(m, line);
+  follow_quantity(m, line);
 }
 
 void open_typed(order_block& m, int line) {
   tidy(m.at.shipped, line);
   if (m.at.ordered.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);
+  follow_quantity(m, line);
 }
 
 void description_typed(order_block& m, int line) {

@@ -49,6 +49,7 @@ int GetWeight() {
   const int line = current_pws()->curline;
   if (!take_weight(m, line)) return 0;
   put_open(m, line);
+  follow_with_discounts(m, line);
   add_up_order(m);
   return 0;
 }

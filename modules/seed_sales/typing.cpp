@@ -156,9 +156,12 @@ void change_measure(const seed_sale_block& m, int line) {
     const amount now = column.quantity(line);
     column.put_quantity(by_pls ? bulk_to_pls(goods, now, fraction) : pls_to_bulk(goods, now, fraction), line);
   }
-  double price = decimal(m.at.price.number(line));
+  const amount before = m.at.price.number(line);
+  double price = decimal(before);
   (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));
   put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
+  follow_with_discounts(m, line);
+  follow_price(m, line, before, m.at.price.number(line), true);
   put_cost(m, line);
 }
 

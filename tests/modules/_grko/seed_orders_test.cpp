@@ -93,6 +93,16 @@ TEST_F(seed_desk, gives_back_what_an_order_took_by_another_unit) {
             "");
 }
 
+// 40 bags for 268.00, less 5 % and 2 % of the rest. By pure live seed, 95.81 %, both are shares of that price.
+TEST_F(seed_desk, takes_discounts_off_whatever_is_changed_about_a_line) {
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 40 | CRN4210.4210-F\n"
+                         "message Calculate a discount\nanswer Y\npress Enter\npress Enter\nexpect GT = 9,980.32\n"
+                         "click Shipping\ngo QO:1\nenter 30\nexpect QO:3 = 30\nexpect GT = 7,485.24\n"
+                         "click Labels\ngo PRO:1\nenter 5\nexpect QO:3 = 45\nexpect GT = 11,227.86\n"
+                         "click Seed\ngo PL:1\nclick Order\nexpect UP:2 = -13.9860\nexpect GT = 11,227.86"),
+            "");
+}
+
 TEST_F(seed_desk, tells_nobody_what_another_customer_wants) {
   EXPECT_EQ(company.play("pass Prebuy\npass Purchase Order\npass Delivery Ticket\nopen KO\nenter SANDHILL\n"
                          "expect SA = WALT\nclick Details\nexpect CO:1 = Gate code at the Kansas place: ask the office.\n"
