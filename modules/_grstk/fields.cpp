@@ -38,19 +38,35 @@ int GetUoM() {
   return 0;
 }
 
+static amount price_below(amount first, amount percent) {
+  constexpr amount whole = 10000;
+  return first - rounded_product(first, percent, whole);
+}
+
+// Prices that were so much below the first one still are when that changes.
+static void follow_first_price(const field& price, const field& below) {
+  const amount before = text_to_int64(current_pws()->before_text), now = price.number();
+  for (int line = below.lines(); line > 1; --line)
+    if (!below.empty(line) && price.number(line) == price_below(before, below.number(line)))
+      price.put_number(price_below(now, below.number(line)), line);
+}
+
 // A price line can be so much below the first one.
 int price_pc() {
   const PWS* task = current_pws();
   const field price = labelled("PRICE"), below = labelled("PRICEOFF");
   const int line = std::max<int>(task->curline, 1);
+  if (price.is_current()) {
+    if (line == 1) follow_first_price(price, below);
+    return 0;
+  }
   if (below.empty(line)) return 0;
   if (line == 1) {
     show_alert(alert::plain, "Can't use a percentage on the first line");
     below.put("");
     return 0;
   }
-  constexpr amount whole = 10000;
-  price.put_number(price.number() - rounded_product(price.number(), below.number(line), whole), line);
+  price.put_number(price_below(price.number(), below.number(line)), line);
   return 0;
 }
 

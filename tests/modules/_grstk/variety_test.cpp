@@ -246,6 +246,13 @@ TEST_F(varieties, commit_also_what_isnt_listed) {
             "");
 }
 
+TEST_F(varieties, keep_a_price_so_much_below_the_first_one) {
+  EXPECT_EQ(company.play("open INVENTORY\nenter CRN4210\nclick Prices\ngo PRICEOFF:2\nenter 10\nexpect PRICE:2 = 241.2000\n"
+                         "go PRICE:1\nenter 300\nexpect PRICE:2 = 270.0000\nexpect PRICE:3 = 255.0000\ngo PRICE:2\n"
+                         "enter 265\ngo PRICE:1\nenter 310\nexpect PRICE:2 = 265.0000"),
+            "");
+}
+
 TEST_F(varieties, keep_a_lot_that_is_on_order) {
   card before = of_kind("LOT", "");
   card made = before;
