@@ -203,6 +203,11 @@ mlDMA pick_variety(const std::string& typed, const std::string& package) {
   return list.choose(from);
 }
 
+// A substitute has its own number, and its master's lots.
+static std::string text_of(const seed_choice& c) {
+  return number_of(T_ITEM, c.variety) + (c.lot ? "." + number_of(T_LOT, c.lot) : "");
+}
+
 mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {
   PWS* const task = current_pws();
   global.lookup_status() = 0;
@@ -213,8 +218,7 @@ mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {
     choice = {};
     return 0;
   }
-  const seed_goods as_stored(choice.lot ? choice.lot : choice.variety, current_database());
-  if (as_stored && in_capitals(as_stored.number()) == text) return choice.variety;
+  if (choice.variety && in_capitals(text_of(choice)) == text) return choice.variety;
 
   seed_search s{task, asked};
   const std::string number = get::before(text, '.'), lot = behind(text, '.');
@@ -223,9 +227,7 @@ mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {
   if (done && asked.with_lots && !lot.empty() && !lot_alone) done = s.find_lot_in(lot);
   if (done && asked.with_lots && lot.empty()) s.offer_lots();
   if (done) {
-    const seed_goods goods(s.found.lot ? s.found.lot : s.found.variety, current_database());
-    const std::string shown = number_of(T_ITEM, s.found.variety) +
-                              (s.found.lot ? "." + text_in(goods.record(), lot::text::number) : "");
+    const std::string shown = text_of(s.found);
     put_into_field(task, shown);
     set_edit_text(task, shown);
     if (s.found.place.empty() && s.found.lot) s.found.place = main_place_of(s.found.lot);

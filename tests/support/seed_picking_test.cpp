@@ -82,6 +82,18 @@ TEST_F(seed_field, finds_or_offers_varieties_and_lots) {
   }
 }
 
+// The substitute stands in the field; its master is something else.
+TEST_F(seed_field, takes_a_master_in_place_of_its_substitute) {
+  const mlDMA cheap = add_variety("CHEAP");
+  edit(cheap, [&](record_buffer* r) { occ_put_value(r, variety::value::master, 1, soy); });
+  for (const auto& [typed, lot] : {std::pair{"SOY100", mlDMA{}}, {"SOY100.A", a}}) {
+    seed_choice choice{cheap, lot};
+    type(typed, no_row, {.with_lots = true}, choice);
+    EXPECT_EQ(choice.variety, soy) << typed;
+    EXPECT_EQ(choice.lot, lot) << typed;
+  }
+}
+
 TEST_F(seed_field, makes_a_lot_where_seed_comes_in) {
   seed_choice found;
   answer_next("Y");
