@@ -1,6 +1,7 @@
 #include "sums.h"
 
 #include <cmath>
+#include <map>
 #include <utility>
 #include "alerts/alerts.h"
 #include "get/common.h"
@@ -85,12 +86,14 @@ amount sold_lines::quantity_of_mix(int head) {
   return std::llround(quantity * quantity_one);
 }
 
+// Wherever its lines are moved together, a mix stays what it is.
 std::size_t sold_lines::grouping() {
   constexpr std::size_t spread = 0x9E3779B97F4A7C15;
-  const std::vector<int> mix = mixes();
+  std::map<int, std::size_t> parts;
+  for (const int mix : mixes())
+    if (mix) ++parts[mix];
   std::size_t told = 0;
-  for (std::size_t n = 0; n < mix.size(); ++n)
-    if (mix[n]) told = (told + n + 1) * spread + static_cast<std::size_t>(mix[n]);
+  for (const auto& [mix, count] : parts) told += (count * spread ^ spread >> count % 32) * spread;
   return told;
 }
 

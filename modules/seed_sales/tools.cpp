@@ -44,12 +44,19 @@ bool wants_sorting(seed_sale_block& m, const char* question) {
 }
 
 void sort_lines(seed_sale_block& m, const std::vector<sort_key>& keys) {
-  const std::vector<int> first = groups_of(m, static_cast<int>(keys.size()));
+  const int count = static_cast<int>(keys.size());
+  const std::vector<int> first = groups_of(m, count);
   std::vector<int> lines(keys.size());
   for (std::size_t n = 0; n < lines.size(); ++n) lines[n] = static_cast<int>(n) + 1;
+  // Where nothing ends a mix, whatever comes below it becomes a part of it: it goes to the end.
+  sold_lines all(m);
+  std::vector<bool> is_open(keys.size() + 1);
+  for (int line = 1; line <= count; ++line)
+    is_open[first[line - 1]] = all.is_mix(line) || all.mix_above(line);
   // Lines that sort alike stay in their order.
   std::ranges::stable_sort(lines, [&](int a, int b) {
     const int group_a = first[a - 1], group_b = first[b - 1];
+    if (is_open[group_a] != is_open[group_b]) return static_cast<bool>(is_open[group_b]);
     return std::tie(keys[group_a - 1], group_a) < std::tie(keys[group_b - 1], group_b);
   });
   reorder_lines(m, lines);

@@ -103,6 +103,14 @@ TEST_F(seed_desk, takes_discounts_off_whatever_is_changed_about_a_line) {
             "");
 }
 
+// 25 pounds of clover and a mix of 15. Sorted by their names the clover would come below the mix, and belong to it.
+TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
+  EXPECT_EQ(company.play("pass ORGANIC\nopen KO\nenter PINE | | 25 | CLV12.C3\ngo IN:2\nenter PASTMIX\ngo OQ:3\n"
+                         "enter 10 | ALF301.A26 | 5 | BRM40.B7\ngo OQ:2\nenter 30\npress Shift+F12\nmessage Resort\n"
+                         "answer Y\npress F11\nexpect @ = Select:\nexpect OQ:2 = 30\nexpect IN:2 = PASTMIX\n"),
+            "");
+}
+
 TEST_F(seed_desk, tells_nobody_what_another_customer_wants) {
   EXPECT_EQ(company.play("pass Prebuy\npass Purchase Order\npass Delivery Ticket\nopen KO\nenter SANDHILL\n"
                          "expect SA = WALT\nclick Details\nexpect CO:1 = Gate code at the Kansas place: ask the office.\n"
