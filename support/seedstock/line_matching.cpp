@@ -74,14 +74,13 @@ bool matching::fits_place(const matched_line& l) {
 
 void matching::take(matched_line& l) {
   const seed_goods goods(wanted.lot ? wanted.lot : wanted.variety, db);
-  const seed_unit theirs{l.unit.unit.empty() ? "L" : l.unit.unit, SeparateHowpak(l.place).package},
-      ours{wanted.unit.unit.empty() ? "L" : wanted.unit.unit, SeparateHowpak(wanted.place).package};
+  const seed_unit theirs = unit_of(l), ours = unit_of(wanted);
   const std::optional<double> factor = units_in(ours, theirs, goods);
   const double needed = rounded(wanted.quantity * factor.value_or(1));
   const double served = below_zero ? needed : std::min(needed, l.quantity);
   l.quantity = rounded(l.quantity - served);
   wanted.quantity = served == needed ? 0 : (needed - served) / factor.value_or(1);
-  found.push_back({l.number, served});
+  found.push_back({l.number, served, theirs});
 }
 
 void matching::pass(int from) {
@@ -138,11 +137,37 @@ std::string quantity_text(double quantity) {
   return num_text_trim_zeros(text);
 }
 
+seed_unit unit_of(const matched_line& l) {
+  return {l.unit.unit.empty() ? "L" : l.unit.unit, SeparateHowpak(l.place).package};
+}
+
+double quantity_for(int db, const matched_line& l, const serving& part) {
+  double quantity = part.quantity;
+  const quiet_units quiet;
+  if (!part.unit.unit.empty()) to_uomf(&quantity, part.unit, unit_of(l), {l.lot ? l.lot : l.variety, db});
+  return std::round(quantity * quantity_one) / quantity_one;
+}
+
+// Only of pieces the package tells how much they are.
+static std::string unit_in_word(const seed_unit& unit) {
+  std::string word = unit.unit;
+  if ((word.starts_with('U') || word.starts_with('E')) && !unit.package.empty()) word += '/' + unit.package;
+  std::ranges::replace(word, ' ', '_');
+  return word;
+}
+
+static seed_unit unit_in(std::string word) {
+  std::ranges::replace(word, '_', ' ');
+  const std::size_t end = std::min(word.find('/'), word.size());
+  return {word.substr(0, end), end < word.size() ? word.substr(end + 1) : ""};
+}
+
 std::string text_of(const served& s) {
   std::string text;
   for (const serving& part : s.by)
     if (part.quantity != 0)
-      text += (text.empty() ? "" : " ") + std::to_string(part.number) + ":" + quantity_text(part.quantity);
+      text += (text.empty() ? "" : " ") + std::to_string(part.number) + ":" + quantity_text(part.quantity) +
+              unit_in_word(part.unit);
   return text.empty() ? "" : quantity_text(s.quantity) + "=" + text;
 }
 
@@ -151,8 +176,11 @@ served served_in(const std::string& text) {
   std::istringstream words(text.substr(text.find('=') + 1));
   for (std::string word; words >> word;) {
     const std::size_t colon = word.find(':');
-    if (colon != word.npos)
-      s.by.push_back({std::atoi(word.c_str()), num_text_to_double(word.c_str() + colon + 1)});
+    if (colon == word.npos) continue;
+    const std::size_t unit = std::min(word.find_first_not_of("0123456789.-", colon + 1), word.size());
+    s.by.push_back({std::atoi(word.c_str()),
+                    num_text_to_double(word.substr(colon + 1, unit - colon - 1).c_str()),
+                    unit_in(word.substr(unit))});
   }
   return s;
 }

@@ -18,10 +18,15 @@ struct matched_line {
   bool closed = false;
 };
 
+seed_unit unit_of(const matched_line&);  // with the package by which it is counted
+
 struct serving {
   int number = 0;       // of the line that serves
-  double quantity = 0;  // in its unit
+  double quantity = 0;  // in the unit that it had then
+  seed_unit unit = {};  // that one; empty: the line still has it
 };
+// What goes back into the line, which may be sold by another unit by now.
+double quantity_for(int db, const matched_line&, const serving&);
 
 struct match_rules {
   // Whether a line of that variety will do for this one. Null: never.
@@ -31,7 +36,8 @@ struct match_rules {
 std::vector<serving> match_line(int db, std::vector<matched_line>& lines, const matched_line& wanted,
                                 const match_rules&, bool* is_short);
 
-// As documents keep it with their line: "10=3:4 4:6", for 10 of its own unit 4 of line 3 and 6 of line 4.
+// As documents keep it with their line: "10=3:4L 4:6U/50LB_BAG", for 10 of its own unit 4 pounds of line 3 and 6 bags
+// of line 4.
 struct served {
   double quantity = 0;
   std::vector<serving> by;

@@ -137,8 +137,9 @@ served drawing::give_back(mlDMA from, served s, double open) {
     part.quantity -= returned;
     const int n = r ? line_numbered(r, part.number) : 0;
     if (!n) continue;
-    const double left = num_text_to_double(occ_text(r, text::open, n));
-    occ_put_text2(r, text::open, n, quantity_text(left + returned).c_str());
+    const double left = num_text_to_double(occ_text(r, text::open, n)),
+                 more = quantity_for(db, line_in(r, n), {part.number, returned, part.unit});
+    occ_put_text2(r, text::open, n, quantity_text(left + more).c_str());
   }
   return s;
 }
@@ -214,10 +215,8 @@ int former_line(const record_buffer* stored, const record_buffer* now, int n) {
 
 // What stays taken is told in the unit of the line, which may be sold by another one from now on.
 served in_unit_of(const matched_line& now, const matched_line& before, served s, int db) {
-  const auto unit = [](const matched_line& l) {
-    return seed_unit{l.unit.unit.empty() ? "L" : l.unit.unit, SeparateHowpak(l.place).package};
-  };
-  if (s.quantity != 0) to_uomf(&s.quantity, unit(before), unit(now), {now.lot ? now.lot : now.variety, db});
+  if (s.quantity != 0)
+    to_uomf(&s.quantity, unit_of(before), unit_of(now), {now.lot ? now.lot : now.variety, db});
   return s;
 }
 

@@ -108,7 +108,8 @@ void receiving::give_back(const receipt_line& l) {
   record_buffer* const r = order(l.order).now.get();
   if (!r) return;
   for (const serving& part : served_in(l.taken).by)
-    if (const int n = line_numbered(r, part.number)) add_to_open(r, n, part.quantity);
+    if (const int n = line_numbered(r, part.number))
+      add_to_open(r, n, quantity_for(head.db, line_in(r, n), part));
 }
 
 void receiving::tell(const receipt_line& l, const record_buffer* order, bool is_found) const {

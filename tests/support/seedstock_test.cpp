@@ -98,7 +98,7 @@ TEST_F(seed_documents, draw_from_contracts_and_give_back_what_they_took) {
   const mlDMA contract = file_order(0, "3", {{soy, 0, "6"}, {corn, 0, "9"}, {soy, 0, "50"}});
   const mlDMA order = file_order(0, "", {{soy, a, "10", "L", "", "", contract, 1}});
   EXPECT_EQ(open_of(contract), "0 9 46 3") << "the named line first, then the next that fits";
-  EXPECT_EQ(text_of(order, text::drawn), "10=1:6 3:4");
+  EXPECT_EQ(text_of(order, text::drawn), "10=1:6L 3:4L");
   const mlDMA second = file_order(0, "", {{soy, 0, "1", "U", "", "", contract}});
   EXPECT_EQ(open_of(contract), "-4 9 0 3");
   EXPECT_EQ(shown_texts(), "Quantity of SOY on order greater than contract");
