@@ -25,7 +25,8 @@ struct stock_line {
 // cost; below 0: the item is gone.
 amount move(const document_block& b, stock_line& l, amount quantity, amount* posted) {
   amount unit_cost = 0;
-  const std::uint32_t rule = costing_rule(b) | (posted ? stock_rule::posted_value : 0);
+  const std::uint32_t rule =
+      costing_rule(b) | stock_rule::whole_kit | (posted ? stock_rule::posted_value : 0);
   const mlDMA moved = invmod(rule, &l.item, &l.of.serial, &l.of.lot, &l.of.location, &quantity, nullptr,
                              nullptr, &unit_cost, posted, nullptr, 0, &l.taken);
   return moved || current_pws()->has(flag::cost_inquiry) ? unit_cost : -1;

@@ -60,6 +60,15 @@ bool is_balanced(const jn_block& b) {
   return refuse_filing("Entry is out of balance. If this is intentional,\rbalance into the SUSPENSE account");
 }
 
+// An accrual is mostly taken back in the next month, which needn't be open yet. A closed one must not change.
+bool may_reverse(const jn_block& b) {
+  const std::uint16_t day = b.at.reversing_date.day();
+  if (!b.changed || !day || day >= current_period(nullptr) ||
+      period_allows(b, "Reversing date is outside current period", "file", alert::plain))
+    return true;
+  return refuse_filing(nullptr, b.at.reversing_date);
+}
+
 bool is_refused(const refusal& mark, const char* why) {
   if (mark.where) refuse_filing(why, mark.where, mark.line);
   return mark.where;
@@ -207,6 +216,7 @@ bool check_entry(document_block& base) {
   if (!is_balanced(b)) return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);
+  if (!may_reverse(b)) return false;
   return !(fixed_int(b.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
          ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||
          refuse_filing(nullptr);

@@ -16,11 +16,11 @@
 #include "job.h"
 #include "key_codes.h"
 #include "modules/document/journal.h"
+#include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
-#include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 
@@ -195,10 +195,15 @@ mlDMA post(const job_invoice& i, entry& e) {
   return tj_create(i.b.database, get_global_record()->tables[T_TJ][i.b.database].number, &block);
 }
 
-std::string terms_of(const job_invoice& i) {
-  const record_ptr who = read_of(i.b.database, T_NAME, i.b.at.owner.link());
-  return text_in(read_of(i.b.database, T_CUSTOMER, occ_value(who.get(), name::value::customer, 1)).get(),
-                 ar::text::terms);
+// What the customer brings to any sale. The job may say itself where things go.
+void put_conditions(const job_invoice& i, record_buffer* invoice) {
+  const record_ptr who = read_of(i.b.database, T_NAME, i.b.at.owner.link()),
+                   customer = customer_record(who.get());
+  const mlDMA salesman = occ_value(customer.get(), ar::value::salesman, 1), site = i.b.at.ship_to.link();
+  occ_put_text(invoice, nv::text::terms, 0, terms_code_of(i.b, customer.get()).c_str());
+  occ_put_value(invoice, nv::value::salesman, 1, salesman);
+  occ_put_value(invoice, nv::value::ship_to, 1,
+                site ? site : occ_value(customer.get(), ar::value::ship_to, 1));
 }
 
 // Under the lock of the invoices' table: the next number that is free.
@@ -232,7 +237,7 @@ bool write(job_invoice& i) {
   if (number.empty()) return refuse(i, "The sales invoices have no next number");
   record_ptr invoice(rcalc(db, get_global_record()->tables[T_INVOICE][db].number));
   occ_put_text(invoice.get(), nv::text::number, 0, number.c_str());
-  occ_put_text(invoice.get(), nv::text::terms, 0, terms_of(i).c_str());
+  put_conditions(i, invoice.get());
   occ_put_value(invoice.get(), nv::value::job, 1, i.b.doc_address);
   i.address = rcwrt(db, invoice.get());
   if (!i.address) return false;

@@ -78,7 +78,9 @@ TEST_F(journal_entry, takes_an_amount_below_0_to_the_other_side) {
 }
 
 TEST_F(journal_entry, refuses_what_is_wrong) {
-  const std::pair<const char*, const char*> mistakes[] = {
+  const std::string bill_reversed =
+      bill + "go RE\nenter 01152020\n" + told("Reversing date must be after date") + "press F10\n";
+  const std::pair<std::string, const char*> mistakes[] = {
       {"open JN\nenter 6100 | 10.00 | Paper\npress F10\n", "G/L account must be specified"},
       {"open JN\ngo DR:1\nenter 10.00\npress F10\n", "Account error"},
       {"open JN\ngo FL\nenter 0\n", "You must use F8"},
@@ -86,7 +88,9 @@ TEST_F(journal_entry, refuses_what_is_wrong) {
        "What comes in is a debit"},
       {"open INVJOB\nenter 2 | RAKE\npress F10\n", "Job must be specified"},
       {"open INVJOB\nenter -2\n", "Quantity can't be negative"},
+      {bill_reversed, "Reversing date is outside current period"},
   };
+  set_period(db, today(), 0);
   for (const auto& [steps, why] : mistakes)
     EXPECT_EQ(company.play(steps + told(why) + "pass Abandon | Y\npress F9\nexpect menu"), "") << why;
   EXPECT_EQ(accounts(), figures{});
@@ -108,6 +112,14 @@ TEST_F(journal_entry, moves_stock_that_is_worth_what_it_posts) {
   EXPECT_EQ(worth("HOSE"), first);
   EXPECT_EQ(stock(), figures{});
   EXPECT_EQ(accounts(), figures{});
+}
+
+// Ten bags of mulch and a pair of gloves: on an invoice they would stand on lines of their own.
+TEST_F(journal_entry, takes_a_package_apart) {
+  const amount before = worth("MULCH") + worth("GLOVES");
+  ASSERT_EQ(company.play("open IC\nenter 2 | BEDKIT | | | 5300\n" + filed), "");
+  EXPECT_EQ(stock(), (figures{{"MULCH", -20'0000}, {"GLOVES", -2'0000}}));
+  EXPECT_EQ(worth("MULCH") + worth("GLOVES"), before - accounts()["5300"]);
 }
 
 // Of 12 hoses 10 have cost 22.00 each.
