@@ -126,6 +126,7 @@ record_ptr journal_of(int db, const record_buffer* r, int journal) {
 
 // The ticket's entry has three posting lines for each line that costs a job something, the debit first.
 composite_account labour_account(int db, const record_buffer* ticket, const job_charge& charge) {
+  if (!occ_value(ticket, timeticket::value::job, charge.line)) return {};
   const record_ptr entry(rcred(db, occ_value(ticket, timeticket::value::labour_entry, 1)));
   const record_ptr journal = entry ? journal_of(db, entry.get(), jn::value::journal) : nullptr;
   int posting = 1;

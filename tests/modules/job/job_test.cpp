@@ -123,6 +123,12 @@ TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
   EXPECT_EQ(accounts()["1255"], 130'00);
   EXPECT_EQ(company.check(), "");
 
+  // The job doesn't pay for the first of two equal lines any longer.
+  ASSERT_EQ(company.play(june + "open TIMETICKET\npress F2\nexpect @ = Select:\ngo GL:1\nenter 6010\n"
+                                "press F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts()["1255"], 130'00);
+
   ASSERT_EQ(company.play(purchase + "go QO:1\npress Ctrl+Delete\npress F10\n" + refused +
                          told("Nothing was changed") + "press F6\n"),
             "");
