@@ -241,10 +241,21 @@ bool take_line_freight(payment_plan& p, const record_buffer* invoice, const std:
   return !growers.empty();
 }
 
-std::string trucker_of(const record_buffer* order) {
+// "": nobody gets the freight.
+std::string trucker_of(payment_plan& p, const record_buffer* order) {
   const std::string ship_via = get::upper(trimmed(text_in(order, ko::text::ship_via)));
-  const bool own = ship_via.find("OWN TRUCK") != ship_via.npos;
-  return own ? "" : get::number_of(T_NAME, find_search_name(ship_via.substr(0, 10)));
+  if (ship_via.find("OWN TRUCK") != ship_via.npos) return "";
+  const std::string code = get::number_of(T_NAME, find_search_name(ship_via.substr(0, 10)));
+  if (code.empty())
+    p.report(text_in(order, ko::text::number) + "\nThere is freight, but no trucker " + ship_via);
+  return code;
+}
+
+std::string broker_of(payment_plan& p, const record_buffer* order) {
+  const std::string code = get::setting("BROKER ID");
+  if (!find_name(code))
+    p.report(text_in(order, ko::text::number) + "\nThere is a commission, but no broker (BROKER ID)");
+  return code;
 }
 
 // Where an order names the nurseries' own prices, freight, broker and the customer's discount come out of
@@ -277,14 +288,15 @@ void pay_order(payment_plan& p, const record_buffer* order, const record_buffer*
       nurseries.push_back(who);
   for (const mlDMA who : nurseries) pay_nursery(p, order, who);
   share_costs(p, order, invoice, discount);
-  const std::string number = text_in(order, ko::text::number), trucker = trucker_of(order);
-  if (const amount freight = sum_of_lines(order, ko::text::column_4); freight && !trucker.empty())
-    p.for_payee(p.others, trucker)
-        .lines.push_back({.account = defaults::accounts::freight,
-                          .description = "Freight Charges, BQ: " + number,
-                          .cents = freight});
+  const std::string number = text_in(order, ko::text::number);
+  if (const amount freight = sum_of_lines(order, ko::text::column_4); freight)
+    if (const std::string trucker = trucker_of(p, order); !trucker.empty())
+      p.for_payee(p.others, trucker)
+          .lines.push_back({.account = defaults::accounts::freight,
+                            .description = "Freight Charges, BQ: " + number,
+                            .cents = freight});
   if (const amount share = sum_of_lines(order, ko::text::column_6); share)
-    p.for_payee(p.others, get::setting("BROKER ID"))
+    p.for_payee(p.others, broker_of(p, order))
         .lines.push_back({.account = defaults::accounts::purchases,
                           .description = "Broker Commission, BQ: " + number,
                           .cents = share});

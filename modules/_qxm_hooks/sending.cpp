@@ -28,7 +28,7 @@ std::string without_marketer(const std::string& number) {
   return number.starts_with("QX") ? number.substr(2) : number;
 }
 std::string order_key(const std::string& number) {
-  return file_name_of(get::before(without_marketer(number), '-'));
+  return file_name_of(without_marketer(number.substr(0, number.rfind('-'))));
 }
 
 std::string mmddyyyy(const record_buffer* r, fixed_place place) {

@@ -98,17 +98,29 @@ int ship_con_quit() { return popscreen(); }
 
 // At the marketer -------------------------------------------------------------------------------------------
 
-// "QX100-01" is the marketer's order QX100, as the nursery 01 got it.
+namespace {
+
+// "QX100-01" is the marketer's order QX100, as the nursery 01 got it. Either may have a dash of its own.
+struct shipped_order {
+  mlDMA order = 0, nursery = 0;
+};
+shipped_order find_shipped(const std::string& number) {
+  for (std::size_t dash = number.find('-'); dash != number.npos; dash = number.find('-', dash + 1)) {
+    const shipped_order found{get::find_exact(T_ORDER, ko::index::number, number.substr(0, dash)),
+                              find_name(number.substr(dash + 1))};
+    if (found.order && found.nursery) return found;
+  }
+  return {};
+}
+
+}
+
 bool take_confirmations(const exchange_record& r) {
   return all_or_nothing(current_database(), [&] {
     for (int n = 1; !r.text(confirmation::order, n).empty(); ++n) {
-      const std::string number = r.text(confirmation::order, n);
-      const std::size_t dash = number.find('-');
-      if (dash == number.npos) continue;
-      const mlDMA nursery = find_name(number.substr(dash + 1));
-      record_ptr order = lock_of(current_database(), T_ORDER,
-                                 get::find_exact(T_ORDER, ko::index::number, number.substr(0, dash)));
-      if (!nursery || !order) continue;
+      const auto [address, nursery] = find_shipped(r.text(confirmation::order, n));
+      record_ptr order = lock_of(current_database(), T_ORDER, address);
+      if (!order) continue;
       bool changed = false;
       for (int line = occ_count_values(order.get(), ko::value::item); line > 0; --line) {
         if (occ_value(order.get(), ko::value::nursery, line) != nursery &&
