@@ -1,5 +1,6 @@
 #include "driver.h"
 
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "get/common.h"
@@ -97,7 +98,7 @@ int driven_screen::lines(const char* label) const {
 }
 
 // A document that was filed has left its number, and a blank one stands on the screen.
-bool driven_screen::file() {
+bool driven_screen::file_once() {
   const pws_scope as(form);
   if (!as.task) return false;
   *as.task->filed_number[0] = 0;
@@ -107,6 +108,16 @@ bool driven_screen::file() {
   call_export(module, "file", "");
   number = labelled("@").text().starts_with("Add") ? as.task->filed_number[0] : "";
   return !number.empty();
+}
+
+bool driven_screen::file() {
+  for (told.declined.clear(); !file_once(); told.declined.clear()) {
+    const std::string question = told.declined;
+    if (question.empty() || !ask_yes_no(message::caution, question.c_str())) return false;
+    std::erase(told.texts, question);
+    told.agreed.push_back(question);
+  }
+  return true;
 }
 
 bool driven_screen::remove() {

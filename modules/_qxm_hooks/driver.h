@@ -1,5 +1,6 @@
 // Screens that a program works as their user would, unseen: it fills fields by their labels, their functions
-// run, and every rule of the screen holds. Nobody is asked; a question counts as answered with No.
+// run, and every rule of the screen holds. A question counts as answered with No. Only what filing depends on
+// is asked: whether the customer may exceed his credit limit, for instance.
 //
 //   driven_screen order("KO", "ko");
 //   order.put("NM", "DESMOTEK");
@@ -35,6 +36,8 @@ class driven_screen {
   std::string why();   // what the screen has told or asked since the last look, "" nothing
 
  private:
+  bool file_once();
+
   PWS* form = nullptr;
   std::optional<in_use> kept;
   const char* module;

@@ -115,18 +115,18 @@ void put_changed(driven_screen& s, const char* label, const std::string& text, i
 
 void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
   const int before = bq.lines("IN"), count = static_cast<int>(lines.from.size());
-  const auto empty = [&](int line) {  // a text isn't bought, whatever stood there before
+  const auto empty = [&](int line) {
     for (const char* label : {"IN", "DS", "QO", "ND", "UC", "AC"}) put_changed(bq, label, "", line);
   };
   for (int line = 1; line <= count; ++line) {
     const int from = lines.from[line - 1];
     const mlDMA item = o.link(ko::value::item, from);
     const bool own = lines.shares[line - 1] == share::own;
+    const std::string number = get::number_of(T_ITEM, item);
+    if (bq.text("IN", line) != number || !item) empty(line);  // what another item has cost goes with it
     if (item) {
       put_changed(bq, "QO", own ? o.text(ko::text::ordered, from) : "0", line);
-      put_changed(bq, "IN", get::number_of(T_ITEM, item), line);
-    } else {
-      empty(line);
+      put_changed(bq, "IN", number, line);
     }
     put_changed(bq, "DS", o.text(ko::text::description, from), line);
     const std::string gross = item && (own || o.is_chain) ? o.text(ko::text::column_5, from) : "";
@@ -374,9 +374,10 @@ void tell_what_is_left(const sales_order& o, const std::vector<mlDMA>& nurseries
 
 }
 
-// Another item on the line comes from where that one is grown.
+// Another item on the line comes from where that one is grown, at what it costs there.
 int forget_nursery() {
   labelled("NU").put_linked("", 0, current_pws()->curline);
+  labelled("#5").put("", current_pws()->curline);
   return 0;
 }
 

@@ -343,8 +343,15 @@ static int meaning_of(const std::string& typed, std::uint32_t flags) {
   return flags & message::caution ? 0 : 1;
 }
 
+static bool is_agreed(const std::string& question) {
+  if (!overhearing || !quiet()) return false;
+  if (std::count(overhearing->agreed.begin(), overhearing->agreed.end(), question)) return true;
+  overhearing->declined = question;
+  return false;
+}
+
 int ask_yes_no2(std::uint32_t flags, const char* question, int row, int column) {
-  if (!may_ask(flags, question)) return 0;
+  if (!may_ask(flags, question)) return is_agreed(question);
   std::string lines = with_lines(question);
   if (!lines.ends_with('?')) lines += '?';
   const bool boxed = !has_answer() && can_show();

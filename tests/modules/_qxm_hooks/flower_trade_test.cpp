@@ -388,6 +388,17 @@ TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) 
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
+// He owes as much as he may. Whether he gets the changed invoice is up to the clerk, as on its own screen.
+TEST(conversion, asks_what_an_invoice_depends_on) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter FARMSTND | PO-5 | 10 | CASE-SUN"), "");
+  record_ptr terms(rcredl(firm.db, occ_value(firm.read(T_NAME, "FARMSTND").get(), name::value::customer, 1)));
+  occ_put_text(terms.get(), ar::text::credit_limit, 0, "50000");
+  ASSERT_TRUE(rcwrtd(firm.db, terms));
+  EXPECT_EQ(firm.convert("pass file anyway | Y\ngo KO\nenter 2001"), "");
+  EXPECT_EQ(firm.customers(), (figures{{"FARMSTND", 920'00}}));
+}
+
 // What another nursery ships stands on the order for information, mostly without a quantity.
 TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
   nursery_books firm;
