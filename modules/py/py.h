@@ -11,6 +11,7 @@ struct py_block : pay_block {
   amount earned_before;     // by the employee this year, when the amounts were reckoned
   bool was_asked, follows;  // a change of a stored check asks once whether its amounts follow
   bool terminates, reopens_ticket, told_left_out;  // answers
+  std::uint16_t paid_up_to;  // the end of the period that was filed last; the next check is for the same one
 };
 inline py_block& py_of(document_block& b) { return static_cast<py_block&>(b); }
 inline const py_block& py_of(const document_block& b) { return static_cast<const py_block&>(b); }

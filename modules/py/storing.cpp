@@ -127,7 +127,10 @@ bool prepare_paycheck(document_block& base, deed what) {
   b.terminates = b.reopens_ticket = false;
   if (what == deed::file) {
     const paycheck check = check_on_screen(b);
-    if (!b.doc_address) ask_about_new_check(b, check);
+    if (!b.doc_address) {
+      ask_about_new_check(b, check);
+      b.paid_up_to = check.period_end;
+    }
     tell_left_out(b, check);
     return true;
   }

@@ -289,8 +289,15 @@ std::vector<wage_line> stored_wages(const record_buffer* r, int decimals) {
   return lines;
 }
 
+// A line of 0 has posted nothing: its accounts are those that the employee's record names today.
+void complete_from_employee(deduction_line& line, const record_buffer* employee) {
+  if (!line.deduction) return;
+  if (!line.owed.account) line.owed = account_of_line(employee, deduction_accounts, line.deduction);
+  if (!line.cost.account) line.cost = account_of_line(employee, expense_accounts, line.deduction);
+}
+
 std::vector<deduction_line> stored_deductions(const record_buffer* r, const journal_lines& journal,
-                                              const deduction_fields& from) {
+                                              const record_buffer* employee, const deduction_fields& from) {
   std::vector<deduction_line> lines;
   const bool employer = from.line == employer_fields.line;
   const int count = employer ? (occ_count(r, from.posting) + 1) / 2 : occ_count(r, from.posting);
@@ -306,6 +313,7 @@ std::vector<deduction_line> stored_deductions(const record_buffer* r, const jour
       line.description = text_in(r, py::text::es, n);
       line.is_health = is_health_line(line);
     }
+    if (!line.value) complete_from_employee(line, employee);
     lines.push_back(std::move(line));
   }
   return lines;
@@ -353,9 +361,10 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
     check.taxes[n] = {n == EI ? lines.value(withheld) : -lines.value(withheld), -lines.value(owed),
                       lines.account(withheld), lines.account(owed), lines.account(cost)};
   }
-  check.before_tax = stored_deductions(r, lines, before_tax_fields);
-  check.after_tax = stored_deductions(r, lines, after_tax_fields);
-  check.employer = stored_deductions(r, lines, employer_fields);
+  const record_ptr employee(rcred(db, check.employee));
+  check.before_tax = stored_deductions(r, lines, employee.get(), before_tax_fields);
+  check.after_tax = stored_deductions(r, lines, employee.get(), after_tax_fields);
+  check.employer = stored_deductions(r, lines, employee.get(), employer_fields);
   check.cash = lines.account(line_named(r, text::net_posting));
   total_paycheck(check);
   return check;

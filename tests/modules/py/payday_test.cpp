@@ -42,8 +42,11 @@ TEST_F(payday, checks_come_out_to_the_cent_and_go_back_to_the_cent) {
 enter DANA
 expect NP = 2,089.62
 expect GW = 2,450.00
+go ED
+enter 06132026
 press F10
 expect @ = Add:
+expect ED = 06132026
 enter MARCO
 go UN:4
 enter | 100.00 | 7
