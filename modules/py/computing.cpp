@@ -23,6 +23,8 @@ void compute_check(pay_block& on_screen, typed stays) {
   paycheck check = check_on_screen(b);
   const record_ptr employee = employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
+  if (b.doc_address && occ_value(b.working_record, py::value::employee, 1) == b.employee)
+    check.kept = lines_changed_since(b.database, b.working_record, b.stored_tj, b.rules);
   b.earned_before = earned_this_year(b);
   const std::string fault = compute_paycheck(check, b.rules, employee.get(), stays);
   const bool is_new = fault != b.fault;

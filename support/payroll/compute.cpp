@@ -1,4 +1,6 @@
 // The calculation: formulas make lines, lines make taxes and the net pay, and formulas may ask for that.
+#include <map>
+
 #include "bookkit/bookkit.h"
 #include "inside.h"
 
@@ -34,6 +36,10 @@ amount reached(const record_buffer* employee, const std::string& type, int line)
                    type == "S" ? 1 : line);
 }
 
+bool is_kept(const paycheck& check, int deduction) {
+  return std::ranges::find(check.kept, deduction) != check.kept.end();
+}
+
 std::vector<pay_formula> formulas_for(const paycheck& check, const record_buffer* employee) {
   constexpr amount no_limit = 999999999;
   using text = emp::text;
@@ -43,7 +49,7 @@ std::vector<pay_formula> formulas_for(const paycheck& check, const record_buffer
     const std::string type = text_in(employee, text::deduction_type, n);
     const std::string limit = text_in(employee, text::deduction_limit, n);
     const amount left = limit.empty() ? no_limit : text_to_int64(limit.c_str()) - reached(employee, type, n);
-    if (formula.empty() || left <= 0 ||
+    if (formula.empty() || left <= 0 || is_kept(check, n) ||
         !holds_for(text_in(employee, text::deduction_payrolls, n), check.number_in_month))
       continue;
     const std::size_t mark = formula.find('!');
@@ -112,7 +118,7 @@ std::uint32_t kind_of(const pay_formula& of, bool vacation, const record_buffer*
 // Of a formula whose limit is reached, or that isn't for this check of the month.
 void computation::drop_old_wage_lines() {
   std::erase_if(check.wages, [&](const wage_line& line) {
-    return line.deduction && !line.taken_over &&
+    return line.deduction && !line.taken_over && !is_kept(check, line.deduction) &&
            std::ranges::find(formulas, line.deduction, &pay_formula::number) == formulas.end();
   });
 }
@@ -165,9 +171,9 @@ deduction_line computation::deduction(const pay_formula& of, amount value) const
 }
 
 // Lines that the employee's record makes come first, those that were typed stay behind them.
-void put_lines(std::vector<deduction_line>& lines, std::vector<deduction_line> made) {
+void put_lines(const paycheck& check, std::vector<deduction_line>& lines, std::vector<deduction_line> made) {
   for (deduction_line& line : lines)
-    if (!line.deduction) made.push_back(std::move(line));
+    if (!line.deduction || is_kept(check, line.deduction)) made.push_back(std::move(line));
   lines = std::move(made);
 }
 
@@ -187,7 +193,7 @@ bool computation::before_tax_lines() {
     net -= value;
     check.sums.before_tax += value;
   }
-  put_lines(check.before_tax, std::move(made));
+  put_lines(check, check.before_tax, std::move(made));
   add_up(check);
   return check.sums.before_tax != before;
 }
@@ -201,7 +207,7 @@ void computation::after_tax_lines(amount& net) {
     made.push_back(deduction(of, value));
     net -= value;
   }
-  put_lines(check.after_tax, std::move(made));
+  put_lines(check, check.after_tax, std::move(made));
 }
 
 void computation::employer_lines(amount net) {
@@ -216,7 +222,7 @@ void computation::employer_lines(amount net) {
     if (line.is_health) line.description = "Health Ins";
     made.push_back(std::move(line));
   }
-  put_lines(check.employer, std::move(made));
+  put_lines(check, check.employer, std::move(made));
 }
 
 // Which of the month's checks it is. The employee's totals are those before this check.
@@ -254,4 +260,33 @@ std::string compute_paycheck(paycheck& check, const pay_rules& rules, const reco
   distribute(check, rules, employee);
   total_paycheck(check);
   return run.fault;
+}
+
+// What each of the employee's lines comes to, by its number.
+static std::map<int, amount> made_by_record(const paycheck& check) {
+  std::map<int, amount> made;
+  for (const auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
+    for (const deduction_line& line : *lines) made[line.deduction] += line.value;
+  for (const wage_line& line : check.wages)
+    if (!line.taken_over) made[line.deduction] += line.rate ? line.pay() : line.hours;
+  made.erase(0);
+  std::erase_if(made, [](const auto& line) { return !line.second; });
+  return made;
+}
+
+std::vector<int> lines_changed_since(int db, const record_buffer* stored, const record_buffer* journal,
+                                     const pay_rules& rules) {
+  const paycheck filed = read_paycheck(db, stored, journal);
+  const record_ptr employee = employee_for_check(db, filed.employee, filed.check_day, stored);
+  // Deductions of other hours than those that it shows tell nothing.
+  if (!employee || filed.sums.gross + filed.ticket_pay != gross_as_filed(stored)) return {};
+  paycheck anew = filed;
+  compute_paycheck(anew, rules, employee.get());
+  const std::map<int, amount> before = made_by_record(filed), now = made_by_record(anew);
+  std::vector<int> changed;
+  for (int n = 1; n <= occ_count(employee.get(), emp::text::deduction_formula); ++n) {
+    const auto in = [n](const std::map<int, amount>& made) { return made.contains(n) ? made.at(n) : 0; };
+    if (in(before) != in(now)) changed.push_back(n);
+  }
+  return changed;
 }

@@ -128,6 +128,7 @@ struct paycheck {
   std::vector<wage_line> wages;
   std::vector<wage_line> ticket_lines;  // as the ticket has them
   std::vector<deduction_line> before_tax, after_tax, employer;
+  std::vector<int> kept;  // numbers of the employee's deduction lines that no formula touches
   std::vector<distribution_line> distribution;
   std::array<paycheck_tax, payroll_taxes> taxes;
   composite_account cash;  // from which the net pay goes
@@ -200,6 +201,11 @@ enum class typed { nothing, before_tax, employer };
 std::string compute_paycheck(paycheck&, const pay_rules&, const record_buffer* employee,
                              typed = typed::nothing);
 void total_paycheck(paycheck&);  // the sums and the net pay alone
+
+// The employee's deduction lines that a stored check has otherwise than his record would make them now: a loan
+// has ended since, or somebody typed the amount. They are `kept` when its hours are corrected.
+std::vector<int> lines_changed_since(int db, const record_buffer* stored, const record_buffer* journal,
+                                     const pay_rules&);
 
 // What the formulas of tax tables ask of the check that the calling thread is computing: both modules export
 // them under names of their own.

@@ -316,6 +316,51 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::net), 201212);
 }
 
+// Marco's loan ends: what was taken from the check before stays taken. Dana's 5 % follow her wages.
+TEST_F(payday, corrected_hours_leave_deductions_alone_that_the_record_has_changed_since) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter DANA
+press F10
+expect @ = Add:
+enter MARCO
+press F10
+expect @ = Add:
+open EMP
+enter MARCO
+click Deductions
+go DEDFORM:1
+press Home Delete x9
+enter 0
+press F10
+press F9
+press F2
+expect NM = MARCO
+go UN:1
+press Delete x9
+enter 82
+message Recompute
+answer Y
+click Taxes
+expect OD:1 = 50.00
+press F10
+expect @ = Add:
+go NO
+enter D101
+click Pay
+go UN:3
+press Enter
+enter 100.00
+message Recompute
+answer Y
+enter 7
+click Taxes
+expect BT:1 = 127.50
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(text_in(employee("MARCO").get(), emp::text::deduction_taken, 1), "5000");
+}
+
 // Marco's check was Dana's: she gets her own pay, and his loan has nothing to do with her 401(k).
 TEST_F(payday, a_check_under_a_wrong_name_becomes_that_of_another_employee) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
