@@ -4,6 +4,7 @@
 #include "dataset/pick_source.h"
 #include "exports.h"
 #include "grcond.h"
+#include "grkit/packages.h"
 #include "modules/document/bound.h"
 #include "modules/sheets/labels.h"
 #include "pick_list.h"
@@ -115,8 +116,8 @@ using by = found_by;
 constexpr document_field own_fields[] = {
     {"AF",  text::from_cost,     by::price},
     {"AT",  text::to_cost,       by::price},
-    {"CF",  text::from_classes,  by::text},
-    {"CT",  text::to_classes,    by::text},
+    {"CF",  text::from_classes,  by::function},
+    {"CT",  text::to_classes,    by::function},
     {"WT",  text::weight_ticket, by::each_text},
     {"MO",  text::moisture,      by::each_text},
     {"DK",  text::dockage,       by::each_text},
@@ -142,12 +143,12 @@ constexpr document_field own_fields[] = {
     // Kept in another form (storing.cpp, showing.cpp)
     {"GW",  0, by::function,     text::gross_weight},
     {"TW",  0, by::function,     text::tare_weight},
-    {"PR",  0, by::text,         text::types},
+    {"PR",  0, by::function,     text::types},
     {"TN",  0, by::each_text,    text::names},
-    {"FH",  0, by::text,         text::from_package},
-    {"TH",  0, by::text,         text::to_package},
-    {"FLO", 0, by::text,         text::from_package},
-    {"TLO", 0, by::text,         text::to_package},
+    {"FH",  0, by::function,     text::from_package},
+    {"TH",  0, by::function,     text::to_package},
+    {"FLO", 0, by::function,     text::from_package},
+    {"TLO", 0, by::function,     text::to_package},
     {.label = "GC", .search = by::document, .source = value::contract, .second = T_BQ, .not_copied = true},
 };
 constexpr auto fields = fields_of(shared_sheet_fields, own_fields);
@@ -216,8 +217,25 @@ void blanked(document_block& b) {
 
 void copied(document_block& b) { renew_costs(sheet_of(b)); }
 
-int compare_quantities(document_block& b, int prompt, record_buffer* r) {
+// Packages and locations stand in one column of the record, "50LB BAG:WH2".
+int compare_places(document_block& b, const record_buffer* r, int text, std::string packing::*part) {
+  std::string parts;
+  const column places(r, text);
+  for (int n = 1; n <= places.lines(); ++n) parts += (n > 1 ? "\xFF" : "") + SeparateHowpak(places[n]).*part;
+  return compare_column(b, parts.c_str(), seek_mode::text);
+}
+
+int compare(document_block& b, int prompt, record_buffer* r) {
   const sheet_block& m = sheet_of(b);
+  for (const auto& [at, codes] : {std::pair<field, int>{m.at.types, text::types},
+                                  {m.from.classes, text::from_classes},
+                                  {m.to.classes, text::to_classes}})
+    if (prompt == at) return compare_column(b, occ_text(r, codes, 0), seek_mode::list);
+  for (const auto& [at, places] :
+       {std::pair<const sheet_fields&, int>{m.from, text::from_package}, {m.to, text::to_package}}) {
+    if (prompt == at.package) return compare_places(b, r, places, &packing::package);
+    if (prompt == at.location) return compare_places(b, r, places, &packing::location);
+  }
   const int source = prompt == m.from.quantity ? text::from_quantity
                      : prompt == m.to.quantity ? text::to_quantity
                      : prompt == m.load.gross  ? text::gross_weight
@@ -252,7 +270,7 @@ constexpr document sheet_document{
     .row = sheet_row,
     .refuses = refuses_sheet,
     .shown_on = other_screen_of,
-    .compare = compare_quantities,
+    .compare = compare,
     .copied = copied,
     .closing = closing,
     .linked = linked_documents,

@@ -161,11 +161,20 @@ std::vector<std::string> sheet_row(const document_block& b, record_buffer* r) {
                            unit.empty() ? "L" : unit)};
 }
 
+int compare_column(document_block& b, const char* lines, int mode) {
+  constexpr int whole_field = 1;
+  b.seek.candidate_text = lines;
+  b.seek.text_kind = whole_field;
+  return keys_compare(&b.seek, mode);
+}
+
 int compare_units(document_block& b, const record_buffer* r, int text) {
+  constexpr int with_point = 16;
+  std::string shown;
   const column stored(r, text);
-  std::vector<amount> units;
-  for (int n = 1; n <= stored.lines(); ++n) units.push_back(stored.number(n) / quantity_one);
-  return compare_amounts(b.seek, units);
+  for (int n = 1; n <= stored.lines(); ++n) shown += (n > 1 ? "\xFF" : "") + quantity_text(stored.number(n));
+  b.seek.candidate_word = with_point;
+  return compare_column(b, shown.c_str(), seek_mode::amount);
 }
 
 bool may_change_exported(const document_block& m) {

@@ -135,7 +135,9 @@ const char* screen_of_sheet(const record_buffer*);  // that shows it: "RECEIVER"
 const char* other_screen_of(const document_block&, const record_buffer*);  // null: this one shows it
 // Number, date, description, what comes out of it and how much: for a list.
 std::vector<std::string> sheet_row(const document_block&, record_buffer*);
-int compare_units(document_block&, const record_buffer*, int text);  // any line may have the whole number
+// For `compare`: a search key that any of the lines may fit. `mode`: see seek_mode.
+int compare_column(document_block&, const char* lines, int mode);
+int compare_units(document_block&, const record_buffer*, int text);  // quantities as they are shown
 bool may_change_exported(const document_block&);                     // asks
 
 // Templates are sheets that are found by their names, "CLEAN ALF". The one whose name was typed into the

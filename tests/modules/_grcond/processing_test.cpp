@@ -289,6 +289,20 @@ expect at GW:1)"),
             "");
 }
 
+TEST_F(seed_plant, finds_sheets_by_one_of_their_codes_by_packages_and_quantities) {
+  std::string steps = "open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000.5\n" + filed +
+                      "enter 8\ngo IF:1\nenter ALF301.A26 | 1000\n" + filed;
+  for (const auto& [field, sought, found] :
+       std::initializer_list<std::array<const char*, 3>>{{"PR", "1", "P501"},
+                                                         {"FH:1", "50LB BAG", "P502"},
+                                                         {"FH:1", "BULK", "P501"},
+                                                         {"QF:1", "1000.5", "P501"},
+                                                         {"QF:1", "1000", "P502"}})
+    steps += std::string("go ") + field + "\ntype " + sought + "\npress F4 F3\nexpect PN = " + found +
+             "\npress F6\n";
+  EXPECT_EQ(company.play(steps), "");
+}
+
 TEST_F(seed_plant, repeats_the_lot_above_for_another_package) {
   EXPECT_EQ(company.play("open PROCESS\ngo IT:1\nenter ALF301.A26 | 100\nexpect at IT:2\ntype +\n"
                          "expect IT:2 = ALF301.A26"),
