@@ -131,8 +131,8 @@ bool ask_about_sheet(document_block& b, deed what) {
   *m.answers = {};
   if (what != deed::file && what != deed::unvoid) return true;
   const bool is_open = letters_of(m) & is::unfinished;
-  if (what == deed::file && !is_open && m.at.contract.link() && !has_type(m, "6,U") &&
-      m.screen->mode != receiving &&
+  const bool has_contract = m.at.contract && occ_count_values(0, m.at.contract);
+  if (what == deed::file && !is_open && has_contract && !has_type(m, "6,U") && m.screen->mode != receiving &&
       ask_yes_no(message::important, "Are you receiving against a contract/order"))
     m.at.types.put(add_codes(m.at.types.text(), "6"));
   filing draft = draft_filing(b);

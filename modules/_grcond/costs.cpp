@@ -69,7 +69,8 @@ void renew_costs(sheet_block& m) {
   keep_spread(m);
 }
 
-// What TO line n is made of: the FROM line beside it, or the only one with seed. 0: that can't be told.
+// What TO line n is made of: the FROM line beside it, or the only one with seed, if that is of the same
+// variety. 0: that can't be told.
 static int source_of(const sheet_block& m, int line) {
   const auto is_seed = [&](int n) { return m.from.item.link(n) && !m.from.goods(n).has_class("NSD"); };
   if (is_seed(line)) return line;
@@ -79,7 +80,7 @@ static int source_of(const sheet_block& m, int line) {
       if (only) return 0;
       only = n;
     }
-  return only;
+  return only && m.from.item.link(only) == m.to.item.link(line) ? only : 0;
 }
 
 // A lot that has cost nothing yet costs what went into it.

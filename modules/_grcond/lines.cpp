@@ -154,9 +154,11 @@ void propose_classes(const sheet_block& m, const sheet_fields& at, int line) {
   m.to.classes.put(add_codes(m.to.classes.text(line), own), line);
 }
 
-// A market write-down counts for all that there is.
+// A market write-down counts for all that there is, and is a cost of the goods.
 void propose_write_down(const sheet_block& m, int line) {
   if (!has_type(m, "F")) return;
+  if (const composite_account cost = account_on(m.to.goods(line), variety::accounts::cost); cost.account)
+    m.to.offset.put_account(cost, line);
   if (m.to.quantity.empty(line)) put_units(m.to.quantity, on_hand(m.to, line), line);
   m.to.cost.put("", line);
   m.to.extend(line);

@@ -239,6 +239,7 @@ bool describe_lot(const sheet_posting& p) {
   constexpr std::pair<int, int> told[] = {{lot::text::coating, text::process_type},
                                           {lot::text::treatment, text::treatment},
                                           {lot::text::is_coated, text::ccd},
+                                          {lot::text::seed_size, text::sz},
                                           {lot::text::pri, text::pri}};
   for (const auto& [of_lot, of_sheet] : told)
     if (text_in(r.get(), of_lot).empty()) occ_put_text2(r.get(), of_lot, 1, occ_text(p.now, of_sheet, 1));
