@@ -357,8 +357,15 @@ static void check_data(int prompt, int line) {
     if (!told.empty()) words.messages.push_back(told.back());
     t = translate(words, text);
   }
+  if (const int with = compared_data(prompt)) {
+    const report_definition d = definition_on_screen();
+    if (std::string fault = date_fault(text, shape_of_data(words, d, screen_text(with, line)));
+        !fault.empty())
+      words.messages.push_back(std::move(fault));
+  }
+  const bool is_total = std::ranges::count(words.totals, in_capitals(text)) != 0;
   const bool is_unknown =
-      is_program_name(text) && t.text == text && !script_compile(s.database, text.c_str(), 3);
+      is_program_name(text) && t.text == text && !is_total && !script_compile(s.database, text.c_str(), 3);
   if (is_unknown) words.messages.push_back(text + " is neither a field nor a total. F5 lists the fields.");
   put_screen_text(prompt + 1, line, t.text);
   propose_operator(prompt, line);

@@ -12,6 +12,13 @@ static int decimals_of(const std::string& shape) {
   return point == std::string::npos ? 0 : static_cast<int>(shape.size() - point - 1);
 }
 
+std::string date_fault(const std::string& text, const std::string& shape) {
+  const bool is_literal = text.size() > 2 && text.starts_with('"') && text.ends_with('"');
+  if (!is_literal || !shape.starts_with("' /")) return "";
+  const std::string date = text.substr(1, text.size() - 2);
+  return date_keyword_to_day(date.c_str()) ? "" : "Date error: " + date;
+}
+
 namespace {
 
 // A product has the decimals of both factors, a quotient what the dividend has more than the divisor: stock

@@ -56,6 +56,9 @@ std::vector<std::string> names_of_totals(const report_definition&);
 
 // Amounts that data is compared with. The shape, "#,###^##", is that of the data, and of a total's column.
 std::string shape_of_data(const data_words&, const report_definition&, const std::string& text);
+// What a date is compared with must be one: else it's before all days, and the report shows everything.
+std::string date_fault(const std::string& text, const std::string& shape);  // empty: it is sound
+
 // What is multiplied or divided has its own decimals; empty: nothing is, or there's no telling.
 std::string shape_of_product(const data_words&, const report_definition&, const std::string& text,
                              bool has_fractions);

@@ -45,6 +45,8 @@ void pass::translate_field(report_fields& in, int from, int to, translate_mode m
 void pass::translate_targets(report_fields& in, int data_field, int target_field) {
   for (int n = 1; n <= in.lines(target_field); ++n) {
     const std::string shape = shape_of_data(words, d, in.text(data_field, n));
+    if (const std::string fault = date_fault(in.text(target_field, n), shape); !fault.empty())
+      words.messages.push_back(fault);
     const std::string amount = amount_for_program(in.text(target_field + 1, n), shape);
     in.put(target_field + 1, n, amount_from_prompt(d, in.text(target_field, n), amount, shape));
   }
