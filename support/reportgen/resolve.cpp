@@ -281,5 +281,8 @@ std::string index_fault(const report_definition& d, const data_lookup& lookup, i
   if (named.file != selected && d.is_empty(sort_data))
     return "Index file is different from select\xFE"
            "file, so you must also set a sort\xFEvalue in {Sort Data On}.";
+  if (const data_entry* ordered_by = lookup.find(named.file, named.index))
+    for (const int end : {from_data, to_data})
+      if (std::string fault = date_fault(d.text(end), ordered_by->mask); !fault.empty()) return fault;
   return "";
 }
