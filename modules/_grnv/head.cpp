@@ -87,8 +87,10 @@ static void fill_head(invoice_block& m, const record_buffer* customer) {
       m.at.ship_via.put(via);
     if (const std::string by = text_in(customer, customer_text::ordered_by); !by.empty())
       m.at.ordered_by.put(by);
-    const composite_account receivable = account_in(customer, customer_value::account);
-    m.at.receivable_account.put_account(receivable.account ? receivable : m.receivable_account);
+    composite_account receivable = account_in(customer, customer_value::account);
+    for (int n = 0; n < receivable.parts; ++n)
+      if (!receivable[n]) receivable[n] = m.receivable_account[n];
+    m.at.receivable_account.put_account(receivable);
   }
   put_centres(m, m.customers_account);
   take_salesmans_centres(m);
@@ -125,7 +127,7 @@ void show_customer(invoice_block& m, const record_buffer* customers_name) {
 static bool sell_for_cash(invoice_block& m, const char* otherwise) {
   m.credit_limit = m.balance = 0;
   if (m.allows_cash_sales) {
-    take_terms(m, "CASH");
+    if (!(m.terms.flags & terms_flag::cash)) take_terms(m, "CASH");
     return true;
   }
   show_alert(alert::refusal, otherwise);
@@ -164,9 +166,10 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   take_tax(m, was_exempt);
   if (customer) fill_head(m, customer.get());
   const bool may_charge = customer && tell_notes(customer.get()),
-             pays_at_once = customer && m.terms.flags & terms_flag::paid_at_once;
+             pays_at_once = customer && m.terms.flags & terms_flag::paid_at_once,
+             is_cash_sale = !m.doc_address && m.terms.flags & terms_flag::cash;
   const bool accepted =
-      may_charge || pays_at_once ||
+      (!is_cash_sale && (may_charge || pays_at_once)) ||
       sell_for_cash(m, customer ? "Sales to CASH customers not allowed" : "Name must be a customer");
   add_up_invoice(m);
   return accepted;

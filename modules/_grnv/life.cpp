@@ -283,6 +283,7 @@ void blanked(document_block& b) {
   m.tax_rate = 0;
   m.at_till = m.opened_at_till = m.screen->mode == shown_as::till;
   m.tax_account = company_account(m, defaults::accounts::sales_tax);
+  m.receivable_account = company_account(m, defaults::accounts::receivable);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   take_terms(m, company_text(m, defaults::settings::sales_terms));
   m.own.tax_account.put_account(m.tax_account);

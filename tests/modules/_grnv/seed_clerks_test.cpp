@@ -42,6 +42,18 @@ TEST_F(seed_clerks, charge_nobody_without_a_record) {
   EXPECT_EQ(company.check(), "");
 }
 
+// What was typed for one invoice isn't where the next customer owes.
+TEST_F(seed_clerks, charge_only_whom_they_may) {
+  ASSERT_TRUE(put_setting(administer(), "ALLOWCASHSALES", "N"));
+  EXPECT_EQ(play("open GL\nenter 1105 | Owed by dealers\nclick RECEIVE\npress F10\nclose\nopen NV\n"
+                 "enter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\ngo TN\nenter 1105\n" +
+                 filed +
+                 "expect TN = 1100\nenter COBB\nmessage prohibited from charging\nanswer\n"
+                 "message Sales to CASH customers not allowed\nanswer\nexpect at NA\n"
+                 "enter OTTO\nexpect TE = NET 15\n"),
+            "");
+}
+
 TEST_F(seed_clerks, credit_only_the_customer_who_was_charged) {
   EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\n" + filed +
                  "press F9\nopen ARMEMO\nenter RUSK\ngo QO:1\nenter 50 | ALF301.A26\nclick Details\ngo TO\n"
