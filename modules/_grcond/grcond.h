@@ -77,6 +77,7 @@ void show_percentage(const sheet_block&);  // the one of the two that counts
 
 // lines.cpp
 int item_field();
+void follow_deleted_line(const sheet_block&, int line);  // which is about to go
 int unit_field();
 int package_field();
 int quantity_field();

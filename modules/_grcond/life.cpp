@@ -285,10 +285,11 @@ using on_sheet = document_exports<current_sheet>;
 int did_it_change() {
   sheet_block& m = current_sheet();
   const bool ticks = m.charge.billed && (m.charge.billed.is_current() || m.charge.all_billed.is_current());
-  if (m.screen && !ticks) document_edited(m);
-  if (current_pws()->reqevent == field_event::delete_line)
-    for (refusal* r : {&m.item_refused, &m.account_refused})
-      if (r->where && r->line == current_pws()->curline) *r = {};
+  const bool is_edited = m.screen && !ticks && document_edited(m);
+  if (current_pws()->reqevent != field_event::delete_line) return 0;
+  for (refusal* r : {&m.item_refused, &m.account_refused})
+    if (r->where && r->line == current_pws()->curline) *r = {};
+  if (is_edited) follow_deleted_line(m, current_pws()->curline);
   return 0;
 }
 

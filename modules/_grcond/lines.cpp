@@ -128,9 +128,49 @@ void propose_clean_weight(const sheet_block& m, int line) {
   if (!setting_is_on("PROCESSNOTOQTY", -1)) put_units(m.to.quantity, clean, line);
 }
 
-void propose(const sheet_block& m, int line) {
+const proposal* proposal_of(const sheet_block& m) {
   const auto p = std::ranges::find_if(proposals, [&](const proposal& of) { return has_type(m, of.types); });
-  if (p == std::end(proposals)) return;
+  return p == std::end(proposals) ? nullptr : p;
+}
+
+// The TO line is still what was proposed: the same lot, and as much of it.
+bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
+  amount went_in = m.from.quantity.quantity(line);
+  const amount comes_out = m.to.quantity.quantity(line);
+  return variety && m.to.item.link(line) == variety && m.to.lot().link(line) == lot &&
+         (!comes_out || (to_uom(&went_in, m.from.in_unit(line), m.to.in_unit(line), m.to.goods(line)) &&
+                         comes_out == went_in));
+}
+
+// What a FROM line has brought onto a new sheet, as long as nobody has told something else.
+struct proposed_line {
+  mlDMA variety = 0, lot = 0;
+  bool quantity = false, other_side = false, package = false;
+};
+proposed_line proposed_by(const sheet_block& m, int line) {
+  const mlDMA variety = m.from.item.link(line), lot = m.from.lot().link(line);
+  if (!variety || m.doc_address || m.screen->mode != processing || !proposal_of(m)) return {};
+  const amount quantity = m.from.quantity.quantity(line);
+  return {variety, lot, quantity && quantity == on_hand(m.from, line), is_copy_of(m, line, variety, lot),
+          m.from.package.text(line) == m.to.package.text(line) &&
+              m.from.location.text(line) == m.to.location.text(line)};
+}
+
+// Another lot goes in than was picked first: so another comes out, too.
+void take_proposal_back(const sheet_block& m, const proposed_line& p, int line) {
+  if (!p.variety || (m.from.item.link(line) == p.variety && m.from.lot().link(line) == p.lot)) return;
+  if (p.quantity) m.from.quantity.put("", line);
+  if (!p.other_side) return;
+  put_goods(m.to, 0, 0, line);
+  for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth}) f.put("", line);
+  for (const field f : {m.to.account, m.to.offset}) f.put_account({}, line);
+  if (p.package)
+    for (const field f : {m.to.package, m.to.location}) f.put("", line);
+}
+
+void propose(const sheet_block& m, int line) {
+  const proposal* const p = proposal_of(m);
+  if (!p) return;
   const bool is_seed = !m.from.goods(line).has_class("NSD");
   if (has_type(m, "1")) propose_clean_weight(m, line);
   if (m.from.quantity.empty(line)) put_units(m.from.quantity, on_hand(m.from, line), line);
@@ -271,6 +311,16 @@ void renew_packet(const sheet_block& m) {
   m.work.with_over.put_amount(weight * 11 / 10);
 }
 
+// What was to come out of a line goes with it.
+void follow_deleted_line(const sheet_block& m, int line) {
+  if (m.screen->mode != processing || current_pws()->curprompt < m.from.item ||
+      current_pws()->curprompt >= m.to.item || !proposal_of(m) ||
+      !is_copy_of(m, line, m.from.item.link(line), m.from.lot().link(line)))
+    return;
+  DeleteCoupledLine(cursor_scope(m.to.item).task, line);
+  redisplay();
+}
+
 int item_field() {
   sheet_block& m = current_sheet();
   const field current{current_pws()->curprompt};
@@ -287,7 +337,10 @@ int item_field() {
   if ((!was_edited() && !refused_before && !star_typed()) || !may_change(m)) return 0;
   std::string place;
   const mlDMA before = at.item.link(line);
+  const bool is_new = !m.doc_address;
+  const proposed_line proposed = &at == &m.from ? proposed_by(m, line) : proposed_line{};
   if (!take_goods(m, at, line, &place)) return 0;
+  take_proposal_back(m, proposed, line);
   const mlDMA variety = at.item.link(line);
   if (!variety) {
     go_past_empty_line(m, at);
@@ -295,7 +348,6 @@ int item_field() {
   }
   put_goods(at, variety, at.lot().link(line), line);
   fill_line(m, at, place, line);
-  const bool is_new = !m.doc_address;
   if (&at == &m.from && is_new && m.screen->mode != composing) propose(m, line);
   if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) scale_component(m, line);
   if (&at == &m.to) {

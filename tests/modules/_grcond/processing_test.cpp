@@ -381,6 +381,16 @@ TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
             "");
 }
 
+// A lot that was picked by mistake is corrected on both sides, with what there is of it, and goes from both.
+TEST_F(seed_plant, takes_back_what_a_wrong_lot_has_proposed) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A25\nexpect QT:1 = 18400\ngo IF:1\n"
+                   "enter ALF301.A28\nexpect QF:1 = 4000\nexpect IT:1 = ALF301.A28\nexpect XT:1 = 8400.00\n"
+                   "go IF:2\nenter CLV12.C3\nexpect IT:2 = CLV12.C3\ngo IF:1\npress Ctrl+Delete\n"
+                   "expect IT:1 = CLV12.C3\nexpect IT:2 empty\n"),
+      "");
+}
+
 // 7650 pounds at 1.79 are taken in two lines of half a cent each: the empty lot is worth nothing, and nothing
 // comes out.
 TEST_F(seed_plant, dumps_all_of_a_lot_in_two_lines) {
