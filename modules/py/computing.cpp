@@ -21,10 +21,11 @@ void compute_check(pay_block& on_screen, typed stays) {
   if (!b.employee) return;
   if (!amounts_follow(b)) return total_check(b);  // a deduction may have been typed over
   paycheck check = check_on_screen(b);
-  const record_ptr employee = employee_for_check(b.database, b.employee, check.check_day, b.working_record);
+  const bool corrects = b.doc_address && occ_value(b.working_record, py::value::employee, 1) == b.employee;
+  const record_ptr employee =
+      corrects ? employee_for_correction(b.database, check, b.rules, b.working_record, b.stored_tj)
+               : employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
-  if (b.doc_address && occ_value(b.working_record, py::value::employee, 1) == b.employee)
-    check.kept = lines_changed_since(b.database, b.working_record, b.stored_tj, b.rules);
   b.earned_before = earned_this_year(b);
   const std::string fault = compute_paycheck(check, b.rules, employee.get(), stays);
   const bool is_new = fault != b.fault;

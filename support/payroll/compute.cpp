@@ -262,6 +262,8 @@ std::string compute_paycheck(paycheck& check, const pay_rules& rules, const reco
   return run.fault;
 }
 
+// A stored check that is computed anew ----------------------------------------------------------------------
+
 // What each of the employee's lines comes to, by its number.
 static std::map<int, amount> made_by_record(const paycheck& check) {
   std::map<int, amount> made;
@@ -270,23 +272,40 @@ static std::map<int, amount> made_by_record(const paycheck& check) {
   for (const wage_line& line : check.wages)
     if (!line.taken_over) made[line.deduction] += line.rate ? line.pay() : line.hours;
   made.erase(0);
-  std::erase_if(made, [](const auto& line) { return !line.second; });
   return made;
 }
 
-std::vector<int> lines_changed_since(int db, const record_buffer* stored, const record_buffer* journal,
-                                     const pay_rules& rules) {
+static bool same_limited_taxes(const paycheck& one, const paycheck& other) {
+  return std::ranges::all_of(std::array{FC, ME, FC3, SD, SU, OT1, OT2}, [&](payroll_tax n) {
+    return one.taxes[n].withheld == other.taxes[n].withheld &&
+           one.taxes[n].employer == other.taxes[n].employer;
+  });
+}
+
+record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rules,
+                                   const record_buffer* stored, const record_buffer* journal) {
+  const mlDMA itself = head_of(stored)->address;
   const paycheck filed = read_paycheck(db, stored, journal);
-  const record_ptr employee = employee_for_check(db, filed.employee, filed.check_day, stored);
-  // Deductions of other hours than those that it shows tell nothing.
-  if (!employee || filed.sums.gross + filed.ticket_pay != gross_as_filed(stored)) return {};
-  paycheck anew = filed;
-  compute_paycheck(anew, rules, employee.get());
-  const std::map<int, amount> before = made_by_record(filed), now = made_by_record(anew);
-  std::vector<int> changed;
-  for (int n = 1; n <= occ_count(employee.get(), emp::text::deduction_formula); ++n) {
-    const auto in = [n](const std::map<int, amount>& made) { return made.contains(n) ? made.at(n) : 0; };
-    if (in(before) != in(now)) changed.push_back(n);
+  record_ptr employee = employee_for_check(db, filed.employee, filed.check_day, stored);
+  if (!employee) return nullptr;
+  const auto computed_anew = [&] {
+    paycheck anew = filed;
+    compute_paycheck(anew, rules, employee.get());
+    return anew;
+  };
+  paycheck anew = computed_anew();
+  // One that was entered late counted all others, and comes out the same by them.
+  const bool shows_what_it_paid = filed.sums.gross + filed.ticket_pay == gross_as_filed(stored);
+  const bool by_earlier_ones = !shows_what_it_paid || !same_limited_taxes(filed, anew);
+  if (by_earlier_ones) {
+    put_totals_before(employee.get(), filed.employee, filed.check_day, itself);
+    anew = computed_anew();
   }
-  return changed;
+  check.kept.clear();
+  std::map<int, amount> before = made_by_record(filed), now = made_by_record(anew);
+  for (int n = 1; shows_what_it_paid && n <= occ_count(employee.get(), emp::text::deduction_formula); ++n)
+    if (before[n] != now[n]) check.kept.push_back(n);
+  employee = employee_for_check(db, check.employee, check.check_day, stored);
+  if (by_earlier_ones) put_totals_before(employee.get(), check.employee, check.check_day, itself);
+  return employee;
 }

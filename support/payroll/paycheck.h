@@ -202,10 +202,14 @@ std::string compute_paycheck(paycheck&, const pay_rules&, const record_buffer* e
                              typed = typed::nothing);
 void total_paycheck(paycheck&);  // the sums and the net pay alone
 
-// The employee's deduction lines that a stored check has otherwise than his record would make them now: a loan
-// has ended since, or somebody typed the amount. They are `kept` when its hours are corrected.
-std::vector<int> lines_changed_since(int db, const record_buffer* stored, const record_buffer* journal,
-                                     const pay_rules&);
+// To compute a stored check anew after `check` was corrected on the screen: gives the copy of his record for
+// compute_paycheck, and fills in what is `kept`.
+//
+// Taxes up to a yearly limit were reckoned when only the earlier checks stood, and are again: else the later
+// ones, which have used up the limit, would leave it nothing. A deduction line that his record makes otherwise
+// by now stays as it was taken: the loan has ended since, or somebody typed the amount.
+record_ptr employee_for_correction(int db, paycheck& check, const pay_rules&, const record_buffer* stored,
+                                   const record_buffer* journal);
 
 // What the formulas of tax tables ask of the check that the calling thread is computing: both modules export
 // them under names of their own.

@@ -379,6 +379,19 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
   return copy;
 }
 
+void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
+  for (const fixed_place place : year_totals) put_fixed_int(copy, place, 0);
+  bool passed = false;  // those behind it on its own day were filed later
+  for_each_check(copy->database, address, first_day(year_of(day)), day, [&](const record_buffer* check) {
+    passed |= head_of(check)->address == itself;
+    if (head_of(check)->address == itself || (passed && fixed_int(check, py::fixed::check_date) == day))
+      return;
+    added_amounts added = read_added(check);
+    std::erase_if(added.lines, [](const added_line& line) { return line.to != 'T'; });
+    add_of_year(copy, added, 1);
+  });
+}
+
 record_ptr employee_up_to(int db, mlDMA address, std::uint16_t day) {
   const record_ptr employee(rcred(db, address));
   if (!employee) return nullptr;

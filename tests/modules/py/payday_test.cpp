@@ -316,6 +316,27 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::net), 201212);
 }
 
+// Federal unemployment counts 7,000.00 a year, which Eli's four checks of 2,100.00 use up.
+TEST_F(payday, a_corrected_check_keeps_its_part_of_a_yearly_limit) {
+  std::string steps;
+  for (const char* day : {"01152026", "02152026", "03152026", "04152026"})
+    steps += "today " + std::string(day) + "\nopen PY\nenter ELI\npress F10\nexpect @ = Add:\npress F9\n";
+  EXPECT_EQ(checked(company.play(steps + R"(open PY
+go NO
+enter 9001
+go UN:1
+press Home Delete x9
+enter 79
+message Recompute
+answer Y
+click Taxes
+expect FC:3 = 12.60
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("ELI", emp::fixed::fc3), 4200);
+}
+
 // Marco's loan ends: what was taken from the check before stays taken. Dana's 5 % follow her wages.
 TEST_F(payday, corrected_hours_leave_deductions_alone_that_the_record_has_changed_since) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
