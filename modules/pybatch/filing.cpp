@@ -77,6 +77,8 @@ struct batch_filing {
   void tell() const;
 
  private:
+  std::string fault_of(int line) const;
+  std::string read_check(int line, paycheck&) const;
   std::string file_line(int line);
   composite_account cash_for(int way) const;
   bool write_check(int line, paycheck&, number_series, std::string& why);
@@ -109,16 +111,26 @@ bool batch_filing::is_sound() {
   if (b.number_typed && number_is_used(b)) return refuse_batch("Check number has been used", at.number);
   if (!day || !period_end || period_end > day) return refuse_batch("Date error", at.check_date);
   for (int line = 1; line <= b.list->count(); ++line) {
-    const batch_line& check = (*b.list)[line];
-    if (!check.employee || (check.fault.empty() && check.net >= 0)) continue;
+    const std::string why = fault_of(line);
+    if (why.empty()) continue;
     show_line(b, line);
     b.rows.name.go(line - b.top + 1);
-    const std::string why = check.fault.empty()
-                                ? "Check amount is less than zero. Correct all negative checks first"
-                                : name_of_employee(db, check.employee) + ": " + check.fault;
     return refuse_batch(why.c_str());
   }
   return true;
+}
+
+// What the user can put right in the list.
+std::string batch_filing::fault_of(int line) const {
+  const batch_line& of = (*b.list)[line];
+  if (!of.employee) return "";
+  if (of.fault.empty() && of.net < 0)
+    return "Check amount is less than zero. Correct all negative checks first";
+  paycheck check;
+  const std::string fault = !of.fault.empty()                 ? of.fault
+                            : read_check(line, check).empty() ? why_not_filed(check)
+                                                              : "";
+  return fault.empty() ? "" : name_of_employee(db, of.employee) + ": " + fault;
 }
 
 bool batch_filing::is_confirmed() {
@@ -189,28 +201,35 @@ composite_account batch_filing::cash_for(int way) const {
   return shown == usual_cash(b, paid_by::check) ? usual_cash(b, way) : shown;
 }
 
-// Gives why it isn't filed.
-std::string batch_filing::file_line(int line) {
+// As it is to be filed. Gives why it can't be.
+std::string batch_filing::read_check(int line, paycheck& check) const {
   paycheck_image image;
   if (!b.list->read(line, image)) return "the check can't be read";
   const record_ptr employee = read_of(db, T_EMPLOYEE, image.employee);
   if (!employee) return "Can't read employee";
-  paycheck check = check_in_image(image, (*b.list)[line].marks, b.rules, employee.get());
+  check = check_in_image(image, (*b.list)[line].marks, b.rules, employee.get());
   const record_ptr ticket = read_of(db, T_TICKET, check.ticket);
   paycheck_image now;
   image_marks marks;
   put_into_image(check, b.rules, now, marks);
   if (!same_sums(image, now)) return "the time ticket has been changed";
-  const int way = way_of_payment(employee.get());
+  check.paid_by = way_of_payment(employee.get());
   check.check_day = day;
   check.period_end = ticket ? day_in(ticket.get(), timeticket::fixed::last_day) : period_end;
-  check.cash = cash_for(way);
+  check.cash = cash_for(check.paid_by);
   complete_accounts(check, {.centres = {get::global.default_centre}});
-  if (const std::string why = why_not_filed(check); !why.empty()) return why;
+  return "";
+}
 
-  const number_series series = series_for(db, way);
+// Gives why it isn't filed.
+std::string batch_filing::file_line(int line) {
+  paycheck check;
+  std::string why = read_check(line, check);
+  if (why.empty()) why = why_not_filed(check);
+  if (!why.empty()) return why;
+
+  const number_series series = series_for(db, check.paid_by);
   const std::uint64_t numbering = chain_key(get::global.tables[T_PY][db].number);
-  std::string why;
   held_alerts notes;
   const auto file = [&] {
     why.clear();
@@ -219,7 +238,7 @@ std::string batch_filing::file_line(int line) {
     rcdunlok(db, numbering);
     return done;
   };
-  const bool ticket_is_free = !ticket || !is_edited_elsewhere(db, check.ticket);
+  const bool ticket_is_free = !check.ticket || !is_edited_elsewhere(db, check.ticket);
   const bool written = ticket_is_free && all_or_nothing(db, file);
   if (!written && why.empty()) why = notes.texts.empty() ? "it can't be written" : notes.texts.back().second;
   notes.texts.clear();

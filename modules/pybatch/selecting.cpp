@@ -168,8 +168,10 @@ int select_employees() {
   selection chosen{b};
   progress so_far;
   reset_ctrlc();
-  for (mlDMA at = employees.all().first(); at && !chosen.failed && !ctrlc(); at = employees.next()) {
-    if (b.list->count() >= most_batch_lines) break;
+  bool stopped = false;
+  for (mlDMA at = employees.all().first(); at && !chosen.failed; at = employees.next()) {
+    stopped = ctrlc();
+    if (stopped || b.list->count() >= most_batch_lines) break;
     if (const record_ptr employee = read_of(b.database, T_EMPLOYEE, at);
         employee && chosen.is_wanted(employee.get()))
       chosen.pay(at);
@@ -179,9 +181,10 @@ int select_employees() {
   show_line(b, 1);
   show_rows(b);
   if (b.list->count()) b.rows.name.go();
+  if (stopped) show_alert(alert::plain, "You have stopped this: not everybody is on the list.");
   tell_names("Left out:", chosen.left_out);
   tell_names("Correct these checks before you file:", chosen.negative);
-  if (!b.list->count() && chosen.left_out.empty())
+  if (!b.list->count() && chosen.left_out.empty() && !stopped)
     show_alert(alert::plain, chosen.some_are_paid
                                  ? "Nobody is due a paycheck: those of this date have been filed."
                                  : "Nobody is due a paycheck.");

@@ -188,6 +188,16 @@ expect at GA:1
 press Ctrl+Delete
 expect GA:1 = 6010
 expect GW = 2,100.00
+click Deductions
+go OD:1
+enter 5.00
+press F5 Home
+press F10
+message Eli Sorensen: No account is set
+answer
+expect NM = ELI
+go OD:1
+press Ctrl+Delete
 )" + filed),
             "");
   EXPECT_EQ(company.check(), "");
