@@ -169,6 +169,15 @@ static bool continues_receiver(sheet_block& m, const record_buffer* contract) {
          continue_receiver(m, pick_receiver(m, head_of(contract)->address, false));
 }
 
+// The contract that stood there was the wrong one: its growers go, and come with the right one.
+static void forget_growers_of(const sheet_block& m, const record_buffer* former) {
+  if (!former || !m.at.name.link() || m.at.name.link() != occ_value(former, value::vendor, 1)) return;
+  for (int n = m.at.name.lines(); n; --n)
+    for (const field f :
+         {m.at.name, m.load.share, m.load.male, m.load.dirt, m.load.costs, m.load.paid, m.load.grown})
+      f.clear(n);
+}
+
 int contract_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
@@ -182,7 +191,10 @@ int contract_field() {
   const record_ptr contract = contract_record(m, found);
   if (contract && continues_receiver(m, contract.get())) return 0;
   if (contract) {
+    const std::vector<int> priced = loads_at_contract_price(m);
+    if (line == 1 && at.link() != found) forget_growers_of(m, contract_record(m, at.link()).get());
     take_contract(m, contract.get(), line);
+    price_loads(m, priced);
     redisplay();
   } else if (listed) {
     take_star_back();

@@ -88,6 +88,10 @@ void put_accounts(const sheet_block&, const sheet_fields&, int line);
 bool is_within_limit(const std::string& limit, const std::string& place);
 void renew_packet(const sheet_block&);
 
+// Those that cost what the contract says: they follow when it is another one.
+std::vector<int> loads_at_contract_price(const sheet_block&);
+void price_loads(const sheet_block&, const std::vector<int>& lines);
+
 // costs.cpp
 void spread_costs(sheet_block&);  // what went in over what came out
 void renew_costs(sheet_block&);   // of all lines: as they are today

@@ -214,11 +214,21 @@ int status_field() {
   return flag_field();
 }
 
+// The order that stood there was the wrong one: what it has brought goes.
+static void forget_order(const sheet_block& m, const record_buffer* former) {
+  if (!former) return;
+  if (m.at.ship_date.day() == day_in(former, seed_order::fixed::ship_date_first)) m.at.ship_date.put("");
+  if (m.at.grower.link() == occ_value(former, seed_order::value::ship_to, 1)) m.at.grower.clear();
+  if (m.at.name.link() == occ_value(former, seed_order::value::customer, 1)) m.at.name.clear();
+}
+
 int order_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.order.link());
   const record_ptr order = take_sales_order(m, m.at.order);
   if (!order) return 0;
+  forget_order(m, former.get());
   if (m.at.ship_date.empty()) m.at.ship_date.put_day(day_in(order.get(), seed_order::fixed::ship_date_first));
   if (m.at.grower.empty()) put_name(m.at.grower, occ_value(order.get(), seed_order::value::ship_to, 1));
   if (!m.at.name.link()) put_name(m.at.name, occ_value(order.get(), seed_order::value::customer, 1));

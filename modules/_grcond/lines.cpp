@@ -71,6 +71,21 @@ double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line) 
   return n && to_uomf(nullptr, per, at.in_unit(line), goods, &price) ? price : own;
 }
 
+}
+
+std::vector<int> loads_at_contract_price(const sheet_block& m) {
+  std::vector<int> lines;
+  for (int n = m.screen->mode == receiving && m.at.contract.link() ? m.to.lines() : 0; n; --n)
+    if (m.to.cost.number(n) == std::llround(cost_from_grower(m, m.to, n) * quantity_one)) lines.push_back(n);
+  return lines;
+}
+
+void price_loads(const sheet_block& m, const std::vector<int>& lines) {
+  for (const int n : lines) m.to.put_cost(cost_from_grower(m, m.to, n), n);
+}
+
+namespace {
+
 void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place, int line) {
   const seed_goods goods = at.goods(line);
   const bool is_load = m.screen->mode == receiving && &at == &m.to;

@@ -51,21 +51,51 @@ int name_field() {
   return 0;
 }
 
+namespace {
+
+// What a blend gets from its sales order.
+struct told_by_order {
+  mlDMA customer = 0;
+  std::uint16_t ship_date = 0;
+  std::string state, region, region_of_customer;
+};
+told_by_order told_by(int db, const record_buffer* order) {
+  const mlDMA customer = occ_value(order, seed_order::value::customer, 1);
+  const record_ptr buyer = read_of(db, T_NAME, customer),
+                   place = read_of(db, T_NAME, occ_value(order, seed_order::value::ship_to, 1));
+  const std::string region = text_in(order, seed_order::text::warehouse);
+  return {.customer = buyer ? customer : 0,
+          .ship_date = day_in(order, seed_order::fixed::ship_date_first),
+          .state = text_in((place ? place : buyer).get(), name::text::state),
+          .region = region.empty() ? region_of(db, place.get()) : region,
+          .region_of_customer = region_of(db, buyer.get())};
+}
+
+// The order that stood there was the wrong one: what it has brought goes.
+void forget(const blend_block& m, const told_by_order& former) {
+  if (m.at.ship_date.day() == former.ship_date) m.at.ship_date.put("");
+  if (m.at.state.text() == former.state) m.at.state.put("");
+  if (m.at.region.text() == (former.region.empty() ? former.region_of_customer : former.region))
+    m.at.region.put("");
+  if (m.at.name.link() == former.customer) m.at.name.clear();
+}
+
+}
+
 int order_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  const record_ptr order = take_sales_order(m, m.at.order);
+  const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.order.link()),
+                   order = take_sales_order(m, m.at.order);
   if (!order) return 0;
-  const mlDMA customer = occ_value(order.get(), seed_order::value::customer, 1);
-  const record_ptr buyer = read_of(m.database, T_NAME, customer),
-                   place = read_of(m.database, T_NAME, occ_value(order.get(), seed_order::value::ship_to, 1));
-  if (m.at.ship_date.empty()) m.at.ship_date.put_day(day_in(order.get(), seed_order::fixed::ship_date_first));
-  put_if_empty(m.at.region, text_in(order.get(), seed_order::text::warehouse));
-  put_if_empty(m.at.region, region_of(m.database, place.get()));
-  put_if_empty(m.at.state, text_in((place ? place : buyer).get(), name::text::state));
-  if (m.at.name.link() || !buyer) return 0;
-  put_name(m.at.name, customer);
-  put_if_empty(m.at.region, region_of(m.database, buyer.get()));
+  if (former) forget(m, told_by(m.database, former.get()));
+  const told_by_order told = told_by(m.database, order.get());
+  if (m.at.ship_date.empty()) m.at.ship_date.put_day(told.ship_date);
+  put_if_empty(m.at.region, told.region);
+  put_if_empty(m.at.state, told.state);
+  if (m.at.name.link() || !told.customer) return 0;
+  put_name(m.at.name, told.customer);
+  put_if_empty(m.at.region, told.region_of_customer);
   return 0;
 }
 

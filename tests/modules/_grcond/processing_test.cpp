@@ -91,6 +91,22 @@ TEST_F(seed_plant, offers_the_receivers_that_wait_under_a_contract) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Who has taken the wrong contract gets growers and price of the right one.
+TEST_F(seed_plant, corrects_the_contract_of_a_receiver) {
+  const auto contract = [](const char* growers, const char* price) {
+    return std::string("enter ") + growers + "\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter " + price +
+           "\npress F10\nexpect NM empty\n";
+  };
+  EXPECT_EQ(
+      company.play(
+          "open GROWERCONTRACT\n" + contract("HOLM\ngo GS:1\nenter 60\ngo NM:2\nenter VOLK", "8.50") +
+          contract("MERCER", "9.00") +
+          "press F9\npass add it now | Y\nopen RECEIVER\nenter 3001\nenter WHT88.W3\n"
+          "enter 10000 | 4000 | 10000 | 4000\ngo GC\nenter 3002\nexpect NA:1 = MERCER\nexpect NA:2 empty\n"
+          "expect AT:1 = 0.1500\nexpect AT:2 = 0.1500\n"),
+      "");
+}
+
 // 6000 pounds go to a variety that the contract lacks: the user is asked. Voided, the contract waits for all
 // again.
 TEST_F(seed_plant, takes_another_variety_of_the_specie_from_a_contract_when_told) {

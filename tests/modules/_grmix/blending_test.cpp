@@ -231,9 +231,11 @@ expect PF:1 = 33.33)"),
 TEST_F(blender, takes_date_and_customer_from_a_sales_order_and_tells_times_of_day) {
   EXPECT_EQ(company.play("pass this season\npass Customer has Prebuy\npass Calculate a discount | N\n"
                          "open KO\nenter LINDEN\ngo SD\nenter 01152027\ngo OQ\nenter 100 | CRN4210\n"
+                         "press F10\nexpect NA empty\nenter RUSK\ngo OQ\nenter 100 | CRN4210\n"
                          "press F10\nexpect NA empty\npress F9\n"
                          "open BLEND\ngo KO\nenter 9999\nmessage Sales order not found\nanswer\n"
-                         "go KO\npress Ctrl+A\nenter 26001\nexpect NA = LINDEN\nexpect SH = 01152027\n"
+                         "go KO\npress Ctrl+A\nenter 26002\nexpect NA = RUSK\n"
+                         "go KO\nenter 26001\nexpect NA = LINDEN\nexpect SH = 01152027\n"
                          "click Work\ngo STM:1\nenter 930 | 1330\nexpect STM:1 = A930\nexpect ETM:1 = P130\n"
                          "expect ELT:1 = 4.00\ngo STM:2\nenter 999\nmessage no time of day\nanswer\n"),
             "");
