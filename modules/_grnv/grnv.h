@@ -95,8 +95,10 @@ void forget_customer(invoice_block&);
 // His comments, where the invoice has none: those that begin with `mark`, which goes; 0: all as they are.
 void put_customers_comments(const invoice_block&, char mark);
 void renew_due_day(const invoice_block&);
+void take_terms_of_order(invoice_block&, const std::string& code);  // a due day that was typed stays
 // Rate and account of the place that the seed goes to. The lines follow when somebody else is exempt now.
 void take_tax(invoice_block&, bool was_exempt);
+void ship_to(invoice_block&, mlDMA place);  // where an order or a sheet says. The tax is that of the place
 
 // terms.cpp: accounts, terms, and how a cash sale begins
 int account_field();

@@ -17,10 +17,18 @@ using customer_value = seed_customer::value;
 
 // Dates -----------------------------------------------------------------------------------------------------
 
-void renew_due_day(const invoice_block& m) {
+static std::string due_by_terms(const invoice_block& m) {
   char day[12];
   due_date(&m.terms, text_copy_max(day, m.at.date.text().c_str(), sizeof day - 1));
-  m.own.due_date.put(day);
+  return day;
+}
+
+void renew_due_day(const invoice_block& m) { m.own.due_date.put(due_by_terms(m)); }
+
+void take_terms_of_order(invoice_block& m, const std::string& code) {
+  const std::string agreed = m.own.due_date.text() == due_by_terms(m) ? "" : m.own.due_date.text();
+  take_terms(m, code);
+  if (!agreed.empty()) m.own.due_date.put(agreed);
 }
 
 int date_field() {
@@ -76,6 +84,13 @@ void take_tax(invoice_block& m, bool was_exempt) {
 static void forget_tax(invoice_block& m) {
   m.tax_rate = 0;
   m.tax_typed = false;
+}
+
+void ship_to(invoice_block& m, mlDMA place) {
+  if (!place || place == m.at.ship_to.link()) return;
+  put_name(m.at.ship_to, place);
+  forget_tax(m);
+  take_tax(m, m.is_exempt);
 }
 
 static void fill_head(invoice_block& m, const record_buffer* customer) {

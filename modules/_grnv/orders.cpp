@@ -90,7 +90,7 @@ void take_head(invoice_block& m, const record_buffer* order) {
   for (const auto& [label, from] : if_empty)
     if (const field f = labelled(label); f.empty()) f.put(text_in(order, from));
   if (const std::string via = text_in(order, text::ship_via); !via.empty()) at.ship_via.put(via);
-  if (const mlDMA ship_to = occ_value(order, value::ship_to, 1)) put_name(at.ship_to, ship_to);
+  ship_to(m, occ_value(order, value::ship_to, 1));
   if (const mlDMA salesman = occ_value(order, value::salesman, 1)) put_name(at.salesman, salesman);
   if (const mlDMA broker = occ_value(order, value::broker, 1)) put_name(m.own.broker, broker);
   composite_account owed;
@@ -102,7 +102,7 @@ void take_head(invoice_block& m, const record_buffer* order) {
   take_comments(m, order);
   put_customers_comments(m, '|');
   take_flags(m, order);
-  if (const std::string terms = text_in(order, text::terms); !terms.empty()) take_terms(m, terms);
+  if (const std::string terms = text_in(order, text::terms); !terms.empty()) take_terms_of_order(m, terms);
 }
 
 // The order -------------------------------------------------------------------------------------------------

@@ -119,7 +119,7 @@ void put_lines(invoice_block& m, const record_buffer* sheet) {
 // The head --------------------------------------------------------------------------------------------------
 
 void put_head(invoice_block& m, const record_buffer* sheet) {
-  if (const mlDMA grower = occ_value(sheet, value::grower, 1)) put_name(m.at.ship_to, grower);
+  ship_to(m, occ_value(sheet, value::grower, 1));
   if (m.own.order_date.empty()) m.own.order_date.put_day(day_in(sheet, process::fixed::date));
   put_if_empty(m.at.customers_order, text_in(sheet, text::document));
   if (const std::uint16_t day = date_text_to_day(occ_text(sheet, text::ship_date, 1));

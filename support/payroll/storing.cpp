@@ -318,7 +318,6 @@ std::vector<deduction_line> stored_deductions(const record_buffer* r, const jour
   }
   return lines;
 }
-
 }
 
 paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* journal) {

@@ -145,6 +145,17 @@ expect TM = 132.71)"),
             "");
 }
 
+// Otto's order goes to Linden, where the tax is 7 %: 28.50 of clover. The day that he pays on was agreed.
+TEST_F(seed_counter, taxes_an_order_where_it_is_shipped) {
+  const std::string shipped = "click Shipping\ngo KO:1\nenter 26001\nexpect ST = LINDEN\nexpect TM = 2.00\n";
+  EXPECT_EQ(play("pass Prebuy\npass ORGANIC\nopen TAXES\ngo TAX:3\nenter LIN | NE | Linden | | | 7.0 | 2100\n"
+                 "press F10\nexpect menu\nopen KO\nenter OTTO\ngo ST\nenter LINDEN\ngo OQ:1\n"
+                 "enter 10 | CLV12.C3\npress F10\nexpect NA empty\npress F9\nopen NV\n" +
+                 shipped + "press F6\nenter OTTO\nclick Details\ngo DU\nenter 03152027\nmessage Consider\n" +
+                 "answer\n" + shipped + "expect DU = 03152027\n"),
+            "");
+}
+
 TEST_F(seed_counter, names_the_purchases_that_a_sale_was_for) {
   EXPECT_EQ(
       play("pass Prebuy\nopen VB\nenter BASIN\ngo QO:1\nenter 10 | SOY24.24-01\npress F10\nexpect NM empty\n"
