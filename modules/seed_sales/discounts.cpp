@@ -1,4 +1,5 @@
 // Discounts of a variety: lines of their own, below the line that they lower.
+#include <cstdlib>
 #include "alerts/alerts.h"
 #include "grkit/line_worth.h"
 #include "modules/document/finding.h"
@@ -137,7 +138,8 @@ void follow_price(const seed_sale_block& m, int line, amount before, amount now,
     const amount rate = type ? number_in(variety.get(), variety::text::discount_rate, type) : 0,
                  off = -m.at.price.number(at);
     amount off_now = in_other_unit && before ? rounded_product(off, now, before) : off;
-    if (rate && (!before || off == rounded_product(left_before, rate, rate_one)))
+    constexpr amount rounding = 1;  // each was converted for itself
+    if (rate && (!before || std::abs(off - rounded_product(left_before, rate, rate_one)) <= rounding))
       off_now = rounded_product(left_now, rate, rate_one);
     left_before -= off;
     left_now -= off_now;
