@@ -54,6 +54,14 @@ struct seed_sale_block : document_block {
   refusal name_refused, account_refused, item_refused;
   int line_below_cost;  // that the user was told of last
 
+  // A price that was converted into another unit, as it was before: the next unit, or the first again, goes by that.
+  struct {
+    int line;
+    mlDMA variety;
+    char unit[10], package[100];
+    amount price, converted;
+  } exact_price;
+
   amount summed;             // the lines' amounts, when they were last added up
   bool lines_moved;          // some were copied, inserted or removed since
   std::size_t mixes_summed;  // which lines were parts of which mix then: a number that tells another grouping

@@ -108,6 +108,22 @@ void convert(const seed_sale_block& m, field price, const seed_unit& before, int
     put_money_or_none(m, price, std::llround(converted * quantity_one), line);
 }
 
+// A pound for 3.48 is a thousand seeds for 0.0166. When the pound was right after all, it costs 3.48 again.
+void convert_price(seed_sale_block& m, const seed_unit& before, int line) {
+  auto& exact = m.exact_price;
+  const amount stands = m.at.price.number(line);
+  const mlDMA variety = m.at.item.link(line);
+  if (exact.line != line || exact.variety != variety || exact.converted != stands) {
+    exact = {line, variety, "", "", stands};
+    text_copy_max(exact.unit, before.unit.c_str(), sizeof exact.unit - 1);
+    text_copy_max(exact.package, before.package.c_str(), sizeof exact.package - 1);
+  }
+  m.at.price.put_number(exact.price, line);
+  keep_twin(m, m.at.price, line);
+  convert(m, m.at.price, {exact.unit, exact.package}, line);
+  exact.converted = m.at.price.number(line);
+}
+
 // One that was typed stays what it is. That of the goods is found anew, since a converted one is less exact.
 void follow_cost(const seed_sale_block& m, const seed_unit& before, int line) {
   const amount stands = in_home_currency(m, m.at.unit_cost.number(line));
@@ -134,7 +150,7 @@ bool unit_typed(seed_sale_block& m, int line) {
   if (m.at.price.empty(line)) {
     price_lines(m, line);
   } else {
-    convert(m, m.at.price, before, line);
+    convert_price(m, before, line);
     follow_price(m, line, price, m.at.price.number(line), true);
   }
   follow_cost(m, before, line);

@@ -111,6 +111,13 @@ TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
             "");
 }
 
+TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
+  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 1000 | ALF301.A26\ngo UM:1\nenter M\n"
+                         "expect UP:1 = 0.0166\ngo UM:1\nenter K\nexpect UP:1 = 7.6721\ngo UM:1\nenter L\n"
+                         "expect UP:1 = 3.4800\n"),
+            "");
+}
+
 TEST_F(seed_desk, tells_nobody_what_another_customer_wants) {
   EXPECT_EQ(company.play("pass Prebuy\npass Purchase Order\npass Delivery Ticket\nopen KO\nenter SANDHILL\n"
                          "expect SA = WALT\nclick Details\nexpect CO:1 = Gate code at the Kansas place: ask the office.\n"
