@@ -54,13 +54,17 @@ struct seed_sale_block : document_block {
   refusal name_refused, account_refused, item_refused;
   int line_below_cost;  // that the user was told of last
 
-  // A price that was converted into another unit, as it was before: the next unit, or the first again, goes by that.
+  // A price that was converted into another unit, and what it was before: the next unit, or the first again, goes by
+  // that. A block is copied byte for byte, so it has no strings.
+  struct measured_price {
+    char unit[10], package[100];
+    amount price;
+  };
   struct {
     int line;
     mlDMA variety;
-    char unit[10], package[100];
-    amount price, converted;
-  } exact_price;
+    measured_price before, now;
+  } converted_price;
 
   amount summed;             // the lines' amounts, when they were last added up
   bool lines_moved;          // some were copied, inserted or removed since

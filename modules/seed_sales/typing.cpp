@@ -108,20 +108,25 @@ void convert(const seed_sale_block& m, field price, const seed_unit& before, int
     put_money_or_none(m, price, std::llround(converted * quantity_one), line);
 }
 
+seed_sale_block::measured_price measured(const seed_unit& unit, amount price) {
+  seed_sale_block::measured_price p{.price = price};
+  text_copy_max(p.unit, unit.unit.c_str(), sizeof p.unit - 1);
+  text_copy_max(p.package, unit.package.c_str(), sizeof p.package - 1);
+  return p;
+}
+
 // A pound for 3.48 is a thousand seeds for 0.0166. When the pound was right after all, it costs 3.48 again.
 void convert_price(seed_sale_block& m, const seed_unit& before, int line) {
-  auto& exact = m.exact_price;
-  const amount stands = m.at.price.number(line);
+  auto& known = m.converted_price;
   const mlDMA variety = m.at.item.link(line);
-  if (exact.line != line || exact.variety != variety || exact.converted != stands) {
-    exact = {line, variety, "", "", stands};
-    text_copy_max(exact.unit, before.unit.c_str(), sizeof exact.unit - 1);
-    text_copy_max(exact.package, before.package.c_str(), sizeof exact.package - 1);
-  }
-  m.at.price.put_number(exact.price, line);
+  const seed_sale_block::measured_price stands = measured(before, m.at.price.number(line));
+  if (known.line != line || known.variety != variety || known.now.price != stands.price ||
+      text_compare(known.now.unit, stands.unit) || text_compare(known.now.package, stands.package))
+    known = {line, variety, stands};
+  m.at.price.put_number(known.before.price, line);
   keep_twin(m, m.at.price, line);
-  convert(m, m.at.price, {exact.unit, exact.package}, line);
-  exact.converted = m.at.price.number(line);
+  convert(m, m.at.price, {known.before.unit, known.before.package}, line);
+  known.now = measured(unit_of(m, line), m.at.price.number(line));
 }
 
 // One that was typed stays what it is. That of the goods is found anew, since a converted one is less exact.
