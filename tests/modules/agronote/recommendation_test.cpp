@@ -289,3 +289,16 @@ TEST_F(recommendation, data_is_imported_but_for_bad_lines) {
   EXPECT_EQ(later.back().text,
             "These lines were left out:\n\nagro/label.csv, line 2: NEW is new, and has no chem");
 }
+
+TEST_F(recommendation, is_completed_though_its_label_has_expired) {
+  ASSERT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\nenter A-CORN | 1\n"
+                         "message Label Information\npress F10\nexpect CR empty"),
+            "");
+  std::ofstream(company.folder / "agro/label.csv") << "id,flags\nA-CORN,expired\n";
+  EXPECT_EQ(import_agrodata(company.open(), company.folder / "agro/"), 1);
+  company.close();
+  EXPECT_EQ(
+      company.play("open AGRONOTE\npress F2\nclick Notes\ngo CD\nenter 01152026\npress F10\nexpect CR empty\n"
+                   "press F2\nexpect LA:1 = A-CORN"),
+      "");
+}
