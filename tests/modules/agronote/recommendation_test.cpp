@@ -299,6 +299,6 @@ TEST_F(recommendation, is_completed_though_its_label_has_expired) {
   company.close();
   EXPECT_EQ(
       company.play("open AGRONOTE\npress F2\nclick Notes\ngo CD\nenter 01152026\npress F10\nexpect CR empty\n"
-                   "press F2\nexpect LA:1 = A-CORN"),
+                   "press F2\nexpect LA:1 = A-CORN\npress F10\nexpect CR empty"),
       "");
 }
