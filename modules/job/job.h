@@ -166,6 +166,8 @@ int load_text();
 int save_text();
 
 // status.cpp
+constexpr char open_sub_jobs[] = "This job has open sub-jobs. It can't be closed.";
+bool has_open_sub_jobs(const job_block&);
 int picture_field();
 int status_field();
 int sub_job_field();

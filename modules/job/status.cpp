@@ -16,12 +16,10 @@ namespace {
 
 bool may_close(const job_block& b) {
   constexpr std::uint32_t flags = 0x100420;
-  for (int line = 1; line <= b.at.sub_job.lines(); ++line)
-    if (const record_ptr sub = read_of(b.database, T_JOB, b.at.sub_job.link(line));
-        sub && !is_closed(sub.get())) {
-      show_alert(alert::refusal, "This job has open sub-jobs. It can't be closed.");
-      return false;
-    }
+  if (has_open_sub_jobs(b)) {
+    show_alert(alert::refusal, open_sub_jobs);
+    return false;
+  }
   for (const field billed : {b.at.tickets.billed, b.at.entries.billed, b.at.purchases.billed})
     for (int line = 1; line <= billed.lines(); ++line)
       if (billed.text(line) != "Yes") return ask_yes_no(flags, "This job has un-billed items. Close anyway");
@@ -84,6 +82,14 @@ void open_picture(const std::string& name) {
   if (!opened) show_alert(alert::refusal, "No program could open the file");
 }
 
+}
+
+bool has_open_sub_jobs(const job_block& b) {
+  for (int line = b.at.sub_job.lines(); line; --line)
+    if (const record_ptr sub = read_of(b.database, T_JOB, b.at.sub_job.link(line));
+        sub && !is_closed(sub.get()))
+      return true;
+  return false;
 }
 
 // The text is taken back where the job may not be closed.

@@ -74,6 +74,8 @@ bool check_job(document_block& base) {
   if (is_refused(b.name_refused, "?Name error")) return false;
   if (is_closed(b.working_record) && flags_on_screen(b) & job::flags::closed)
     return refuse_filing("Job is closed. Re-open to edit.", b.at.flags);
+  if (flags_on_screen(b) & job::flags::closed && has_open_sub_jobs(b))  // one was named since
+    return refuse_filing(open_sub_jobs, b.at.flags);
   return sub_jobs_accepted(b);
 }
 

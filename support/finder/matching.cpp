@@ -5,8 +5,9 @@
 #include "pws.h"
 #include "record/record.h"
 #include "slotio/items.h"
-
+#include "tables/gl.h"
 #include "tables/inventory.h"
+#include "tables/job.h"
 #include "tables/tj.h"
 
 namespace {
@@ -106,10 +107,19 @@ relation record_relation(int database, mlDMA address, const seek_key& key) {
   return text_relation(occ_text(r.get(), number, 1), key);
 }
 
-relation account_relation(int database, mlDMA account, mlDMA centre, const seek_key& key) {
+// As its field shows it, "5050.10+J100", or only with one of these behind it; ".10" and "+J100" alone, too.
+relation account_relation(int database, mlDMA account, mlDMA centre, mlDMA job, const seek_key& key) {
   if (names_record(key))
     return same_if(account && account == key.value[0] &&
                    (key.value[1] == any_centre || key.value[1] == centre));
+  if (account && (centre || job) && asks_for_same(key) && std::strpbrk(key.text, ".+")) {
+    const std::string code = text_in(record_ptr(rcred(database, centre)).get(), gl::text::number),
+                      charged =
+                          job ? '+' + text_in(record_ptr(rcred(database, job)).get(), job::text::number) : "",
+                      number = text_in(record_ptr(rcred(database, account)).get(), gl::text::number);
+    for (const std::string& shown : {number + code + charged, number + code, number + charged, charged})
+      if (text_relation(shown.c_str(), key) == 0) return relation::equivalent;
+  }
   return record_relation(database, *key.text == '.' ? centre : account, key);
 }
 
@@ -148,8 +158,9 @@ int test_flags(seek_block* seek, std::uint32_t flags) {
   return test(seek, [&](const seek_key& key) { return flags_relation(flags, key); });
 }
 
-int test_account(int database, seek_block* seek, mlDMA account, mlDMA centre) {
-  return test(seek, [&](const seek_key& key) { return account_relation(database, account, centre, key); });
+int test_account(int database, seek_block* seek, mlDMA account, mlDMA centre, mlDMA job = 0) {
+  return test(seek,
+              [&](const seek_key& key) { return account_relation(database, account, centre, job, key); });
 }
 
 int test_addresses(seek_block* seek) {
@@ -184,8 +195,9 @@ int keys_compare(seek_block* seek, int mode) {
 
 int keys_match_value(int database, seek_block* seek, record_buffer* record, int tj_field, int line_field) {
   const auto test_line_of = [&](const record_buffer* r, int field, int line) {
-    return line > 0 ? test_account(database, seek, occ_value(r, field, line), occ_value(r, field + 1, line))
-                    : test_account(database, seek, 0, 0);
+    if (line < 1) return test_account(database, seek, 0, 0);
+    return test_account(database, seek, occ_value(r, field, line), occ_value(r, field + 1, line),
+                        tj_field ? occ_value(r, tj::value::job, line) : 0);
   };
   if (!tj_field)
     return test_lines(occ_count_values(record, line_field),

@@ -117,6 +117,7 @@ TEST_F(search, accounts_are_those_of_the_posting_lines_and_items_those_of_any_li
   } cases[] = {{account, "4000", true, sales}, {account, "4000.X", false, sales, cash},
                {account, "1000", false, cash}, {account, "SAL", true},
                {account, ".SH", true},         {account, ">4000", false},
+               {account, "4000.SH", true},     {account, "1000.SH", false},
                {item, "CORN", true, corn},     {item, "CORN.L2", false, corn, cash},
                {item, "CORN.L?", true},        {item, "SEED", true},
                {item, "<>CO", false}};

@@ -231,7 +231,10 @@ TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
                          "expect SJ:3 empty\npress F6\n" + "enter 12+3\n" +
                          told("Plus is not allowed in the job number") + "enter 1.2\n" +
                          told("Dot is not allowed in the job number") + "enter C | Shed\ngo SJ:1\nenter B\n" +
-                         told("This is already a sub-job of another job") + "press F10\nexpect @ = Add:\n" +
+                         told("This is already a sub-job of another job") +
+                         "go FL\nenter 1\ngo SJ:1\nenter J100\npress F10\n" +
+                         told("This job has open sub-jobs. It can't be closed.") +
+                         "press Delete x9\ngo SJ:1\npress Delete x9\npress F10\nexpect @ = Add:\n" +
                          job("C") + "go TI\ngo NU\ntype A\npress Enter\nexpect TI = House\n"),
             "");
 
