@@ -2,8 +2,11 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "jn.h"
+#include "tables/ar.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
+#include "tables/job.h"
+#include "tables/name.h"
 
 namespace {
 
@@ -45,17 +48,37 @@ void propose_balance(const jn_block& b, int edited) {
 
 // Items -----------------------------------------------------------------------------------------------------
 
+// The price code of the job's customer, as on his invoices; of an item that has none for him, its first.
+std::string price_code_for(const jn_block& b, const record_buffer* item, int line) {
+  const record_ptr job = read_of(b.database, T_JOB, b.at.account.behind(job_part).link(line)),
+                   who = read_of(b.database, T_NAME, occ_value(job.get(), job::value::owner, 1)),
+                   customer = read_of(b.database, T_CUSTOMER, occ_value(who.get(), name::value::customer, 1));
+  const column codes(item, inventory::text::price_code);
+  for (const std::string& code :
+       {text_in(customer.get(), ar::text::price_code), company_text(b, defaults::settings::price_code)})
+    if (!code.empty() && std::ranges::count(codes.texts, code)) return code;
+  return codes[1];
+}
+
 // The least of the prices that are offered from a quantity on; else the one behind them.
-amount price_for(const record_buffer* item, amount quantity) {
+amount price_for(const record_buffer* item, amount quantity, const std::string& code) {
   constexpr amount per_break = quantity_one / money_one;
+  const column codes(item, inventory::text::price_code), prices(item, inventory::text::price);
   const int breaks = occ_count(item, inventory::text::break_quantity);
   amount least = 0;
-  for (int n = 1; n <= breaks; ++n) {
-    const amount price = number_in(item, inventory::text::price, n);
+  for (int n = 1; n <= prices.lines() && (n <= breaks || !least); ++n) {
+    const amount price = prices.number(n);
     const bool offered = number_in(item, inventory::text::break_quantity, n) * per_break <= quantity;
-    if (offered && price && (!least || price < least)) least = price;
+    const bool is_his = codes[n].empty() || codes[n] == code;
+    if (offered && is_his && price && (!least || price < least)) least = price;
   }
-  return least ? least : number_in(item, inventory::text::price, breaks + 1);
+  return least;
+}
+
+amount usual_bill(const jn_block& b, int line) {
+  const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
+  const amount taken = std::abs(quantity_of(b.at, line));
+  return scaled_product(price_for(item.get(), taken, price_code_for(b, item.get(), line)), taken, per_cent);
 }
 
 void put_account_of_job(field f, const record_buffer* item, int place, int line) {
@@ -72,8 +95,7 @@ void value_goods(const jn_block& b, int line) {
   put_debit(b, value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity, line), line);
   put_unit_price(b, line);
   if (!is_for_jobs(b)) return;
-  const amount taken = std::abs(quantity);
-  b.at.to_bill.put_amount(scaled_product(price_for(item.get(), taken), taken, per_cent), line);
+  b.at.to_bill.put_amount(usual_bill(b, line), line);
   put_account_of_job(b.at.job_cost, item.get(), inventory::accounts::cost, line);
   put_account_of_job(b.at.job_sales, item.get(), inventory::accounts::sales, line);
 }
@@ -240,7 +262,10 @@ int account_field() {
   }
   if (refuses_line(b, line)) return 0;
   if (a.account && !a.centres[0]) a.centres[0] = b.at.centre.link();
+  const bool bills_usual =
+      is_for_jobs(b) && b.at.item.link(line) && b.at.to_bill.number(line) == usual_bill(b, line);
   f.put_account(a, line);
+  if (bills_usual) b.at.to_bill.put_amount(usual_bill(b, line), line);  // his price may be another
   if (line == b.kind->lines.most) show_alert(alert::refusal, "This is the last line allowed");
   return 0;
 }

@@ -168,6 +168,10 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
       "");
   EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 13'0000);
   EXPECT_EQ(accounts(), (figures{{"1230", 39'00}, {"5300", -39'00}}));
+  // The job is for a customer of the second price.
+  EXPECT_EQ(company.play("open INVJOB\nenter 2 | VS101\nexpect JAM:1 = 6.98\nenter 1200+J100\n"
+                         "expect JAM:1 = 6.50"),
+            "");
 }
 
 TEST_F(journal_entry, sets_costs_again_where_the_companys_screen_proposes_that) {
