@@ -2,11 +2,10 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "jn.h"
-#include "tables/ar.h"
+#include "modules/selling/job_price.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/job.h"
-#include "tables/name.h"
 
 namespace {
 
@@ -48,37 +47,12 @@ void propose_balance(const jn_block& b, int edited) {
 
 // Items -----------------------------------------------------------------------------------------------------
 
-// The price code of the job's customer, as on his invoices; of an item that has none for him, its first.
-std::string price_code_for(const jn_block& b, const record_buffer* item, int line) {
-  const record_ptr job = read_of(b.database, T_JOB, b.at.account.behind(job_part).link(line)),
-                   who = read_of(b.database, T_NAME, occ_value(job.get(), job::value::owner, 1)),
-                   customer = read_of(b.database, T_CUSTOMER, occ_value(who.get(), name::value::customer, 1));
-  const column codes(item, inventory::text::price_code);
-  for (const std::string& code :
-       {text_in(customer.get(), ar::text::price_code), company_text(b, defaults::settings::price_code)})
-    if (!code.empty() && std::ranges::count(codes.texts, code)) return code;
-  return codes[1];
-}
-
-// The least of the prices that are offered from a quantity on; else the one behind them.
-amount price_for(const record_buffer* item, amount quantity, const std::string& code) {
-  constexpr amount per_break = quantity_one / money_one;
-  const column codes(item, inventory::text::price_code), prices(item, inventory::text::price);
-  const int breaks = occ_count(item, inventory::text::break_quantity);
-  amount least = 0;
-  for (int n = 1; n <= prices.lines() && (n <= breaks || !least); ++n) {
-    const amount price = prices.number(n);
-    const bool offered = number_in(item, inventory::text::break_quantity, n) * per_break <= quantity;
-    const bool is_his = codes[n].empty() || codes[n] == code;
-    if (offered && is_his && price && (!least || price < least)) least = price;
-  }
-  return least;
-}
-
 amount usual_bill(const jn_block& b, int line) {
-  const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
+  const record_ptr item = get::read(T_ITEM, b.at.item.link(line)),
+                   job = read_of(b.database, T_JOB, b.at.account.behind(job_part).link(line));
   const amount taken = std::abs(quantity_of(b.at, line));
-  return scaled_product(price_for(item.get(), taken, price_code_for(b, item.get(), line)), taken, per_cent);
+  const amount price = job_price(b, item.get(), occ_value(job.get(), job::value::owner, 1), taken);
+  return scaled_product(price, taken, per_cent);
 }
 
 void put_account_of_job(field f, const record_buffer* item, int place, int line) {

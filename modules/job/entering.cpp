@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "get/jobs.h"
 #include "job.h"
+#include "modules/selling/job_price.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
@@ -118,11 +119,14 @@ bool takes_owner(const job_block& b, const record_buffer* who) {
 // The estimate
 // -----------------------------------------------------------------------------------------------
 
-void describe_item(job_block& b, const record_buffer* item, int line) {
+// A price that was typed before the item stays.
+void describe_item(job_block& b, const record_buffer* item, bool replaces_another, int line) {
   b.at.line_text.put(text_in(item, inventory::text::description), line);
-  if (!b.at.unit_price.empty(line)) return;
+  if (!replaces_another && !b.at.unit_price.empty(line)) return;
   constexpr amount per_cent = quantity_one / money_one;
-  b.at.unit_price.put_amount(number_in(item, inventory::text::price) / per_cent, line);
+  const amount quantity = b.at.quantity.empty(line) ? quantity_one : b.at.quantity.quantity(line);
+  b.at.unit_price.put_amount(rounded_quotient(job_price(b, item, b.at.owner.link(), quantity), per_cent),
+                             line);
 }
 
 }
@@ -250,10 +254,11 @@ int item_field() {
     take_star_back();
     return 0;
   }
+  const mlDMA former = at.link(line);
   at.put_link(chosen, line);
   const record_ptr item = read_of(b.database, T_ITEM, chosen);
   if (item) {
-    describe_item(b, item.get(), line);
+    describe_item(b, item.get(), former && former != chosen, line);
     const bool needs_price =
         !b.at.unit_price.number(line) || has_flag(item, inventory::flags::price_required);
     const bool needs_text =
