@@ -149,7 +149,8 @@ bool is_paid(const wg_block& b) {
   return fixed_int(b.working_record, timeticket::fixed::flags) & timeticket::flags::paid;
 }
 
-// He has one open ticket: its next line is today's.
+// He has one open ticket: its next line is today's. When its period is over, the day is refused, and the
+// clerk knows to prolong it.
 bool go_on_with_open_ticket(wg_block& b, mlDMA name) {
   const mlDMA open = open_ticket(b.database, name);
   if (!open || open == b.doc_address) return false;
@@ -162,7 +163,8 @@ bool go_on_with_open_ticket(wg_block& b, mlDMA name) {
     clear_document(b);
     return true;
   }
-  b.at.date.put(usual_day(b), line);
+  char date[12] = "";
+  b.at.date.put(date_day_to_mmddyyyy(today(), date), line);
   b.at.date.go(line);
   return true;
 }

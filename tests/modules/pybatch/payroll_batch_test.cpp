@@ -191,7 +191,7 @@ expect GW = 2,100.00
 click Deductions
 go OD:1
 enter 5.00
-press F5 Home
+press F5 Ctrl+Home
 press F10
 message Eli Sorensen: No account is set
 answer
