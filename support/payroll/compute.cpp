@@ -3,6 +3,7 @@
 
 #include "bookkit/bookkit.h"
 #include "inside.h"
+#include "tables/gl.h"
 
 namespace {
 
@@ -96,6 +97,16 @@ struct computation {
   deduction_line deduction(const pay_formula&, amount value) const;
 };
 
+// "Wages, Store": what a line without a name is for.
+std::string names_of(int db, const composite_account& a) {
+  constexpr std::size_t longest = 39;
+  std::string all;
+  for (const mlDMA part : {a.account, a.centres[0], a.centres[1], a.centres[2], a.centres[3]})
+    if (const record_ptr r{part ? rcred(db, part) : nullptr})
+      all += (all.empty() ? "" : ", ") + text_in(r.get(), gl::text::name);
+  return all.substr(0, longest);
+}
+
 std::string usual_name(char type, bool batch) {
   switch (type) {
     case 'P': return "Pre-paid Wages";
@@ -152,6 +163,8 @@ bool computation::wage_lines(amount net) {
                of.description.empty() ? usual_name(of.type, rules.batch) : of.description,
                text_in(employee, emp::text::default_line_code)};
       line->account = account_of_line(employee, expense_accounts, of.number);
+      if (of.type == 'W' && of.description.empty() && line->account.account && !rules.batch)
+        line->description = names_of(employee->database, line->account);
       line->deduction = of.number;
       net += line->pay();
     }
@@ -220,6 +233,7 @@ void computation::employer_lines(amount net) {
     line.cost = account_of_line(employee, expense_accounts, of.number);
     line.is_health = of.type == 'H' || !text_compare_nocase(of.year_end_code.c_str(), "DD");
     if (line.is_health) line.description = "Health Ins";
+    if (line.description.empty()) line.description = names_of(employee->database, line.owed);
     made.push_back(std::move(line));
   }
   put_lines(check, check.employer, std::move(made));
