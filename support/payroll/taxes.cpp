@@ -8,15 +8,18 @@ namespace {
 // What the calling thread is computing.
 thread_local paycheck* computed = nullptr;
 thread_local const record_buffer* paid_employee = nullptr;
+thread_local const pay_rules* rules_of_pay = nullptr;
 
 struct computing {
-  computing(paycheck& check, const record_buffer* employee) {
+  computing(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
     computed = &check;
     paid_employee = employee;
+    rules_of_pay = &rules;
   }
   ~computing() {
     computed = nullptr;
     paid_employee = nullptr;
+    rules_of_pay = nullptr;
   }
   computing(const computing&) = delete;
 };
@@ -82,7 +85,7 @@ tax_tables tables_for(const paycheck& check, const pay_rules& rules, int db) {
 
 std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_buffer* employee,
                           const tax_tables& tables) {
-  const computing now(check, employee);
+  const computing now(check, rules, employee);
   const std::uint32_t status = tax_status(employee);
   for (paycheck_tax& tax : check.taxes) tax.withheld = tax.employer = 0;
 
@@ -140,7 +143,7 @@ int give_formula_values() {
       {26, s.exempt[SD]},
       {27, s.overtime_hours},
       {28, s.other_hours},
-      {29, total(of_year::hourly_rate)},
+      {29, rate_as_shown(*rules_of_pay, total(of_year::hourly_rate)) / 100},
       {30, s.hours - s.overtime_hours},
       {31, s.salary},
       {47, s.prepaid},
