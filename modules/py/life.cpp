@@ -172,7 +172,10 @@ constexpr document paycheck_document{
     .delete_right = may::remove_document,
     .prints = prints,
     .columns = columns,
-    .lines = {.whose = "Paycheck", .item = nullptr, .columns = {"UN", "UD", "RT", "CD"}},
+    .lines = {.whose = "Paycheck",
+              .item = nullptr,
+              .columns = {"UN", "UD", "RT", "CD"},
+              .optional = true},  // a time ticket pays alone, too
     .started = started,
     .blanked = blanked,
     .show = show_check,

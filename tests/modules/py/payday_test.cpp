@@ -552,7 +552,7 @@ TEST_F(payday, a_clerk_who_pays_can_begin_the_year) {
             "");
 }
 
-// Wade's 40 hours at 26.00. His usual lines pay nothing beside them.
+// Wade's 40 hours at 26.00. His usual lines pay nothing beside them, and may go.
 TEST_F(payday, a_time_ticket_is_paid_by_one_check_at_a_time) {
   const int db = company.open();
   record_ptr ticket(rcalc(db, dadfil(db, timeticket::table)));
@@ -564,6 +564,7 @@ TEST_F(payday, a_time_ticket_is_paid_by_one_check_at_a_time) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
 enter WADE
 expect WG = 1,040.00
+press Ctrl+Delete x2
 expect GW = 1,040.00
 press F10
 expect @ = Add:
