@@ -91,7 +91,12 @@ int account_field() {
 
 int flag_field() {
   bill_block& m = current_bill();
-  return bill_flag_field(m);
+  const bool edited = was_edited();
+  const std::uint32_t before = flags_from_text(current_pws()->before_text);
+  bill_flag_field(m);
+  if (edited && (before ^ flags_from_text(m.bill.flags.text().c_str())) & bill_flag::no_value)
+    for (int line = last_line(m); line; --line) renew_variance(m, line);
+  return 0;
 }
 
 // The sales invoice for which the line was bought, shown with its customer.

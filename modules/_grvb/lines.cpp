@@ -121,8 +121,10 @@ void balance_line(const bill_block& m, int line) {
 void renew_variance(const bill_block& m, int line) {
   const field per_unit = m.own.variance, sum = m.own.variance_sum;
   const seed_goods goods = goods_of(m, line);
-  const std::uint32_t classes = flags_from_text(m.own.classes.text(line).c_str());
-  const bool is_cost = classes & (bill_flag::part_of_cost | bill_flag::freight | bill_flag::no_value);
+  const std::uint32_t classes = flags_from_text(m.own.classes.text(line).c_str()),
+                      letters = flags_from_text(m.bill.flags.text().c_str());
+  const bool is_cost =
+      classes & (bill_flag::part_of_cost | bill_flag::freight) || (classes | letters) & bill_flag::no_value;
   double cost = !goods || is_cost || goods.has_class("NDP") ? 0 : lot_cost(goods).value_or(0);
   cost = cost_in_line_unit(m, line, cost);
   if (cost != 0 && !m.seed.is_pls.empty(line))
