@@ -135,6 +135,7 @@ void acres_typed(invoice_block& m, int) {
 void tax_amount_typed(invoice_block& m, int) {
   keep_twin(m, m.at.tax);
   keep_tax(m);
+  if (m.at.tax.number() && moves_on()) m.own.tax_account.go();
 }
 void tax_rate_typed(invoice_block& m, int) {
   m.tax_rate = m.at.tax_rate.number();

@@ -110,7 +110,9 @@ static void take_conditions(purchase_block& m, const record_buffer* vendor) {
   take_purchase_terms(m, terms_code_of(vendor));
   if (const std::string via = text_in(vendor, ap::text::ship_via); !via.empty()) m.at.ship_via.put(via);
   if (m.at.freight_terms.empty()) m.at.freight_terms.put(text_in(vendor, ap::text::pr));
-  put_name(m.at.remit_to, occ_value(vendor, ap::value::remit_to, 1));
+  // A seed firm chooses among several
+  const bool chooses = seed_mode() && m.is_invoice && occ_value(vendor, ap::value::remit_to, 2);
+  put_name(m.at.remit_to, chooses ? 0 : occ_value(vendor, ap::value::remit_to, 1));
   m.at.header_account.put_account(account_to_credit(m, vendor));
   tell_wrong_type(m, account_in(vendor, ap::value::account).account);
 }
