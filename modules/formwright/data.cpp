@@ -439,8 +439,8 @@ int test_compil() {
   const bool is_total = prompt == total || prompt == item_total;
   if (is_total && !is_program_name(text))
     tell("A total is called by one word: letters, digits and '_'.");
-  else if (is_total)
-    script_compile(state().database, ("double " + text).c_str(), 3);
+  else if (is_total && !script_compile(state().database, ("double " + text).c_str(), 3))
+    tell("No total can be called " + text + ": the program has another use for this word.");
   if (prompt == variable_name || prompt == variable_type) {
     const std::string type = screen_text(variable_type, line), names = screen_text(variable_name, line);
     const script_trial told;
