@@ -22,7 +22,8 @@ std::string date_fault(const std::string& text, const std::string& shape) {
 namespace {
 
 // A product has the decimals of both factors, a quotient what the dividend has more than the divisor: stock
-// with four, times costs with four, has eight. -1: there is no telling.
+// with four, times costs with four, has eight. -1: there is no telling. Between two days lies a number of
+// them.
 struct reckoned {
   const data_words& words;
   const report_definition& d;
@@ -30,6 +31,7 @@ struct reckoned {
   std::size_t at = 0;
   int depth = 0;
   bool multiplies = false;
+  int sign = 1, days = 0, days_left = 0;  // how many days are named, and are left after subtracting
 
   char next() {
     at = std::min(text.find_first_not_of(' ', at), text.size());
@@ -44,8 +46,11 @@ struct reckoned {
   int product();
   int factor();
   int in_brackets();
-  int of_shape(const std::string& shape) const {
-    return shape.find('#') == std::string::npos ? -1 : decimals_of(shape);
+  int of_shape(const std::string& shape) {
+    const bool is_day = shape.starts_with("' /");
+    days += is_day;
+    days_left += is_day * sign;
+    return !is_day && shape.find('#') == std::string::npos ? -1 : decimals_of(shape);
   }
 };
 
@@ -96,7 +101,7 @@ int reckoned::product() {
 int reckoned::sum() {
   int decimals = product();
   while (decimals >= 0 && (next() == '+' || next() == '-')) {
-    ++at;
+    sign = take(1) == "-" ? -1 : 1;
     const int other = product();
     decimals = other < 0 ? -1 : std::max(decimals, other);
   }
@@ -109,7 +114,9 @@ std::string shape_of_product(const data_words& words, const report_definition& d
                              bool has_fractions) {
   reckoned r{words, d, mark_references(words, text)};
   const int decimals = r.sum();
-  if (decimals < 0 || !r.multiplies || r.next()) return "";
+  if (decimals < 0 || r.next()) return "";
+  if (r.days > 1 && !r.days_left) return "#,###";
+  if (r.days || !r.multiplies) return "";
   if (decimals) return "#,###,###^" + std::string(decimals, '#');
   return has_fractions ? "#,###,###.##" : "#,###,###";
 }

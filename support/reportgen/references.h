@@ -59,7 +59,8 @@ std::string shape_of_data(const data_words&, const report_definition&, const std
 // What a date is compared with must be one: else it's before all days, and the report shows everything.
 std::string date_fault(const std::string& text, const std::string& shape);  // empty: it is sound
 
-// What is multiplied or divided has its own decimals; empty: nothing is, or there's no telling.
+// What is multiplied or divided has its own decimals, and the time between two days is a number; empty: it is
+// neither, or there's no telling.
 std::string shape_of_product(const data_words&, const report_definition&, const std::string& text,
                              bool has_fractions);
 std::string amount_as_typed(const std::string& text, const std::string& shape);  // "1,000" becomes "1000.00"

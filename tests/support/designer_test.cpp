@@ -400,8 +400,7 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   for (const char* typed : {"1000", "1,000", "1000.00", "1,000.0"})
     EXPECT_EQ(amount_for_program(amount_as_typed(typed, shape), shape), "100000") << typed;
   const char* const a_date = "' /  /   '";
-  for (const char* day : {"\"12/31/26\"", "1 OF SCREEN"})
-    EXPECT_EQ(date_fault(day, a_date), "");
+  for (const char* day : {"\"12/31/26\"", "1 OF SCREEN"}) EXPECT_EQ(date_fault(day, a_date), "");
   for (const char* day : {"\"13/45/2026\"", "\"2/30/2026\"", "\"soon\""})
     EXPECT_NE(date_fault(day, a_date), "");
   // Whoever runs the report types 600 or 600.00, whatever the prompt takes.
@@ -415,6 +414,8 @@ TEST_F(designer, amounts_mean_what_is_typed) {
       {"TOTAL OF NV * 10 / 100 + TAX OF NV", "#,###,###^##"},
       {"OLD(TOT) / (TOTAL OF NV - 5)", "#,###,###.##"},
       {"TOTAL OF NV + TAX OF NV", ""},
+      {"TODAY OF SYSTEM - DATE OF NV", "#,###"},
+      {"DATE OF NV + 30", ""},
       {"IF TOT > 5 DATA = 1", ""}};
   for (const auto& [text, wanted] : reckoned)
     EXPECT_EQ(shape_of_product({lookup, db, "NV"}, d, text, true), wanted) << text;
