@@ -713,6 +713,12 @@ TEST_F(designer, reports_made_by_chance_add_up) {
       add_item(page, 2, 20, "OLD(NUMBER OF NV)", "~");
       for (const int linked : {3, 4}) page.put(item_hot_spot, linked, below(2) ? "Y" : "");
     }
+    const bool by_day = below(2);
+    if (by_day) {
+      subtotal_page& page = d.pages.emplace_back();
+      page.put(break_data, 1, "CHANGED(DATE OF NV)");
+      add_item(page, 1, 1, "ALL2", "DAY ##########");
+    }
     subtotal_page& finish = d.pages.emplace_back();
     finish.put(controls, 1, "2");
     add_item(finish, 2, 1, "ALL1", "SUMS ##########");
@@ -732,6 +738,10 @@ TEST_F(designer, reports_made_by_chance_add_up) {
     ASSERT_NE(sums, std::string::npos) << text << joined(d.items[data], '|') << joined(d.items[mask], '|');
     EXPECT_EQ(std::atoll(text.c_str() + sums + 5), expected) << text << program_of(d);
     EXPECT_EQ(std::atoll(text.c_str() + text.find("AND ", sums) + 4), expected) << text << program_of(d);
+    std::int64_t of_days = 0;
+    for (std::size_t day = 0; (day = text.find("DAY ", day)) != std::string::npos; ++day)
+      of_days += std::atoll(text.c_str() + day + 4);
+    EXPECT_EQ(of_days, by_day ? expected : 0) << text << program_of(d);
     ASSERT_EQ(shown_texts(), "") << program_of(d);
     if (HasFailure()) break;
   }
