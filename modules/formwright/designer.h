@@ -15,6 +15,7 @@ struct designer_state {
   std::vector<std::string> directory;  // names of the report files in the folder
   std::string listed_folder;
   int current_file = 0;                   // in that list, from 1; 0 none
+  std::string known_path, known_text;     // the file that may be replaced without asking, as it was seen
   bool changed = false, loaded = false;   // since it was filed; a filed one is on the screen
   bool busy = false;                      // a question is open, or the report is being filed
   std::string chosen_file, chosen_field;  // in the lists of data
@@ -44,11 +45,12 @@ void put_screen_text(int field, int line, const std::string&);
 void tell(const std::string& text, int row = 16, int column = 18);  // an error, which closes by itself
 void go_to(int prompt, int line = 1);
 void to_first_lines(int from = 1, int to = report_field::count);  // of the lists among these fields
-bool may_read(const std::string& file);  // its data, for reports
-void add_mode();                         // the words at the top say that the report is new
-void blank_report();                     // the empty screen of one
+bool may_read(const std::string& file);                           // its data, for reports
+void add_mode();      // the words at the top say that the report is new
+void blank_report();  // the empty screen of one
 std::string folder_on_screen();
 std::string report_path(const char* extension);  // of the report on the screen
+void note_known_file(const std::string& path);
 void note_change();
 void follow_mouse(const std::function<void(int right, int down)>& moved);  // until its button is let go
 

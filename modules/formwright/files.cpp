@@ -82,9 +82,26 @@ static std::string text_of_file(const std::string& path, std::size_t most) {
 
 // Loading --------------------------------------------------------------------------------------------------
 
+constexpr std::size_t largest = 16 << 20;
+
+void note_known_file(const std::string& path) {
+  designer_state& s = state();
+  s.known_path = path;
+  s.known_text = text_of_file(path, largest);
+}
+
+// Another station may have filed its changes meanwhile, or the folder was changed to one that has such a
+// file.
+static bool may_replace(const std::string& path) {
+  const designer_state& s = state();
+  if (!disk_exists(path.c_str())) return true;
+  if (path == s.known_path && text_of_file(path, largest) == s.known_text) return true;
+  return ask_yes_no(message::caution,
+                    "This file holds another report, or somebody has changed it meanwhile. Replace it") == 1;
+}
+
 // A damaged file leaves the screen as it is.
 void formwright2_display(const std::string& path) {
-  constexpr std::size_t largest = 16 << 20;
   designer_state& s = state();
   if (!disk_exists(path.c_str())) return;
   report_definition d;
@@ -111,6 +128,7 @@ void formwright2_display(const std::string& path) {
   add_mode();
   put_screen_text(mode, 1, "Select:");
   s.loaded = true;
+  note_known_file(path);
   current_pws()->lower(flag::changed);
 }
 
@@ -303,6 +321,7 @@ int file() {
   if (get_global_record()->company_flags & company_bit::ask_before_refiling && disk_exists(path.c_str()) &&
       ask_yes_no(message::caution | message::about_record, "You've altered this record - refile anyway") != 1)
     return 0;
+  if (!may_replace(path)) return 0;
   s.busy = true;
   put_screen_text(mode, 1, "Filing...");
   prompt(prompt_op::normal, mode);
@@ -332,6 +351,7 @@ int file() {
     put_screen_text(mode, 1, s.loaded ? "Change:" : "Add:");
     return 0;
   }
+  note_known_file(path);
   get_global_record()->directory_refresh = 1;
   show_definition(d);
   put_screen_text(mode, 1, "Change:");

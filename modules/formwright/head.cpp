@@ -32,6 +32,7 @@ int filename() {
   }
   if (s.changed && ask_yes_no(message::plain, "That file exists. Retrieve it") != 1) {
     show_message(message::error, "This report will replace existing one.", 0, 0, nullptr, nullptr);
+    note_known_file(path);
     return 0;
   }
   formwright2_display(path);

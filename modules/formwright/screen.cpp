@@ -138,6 +138,7 @@ void blank_report() {
   put_screen_text(report_field::page_shown, 1, "1");
   put_screen_text(report_field::page_count, 1, "1");
   s.current_file = 0;
+  s.known_path.clear();
   to_first_lines();
   declare_names({}, s.database);
   add_mode();

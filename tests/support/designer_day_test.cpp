@@ -363,6 +363,33 @@ press Shift+F10
             "312.00 312.00 for all vendors\n");
 }
 
+TEST(designer_day, nobody_replaces_what_another_has_filed_meanwhile) {
+  const sample_company company;
+  EXPECT_EQ(company.play(R"(open RG REPORT
+enter Sales | SALES1
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter NUMBER OF NV
+press F10
+message Saved
+open RG REPORT
+enter Sales | SALES1
+click Body
+go BDATA:2
+enter DATE OF NV
+press F10
+message Saved
+press F9
+press F10
+message somebody has changed it meanwhile
+answer N
+press F9
+expect menu)"),
+            "");
+}
+
 TEST(designer_day, rights_hold_for_what_is_typed_too) {
   const sample_company company;
   ASSERT_EQ(company.play(R"(open USERS
