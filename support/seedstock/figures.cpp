@@ -216,14 +216,15 @@ allocation GetAllocation(const seed_goods& of, mlDMA customer, std::uint16_t day
   if (!variety || !terms) return a;
   if (!year) year = crop_year(day);
   const mlDMA own = head_of(variety)->address;
-  if (const int line = occ_locate_value(terms.get(), seed_customer::value::rule_item, own)) {
-    a.unit = text_in(terms.get(), seed_customer::text::rule_unit, line);
-    if (!text_in(terms.get(), seed_customer::text::allocated, line).empty())
-      a.allocated = fixed_quantity(number_in(terms.get(), seed_customer::text::allocated, line));
-  }
-  if (a.unit.empty()) a.unit = std::string("L");
-
   const seed_goods goods(variety);
+  const int line = occ_locate_value(terms.get(), seed_customer::value::rule_item, own);
+  if (line && !text_in(terms.get(), seed_customer::text::allocated, line).empty()) {
+    a.allocated = fixed_quantity(number_in(terms.get(), seed_customer::text::allocated, line));
+    a.unit = text_in(terms.get(), seed_customer::text::rule_unit, line);
+    if (a.unit.empty()) a.unit = std::string("L");
+  } else {
+    a.unit = goods.unit();  // the variety may have an allocation for everybody
+  }
   goods_at_hand by_address(variety->database);
   for (const open_line& l : lines_for(goods, stock_role::commits, without)) {
     if (l.kind != T_SEED_ORDER || l.crop_year != year) continue;

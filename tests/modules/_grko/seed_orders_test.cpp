@@ -118,6 +118,13 @@ TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
             "");
 }
 
+// Everybody may buy 60 bags of it, but for those who have an allocation of their own.
+TEST_F(seed_desk, counts_an_allocation_for_everybody_as_the_variety_is_counted) {
+  EXPECT_EQ(company.play("pass this season\npass ORGANIC\npass Calculate a discount | N\npass exceeds credit\nopen KO\n"
+                         "enter PINE | | 60 | CRN5518\ngo OQ:1\nenter 61\nmessage will exceed allocation\nanswer"),
+            "");
+}
+
 TEST_F(seed_desk, tells_nobody_what_another_customer_wants) {
   EXPECT_EQ(company.play("pass Prebuy\npass Purchase Order\npass Delivery Ticket\nopen KO\nenter SANDHILL\n"
                          "expect SA = WALT\nclick Details\nexpect CO:1 = Gate code at the Kansas place: ask the office.\n"
