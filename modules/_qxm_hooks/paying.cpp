@@ -86,7 +86,7 @@ amount posted_in(const record_buffer* payment, int posting) {
   return std::abs(number_in(journal.get(), tj::text::amount, posting));
 }
 
-// All that this has written, by receipt. It may lie a while back, behind checks for other things.
+// All that this has written, by receipt.
 struct written_checks {
   struct share {
     amount total = 0;
@@ -96,10 +96,8 @@ struct written_checks {
   std::map<std::string, share> by_receipt;
 
   written_checks() {
-    constexpr int most = 5000;
     index_cursor checks(current_database(), get::index_in(T_CD, cd::index::number));
-    int seen = 0;
-    for (mlDMA at = checks.all().last(); at && seen < most; at = checks.previous(), ++seen)
+    for (mlDMA at = checks.all().first(); at; at = checks.next())
       if (const record_ptr r = get::read(T_CD, at);
           r && !(fixed_int(r.get(), cd::fixed::flags) & cd::flags::voided))
         add(r.get(), text_in(r.get(), cd::text::memo));
@@ -388,21 +386,40 @@ amount received_before(const written_checks& written, const record_buffer* invoi
   return sum;
 }
 
-// What is left of another receipt, or was paid beyond it, belongs to this one.
+// Those that pay the same invoices, and what else is paid with them.
+void add_connected(std::set<mlDMA>& receipts, mlDMA from) {
+  for (std::vector<mlDMA> open{from}; !open.empty();) {
+    const record_ptr receipt = get::read(T_CR, open.back());
+    open.pop_back();
+    if (!receipt || !receipts.insert(head_of(receipt.get())->address).second) continue;
+    for (int line = occ_count_values(receipt.get(), cr::value::paid); line > 0; --line) {
+      const record_ptr invoice = get::read(T_INVOICE, occ_value(receipt.get(), cr::value::paid, line));
+      for (int n = occ_count_values(invoice.get(), nv::value::receipts); n > 0; --n)
+        open.push_back(occ_value(invoice.get(), nv::value::receipts, n));
+    }
+  }
+}
+
+// What is left of the other receipts, or was paid beyond them, belongs to this one.
 void leave_out_what_others_paid(payment_plan& p, const written_checks& written) {
-  std::set<std::string> receipts;
+  const auto find = [](const std::string& number) {
+    return get::find_exact(T_CR, cr::index::number, number);
+  };
+  std::set<mlDMA> receipts;
+  add_connected(receipts, find(p.receipt));
   for (auto* all : {&p.nurseries, &p.others})
     for (check& c : *all)
       std::erase_if(c.lines, [&](const check_line& l) {
         const bool is_open = !l.invoice.empty() && !l.is_paid;
         const std::string by = is_open ? "" : written.paid_by(c.payee, l.description, p.receipt);
-        if (!by.empty()) receipts.insert(by);
+        if (!by.empty()) add_connected(receipts, find(by));
         return !by.empty();
       });
-  for (const std::string& number : receipts) {
-    const record_ptr r = get::read(T_CR, get::find_exact(T_CR, cr::index::number, number));
-    p.received += (r ? received_with(r.get()) : 0) - written.by_receipt.at(number).total;
-  }
+  for (const mlDMA at : receipts)
+    if (const record_ptr r = get::read(T_CR, at); r && at != find(p.receipt))
+      if (const auto shared = written.by_receipt.find(text_in(r.get(), cr::text::number));
+          shared != written.by_receipt.end())
+        p.received += received_with(r.get()) - shared->second.total;
 }
 
 payment_plan plan_for(const record_buffer* receipt, const written_checks& written) {
