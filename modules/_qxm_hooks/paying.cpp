@@ -365,7 +365,8 @@ void settle_rest(payment_plan& p) {
 }
 
 amount received_with(const record_buffer* receipt) {
-  return posted_in(receipt, static_cast<int>(number_in(receipt, cr::text::receipt_posting)));
+  const bool is_void = fixed_int(receipt, cr::fixed::flags) & cr::flags::voided;
+  return is_void ? 0 : posted_in(receipt, static_cast<int>(number_in(receipt, cr::text::receipt_posting)));
 }
 
 // What came for the invoice with receipts that haven't been shared out.

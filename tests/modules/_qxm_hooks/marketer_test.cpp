@@ -208,7 +208,8 @@ expect GT = 336.00
 press F10
 )";
 
-// The nursery's 205.20 less 5 %, freight 6.00, the broker's 3.00, and what is left for the marketer.
+// The nursery's 205.20 less 5 %, freight 6.00, the broker's 3.00, and what is left for the marketer. Nobody
+// gets more when the customer's check is returned, and he pays anew.
 TEST_F(marketer_screens, a_receipt_is_shared_out_once) {
   ASSERT_EQ(company.play(std::string(sells_and_is_paid) + R"(
 press F12
@@ -226,6 +227,17 @@ go NO
 enter 5001
 press F12
 message This receipt is void
+answer
+press F6
+go NM
+enter GROVE
+go NV:1
+enter 1001
+expect GT = 336.00
+press F10
+expect NM empty
+press F12
+message 0 checks written
 answer
 )"),
             "");
