@@ -12,6 +12,7 @@
 #include "platform/threads.h"
 #include "rightskit/rightskit.h"
 #include "scanning.h"
+#include "screen/workspace.h"
 #include "tables/bq.h"
 #include "tables/name.h"
 #include "updates.h"
@@ -149,6 +150,20 @@ void look_for_answers() {
   }
 }
 
+// A partner who can't be reached keeps nobody waiting.
+void send_beside_the_menu() {
+  static std::atomic<bool> is_sending{false};
+  if (is_sending.exchange(true)) return;
+  const auto send = [](void* menu) {
+    const in_use kept(static_cast<PWS*>(menu));
+    select_database(static_cast<PWS*>(menu)->task_database);
+    current_pws()->raise(flag::quiet);
+    send_all_waiting();
+    is_sending = false;
+  };
+  if (!start_thread("sending", send, current_pws())) is_sending = false;
+}
+
 }
 
 void refuse(arrived_file& file) {
@@ -170,7 +185,7 @@ int nursery_idle_func() {
   if (!is_due(w.last_look, between_looks_ms)) return 0;
   if (w.folder.empty()) w.folder = updates_folder();
   if (is_marketer && is_due(w.last_scan, between_scans_ms)) look_for_answers();
-  if (is_due(w.last_sending, wait_ms)) send_all_waiting();
+  if (is_due(w.last_sending, wait_ms)) send_beside_the_menu();
   if (w.folder.empty() || !look_at_folder(w)) return 0;
   w.last_look = 0;
   return 1;  // the next one at once

@@ -118,6 +118,16 @@ const char* notice_for(const std::string& name) {
 }
 
 bool send_waiting(const partner& to, bool tells) {
+  constexpr int patience_ms = 30'000;
+  if (waiting_in_outbox(company_folder(), to.code).empty()) return true;
+  const sending_turn turn(company_folder(), to.code, tells ? patience_ms : 0);
+  if (!turn) {
+    if (tells)
+      show_alert(alert::plain, ("Another station is sending to " + with_backslashes(to.name) +
+                                " just now.\nWhat is new goes there later.")
+                                   .c_str());
+    return false;
+  }
   for (const std::string& name : waiting_in_outbox(company_folder(), to.code)) {
     if (tells)
       show_notice(("\xFE  Sending " + std::string(notice_for(name)) + " to " + with_backslashes(to.name) +

@@ -75,6 +75,18 @@ std::vector<std::string> outbox_partners(
 std::string outbox_path(const std::string& company_folder, const std::string& partner,
                         const std::string& name);
 
+// Only one sends to a partner at a time, of all stations, as long as it has this. False: another one still
+// does.
+struct sending_turn {
+  sending_turn(const std::string& company_folder, const std::string& partner, int wait_ms);
+  ~sending_turn();
+  sending_turn(const sending_turn&) = delete;
+  explicit operator bool() const { return file != no_file; }
+
+ private:
+  disk_file file;
+};
+
 // Arriving --------------------------------------------------------------------------------------------------
 
 // A file that only this station works on, as long as it has this. Until `done` or `refuse` it is there again

@@ -45,6 +45,16 @@ bool put_into_outbox(const std::string& company_folder, const std::string& partn
          write_whole(outbox_path(company_folder, partner, name), bytes);
 }
 
+sending_turn::sending_turn(const std::string& company_folder, const std::string& partner, int wait_ms)
+    : file(disk_open((outbox_of(company_folder) + "turns").c_str(), file_mode::create)) {
+  if (file == no_file || lock_range(file, text_hash(partner.c_str()), 1, wait_ms)) return;
+  disk_close(file);
+  file = no_file;
+}
+sending_turn::~sending_turn() {
+  if (file != no_file) disk_close(file);
+}
+
 // The items and the customer of an order go before it, and photos last.
 std::vector<std::string> waiting_in_outbox(const std::string& company_folder, const std::string& partner) {
   std::vector<std::string> names = disk_list((outbox_of(company_folder) + files_of(partner) + "*").c_str());
