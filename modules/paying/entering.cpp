@@ -184,17 +184,17 @@ int plan_field() {
 
 // Accounts and the distribution -----------------------------------------------------------------------------
 
-// The centres and the job that accounts get which are typed without any.
+void put_usual_parts(const pay_block& b, composite_account a) {
+  char text[100];
+  for (int n = 1; n < a.parts; ++n) b.at.centre.behind(n - 1).put_link(a[n]);
+  b.at.centre.put(dspaccount(&a, text, sizeof text));
+}
+
 static int centre_field() {
   pay_block& b = pay_screen();
   composite_account a;
-  if (!look_up_account(b, b.refused, look_up::empty_ok | account_look_up::centre_alone, a)) return 0;
-  std::string text;
-  for (const mlDMA centre : a.centres)
-    if (centre) text += (text.empty() ? "" : ".") + get::number_of(T_GL, centre);
-  if (a.job) text += "+" + get::number_of(T_JOB, a.job);
-  b.at.centre.put(text);
-  for (int n = 1; n < a.parts; ++n) b.at.centre.behind(n - 1).put_link(a[n]);
+  if (look_up_account(b, b.refused, look_up::empty_ok | account_look_up::centre_alone, a))
+    put_usual_parts(b, a);
   return 0;
 }
 

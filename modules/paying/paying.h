@@ -59,6 +59,8 @@ void put_totals(pay_block&, const paycheck&);  // the gross and the net pay alon
 
 // What happens in the fields (entering.cpp)
 bool has_left(const record_buffer* employee);
+// The centres and the job that accounts get which are typed without any.
+void put_usual_parts(const pay_block&, composite_account);
 // Whoever changes a field of a stored check locks it first. False: nothing is to be done.
 bool check_changed(pay_block&);
 

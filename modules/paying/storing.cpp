@@ -7,11 +7,15 @@
 
 void complete_accounts(paycheck& check, const composite_account& usual) {
   const journal_entry entry{usual};
+  check.usual_parts = usual;
   const auto complete = [&](composite_account& a) {
     if (a.account) a = entry.completed(a);
   };
   complete(check.cash);
   for (distribution_line& line : check.distribution) complete(line.account);
+  // Work on a job has taken its wages off the very account that the ticket names.
+  for (wage_line& line : check.ticket_lines)
+    if (!line.account.job) complete(line.account);
   for (paycheck_tax& tax : check.taxes)
     for (composite_account* a : {&tax.account, &tax.owed, &tax.cost}) complete(*a);
   for (auto* lines : {&check.before_tax, &check.after_tax, &check.employer})

@@ -13,7 +13,6 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/cd.h"
-#include "tables/gl.h"
 #include "tables/screen.h"
 
 namespace {
@@ -130,8 +129,7 @@ void blanked(document_block& base) {
   b.number_refresh_time = 0;
   if (b.new_count) refresh_number(b);
   b.at.cash.put_account(company_account(b, defaults::accounts::payroll_cash));
-  const record_ptr centre = read_of(b.database, T_GL, get::global.default_centre);
-  if (centre) b.at.centre.put_linked(text_in(centre.get(), gl::text::number), get::global.default_centre);
+  put_usual_parts(b, {.centres = {get::global.default_centre}});
 }
 
 // The copy pays the same lines once more, by what the year has come to since.

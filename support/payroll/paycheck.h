@@ -131,7 +131,8 @@ struct paycheck {
   std::vector<int> kept;  // numbers of the employee's deduction lines that no formula touches
   std::vector<distribution_line> distribution;
   std::array<paycheck_tax, payroll_taxes> taxes;
-  composite_account cash;  // from which the net pay goes
+  composite_account cash;         // from which the net pay goes
+  composite_account usual_parts;  // centres and job of the accounts that named none
 
   amount wages_paid = 0;  // by the distribution; only a corrected check can differ from sums.gross
   amount ticket_pay = 0;

@@ -139,6 +139,8 @@ void put_head(record_buffer* r, const paycheck& check, const pay_rules& rules) {
   put_fixed_int(r, py::fixed::check_date, check.check_day);
   occ_put_value(r, py::value::employee, 1, check.employee);
   if (check.ticket) occ_put_value(r, py::value::time_ticket, 1, check.ticket);
+  for (int n = 1; n < check.usual_parts.parts; ++n)
+    if (check.usual_parts[n]) occ_put_value(r, py::value::usual_part, n, check.usual_parts[n]);
   const std::uint32_t decimals = rules.rate_decimals == 3   ? flags::rates_have_3_decimals
                                  : rules.rate_decimals == 4 ? flags::rates_have_4_decimals
                                                             : 0;
@@ -365,6 +367,8 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
   check.after_tax = stored_deductions(r, lines, employee.get(), after_tax_fields);
   check.employer = stored_deductions(r, lines, employee.get(), employer_fields);
   check.cash = lines.account(line_named(r, text::net_posting));
+  for (int n = 1; n < check.usual_parts.parts; ++n)
+    check.usual_parts[n] = occ_value(r, py::value::usual_part, n);
   total_paycheck(check);
   return check;
 }

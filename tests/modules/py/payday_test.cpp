@@ -19,6 +19,15 @@ struct payday : testing::Test {
     return record_ptr(rcred(db, index_cursor(db, emp::table, emp::index::code).is(code).first()));
   }
   amount total(const char* code, fixed_place place) { return fixed_int(employee(code).get(), place); }
+  int lines_without_centre(const char* number) {  // of its journal record
+    const int db = company.open();
+    const record_ptr check(rcred(db, index_cursor(db, py::table, py::index::number).is(number).first()));
+    const record_ptr journal(rcred(db, occ_value(check.get(), py::value::journal, 1)));
+    int without = 0;
+    for (int line = occ_count(journal.get(), tj::text::amount); line; --line)
+      without += !occ_value(journal.get(), tj::value::centre_1, line);
+    return without;
+  }
   std::string checked(const std::string& said) {
     company.close();
     return said.empty() ? company.check() : said;
@@ -99,12 +108,7 @@ expect @ = Add:)")),
   EXPECT_EQ(total("MARCO", emp::fixed::last_check), 0);
   EXPECT_EQ(text_in(employee("MARCO").get(), emp::text::vacation_balance), "2400");
   EXPECT_EQ(total("DANA", emp::fixed::net), 208962) << "filed again unchanged";
-  const int db = company.open();
-  const record_ptr check(rcred(db, index_cursor(db, py::table, py::index::number).is("D101").first()));
-  const record_ptr journal(rcred(db, occ_value(check.get(), py::value::journal, 1)));
-  for (int line = occ_count(journal.get(), tj::text::amount); line; --line)
-    EXPECT_NE(occ_value(journal.get(), tj::value::centre_1, line), 0u)
-        << "the check's profit center, line " << line;
+  EXPECT_EQ(lines_without_centre("D101"), 0) << "all go to the check's profit center";
 }
 
 // Dana's 401(k) and her vacation come from her record: a line of them stays, without an amount.
@@ -577,6 +581,14 @@ answer Y
 expect @ = Add:
 enter WADE
 expect WG = 1,040.00
+click Details
+go GB
+enter .10
+press F10
+expect @ = Add:
+press F2
+go MO
+enter Filed once more
 press F10
 expect @ = Add:
 go NO
@@ -590,6 +602,7 @@ answer
 expect @ = Select:)")),
             "");
   EXPECT_EQ(total("WADE", emp::fixed::gross), 104000);
+  EXPECT_EQ(lines_without_centre("9002"), 0);
 }
 
 TEST_F(payday, the_formula_of_a_tax_may_ask_for_any_amount_of_the_check) {
