@@ -1,5 +1,6 @@
 // Amounts are whole numbers for a program, and typed with their point: beside an invoice's total 50.00 means
 // 5000.
+#include <cstring>
 #include "generator.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"
@@ -137,6 +138,29 @@ std::string amount_for_program(const std::string& text, const std::string& shape
   char scaled[40];
   text_copy_max(scaled, text.c_str(), 30);
   return num_text_scale_up(scaled, decimals_of(shape), sizeof scaled - 1);
+}
+
+std::string with_amounts_compared(const data_words& words, const std::string& marked) {
+  constexpr const char* signs = "<>=#";
+  std::string text = marked;
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    const bool is_data = text[at] == '$';
+    if (!is_data && text[at] != '"') continue;
+    const std::size_t from = at, length = script_match_pair(text.c_str() + at);
+    if (!length) break;
+    at += length - 1;
+    const std::size_t sign = text.find_first_not_of(' ', at + 1);
+    if (!is_data || sign == std::string::npos || !std::strchr(signs, text[sign])) continue;
+    const std::size_t number = text.find_first_not_of("<>=# ", sign);
+    if (number == std::string::npos) break;
+    const std::size_t end = std::min(text.find_first_not_of("0123456789.", number), text.size());
+    const std::string amount = text.substr(number, end - number);
+    if (amount.find('.') == std::string::npos) continue;
+    data_words quiet = words;
+    const std::string shape = translate(quiet, text.substr(from, length)).mask;
+    text.replace(number, end - number, amount_for_program(amount, shape));
+  }
+  return text;
 }
 
 std::string amount_from_prompt(const report_definition& d, const std::string& text,

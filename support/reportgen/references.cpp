@@ -420,7 +420,7 @@ std::string route_references(data_words& words, const std::string& text) {
 translated translate(data_words& words, const std::string& text, translate_mode mode) {
   std::string marked = trimmed(text);
   while (marked.ends_with(',') || marked.ends_with(';')) marked.pop_back();
-  marked = mark_references(words, marked);
+  marked = with_amounts_compared(words, mark_references(words, marked));
   if (mode != translate_mode::plain) {  // these are asked of the first field that is named
     const std::size_t at = find_outside(marked, "$");
     const std::size_t end = at == npos ? npos : behind_reference(marked, at);

@@ -65,6 +65,8 @@ std::string shape_of_product(const data_words&, const report_definition&, const 
                              bool has_fractions);
 std::string amount_as_typed(const std::string& text, const std::string& shape);  // "1,000" becomes "1000.00"
 std::string amount_for_program(const std::string& text, const std::string& shape);  // and that 100000
+std::string with_amounts_compared(const data_words&,
+                                  const std::string& marked);  // "$TOTAL OF NV$ > 500.00", too
 // The same for "1 OF SCREEN", whose prompt may take fewer decimals than the data has, or any text.
 std::string amount_from_prompt(const report_definition&, const std::string& text,
                                const std::string& translation, const std::string& shape);

@@ -198,6 +198,8 @@ TEST_F(designer, words_become_references) {
       {"DESCRIPTION OF INVENTORY", "$ITEM(MULTI) OF NV->DESCRIPTION OF INVENTORY$"},
       {"IF TOTAL OF NV > 5 AND PAID OF NV = 0 DATA = \"A OF B\" ELSE DATA = SHIP VIA OF NV",
        "IF $TOTAL OF NV$ > 5 AND $PAID OF NV$ = 0 DATA = \"A OF B\" ELSE DATA = $SHIP VIA OF NV$"},
+      {"IF TOTAL OF NV >= 500.00 DATA = 1.5 * TAX OF NV",
+       "IF $TOTAL OF NV$ >= 50000 DATA = 1.5 * $TAX OF NV$"},
       {"5 OF SCREEN", "$$prompt 05 of rg_report$ of screen$"},
       {"12 OF SCREEN + 1", "$$prompt 12 of rg_report$ of screen$ + 1"},
       {"COMPANY OF SYSTEM", "$SETTINGS(18) OF SYSTEM$"},
