@@ -211,7 +211,7 @@ void settle_deposit(const order_block& m, int line) {
   }
   const seed_goods goods = goods_of(m, line);
   const auto box = box_for(goods);
-  double boxes = static_cast<double>(m.at.shipped.quantity(line)) / quantity_one;
+  double boxes = bulk_quantity(m, goods, line);
   if (!box || !*box || !to_uomf(&boxes, unit_of(m, line), {"U", package}, goods) || boxes == 0) return;
   constexpr double rounding = 0.00005;
   put_deposit(m, *box, static_cast<amount>(std::ceil(boxes - rounding)) * quantity_one, line);

@@ -81,8 +81,7 @@ void tell_season_volume(const order_block& m, int line) {
     const mlDMA lot = m.at.lot().link(n);
     const seed_goods& of_line = known[lot ? lot : m.at.item.link(n)];
     if (of_line.has_class(volume->product_class))
-      total += in_packages(of_line, unit_of(m, n),
-                           static_cast<double>(m.at.shipped.quantity(n)) / quantity_one, volume->package);
+      total += in_packages(of_line, unit_of(m, n), bulk_quantity(m, of_line, n), volume->package);
   }
   total += volume_since(first_day, m, known, *volume);
   show_alert(alert::plain, ("Including this order, customer has purchased\r" +

@@ -73,7 +73,7 @@ void tell_allocation(const seed_sale_block& m, int line, const char* message, in
   double total = a.ordered + a.invoiced - (from_order ? counted_before(m, variety, counted) : 0);
   for (int n = 1; n <= last_line(m); ++n) {
     if (m.at.item.link(n) != variety || from_order.link(n)) continue;
-    double quantity = static_cast<double>(m.at.shipped.quantity(n)) / quantity_one;
+    double quantity = bulk_quantity(m, goods_of(m, n), n);
     if (to_uomf(&quantity, unit_of(m, n), counted, goods_of(m, n))) total += quantity;
   }
   if (total > a.allocated + 0.00005) show_alert(alert::refusal, message);

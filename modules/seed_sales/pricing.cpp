@@ -14,6 +14,13 @@
 #include "tables/lot.h"
 #include "tables/name.h"
 
+double bulk_quantity(const seed_sale_block& m, const seed_goods& goods, int line) {
+  double quantity = static_cast<double>(m.at.shipped.quantity(line)) / quantity_one;
+  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
+    pls_to_bulk_f(goods, &quantity, nullptr, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
+  return quantity;
+}
+
 namespace {
 
 struct member {
@@ -40,13 +47,6 @@ bool belongs_together(const seed_sale_block& m, int line, int other) {
     return m.at.item.link(other) && m.at.package.text(line).substr(0, kind_of_package) ==
                                         m.at.package.text(other).substr(0, kind_of_package);
   return m.at.item.link(line) == m.at.item.link(other);
-}
-
-double bulk_quantity(const seed_sale_block& m, const seed_goods& goods, int line) {
-  double quantity = static_cast<double>(m.at.shipped.quantity(line)) / quantity_one;
-  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
-    pls_to_bulk_f(goods, &quantity, nullptr, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
-  return quantity;
 }
 
 std::vector<member> members_of(const seed_sale_block& m, goods_at_hand& known, int line) {

@@ -86,6 +86,7 @@ inline seed_unit unit_of(const seed_sale_block& m, int line) {
   const std::string unit = m.at.unit.text(line);
   return {unit.empty() ? "L" : unit, m.at.package.text(line)};
 }
+double bulk_quantity(const seed_sale_block&, const seed_goods&, int line);  // also of pure live seed, in its unit
 bool follows_above(const seed_sale_block&, int line);
 
 // What was typed for a date and is none. Filed, it would be lost.
