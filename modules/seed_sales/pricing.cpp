@@ -130,6 +130,13 @@ struct group_prices {
 
 }
 
+amount listed_price(const seed_sale_block& m, int line) {
+  goods_at_hand known(m.database);
+  group_prices group(m, members_of(m, known, line));
+  const auto own = std::ranges::find(group.members, line, &member::line);
+  return own == group.members.end() ? 0 : group.at(*own, group.total(own->unit));
+}
+
 void price_lines(seed_sale_block& m, int line) {
   if (!m.at.item.link(line)) return;
   goods_at_hand known(m.database);

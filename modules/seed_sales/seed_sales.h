@@ -121,6 +121,7 @@ bool refuses_place(const seed_sale_block&, int line);  // after a message: the u
 // Prices, and what is typed (pricing.cpp, typing.cpp, discounts.cpp) ----------------------------------------
 
 void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
+amount listed_price(const seed_sale_block&, int line);  // what it would cost then, in the company's currency
 void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
 void price_typed(seed_sale_block&, int line, const std::string& unit);

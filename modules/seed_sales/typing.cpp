@@ -115,6 +115,16 @@ seed_sale_block::measured_price measured(const seed_unit& unit, amount price) {
   return p;
 }
 
+// A bag for 55.50 is a pound for 1.0704, and 51.85 pounds at that price are 55.5022. What is as near as that
+// to the price in the list is that price.
+void take_listed_price(const seed_sale_block& m, amount before, int line) {
+  const amount now = m.at.price.number(line), listed = listed_price(m, line);
+  if (!before || !listed) return;
+  const double rounding = std::fabs(static_cast<double>(now) / static_cast<double>(before)) / 2 + 1;
+  if (std::fabs(static_cast<double>(now - in_document_currency(m, listed))) <= rounding)
+    put_home_money(m, m.at.price, listed, line);
+}
+
 // A pound for 3.48 is a thousand seeds for 0.0166. When the pound was right after all, it costs 3.48 again.
 void convert_price(seed_sale_block& m, const seed_unit& before, int line) {
   auto& known = m.converted_price;
@@ -126,6 +136,7 @@ void convert_price(seed_sale_block& m, const seed_unit& before, int line) {
   m.at.price.put_number(known.before.price, line);
   keep_twin(m, m.at.price, line);
   convert(m, m.at.price, {known.before.unit, known.before.package}, line);
+  take_listed_price(m, known.before.price, line);
   known.now = measured(unit_of(m, line), m.at.price.number(line));
 }
 
@@ -151,6 +162,7 @@ bool unit_typed(seed_sale_block& m, int line) {
     if (refuses_place(m, line)) return false;
   }
   if (!m.at.item.link(line)) return true;
+  put_if_empty(m.at.unit, goods_of(m, line).unit(), line);
   const amount price = m.at.price.number(line);
   if (m.at.price.empty(line)) {
     price_lines(m, line);

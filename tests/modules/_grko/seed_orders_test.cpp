@@ -116,6 +116,10 @@ TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
                          "expect UP:1 = 0.0166\ngo UM:1\nenter K\nexpect UP:1 = 7.6721\ngo UM:1\nenter L\n"
                          "expect UP:1 = 3.4800\n"),
             "");
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | SOY24\n"
+                         "go UM:1\nenter L\nexpect UP:1 = 1.0704\ngo CP\ngo UM:1\n"
+                         "press Home Shift+End Delete Enter\nexpect UM:1 = U\nexpect UP:1 = 55.5000\n"),
+            "");
 }
 
 // Everybody may buy 60 bags of it, but for those who have an allocation of their own.
