@@ -96,9 +96,18 @@ zex_value character_comparison(zex_program& p, const node& n) {
   return answer(n, left.compare(text_of(p, n.parts[1])));
 }
 
+// What is no date would be before all others, and nobody would know why.
+static int compared_day(zex_program& p, const node* n) {
+  const zex_value v = value_of(p, n);
+  const int day = day_of(v);
+  if (!day && v.kind == zex_value::is_text && v.text.find_first_not_of(" 0") != std::string::npos)
+    fault(p, v.text.substr(0, 40) + " is no date");
+  return day;
+}
+
 zex_value date_comparison(zex_program& p, const node& n) {
-  const int left = day_of(value_of(p, n.parts[0]));
-  return answer(n, left - day_of(value_of(p, n.parts[1])));
+  const int left = compared_day(p, n.parts[0]);
+  return answer(n, left - compared_day(p, n.parts[1]));
 }
 
 zex_value key_comparison(zex_program& p, const node& n) {
