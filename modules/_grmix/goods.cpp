@@ -123,6 +123,9 @@ int item_field() {
     leave_list(m, at);
     return 0;
   }
+  // Another finished lot may come in other bags: all that there is fills another number of them.
+  const bool is_whole = &at == &m.to && line == 1 && m.to.lines() < 2 && at.share.number() == quantity_one;
+  if (is_whole) at.quantity.put("");
   for (const field f : {at.cost, at.package, at.location}) f.put("", line);
   const bool is_seed = !seed_goods(choice.variety, m.database).has_class("NSD");
   if (&at == &m.from && line > 1 && at.is_pls.empty(line))

@@ -276,6 +276,15 @@ TEST_F(blender, finishes_a_sheet_later_in_other_bags) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 20 bags of 50 pounds of alfalfa become 40 of a blend that comes in 25 pounds.
+TEST_F(blender, fills_the_bags_of_the_finished_lot) {
+  EXPECT_EQ(
+      company.play(
+          "pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A25 | 1000\ngo U1:1\nenter U | 50LB BAG\n"
+          "expect QF:1 = 20\ngo IT:1\nenter PLOT1.F1\nexpect QT:1 = 40\nexpect UT:1 = 40.0000\n"),
+      "");
+}
+
 TEST_F(blender, names_the_template_among_the_comments_for_one_firm) {
   become("FENLOW");
   EXPECT_EQ(
