@@ -53,6 +53,12 @@ bool has_weights_in_order(const sheet_block& m) {
   return true;
 }
 
+// What is owed for cleaning is owed by somebody.
+bool has_debtor(const sheet_block& m) {
+  return !m.charge.to_grower.text().starts_with('Y') || !m.charge.total.number() || m.at.contract.link() ||
+         m.at.name.link() || refuse_filing("Customer is required", m.at.name);
+}
+
 // What comes out may keep the number of the lot that went in.
 bool find_lots(sheet_block& m) {
   m.makes_lots = false;
@@ -116,7 +122,7 @@ bool check_sheet(document_block& b) {
   if (!m.from.lines() && !m.to.lines()) return refuse_filing("Sheet has no lines", m.to.item);
   if (!is_open && !has_type(m, "T") && (!has_accounts(m.from) || !has_accounts(m.to))) return false;
   if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;
-  if (!is_in_limit(m)) return false;
+  if (!is_in_limit(m) || (!is_open && !has_debtor(m))) return false;
   if (letters & is::is_template && !has_own_names(m, m.at.template_name, "Template Name")) return false;
   if (!may_change_exported(m)) return refuse_filing(nullptr);
   if (!ck_required()) return true;

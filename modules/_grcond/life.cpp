@@ -144,6 +144,8 @@ constexpr document_field own_fields[] = {
     {"GW",  0, by::function,     text::gross_weight},
     {"TW",  0, by::function,     text::tare_weight},
     {"PR",  0, by::function,     text::types},
+    {"CP",  0, by::function,     fixed::percentage.field},
+    {"PE",  0, by::function,     fixed::percentage.field},
     {"TN",  0, by::each_text,    text::names},
     {"FH",  0, by::function,     text::from_package},
     {"TH",  0, by::function,     text::to_package},
@@ -235,6 +237,11 @@ int compare(document_block& b, int prompt, record_buffer* r) {
        {std::pair<const sheet_fields&, int>{m.from, text::from_package}, {m.to, text::to_package}}) {
     if (prompt == at.package) return compare_places(b, r, places, &packing::package);
     if (prompt == at.location) return compare_places(b, r, places, &packing::location);
+  }
+  if (prompt == m.at.clean_out || prompt == m.at.yield) {
+    const bool is_lost = fixed_int(r, fixed::flags) & process::flags::by_clean_out;
+    const bool is_this_one = is_lost == (prompt == m.at.clean_out);
+    return compare_amounts(b.seek, {is_this_one ? fixed_int(r, fixed::percentage) : 0});
   }
   const int source = prompt == m.from.quantity ? text::from_quantity
                      : prompt == m.to.quantity ? text::to_quantity
