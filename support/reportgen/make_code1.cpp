@@ -261,7 +261,7 @@ void generator::open_companies(const std::string& restart) {
       emit("if db_id == " + number(++selected) + " scr = " + quoted(d.text(company, n)) + " else &");
   emit({"  break", "close_select(sel_handle)"});
   if (index_file != file) emit("close_select(idx_handle)");
-  emit("if #open_database(scr,\"0\") break");
+  emit("if #open_database(scr,\"0\") continue");  // which is told; the others still count
   emit("sel_handle = " + (index_file != file ? "open_select(" + file + ")" : open_text(file, index)));
   if (index_file != file) emit("idx_handle = " + open_text(index_file, index));
   if (!restart.empty()) emit("restart(" + restart + ")");
