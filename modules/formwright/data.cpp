@@ -134,6 +134,7 @@ static std::string proposed_mask(const translated& t, const std::string& text) {
   if (const std::string shape = reckoned_shape(text, false); !shape.empty()) return shape;
   if (!t.mask.empty()) return t.mask;
   if (text.starts_with('"')) return any_text;
+  if (text.find_first_not_of("0123456789") == std::string::npos) return "#,###";  // 1 counts the records
   if (words.ends_with(" OF SCREEN")) {  // what the user has typed there, as he has typed it
     const std::string asked = screen_text(field_mask, std::max(std::atoi(words.c_str()), 1));
     return asked.find('/') == std::string::npos ? any_text : a_date;
