@@ -457,8 +457,11 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
   return p;
 }
 
+// A blank one stands for that which was filed last. "": what is on the screen isn't filed.
 std::string receipt_at_hand() {
-  return labelled("@").text().starts_with("Add") ? current_pws()->filed_number[0] : labelled("NO").text();
+  const std::string mode = labelled("@").text();
+  if (mode.starts_with("Select")) return labelled("NO").text();
+  return mode.starts_with("Add") && labelled("NM").empty() ? current_pws()->filed_number[0] : "";
 }
 
 }

@@ -234,6 +234,9 @@ enter GROVE
 go NV:1
 enter 1001
 expect GT = 336.00
+press F12
+message File the receipt first
+answer
 press F10
 expect NM empty
 press F12
