@@ -435,8 +435,8 @@ void print_papers(const conversion& c) {
   note_printed(c, printed);
 }
 
-// On the screen of orders a blank one stands for that which was filed last, as for its Print. "": the user has
-// changed it since.
+// On the screen of orders a blank one stands for that which was filed last, as for its Print. "": the user
+// has changed it since.
 std::string order_at_hand() {
   const bool blank = is_screen(0, "KO") && labelled("NM").empty();
   if (is_screen(0, "KO") && labelled("@").text().starts_with("Change")) return "";

@@ -142,7 +142,7 @@ int put_id_on_bq() {
 int bq_qty_cols() { return put_counted("bq", true); }
 int vb_qty_cols() { return put_counted("vb", false); }
 
-// Freight is billed with the first invoice for an order. The clerk adds what a second journey costs.
+// Boxes and freight are those of all that was ordered. Of what comes later the clerk counts them.
 static bool has_come_before(mlDMA order) {
   index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
   for (mlDMA at = invoices.is(order).first(); at; at = invoices.next())
@@ -156,12 +156,14 @@ static bool has_come_before(mlDMA order) {
 // The counts and the freight of the order that a purchase invoice receives.
 int vb_order() {
   const record_ptr order = get::read(T_BQ, labelled("BQ").link());
-  if (!order) return 0;
+  if (!order || has_come_before(labelled("BQ").link())) return 0;
   constexpr std::pair<const char*, int> columns[] = {
       {"#2", bq::text::column_2}, {"#3", bq::text::column_3}, {"#4", bq::text::column_4}};
-  for (const auto& [label, from] : columns)
-    if (const field to = labelled(label); to) occ_put_text(0, to, 0, occ_text(order.get(), from, 0));
-  if (!has_come_before(labelled("BQ").link())) labelled("#5").put(text_in(order.get(), bq::text::column_5));
+  const field items = labelled("IN");  // those that were there before stay, with their counts
+  for (int line = occ_count_values(order.get(), bq::value::item); line > 0; --line)
+    if (items.link(line) == occ_value(order.get(), bq::value::item, line))
+      for (const auto& [label, from] : columns) labelled(label).put(text_in(order.get(), from, line), line);
+  labelled("#5").put(text_in(order.get(), bq::text::column_5));
   return 0;
 }
 

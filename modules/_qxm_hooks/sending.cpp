@@ -330,7 +330,10 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
   {
     driven_screen bq("BQ", "bq");
     fill_order(bq, o, number, nursery, lines);
+    std::optional<sending_turn> nobody_sends_it_yet;
     if (sends) {
+      constexpr int patience_ms = 30'000;
+      nobody_sends_it_yet.emplace(company_folder(), nursery.code, patience_ms);
       queue_updates(o, nursery, number);
       put_into_outbox(company_folder(), nursery.code, file_name,
                       exchange_bytes(order_file(bq, o, number, lines, answers.get())));
