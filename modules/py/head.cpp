@@ -25,10 +25,14 @@ std::string refused_employee(const py_block& b, const record_buffer* employee) {
   return "";
 }
 
+// Deposits and cash have accounts of their own. A check is paid from the one that was typed, if any.
 void put_cash_account(py_block& b, paycheck& check) {
-  if (const composite_account own = own_cash_account(b.database, pay_series(b)); own.account)
-    check.cash = own;
+  const int way = pay_series(b);
+  const composite_account shown = b.at.cash.account();
+  if (way == paid_by::check && shown.account && shown != b.cash_on_offer) return;
+  if (const composite_account own = own_cash_account(b.database, way); own.account) check.cash = own;
   b.at.cash.put_account(check.cash);
+  b.cash_on_offer = check.cash;
 }
 
 void list_wage_codes(const py_block& b, const record_buffer* employee) {

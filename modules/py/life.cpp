@@ -128,7 +128,8 @@ void blanked(document_block& base) {
   // The number on offer is still that of a direct deposit, if the check before was one.
   b.number_refresh_time = 0;
   if (b.new_count) refresh_number(b);
-  b.at.cash.put_account(company_account(b, defaults::accounts::payroll_cash));
+  b.cash_on_offer = company_account(b, defaults::accounts::payroll_cash);
+  b.at.cash.put_account(b.cash_on_offer);
   put_usual_parts(b, {.centres = {get::global.default_centre}});
 }
 

@@ -389,7 +389,12 @@ expect @ = Add:)")),
 // Marco's check was Dana's: she gets her own pay, and his loan has nothing to do with her 401(k).
 TEST_F(payday, a_check_under_a_wrong_name_becomes_that_of_another_employee) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
+go NA
+press Home Delete x9
+enter 1010
+go NM
 enter MARCO
+expect NA = 1010
 press F10
 expect @ = Add:
 press F2
