@@ -134,6 +134,7 @@ struct generator {
   void write_page(int p);
   std::string with_page_totals(std::string text, int page) const;
   std::string with_outer_groups(std::string test) const;
+  std::vector<int> pages_by_depth(bool headings) const;
   void end_unprinted_group(int page);
   void write_header();
   void write_launch_screen();

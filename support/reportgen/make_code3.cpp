@@ -121,23 +121,52 @@ static bool asks_for_change(const std::string& text) {
          bracket + script_match_pair(upper.c_str() + bracket) == upper.size();
 }
 
+static std::string change_of_sorted(const report_definition& d, int n) {
+  return "CHANGED(" + d.text(sort_translation, n) + ")";
+}
+
+// The line of the sort order whose change a test asks for; 0: of none.
+static int sorted_by(const report_definition& d, const std::string& test) {
+  for (int n = 1; n <= d.lines(sort_translation); ++n)
+    if (in_capitals(test) == in_capitals(change_of_sorted(d, n))) return n;
+  return 0;
+}
+
+// How deep its group lies within others; 0: there's no telling.
+static int depth_of(const report_definition& d, const subtotal_page& page) {
+  int deepest = 0;
+  for (const std::string& text : page.items[break_translation])
+    deepest = std::max(deepest, sorted_by(d, text));
+  return deepest;
+}
+
 // In a report by month and customer, the customer's group ends with the month too, though the next month may
 // begin with him.
 std::string generator::with_outer_groups(std::string test) const {
-  const auto change_of = [&](int n) { return "CHANGED(" + d.text(sort_translation, n) + ")"; };
-  int own = 1;
-  while (own <= d.lines(sort_translation) && in_capitals(test) != in_capitals(change_of(own))) ++own;
-  if (own > d.lines(sort_translation)) return test;
-  const auto is_group = [&](int n) {
-    return std::ranges::any_of(d.pages, [&](const subtotal_page& page) {
-      return std::ranges::any_of(page.items[break_translation], [&](const std::string& text) {
-        return in_capitals(text) == in_capitals(change_of(n));
-      });
-    });
-  };
-  for (int n = 1; n < own; ++n)
-    if (!d.text(sort_translation, n).empty() && is_group(n)) test += " + " + change_of(n);
+  for (int n = 1, own = sorted_by(d, test); n < own; ++n)
+    if (std::ranges::any_of(d.pages, [&](const subtotal_page& page) {
+          return std::ranges::any_of(page.items[break_translation],
+                                     [&](const std::string& text) { return sorted_by(d, text) == n; });
+        }))
+      test += " + " + change_of_sorted(d, n);
   return test;
+}
+
+// The customer's subtotal stands above that of the month, and his heading below the month's, in whichever
+// order they were laid out.
+std::vector<int> generator::pages_by_depth(bool headings) const {
+  std::vector<int> order, nested;
+  for (int p = 1; p <= pages(); ++p) {
+    const bool is_heading = std::ranges::count(heading_pages, p) != 0;
+    if (is_heading != headings || p == footer_page || p == finish_page) continue;
+    order.push_back(p);
+    if (depth_of(d, page_of(p))) nested.push_back(p);
+  }
+  std::ranges::stable_sort(nested, {}, [&](int p) { return depth_of(d, page_of(p)) * (headings ? 1 : -1); });
+  auto next = nested.begin();
+  for (int& p : order)
+    if (depth_of(d, page_of(p))) p = *next++;
+  return order;
 }
 
 // A subtotal that is only printed for large sums begins anew for each group all the same.
@@ -165,10 +194,8 @@ void generator::end_unprinted_group(int p) {
 void generator::write_page_tests(bool headings) {
   emit({"", headings ? "test_gheadings:" : "test_subtots:"});
   write_freeform_section(headings ? 35 : 37);
-  for (int p = 1; p <= pages(); ++p) {
+  for (const int p : pages_by_depth(headings)) {
     const subtotal_page& tested = page_of(p);
-    const bool is_heading = std::ranges::count(heading_pages, p) != 0;
-    if (is_heading != headings || p == footer_page || p == finish_page) continue;
     std::vector<condition_line> tests;
     for (int n = 1; n <= tested.lines_between(break_data, break_link); ++n) {
       const std::string sign = known_sign(tested.text(break_operator, n));
@@ -497,7 +524,7 @@ void generator::make_code3() {
   if (!exports && pages()) write_page_tests(false);
   if (!exports && !heading_pages.empty()) {
     emit({"", "print_gheadings:"});
-    for (const int p : heading_pages) emit("  call print_ghead" + number(p));
+    for (const int p : pages_by_depth(true)) emit("  call print_ghead" + number(p));
     emit("return");
   }
   for (int p = 1; p <= pages() && !exports; ++p) write_page(p);

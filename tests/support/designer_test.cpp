@@ -155,7 +155,7 @@ TEST_F(designer, each_subtotal_has_its_own_sum) {
   foot.put(controls, 1, "1");
   add_item(foot, 1, 24, "", "Page");
   add_item(foot, 1, 40, "TOT", "#,###,###^##");
-  d.pages = {of_customer, of_day, foot, d.pages[1]};
+  d.pages = {of_day, of_customer, foot, d.pages[1]};
   d.put(footer_line, 1, "8");
   EXPECT_EQ(printed(d),
             "T1         T2          T3              T4\n"
