@@ -507,6 +507,7 @@ int quantity_field() {
   const int line = current_pws()->curline;
   const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
   if (!m.screen || is_deleted || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
   at.extend(line);
   const bool is_from = &at == &m.from;
   if (m.screen->mode == composing) {

@@ -114,6 +114,7 @@ int weight_field() {
     return 0;
   }
   if (!was_edited() || !may_change(m)) return 0;
+  tidy_seed_quantity({current_pws()->curprompt}, line);
   if (!m.load.moisture.is_current() && !m.load.dockage.is_current()) {
     continue_load(m, line);
     balance_weights(m, line);
