@@ -36,11 +36,14 @@ mlDMA post_entry(const filing& f, journal_entry& entry, const posting_head& head
 
 mlDMA post_entry(int db, mlDMA document, journal_entry& entry, const posting_head& head,
                  record_buffer* previous) {
+  constexpr amount largest = 1000000000000000;  // cents: thousands of them still fit into a balance
   const bool complete =
       std::ranges::all_of(entry.lines, [](const posting_line& l) { return l.account || !l.amount; });
-  if (!complete) {
+  const bool fits = std::ranges::all_of(
+      entry.lines, [](const posting_line& l) { return -largest <= l.amount && l.amount <= largest; });
+  if (!complete || !fits) {
     rcdmp(previous);
-    show_alert(alert::plain, "Account error");
+    show_alert(alert::plain, complete ? "An amount is too large" : "Account error");
     return 0;
   }
   entry.lines.push_back({0, end_of_postings});

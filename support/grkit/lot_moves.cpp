@@ -228,7 +228,12 @@ bool post_lot_move(int db, const moving_document& document, const std::vector<lo
     for (const lot_move& m : stored)
       if (m.lot || m.variety) all.take(m, -1);
     std::vector<lot_move> at_own_cost = stored;
+    constexpr amount largest = 1000000000000 * quantity_one;
     for (lot_move& m : now) {
+      if (m.quantity > largest || m.quantity < -largest) {
+        show_alert(alert::plain, "This quantity is too large.");
+        return false;
+      }
       if (!find_stock(db, m)) continue;
       if (m.at_own_cost) fill_own_cost(db, m, at_own_cost);
       all.take(m, 1);

@@ -305,6 +305,21 @@ expect at GW:1)"),
             "");
 }
 
+// What the books can't hold isn't filed.
+TEST_F(seed_plant, refuses_figures_that_no_plant_has) {
+  const auto refused = [](const std::string& why) {
+    return "press F10\nmessage " + why +
+           "\nanswer\nmessage Nothing was changed\nanswer\nexpect IF:1 = ALF301.A25\n";
+  };
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A25 | 99999999999999\n" +
+                   refused("This quantity is too large") +
+                   "go QF:1\nenter 900000000\ngo AF:1\nenter 99999\n" + refused("An amount is too large") +
+                   "press F6 F9\n" + lot_is("ALF301.A25", "18400.0000", "1.6000")),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_plant, finds_sheets_by_one_of_their_codes_by_packages_and_quantities) {
   std::string steps = "open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000.5\n" + filed +
                       "enter 8\ngo IF:1\nenter ALF301.A26 | 1000\n" + filed;
