@@ -92,7 +92,8 @@ static void take_accounts(purchase_block& m, const record_buffer* vendor) {
   if (m.vendors_purchases.account) m.line_account = m.vendors_purchases;
   const composite_account own = account_in(vendor, ap::value::account);
   m.vendors_payable =
-      seed_mode() && is_payable(own.account) ? completed(own, m.payable_account) : composite_account{};
+      m.is_invoice && seed_mode() && is_payable(own.account) ? completed(own, m.payable_account)
+                                                             : composite_account{};
 }
 
 // Seed firms are only told about it.
