@@ -85,6 +85,13 @@ int weigh();
 int show_stock();
 int show_places();
 void put_accounts(const sheet_block&, const sheet_fields&, int line);
+// Lines whose adjustment account is the one that their process has; and those get it anew.
+struct booked_line {
+  const sheet_fields* side;
+  int line;
+};
+std::vector<booked_line> booked_as_usual(const sheet_block&);
+void book_as_usual(const sheet_block&, const std::vector<booked_line>&);
 bool is_within_limit(const std::string& limit, const std::string& place);
 void renew_packet(const sheet_block&);
 

@@ -79,6 +79,16 @@ void offer_kinds(const sheet_block& m) {
   redefine(at, screen::text::default_text, list);
 }
 
+// What the codes that stood there have brought: it is that of the new ones now.
+static void follow_types(const sheet_block& m) {
+  const std::string now = m.at.types.text();
+  m.at.types.put(current_pws()->before_text);
+  if (m.at.description.text() == described(m)) m.at.description.put("");
+  const std::vector<booked_line> usual = booked_as_usual(m);
+  m.at.types.put(now);
+  book_as_usual(m, usual);
+}
+
 int types_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
@@ -92,6 +102,7 @@ int types_field() {
     return 0;
   }
   m.at.types.put(completed(m.at.types.text()));
+  follow_types(m);
   if (m.at.description.empty()) m.at.description.put(described(m));
   if (is_firm("KESTOVARN") && !m.stored_loaded && has_type(m, "2,8,I"))
     m.at.flags.put(add_codes(m.at.flags.text(), "3"));

@@ -54,6 +54,21 @@ void put_accounts(const sheet_block& m, const sheet_fields& at, int line) {
     adjustment.put_account({}, line);
 }
 
+std::vector<booked_line> booked_as_usual(const sheet_block& m) {
+  std::vector<booked_line> lines;
+  for (const sheet_fields* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n) {
+      const field adjustment = at == &m.from ? at->account : at->offset;
+      if (at->item.link(n) && adjustment.account(n) == adjustment_for(m, *at, n)) lines.push_back({at, n});
+    }
+  return lines;
+}
+
+void book_as_usual(const sheet_block& m, const std::vector<booked_line>& lines) {
+  for (const auto& [at, n] : lines)
+    (at == &m.from ? at->account : at->offset).put_account(adjustment_for(m, *at, n), n);
+}
+
 // The variety and its lot -----------------------------------------------------------------------------------
 
 namespace {

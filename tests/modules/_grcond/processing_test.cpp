@@ -425,6 +425,16 @@ TEST_F(seed_plant, takes_back_what_a_wrong_lot_has_proposed) {
       "");
 }
 
+TEST_F(seed_plant, books_and_describes_a_sheet_by_its_corrected_codes) {
+  ASSERT_TRUE(put_setting(company.open(), "RELOCATEGL", "5020"));
+  company.close();
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A25 | 100\nclick Accounts\n"
+                         "expect G1:1 = 5020\nexpect G4:1 = 5020\ngo PR\nenter 8\nexpect DE = Repack\n"
+                         "expect G1:1 = 5300\nexpect G4:1 = 5300\ngo G1:1\nenter 5020\ngo PR\nenter 1\n"
+                         "expect G1:1 = 5020\n"),
+            "");
+}
+
 // 7650 pounds at 1.79 are taken in two lines of half a cent each: the empty lot is worth nothing, and nothing
 // comes out.
 TEST_F(seed_plant, dumps_all_of_a_lot_in_two_lines) {
