@@ -31,6 +31,13 @@ void take_terms_of_order(invoice_block& m, const std::string& code) {
   if (!agreed.empty()) m.own.due_date.put(agreed);
 }
 
+// A new year may bring a new rate. One that was typed stays.
+static void follow_day(invoice_block& m) {
+  if (m.doc_address || m.at.tax_rate.number() != m.places_rate) return;
+  take_tax(m, m.is_exempt);
+  add_up_invoice(m);
+}
+
 int date_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || is_abandoned() || (was_edited() && !may_change(m))) return 0;
@@ -40,6 +47,7 @@ int date_field() {
   }
   date_entered(m);
   if (was_edited() || m.own.due_date.empty()) renew_due_day(m);
+  if (was_edited()) follow_day(m);
   if (is_firm("R&Z")) m.at.ship_date.put(m.at.date.text());
   return 0;
 }
@@ -76,6 +84,7 @@ static void take_comments(const invoice_block& m, const record_buffer* customer)
 
 void take_tax(invoice_block& m, bool was_exempt) {
   const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
+  m.places_rate = m.at.tax_rate.number();
   m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
   follow_exemption(m, was_exempt);
 }

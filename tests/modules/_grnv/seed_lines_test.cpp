@@ -145,6 +145,17 @@ expect TM = 132.71)"),
             "");
 }
 
+// In Otto's town it is 6 % from 2027 on. What the clerk has typed stays.
+TEST_F(seed_counter, taxes_a_sale_by_its_day) {
+  EXPECT_EQ(
+      play(
+          "pass Prebuy\npass ORGANIC\nopen TAXES\ngo TAX:3\nenter FB | NE | Fremont Bay | | 01012027 | 6.0 | "
+          "2100\npress F10\nexpect menu\nopen NV\ngo DT\nenter 12272026\ngo NA\nenter OTTO\ngo QO:1\n"
+          "enter 10 | CLV12.C3\nexpect TM = 1.57\ngo DT\nenter 01052027\nexpect TM = 1.71\ngo XR\n"
+          "enter 2.0\ngo DT\nenter 12272026\nexpect TM = 0.57\n"),
+      "");
+}
+
 // Otto's order goes to Linden, where the tax is 7 %: 28.50 of clover. The day that he pays on was agreed.
 TEST_F(seed_counter, taxes_an_order_where_it_is_shipped) {
   const std::string shipped = "click Shipping\ngo KO:1\nenter 26001\nexpect ST = LINDEN\nexpect TM = 2.00\n";
