@@ -99,6 +99,7 @@ void renew_due_day(const invoice_block&);
 void take_terms_of_order(invoice_block&, const std::string& code);  // a due day that was typed stays
 // Rate and account of the place that the seed goes to. The lines follow when somebody else is exempt now.
 void take_tax(invoice_block&, bool was_exempt);
+void follow_day(invoice_block&);            // a new year may bring a new rate; one that was typed stays
 void ship_to(invoice_block&, mlDMA place);  // where an order or a sheet says. The tax is that of the place
 
 // terms.cpp: accounts, terms, and how a cash sale begins

@@ -31,10 +31,12 @@ void take_terms_of_order(invoice_block& m, const std::string& code) {
   if (!agreed.empty()) m.own.due_date.put(agreed);
 }
 
-// A new year may bring a new rate. One that was typed stays.
-static void follow_day(invoice_block& m) {
-  if (m.doc_address || m.at.tax_rate.number() != m.places_rate) return;
+void follow_day(invoice_block& m) {
+  constexpr amount stored_to = 10;  // records have a decimal less
+  const amount before = m.places_rate;
+  if (m.doc_address || std::abs(m.at.tax_rate.number() - before) >= stored_to) return;
   take_tax(m, m.is_exempt);
+  if (std::abs(m.places_rate - before) >= stored_to) m.tax_typed = false;
   add_up_invoice(m);
 }
 

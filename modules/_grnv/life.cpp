@@ -304,6 +304,7 @@ void copied(document_block& b) {
   clear_money(m, m.own.paid);
   renew_due_day(m);
   add_up_invoice(m);
+  follow_day(m);
 }
 
 constexpr document seed_invoice_document{

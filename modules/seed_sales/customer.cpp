@@ -110,11 +110,12 @@ void follow_exemption(const seed_sale_block& m, bool was_exempt) {
   }
 }
 
-void find_exemption(seed_sale_block& m) {
+amount find_exemption(seed_sale_block& m) {
   std::uint16_t exempt = 0;
-  sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), nullptr, &exempt,
-                 nullptr, 0);
+  const double rate = sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(),
+                                     nullptr, &exempt, nullptr, 0);
   m.is_exempt = exempt;
+  return std::llround(rate * rate_one);
 }
 
 bool is_welcome(const seed_sale_block& m, const record_buffer* customer) {

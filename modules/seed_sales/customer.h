@@ -13,7 +13,8 @@ void list_ship_tos(const seed_sale_block&, const record_buffer* customer);
 composite_account take_tax_rate(seed_sale_block&, char* tax_name = nullptr, int tax_name_max = 0);
 // The lines were for somebody who was exempt, or wasn't.
 void follow_exemption(const seed_sale_block&, bool was_exempt);
-void find_exemption(seed_sale_block&);           // of a stored document's customer, for lines to come
+// Of a stored document's customer, for lines to come. Gives the rate of the place.
+amount find_exemption(seed_sale_block&);
 bool tell_notes(const record_buffer* customer);  // false: he may not charge
 
 // Any other name, that was typed into the current field: ship-to, salesman, end user. False: there is no new

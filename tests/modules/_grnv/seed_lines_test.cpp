@@ -145,14 +145,18 @@ expect TM = 132.71)"),
             "");
 }
 
-// In Otto's town it is 6 % from 2027 on. What the clerk has typed stays.
+// In Otto's town it is 6 % from 2027 on, also for a copy. What the clerk has typed stays.
 TEST_F(seed_counter, taxes_a_sale_by_its_day) {
   EXPECT_EQ(
       play(
           "pass Prebuy\npass ORGANIC\nopen TAXES\ngo TAX:3\nenter FB | NE | Fremont Bay | | 01012027 | 6.0 | "
-          "2100\npress F10\nexpect menu\nopen NV\ngo DT\nenter 12272026\ngo NA\nenter OTTO\ngo QO:1\n"
+          "2100\npress F10\nexpect menu\ntoday 12272026\nopen NV\ngo DT\nenter 12272026\ngo NA\nenter "
+          "OTTO\ngo QO:1\n"
           "enter 10 | CLV12.C3\nexpect TM = 1.57\ngo DT\nenter 01052027\nexpect TM = 1.71\ngo XR\n"
-          "enter 2.0\ngo DT\nenter 12272026\nexpect TM = 0.57\n"),
+          "enter 2.0\ngo DT\nenter 12272026\nexpect TM = 0.57\npress F6\n"
+          "enter OTTO\ngo QO:1\nenter 10 | CLV12.C3\npress F10\nexpect NA empty\npress F9\n"
+          "today 01052027\nopen NV\npress F2\nexpect TM = 1.57\ngo DE:1\nenter Clover\n"
+          "press Alt+F10\nmessage Copy\nanswer Y\nexpect TM = 1.71\n"),
       "");
 }
 
