@@ -136,6 +136,27 @@ bool takes_owner(const blend_block& m, mlDMA owner) {
   return true;
 }
 
+// What a bill has brought is still as it came.
+bool is_untouched(const blend_block& m, const record_buffer* bill) {
+  int n = 0;
+  for (const sheet_line& l : sheet_lines(bill, sheet_side::from)) {
+    if (!l.variety) continue;
+    const bool is_seed = !l.goods(bill->database).has_class("NSD");
+    if (m.from.item.link(++n) != l.variety || (is_seed && m.from.lot().link(n))) return false;
+  }
+  return n && n == m.from.lines() && m.to.lines() <= 1 && !m.to.lot().link();
+}
+
+// The wrong one was taken: its lines go, and come from the right one.
+void drop_lines_of(const blend_block& m, const record_buffer* former) {
+  if (!former || !is_untouched(m, former)) return;
+  for (const blend_side* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n) DeleteCoupledLine(cursor_scope(at->item).task, n);
+  m.at.description.put("");
+  if (m.at.comments.text().ends_with("from bill of materials " + text_in(former, text::number)))
+    occ_delete(0, m.at.comments, 1);
+}
+
 void take_head(const blend_block& m, const record_buffer* bill) {
   if (m.at.comments.empty()) m.at.comments.put(text_in(bill, text::comments));
   std::string note = m.at.description.text() + ", " + text_in(bill, text::description) +
@@ -167,7 +188,8 @@ int bill_field() {
     take_star_back();
     return 0;
   }
-  const record_ptr bill = read_of(m.database, T_PROCESS, found);
+  const record_ptr bill = read_of(m.database, T_PROCESS, found),
+                   former = read_of(m.database, T_PROCESS, m.at.bill.link());
   m.at.bill.put_link(0);
   if (!bill || !is_bill(bill.get())) {
     show_alert(alert::plain,
@@ -176,6 +198,7 @@ int bill_field() {
   }
   if (!takes_owner(m, owner_of_sheet(bill.get()))) return 0;
   m.at.bill.put_linked(text_in(bill.get(), text::number), found);
+  if (!m.doc_address) drop_lines_of(m, former.get());
   if (m.from.item.link()) return 0;
   take_head(m, bill.get());
   take_lines(m, bill.get());

@@ -188,6 +188,18 @@ TEST_F(blender, offers_templates_bills_and_what_there_is_of_a_component) {
             "");
 }
 
+// Lines that somebody has typed, or given a lot, stay.
+TEST_F(blender, brings_the_lines_of_another_bill_in_place_of_the_wrong_ones) {
+  EXPECT_EQ(
+      company.play("pass Blend Name\npass prohibited\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
+                   "enter ALF301 | 600 | CLV12 | 400\ngo IT:1\nenter PLOT1\n" +
+                   filed + "go FL\nenter B\ngo IF:1\nenter BRM40 | 300\ngo IT:1\nenter PLOT1\n" + filed +
+                   "go BM\nenter B801\nexpect IF:2 = CLV12\ngo BM\nenter B802\nexpect IF:1 = BRM40\n"
+                   "expect IF:2 empty\nexpect QT:1 = 300\ngo IF:1\nenter BRM40.B7\ngo BM\nenter B801\n"
+                   "expect BM = B801\nexpect IF:1 = BRM40.B7\n"),
+      "");
+}
+
 // Half and half, and a blend has taken alfalfa alone off the bill.
 TEST_F(blender, begins_with_the_shares_of_what_is_left_on_a_bill) {
   EXPECT_EQ(company.play("pass Blend Name\npass add it now | Y\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
