@@ -137,10 +137,23 @@ int wage_code_field() {
 
 // Taxes and deductions --------------------------------------------------------------------------------------
 
+// The employer has no part in income taxes, and only one tax pays unemployment.
+static void clear_where_nothing_is_due(const pay_block& b) {
+  const field at{current_pws()->curprompt};
+  const auto tax = std::ranges::find(b.at.taxes, at) - b.at.taxes;
+  if (!is_in_lines(b.at.tax_lines) || tax == payroll_taxes) return;
+  const int line = current_line();
+  const bool is_due = line == tax_line::employer ? payroll_tax_table[tax].owed_posting
+                                                 : line == tax_line::employee || tax == FC;
+  if (!is_due) at.put("", line);
+}
+
 // A typed amount counts as it is, until the check is computed again.
 int tax_field() {
   pay_block& b = pay_screen();
-  if (check_changed(b)) total_check(b);
+  if (!check_changed(b)) return 0;
+  clear_where_nothing_is_due(b);
+  total_check(b);
   return 0;
 }
 
@@ -157,6 +170,7 @@ int match_fica() {
     const amount matched = rates.employee ? rounded_product(typed, rates.employer, rates.employee) : typed;
     at.put_amount(matched, tax_line::employer);
   }
+  clear_where_nothing_is_due(b);
   total_check(b);
   return 0;
 }
