@@ -73,6 +73,7 @@ void open_store(int db, disk_file file, bool shared, bool writable) {
   s.looked = 0;
   s.written = s.kept = 0;
   s.failures = s.made_good = 0;
+  s.unsure = false;
   s.torn = s.lost = s.doubtful = s.at_work = false;
   s.closing = 0;
   s.older = std::make_shared<generation>();
@@ -297,7 +298,7 @@ bool begin_change(int db, view& v) {
   const bool still_locked = !s->shared || holds_lock_for_change(db);  // not when the file was opened anew
   const bool ready = read && still_locked && (!s->shared || s->journal || make_journal(*s)) &&
                      (!s->torn || cut_off_end(*s)) && (!s->unsettled || settle_journal(*s)) &&
-                     (!is_unkept(*s) || write_again(*s));
+                     (!may_lack_entries(*s) || write_again(*s));
   const bool full = ready && s->shared && must_wait_for_other_half(*s);
   if (!ready || full) {
     release_store(*s);

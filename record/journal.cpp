@@ -129,7 +129,10 @@ found read_entry(store& s, ahead& journal) {
   journal_entry e;
   std::memcpy(&e, place, sizeof e);
   if (e.number != s.next) return s.joining ? found::torn : found::lost;
-  if (e.is_empty()) return found::nothing;
+  if (e.is_empty()) {
+    if (s.joining && e.tells_of_kept()) note_kept(s, e.number - 1 - e.loose);
+    return found::nothing;
+  }
   if (e.check != check_of(e)) return found::torn;
   if (e.bytes == go_to_other_half) {
     turn_over(s);
@@ -210,7 +213,6 @@ news join(store& s) {
       result = news::failed;
       break;
     }
-    if (start.failed && !is_unkept(s)) ++s.failures;
     const int half = start.half();
     s.half = half > 0;
     s.tail = 0;
@@ -231,6 +233,10 @@ news join(store& s) {
   }
   if (alone && !held) unlock_after_change(s.db);
   if (result == news::none) result = s.next ? news::some : news::failed;  // somebody holds the whole database
+  if (!is_far(s)) {  // there each write tells its own failure
+    note_kept(s, std::min(read_kept(s), s.next ? s.next - 1 : 0));
+    s.unsure = s.next && s.kept < s.next - 1;
+  }
   return result;
 }
 
@@ -359,12 +365,42 @@ bool write_pages(store& s, const generation& g) {
   return true;
 }
 
+// The device gets once more those entries of a half that it isn't known to have. Nobody may write that half
+// over meanwhile: so this is done within a change, or by whoever brings the half to its places.
+bool write_entries_again(store& s, disk_file file, const generation& g) {
+  const std::uint32_t used = g.last ? g.used : s.tail;
+  const std::uint64_t kept = s.kept;
+  journal_half half;
+  if (!half.read(file, g.at, used + sizeof(journal_entry))) return false;
+  std::uint32_t from = 0, at = 0;
+  for (std::uint64_t n = g.first; at < used; ++n) {
+    const journal_entry e = half.head(at);
+    const bool is_kept = n <= kept;
+    bool whole = is_kept ? half.has_head(at, n) : half.has_entry(at, n);
+    if (whole && !is_kept && e.place) {
+      std::vector<std::uint8_t> elsewhere(e.bytes);
+      whole = disk_read(file, e.place, elsewhere.data(), e.bytes) == e.bytes &&
+              sum_of(elsewhere.data(), e.bytes) == e.sum;
+      if (whole && disk_write(file, e.place, elsewhere.data(), e.bytes) != e.bytes) return false;
+    }
+    if (!whole) {  // what the device has dropped has left the system's memory too
+      s.doubtful = true;
+      return false;
+    }
+    at += room_of(e);
+    if (is_kept) from = at;
+  }
+  const std::size_t bytes = half.bytes.size() - from;
+  return disk_write(file, g.at + from, &half.bytes[from], bytes) == static_cast<std::int64_t>(bytes);
+}
+
 // Before pages are written over, the device must have the journal: only that can bring their former bytes
 // back. Before the journal is written over, it must have the pages.
 bool bring_to_places(store& s, const half_of_journal& half, const generation& g) {
   const std::uint32_t failures = s.failures;  // the device may tell one to another thread
-  return flush(s, half.file) && write_pages(s, g) && flush(s, half.file) && s.failures == failures &&
-         half.note_settled();
+  const auto is_kept = [&] { return flush(s, half.file) && s.failures == failures; };
+  return (!may_lack_entries(s) || write_entries_again(s, half.file, g)) && is_kept() && write_pages(s, g) &&
+         is_kept() && half.note_settled();
 }
 
 // One station does this at a time. What has been damaged in the journal meanwhile must not reach the pages:
@@ -450,25 +486,26 @@ void tell_of_kept(store& s) {
   disk_write(s.file, half_at(s, s.half) + s.tail, both, bytes);
 }
 
-static DMA place_told(const store& s, int half) {
-  return half_at(s, half) + room_in_half(s.half_size) + told_at;
-}
-static void tell(const store& s, disk_file file, int half, std::uint64_t value) {
-  const told_number told{value, told_number::check_of(value)};
-  disk_write(file, place_told(s, half), &told, sizeof told);
-}
+static DMA place_of_kept(const store& s) { return s.journal + room_in_half(s.half_size) + kept_at; }
 
 std::uint64_t read_kept(store& s) {
-  told_number kept{};
-  return view_read(s.bytes, place_told(s, 0), &kept, sizeof kept) && kept.is_sound() ? kept.value : 0;
+  kept_entries kept{};
+  return view_read(s.bytes, place_of_kept(s), &kept, sizeof kept) && kept.is_sound() ? kept.last : 0;
 }
 
 void tell_kept(store& s, disk_file file, std::uint64_t entry) {
-  tell(s, file, 0, entry);
+  const kept_entries kept{entry, kept_entries::check_of(entry)};
+  disk_write(file, place_of_kept(s), &kept, sizeof kept);
   note_kept(s, entry);
 }
 
-void tell_failure(store& s, disk_file file, bool failed) { tell(s, file, 1, failed); }
+bool write_journal_again(store& s) {
+  if (!s.next || s.kept >= s.next - 1) return true;
+  const bool older_too = s.older->first && s.kept < s.older->last &&
+                         half_of(s, *s.older).look() != half_of_journal::state::settled;
+  return (!older_too || write_entries_again(s, s.file, *s.older)) &&
+         write_entries_again(s, s.file, *s.current);
+}
 
 bool settle_closed_half(store& s) { return settle(s, half_of(s, *s.older), *s.older, 60'000); }
 

@@ -73,25 +73,23 @@ struct settled_entries {
 };
 
 constexpr std::uint32_t settler_at = sizeof(settled_entries), settler_bytes = 32,
-                        told_at = settler_at + settler_bytes;
+                        kept_at = settler_at + settler_bytes;
 
 // Behind that, in the first half: up to this entry the device has them all. Stations that file at the same
-// time learn it from each other. In the second half: 1 after the device has failed, until everything was
-// written anew. Who opens the file meanwhile doesn't learn it from the device.
-struct told_number {
-  std::uint64_t value, check;
-  static std::uint64_t check_of(std::uint64_t value) {
-    return mixed(value ^ 0x9E3779B97F4A7C15, 0x1D8E4E27C47D124F);
+// time learn it from each other.
+struct kept_entries {
+  std::uint64_t last, check;
+  static std::uint64_t check_of(std::uint64_t entry) {
+    return mixed(entry ^ 0x9E3779B97F4A7C15, 0x1D8E4E27C47D124F);
   }
-  bool is_sound() const { return check == check_of(value); }
+  bool is_sound() const { return check == check_of(last); }
 };
-static_assert(told_at + sizeof(told_number) == journal_slot);
+static_assert(kept_at + sizeof(kept_entries) == journal_slot);
 
 // What tells where reading begins.
 struct journal_start {
   journal_entry first[2];      // of each half
   settled_entries settled[2];  // by their ends
-  bool failed;                 // the device, and not everything has been written anew since
 
   using reader = std::function<bool(DMA at, void* to, std::size_t bytes)>;
   bool read(DMA journal, std::uint32_t half_size, const reader&);

@@ -15,10 +15,6 @@ bool journal_start::read(DMA journal, std::uint32_t half_size, const reader& rea
       return false;
     if (settled[half].last < settled[half].first) settled[half].last = 0;  // by an older station
   }
-  told_number failure{};
-  if (!read(journal + DMA{half_size} + room_in_half(half_size) + told_at, &failure, sizeof failure))
-    return false;
-  failed = failure.is_sound() && failure.value;
   return true;
 }
 

@@ -47,9 +47,9 @@ struct salvage {
     settled = std::max(start.settled[0].last, start.settled[1].last);
     if (const int begin = start.half(); begin >= 0 && start.first[begin].number)
       settled = std::max(settled, start.first[begin].number - 1);
-    told_number told{};
-    from_file(header.journal + room_in_half(header.journal_size) + told_at, &told, sizeof told);
-    if (told.is_sound()) kept = told.value;
+    kept_entries told{};
+    from_file(header.journal + room_in_half(header.journal_size) + kept_at, &told, sizeof told);
+    if (told.is_sound()) kept = told.last;
     find_entries();
     last = std::max(kept, sound.empty() ? settled : sound.rbegin()->first);
     for (const journal_entry& e : start.first)  // a half is begun just before the other one is closed

@@ -104,10 +104,13 @@ void tell_in_journal(store& s) {
 bool keep(int db, std::uint64_t entry) {
   store* s = store_of(db);
   if (!s) return true;  // closed, and so kept
-  disk_file file;
-  {
+  disk_file file = no_file;
+  while (file == no_file) {
+    // Where the file was opened anew since, the device tells its former failures no more.
+    if (s->unsure && !change(db, [](view&) { return true; })) return false;
     lock_scope hold(s->lock);
     if (!s->open) return true;
+    if (s->unsure) continue;
     file = s->file;
     ++s->settlers;  // the file stays open
   }
@@ -117,6 +120,21 @@ bool keep(int db, std::uint64_t entry) {
   wake(&s->settlers);
   if (kept && !is_far(*s)) tell_in_journal(*s);  // four requests, which wait_for_rest makes there
   return kept;
+}
+
+// A device that has failed may have dropped what it was given. It says so once to each station, and not at
+// all to one that opens the file afterwards: that one gives it again what it may lack, and asks with its own
+// next change whether it has that.
+bool make_good(store& s) {
+  const std::uint32_t failures = s.failures;
+  const std::uint64_t all = s.next ? s.next - 1 : 0;
+  if (!write_journal_again(s)) return false;
+  s.unsure = false;
+  if (failures == s.made_good) return true;
+  if (!flush(s, s.file) || s.failures != failures) return false;
+  s.made_good = failures;
+  note_kept(s, all);
+  return true;
 }
 
 // What the closed half holds is then brought to its places in the background. False: others are at work.
@@ -130,7 +148,7 @@ bool end_half(store& s, int ms) {
     lock_scope hold(s.lock);
     s.at_work = false;
     read_on_quietly(s);
-    if (is_sound(s) && close_half(s)) start_settling(s);
+    if (is_sound(s) && (!may_lack_entries(s) || make_good(s)) && close_half(s)) start_settling(s);
   }
   unlock_after_change(s.db);
   return true;
@@ -166,26 +184,14 @@ bool flush(store& s, disk_file file) {
   const bool gone = s.shared && is_deleted(file);  // a backup in its place: this one takes all, in vain
   if (gone || !disk_flush(file)) {
     ++s.failures;
-    if (s.journal) tell_failure(s, file, true);
     return false;
   }
   if (!is_unkept(s)) note_kept(s, all);
   return true;
 }
 
-// A device that has failed may have dropped what it was given, and says so only once. In their places, all
-// bytes are written anew.
 bool write_again(store& s) {
-  const std::uint32_t failures = s.failures;
-  if (close_half(s) && settle_closed_half(s)) {
-    tell_failure(s, s.file, false);  // first: who opens the file from now on learns of the next one himself
-    if (flush(s, s.file) && s.failures == failures) {
-      s.made_good = failures;
-      note_kept(s, s.written);
-      return true;
-    }
-    tell_failure(s, s.file, true);
-  }
+  if (make_good(s)) return true;
   report(alert::failure, "The drive fails to keep what is written to database %s", database_path(s.db));
   return false;
 }

@@ -85,10 +85,11 @@ struct store {
   std::atomic<std::uint64_t> kept;     // up to this one the device has them all
   std::atomic<bool> among_others;      // others have filed between the last two changes of this station
   std::atomic<std::uint32_t> flushing;
-  // How often it has failed, and what of that has been made good: the next change first brings all pages to
-  // their places. It tells a failure to one thread only, so that they ask one after the other.
+  // How often it has failed, and what of that has been made good: the next change first gives it again what
+  // it may lack. It tells a failure to one thread only, so that they ask one after the other.
   std::atomic<std::uint32_t> failures, made_good;
   owner_lock asking;
+  std::atomic<bool> unsure;  // it may have failed before this station opened the file, and told others
   std::atomic<std::uint32_t> closing, resting;  // the second: threads that wait until filing has come to rest
   bool at_work;                                 // one of them will find the last change
 
@@ -134,7 +135,7 @@ void wait_for_settlers(store&);
 void tell_of_kept(store&);        // within a change: the device has the entries up to store::kept
 std::uint64_t read_kept(store&);  // up to this one the device has them all, as another station has told
 void tell_kept(store&, disk_file, std::uint64_t entry);
-void tell_failure(store&, disk_file, bool failed);  // false: everything has been written anew since
+bool write_journal_again(store&);  // within a change: all that the device may lack
 bool close_half(store&);  // the next change begins the other one; all is then settled in the background
 bool settle_closed_half(store&);
 // Before a change that may need it: another station is bringing it to its places.
@@ -149,9 +150,10 @@ bool is_still_whole(store&, DMA half, std::uint64_t first, std::uint32_t used);
 bool flush(store&, disk_file);
 void note_change(store&);  // that has just been written
 bool end_filing(store&);   // before the database is closed. False: the device has failed.
-bool write_again(store&);  // within a change, after the device has failed
+bool write_again(store&);  // within a change, while may_lack_entries
 bool keep_joint_change();  // keep_changes, but not in_one_run
 inline bool is_unkept(const store& s) { return s.failures != s.made_good; }
+inline bool may_lack_entries(const store& s) { return is_unkept(s) || s.unsure; }
 inline void note_kept(store& s, std::uint64_t entry) {
   for (std::uint64_t before = s.kept; before < entry && !s.kept.compare_exchange_weak(before, entry);) {
   }

@@ -50,6 +50,7 @@ struct {
   std::vector<write_to_file> unkept;
   std::atomic<int> flushes_to_fail, flushes, ms = 0;
   std::mutex at_work;
+  std::function<void()> before_flush;
 } device;
 }
 static int halves_to_live = 0;  // the station dies before it tells that it goes on in the next one
@@ -76,6 +77,7 @@ extern "C" int fdatasync(int f) {
   std::unique_lock one_by_one(device.at_work), hold(device.guard);
   if (!device.file || fstat(f, &is) || is.st_ino != device.file) return 0;
   ++device.flushes;
+  if (device.before_flush) device.before_flush();
   if (device.flushes_to_fail > 0 && device.flushes_to_fail--) {  // told once, and what it was given is gone
     device.unkept.clear();
     hold.unlock();
@@ -111,6 +113,19 @@ void put_file(const std::string& file, const std::string& all) {
   const disk_file f = disk_open(file.c_str(), file_mode::create | file_mode::truncate);
   disk_write(f, 0, all.data(), all.size());
   disk_close(f);
+}
+
+// Of what the device wasn't asked to keep, it may have any part. `device.guard` is held.
+std::string after_power_cut(std::mt19937& random) {
+  std::string after = kept;
+  for (const write_to_file& w : device.unkept) {
+    after.resize(std::max(after.size(), static_cast<std::size_t>(w.at) + w.bytes.size()));
+    for (std::size_t from = 0, to; from < w.bytes.size(); from = to) {
+      to = std::min<std::size_t>(w.bytes.size(), (w.at + from) / 512 * 512 + 512 - w.at);
+      if (random() % 2) after.replace(w.at + from, to - from, w.bytes, from, to - from);
+    }
+  }
+  return after;
 }
 
 std::string name_of(int n) { return "NAME" + std::to_string(n); }
@@ -167,7 +182,6 @@ TEST_F(journal, nothing_is_filed_in_a_file_that_was_replaced) {
   EXPECT_FALSE(add(db, 2));
 }
 
-// Of what the device wasn't asked to keep, it may have any part.
 TEST_F(journal, what_was_filed_is_there_after_a_power_cut) {
   watch_device();
   std::mt19937 random(1);
@@ -182,12 +196,7 @@ TEST_F(journal, what_was_filed_is_there_after_a_power_cut) {
     std::string after;
     {
       const std::lock_guard hold(device.guard);
-      after = kept;
-      for (const write_to_file& w : device.unkept)
-        for (std::size_t from = 0, to; from < w.bytes.size(); from = to) {
-          to = std::min<std::size_t>(w.bytes.size(), (w.at + from) / 512 * 512 + 512 - w.at);
-          if (random() % 2) after.replace(w.at + from, to - from, w.bytes, from, to - from);
-        }
+      after = after_power_cut(random);
     }
     put_file(copy, after);
     const int again = kelopen(copy.c_str());
@@ -265,6 +274,62 @@ TEST_F(journal, device_that_fails_is_told_and_gets_everything_again) {
     EXPECT_EQ(missing(again, filed), 0);
     kelclose(again);
     if (next != db) kelclose(next);
+  }
+}
+
+// Whoever was told that the device has dropped something may have died since.
+TEST_F(journal, station_that_comes_after_a_failure_builds_on_nothing_that_was_dropped) {
+  watch_device();
+  EXPECT_TRUE(add(db, 0));
+  record_buffer* r = rcalc(db, things);
+  occ_put_text(r, 1, 1, "LOOSE");
+  occ_put_text(r, 2, 1, std::string(5000, 'x').c_str());
+  rcwrtd(db, r);
+  {
+    const std::lock_guard hold(device.guard);
+    device.unkept.clear();
+  }
+  const int next = kelopen(path.c_str());
+  EXPECT_TRUE(add(next, 1));
+  put_file(copy, kept);
+  const int again = kelopen(copy.c_str());
+  EXPECT_EQ(missing(again, 2), 0);
+  kelclose(again);
+  kelclose(next);
+}
+
+TEST_F(journal, is_whole_after_a_power_cut_while_the_device_fails) {
+  struct power_cut {
+    std::string file;
+    std::size_t filed;
+  };
+  std::vector<power_cut> cuts;
+  std::vector<int> filed;  // and told so
+  std::mt19937 random(5);
+  watch_device();
+  device.before_flush = [&] {
+    if (device.unkept.size() > 3 || random() % 20 == 0)
+      cuts.push_back({after_power_cut(random), filed.size()});
+  };
+  for (int n = 0; n < 400; ++n) {
+    if (n % 7 == 3) device.flushes_to_fail = 1;
+    const bool done = add(db, n);
+    const std::lock_guard hold(device.guard);
+    if (done) filed.push_back(n);
+  }
+  {
+    const std::lock_guard hold(device.guard);
+    device.before_flush = nullptr;
+  }
+  EXPECT_GT(filed.size(), 300u);
+  for (const power_cut& cut : cuts) {
+    put_file(copy, cut.file);
+    const int again = kelopen(copy.c_str());
+    ASSERT_GT(again, 0) << cut.filed << ' ' << messages.back();
+    for (std::size_t n = 0; n < cut.filed; ++n) EXPECT_TRUE(holds(again, filed[n])) << filed[n];
+    EXPECT_EQ(check_database(again, [](const char* fault) { ADD_FAILURE() << fault; }), 0);
+    kelclose(again);
+    ASSERT_FALSE(HasFailure()) << cut.filed;
   }
 }
 
@@ -421,8 +486,8 @@ TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
   // But other stations were told that it had.
   std::uint64_t number;
   std::memcpy(&number, &sound[last], sizeof number);
-  const told_number told{number, told_number::check_of(number)};
-  end.replace(h.journal + room_in_half(half) + told_at, sizeof told, reinterpret_cast<const char*>(&told),
+  const kept_entries told{number, kept_entries::check_of(number)};
+  end.replace(h.journal + room_in_half(half) + kept_at, sizeof told, reinterpret_cast<const char*>(&told),
               sizeof told);
   put_file(copy, end);
   EXPECT_EQ(kelopen(copy.c_str()), 0);
