@@ -50,6 +50,23 @@ void name_line(const pay_block& b, int line) {
   if (by_kind && !b.at.rate.empty(line)) b.at.description.put(name_of_kind(kind), line);
 }
 
+// A salary is paid once, whatever its hours. When another kind turns it into hours, they share it, and get it
+// back as a whole when that was a mistake.
+void share_salary(const pay_block& b, int line) {
+  const auto is_salary = [](const std::string& kind) {
+    return (flags_from_text(kind.c_str()) & pay_kind::salary) != 0;
+  };
+  const bool was = is_salary(current_pws()->before_text), is = is_salary(b.at.kind.text(line));
+  const amount hours = b.at.hours.number(line), rate = b.at.rate.number(line);
+  if (was == is || hours <= 0) return;
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  const amount salary = shown_rate(b.rules, fixed_int(employee.get(), emp::fixed::salary) * 100);
+  if (was)
+    b.at.rate.put_amount(rate * 100 / hours, line);
+  else if (rate == salary * 100 / hours)
+    b.at.rate.put_amount(salary, line);
+}
+
 void complete_line(const pay_block& b, int line) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
   if (b.at.line_code.empty(line))
@@ -108,6 +125,7 @@ int wages_field() {
   const int line = current_line();
   if (!check_changed(b)) return 0;
   if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);
+  if (b.at.kind.is_current()) share_salary(b, line);
   if (b.at.hours.is_current() || b.at.rate.is_current()) complete_line(b, line);
   take_over(b, line);
   compute_check(b);

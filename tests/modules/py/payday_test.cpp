@@ -182,7 +182,8 @@ expect @ = Add:)")),
   EXPECT_EQ(total("MARCO", emp::fixed::net), 146291);
 }
 
-TEST_F(payday, a_wage_code_that_was_wrong_leaves_nothing_behind) {
+// Eli's salary of 2,100.00 is for 80 hours.
+TEST_F(payday, a_wage_code_or_kind_that_was_wrong_leaves_nothing_behind) {
   EXPECT_EQ(company.play(june + R"(open PY
 enter MARCO
 go WC:2
@@ -194,7 +195,17 @@ expect GW = 1,800.00
 go WC:1
 press Home Delete x9 Enter
 expect UD:1 = Regular
-expect GW = 1,720.00)"),
+expect GW = 1,720.00
+press F6
+enter ELI
+go CD:1
+press Home Delete Enter
+expect RT:1 = 26.25
+expect GW = 2,100.00
+go CD:1
+enter 0
+expect RT:1 = 2,100.00
+expect GW = 2,100.00)"),
             "");
 }
 
