@@ -138,13 +138,14 @@ std::string figure_before(const portal_page& page, const char* label, std::size_
   if (found == page.text.npos || found < from) return "0";
   const std::size_t at = page.text.find_first_of("0123456789", found);
   if (at == page.text.npos || at > found + std::strlen(label) + most_between) return "0";
-  return page.text.substr(at, page.text.find_first_not_of("0123456789.,", at) - at);
+  std::string figure = page.text.substr(at, page.text.find_first_not_of("0123456789.,", at) - at);
+  std::erase(figure, ',');
+  return figure;
 }
 
 portal_line read_line(const portal_page& page, std::size_t from, std::size_t at, std::size_t next) {
   portal_line line;
-  std::string price = figure_before(page, "PRICE", from, at);
-  std::erase(price, ',');
+  const std::string price = figure_before(page, "PRICE", from, at);
   char cents[48];
   line.cents = text_to_int64(num_text_scale_up(text_copy_max(cents, price.c_str(), 39), money_decimals, 47));
   line.quantity = std::to_string(std::atoll(figure_before(page, "QTY", from, at ? at - 1 : 0).c_str()));

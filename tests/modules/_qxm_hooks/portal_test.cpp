@@ -20,6 +20,8 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   const std::size_t routing = page.find("ROUTING"), second = page.find("720012");
   ASSERT_TRUE(routing != page.npos && second != page.npos);
   page.replace(second, 6, "720099");
+  page.replace(page.find("QTY 6"), 5, "QTY 1,006");
+  page.replace(page.find("06/22/2026"), 10, "6/22/2026");
   page.insert(routing, "SHIP FROM\r\nHornvek yard\r\n");
   put_clipboard("Something else that was copied");
   begin_menu_task();
@@ -35,7 +37,7 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   };
   EXPECT_EQ(shown("KO") + ' ' + shown("NM") + ' ' + shown("ST") + ' ' + shown("BQ") + ' ' + shown("CD"),
             "QX100 GROVE GROVE-DC 4500718 06222026");
-  EXPECT_EQ(shown("QO") + ' ' + shown("IN") + ' ' + shown("UP") + ' ' + shown("NU"), "6 CASE-SUN 8400 01");
+  EXPECT_EQ(shown("QO") + ' ' + shown("IN") + ' ' + shown("UP") + ' ' + shown("NU"), "1006 CASE-SUN 8400 01");
   EXPECT_EQ(shown("IN", 2) + shown("DS", 2),
             "***BAD ITEM CODE*** ITEM: 720099 Desc: Case of 10 romance bouquets");
   EXPECT_EQ(shown("SV"), "HORNVEK TRANSPORT");
