@@ -78,9 +78,9 @@ outcome take_exchange(const std::string& bytes) {
     case exchange_kind::inventory: return done(take_items(f->record));
     case exchange_kind::customer: return done(take_customer(f->record));
     case exchange_kind::order: return take_order(f->record);
-    case exchange_kind::answer: return done(take_answer(*f));
+    case exchange_kind::answer: return take_answer(*f);
     case exchange_kind::label_job: return take_label_job(f->record);
-    case exchange_kind::shipped: return done(take_confirmations(f->record));
+    case exchange_kind::shipped: return take_confirmations(f->record);
   }
   return outcome::refused;
 }
@@ -137,7 +137,8 @@ void look_for_answers() {
         late.push_back(at);
   }
   for (const mlDMA at : late) {
-    record_ptr order = lock_of(db, T_BQ, at);
+    bool is_busy = false;
+    record_ptr order = lock_if_free(T_BQ, at, is_busy);
     if (!order) continue;
     const std::string number = text_in(order.get(), bq::text::number);
     const mlDMA vendor = occ_value(order.get(), bq::value::vendor, 1);

@@ -46,7 +46,12 @@ std::string mmddyyyy(const record_buffer*, fixed_place);          // as dates tr
 class driven_screen;
 void empty_lines_below(driven_screen& ko, int last);
 
-// The answer of a nursery goes to the marketer.
+// The answer of a nursery goes to the marketer. While somebody has the order open there, what is told of it
+// comes up again later: the main menu doesn't wait for him.
 bool send_answer(const std::string& purchase_order, char answer);
-bool take_answer(const exchange_file&);  // false, after a message: there is no such order
-bool take_confirmations(const exchange_record&);
+enum class outcome;
+outcome take_answer(const exchange_file&);
+outcome take_confirmations(const exchange_record&);
+
+// A record that must change now or later, locked. Null, and `is_busy`: somebody has it.
+record_ptr lock_if_free(table_slot, mlDMA, bool& is_busy);

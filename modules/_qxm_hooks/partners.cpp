@@ -5,6 +5,7 @@
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "keyin/keyin.h"
+#include "orders.h"
 #include "rightskit/rightskit.h"
 #include "tables/bq.h"
 #include "tables/defaults.h"
@@ -74,13 +75,16 @@ namespace {
 constexpr char photo[] = "photo-";  // stands before the names of pictures in the outbox
 
 // The purchase order of such a file, which has been sent when that has arrived.
-record_ptr order_in(const std::string& path) {
+mlDMA order_in(const std::string& path) {
   const std::optional<exchange_file> file = read_exchange(read_whole(path, largest_exchange_file));
-  if (!file || file->kind != exchange_kind::order) return nullptr;
-  return lock_of(current_database(), T_BQ, get::find_exact(T_BQ, bq::index::number, file->record.text(1)));
+  if (!file || file->kind != exchange_kind::order) return 0;
+  return get::find_exact(T_BQ, bq::index::number, file->record.text(1));
 }
 
-void note_sent(record_ptr order) {
+void note_sent(mlDMA address) {
+  bool is_busy = false;
+  record_ptr order = lock_if_free(T_BQ, address, is_busy);
+  if (!order) return;
   put_fixed_int(order.get(), bq::fixed::sent, std::time(nullptr));
   // What was answered to an earlier version says nothing about this one.
   put_flags(order.get(), bq::fixed::flags,
@@ -102,8 +106,7 @@ std::string send_file(const partner& to, const std::string& name) {
   const std::string why =
       ftp_upload(to.site, path, is_photo ? "photos/" + name.substr(std::strlen(photo)) : "updates/" + name);
   if (!why.empty()) return why;
-  if (is_order)
-    if (record_ptr order = order_in(path)) note_sent(std::move(order));
+  if (is_order) note_sent(order_in(path));
   disk_remove(path.c_str());
   return "";
 }

@@ -1,6 +1,7 @@
 // A nursery tells the marketer what it has shipped, and he notes it on his orders, like its answers.
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
+#include "arriving.h"
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "hooks.h"
@@ -115,11 +116,20 @@ shipped_order find_shipped(const std::string& number) {
 
 }
 
-bool take_confirmations(const exchange_record& r) {
-  return all_or_nothing(current_database(), [&] {
+record_ptr lock_if_free(table_slot table, mlDMA address, bool& is_busy) {
+  const flag_scope no_waiting(current_pws(), flag::lock_test_only);
+  record_ptr r = lock_of(current_database(), table, address);
+  is_busy = current_pws()->take(flag::lock_test_failed) && !r;
+  return r;
+}
+
+outcome take_confirmations(const exchange_record& r) {
+  bool is_busy = false;
+  const bool noted = all_or_nothing(current_database(), [&] {
     for (int n = 1; !r.text(confirmation::order, n).empty(); ++n) {
       const auto [address, nursery] = find_shipped(r.text(confirmation::order, n));
-      record_ptr order = lock_of(current_database(), T_ORDER, address);
+      record_ptr order = lock_if_free(T_ORDER, address, is_busy);
+      if (is_busy) return false;
       if (!order) continue;
       bool changed = false;
       for (int line = occ_count_values(order.get(), ko::value::item); line > 0; --line) {
@@ -134,6 +144,7 @@ bool take_confirmations(const exchange_record& r) {
     }
     return true;
   });
+  return noted ? outcome::done : is_busy ? outcome::waits : outcome::refused;
 }
 
 bool send_answer(const std::string& order, char answer) {
@@ -144,7 +155,7 @@ bool send_answer(const std::string& order, char answer) {
   return to.address && send_to(to, file_name_of(without_marketer(order)) + ".KEL", file);
 }
 
-bool take_answer(const exchange_file& f) {
+outcome take_answer(const exchange_file& f) {
   constexpr struct {
     char letter;
     std::int64_t set, clear;
@@ -153,11 +164,13 @@ bool take_answer(const exchange_file& f) {
                  {'D', bq::flags::answer_c, 0},
                  {'S', bq::flags::answer_d, 0},
                  {0, bq::flags::refused, bq::flags::accepted}};  // any other
-  record_ptr order = lock_of(current_database(), T_BQ, get::find_exact(T_BQ, bq::index::number, f.order));
+  bool is_busy = false;
+  record_ptr order = lock_if_free(T_BQ, get::find_exact(T_BQ, bq::index::number, f.order), is_busy);
+  if (is_busy) return outcome::waits;
   if (!order) {
     show_alert(alert::plain,
                ("Can't find BQ #" + with_backslashes(f.order) + " to mark it as confirmed.").c_str());
-    return false;
+    return outcome::refused;
   }
   const auto* a = answers;
   while (a->letter && a->letter != f.answer) ++a;
@@ -168,5 +181,5 @@ bool take_answer(const exchange_file& f) {
   if (!a->letter)
     show_alert(alert::plain,
                ("BQ #" + with_backslashes(f.order) + " was refused by " + with_backslashes(vendor)).c_str());
-  return true;
+  return outcome::done;
 }

@@ -6,6 +6,7 @@
 
 #include <thread>
 
+#include "exchange/exchange.h"
 #include "modules/document/records.h"
 #include "tables/bq.h"
 #include "tables/cd.h"
@@ -59,6 +60,25 @@ expect menu
   EXPECT_TRUE(of<bool>(firms.marketer, T_BQ, "QX100-01", [](const record_buffer* r) {
     return (fixed_int(r, bq::fixed::flags) & bq::flags::accepted) != 0;
   }));
+  EXPECT_EQ(of<std::string>(firms.marketer, T_ORDER, "QX100",
+                            [](const record_buffer* r) { return text_in(r, ko::text::column_3); }),
+            "On time");
+}
+
+TEST_F(trade, nobody_waits_for_an_order_that_a_clerk_has_open) {
+  ASSERT_EQ(firms.marketer.play(sends_an_order), "");
+  exchange_file shipped{exchange_kind::shipped};
+  shipped.record.put(4, 1, "QX100-01");
+  shipped.record.put(13, 1, "On time");
+  std::ofstream(firms.to_marketer / "updates/C1-01.KEL") << exchange_bytes(shipped);
+  const int db = firms.marketer.open();
+  record_ptr open(rcredl(db, get::find_exact(T_ORDER, ko::index::number, "QX100")));
+  ASSERT_TRUE(open);
+  EXPECT_EQ(firms.marketer.play("wait 2000\nopen NV\npress F9\nexpect menu"), "");
+  EXPECT_EQ(text_in(open.get(), ko::text::column_3), "");
+  open.reset();
+  firms.marketer.close();
+  ASSERT_EQ(firms.marketer.play("wait 2000"), "");
   EXPECT_EQ(of<std::string>(firms.marketer, T_ORDER, "QX100",
                             [](const record_buffer* r) { return text_in(r, ko::text::column_3); }),
             "On time");
