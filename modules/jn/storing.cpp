@@ -9,6 +9,7 @@
 #include "rebuild/rebuild.h"
 #include "screen/screen.h"
 #include "tables/defaults.h"
+#include "tables/inventory.h"
 #include "tables/job.h"
 #include "tables/tj.h"
 
@@ -32,6 +33,16 @@ bool is_of_balances(const jn_block& b, record_buffer* copy = nullptr) {
 
 // Checks ----------------------------------------------------------------------------------------------------
 
+// Services have no stock that could be worth less: their value would only be missing in its account.
+bool takes_from_no_stock(const jn_block& b, int line) {
+  const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
+  if (!(fixed_int(item.get(), inventory::fixed::flags) & inventory::flags::no_stock) ||
+      occ_value(item.get(), inventory::value::components, 1))
+    return false;
+  const mlDMA own = account_of_item(item.get(), inventory::accounts::inventory).account;
+  return b.at.account.link(line) == (own ? own : company_account(b, defaults::accounts::inventory).account);
+}
+
 bool line_accepted(const jn_block& b, int line) {
   const entry_fields& at = b.at;
   const amount debit = debit_of(at, line), quantity = quantity_of(at, line);
@@ -45,6 +56,8 @@ bool line_accepted(const jn_block& b, int line) {
   }
   if (item && debit && quantity && (debit < 0) != (quantity < 0) && !is_of_balances(b))
     return refuse_filing("What comes in is a debit, what goes out a credit", at.item, line);
+  if (item && debit && takes_from_no_stock(b, line))
+    return refuse_filing("This isn't kept in stock: name the account that bears its cost", at.account, line);
   if (!is_for_jobs(b)) return true;
   const mlDMA job = at.account.behind(composite_account::parts - 1).link(line);
   if (item && !job) return refuse_filing("Job must be specified", at.account, line);
