@@ -31,6 +31,7 @@ constexpr std::size_t most_invoice_lines = 500;
 struct job_invoice {
   const job_block& b;
   std::vector<bill_line> lines;
+  std::uint16_t day = today();  // the screen may have been open since yesterday
   std::optional<amount> typed = std::nullopt;
   mlDMA address = 0;
   const char* refused = nullptr;  // why nothing was written
@@ -79,7 +80,7 @@ bool accepted(job_invoice& i) {
     show_alert(alert::plain, "Invoice can't have more than 500 lines");
     return false;
   }
-  if (outside_period(i.b.today_day) &&
+  if (outside_period(i.day) &&
       !period_allows(i.b, "Document date is outside current period", "file", alert::plain))
     return false;
   return std::ranges::none_of(i.lines, [&](const bill_line& line) {
@@ -188,7 +189,7 @@ mlDMA post(const job_invoice& i, entry& e) {
   const posting_block block{.account = i.b.at.owner.link(),
                             .document = i.address,
                             .kind = tj::flags::normal,
-                            .day = i.b.today_day,
+                            .day = i.day,
                             .source = tj::kind::sales_invoice,
                             .lines = e.lines.data(),
                             .previous = nullptr};
@@ -255,7 +256,9 @@ bool write(job_invoice& i) {
 
   std::vector<charge_line> charges;
   for (const bill_line& line : i.lines) charges.push_back({line.charge.document, line.charge.line});
-  return rcwrtd(db, invoice) && bill_charges(db, charges, i.address, i.b.today_text) && list_on_job(i);
+  char date[12];
+  date_day_to_mmddyyyy(i.day, date);
+  return rcwrtd(db, invoice) && bill_charges(db, charges, i.address, date) && list_on_job(i);
 }
 
 }
