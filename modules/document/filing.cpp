@@ -340,13 +340,14 @@ static bool hand_back(const document_block& b) {
   return true;
 }
 
-// A clerk who enters the documents of another day keeps that date.
+// A clerk who enters the documents of another day keeps that date. Today's doesn't outlast the day.
 void go_on_with_blank(document_block& b, bool keeps_date) {
   const field date = prompt_field(b.common.date);
   const std::string kept = date.text();
+  const bool is_other_day = date.day() != b.today_day;
   text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
   blank_document(b);
-  if (keeps_date && !b.changed) date.put(kept);
+  if (keeps_date && is_other_day && !b.changed) date.put(kept);
 }
 
 static void finish(document_block& b, bool was_new) {

@@ -77,6 +77,16 @@ TEST_F(journal_entry, takes_an_amount_below_0_to_the_other_side) {
   EXPECT_EQ(accounts(), (figures{{"1020", 25'00}, {"6100", -25'00}}));
 }
 
+// A screen that was left open has the new day; only a date that was typed is kept for the next entries.
+TEST_F(journal_entry, is_of_the_day_on_which_it_is_entered) {
+  const std::string paid = "enter 6100 | 1.00 | Paid | 1020\n" + filed;
+  EXPECT_EQ(company.play("today 06152026\nopen JN\ntoday 06162026\n" + paid +
+                         "expect DT = 06162026\ntoday 06172026\ntype 61\nexpect DT = 06172026\n"
+                         "press Backspace x2\ngo DT\nenter 06012026\ngo AC\n" +
+                         paid + "expect DT = 06012026"),
+            "");
+}
+
 TEST_F(journal_entry, refuses_what_is_wrong) {
   const std::string bill_reversed =
       bill + "go RE\nenter 01152020\n" + told("Reversing date must be after date") + "press F10\n";
