@@ -119,6 +119,7 @@ bool check_sheet(document_block& b) {
   if (!names_all_goods(m) || !has_weights_in_order(m)) return false;
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
+  if (m.changed) renew_figures(m);  // the last field was left by F10
   if (!m.from.lines() && !m.to.lines()) return refuse_filing("Sheet has no lines", m.to.item);
   if (!is_open && !has_type(m, "T") && (!has_accounts(m.from) || !has_accounts(m.to))) return false;
   if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;

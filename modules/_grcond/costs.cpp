@@ -108,16 +108,19 @@ static bool renew_sums(const sheet_block& m) {
   return sums[0].text() != before[0] || sums[1].text() != before[1];
 }
 
-int follow_lines() {
-  sheet_block& m = current_sheet();
-  if (!m.screen || !m.changed) return 0;
+bool renew_figures(sheet_block& m) {
   const bool has_moved = state_of_lines(m) != m.spread;
   if (has_moved) {
     spread_costs(m);
     add_up_loads(m);
     renew_charges(m);
   }
-  if (renew_sums(m) || has_moved) redisplay();
+  return renew_sums(m) || has_moved;
+}
+
+int follow_lines() {
+  sheet_block& m = current_sheet();
+  if (m.screen && m.changed && renew_figures(m)) redisplay();
   return 0;
 }
 

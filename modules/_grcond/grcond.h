@@ -106,6 +106,7 @@ void inherit_cost(const sheet_block&, int line);  // TO line, which has none of 
 void pass_cost_on(const sheet_block&, int from_line);
 int spread_field();
 int follow_lines();  // those that were deleted or copied: no field's function tells of them
+bool renew_figures(sheet_block&);  // what follows from the lines. False: all was right
 void keep_spread(sheet_block&);
 
 // weights.cpp

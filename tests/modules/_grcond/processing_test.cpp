@@ -366,6 +366,8 @@ TEST_F(seed_plant, charges_and_hours_follow_deleted_lines) {
   EXPECT_EQ(company.play(
                 "open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\nclick Charges\nexpect TC = 35.00\n"
                 "go TG\ntype Y\npress F10\nmessage Customer is required\nanswer\nexpect at NA\n"
+                "go PR\ntype 8\npress F11\nexpect @ = Select:\nexpect TC empty\ngo PR\nenter 1\n"
+                "press F6\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\nclick Charges\n"
                 "go CD:1\npress Ctrl+Delete\nexpect TC empty\nclick Work\ngo LH:1\nenter 130\ngo LH:2\n"
                 "enter 100\nexpect TMH = 2.50\ngo LH:1\npress Ctrl+Delete\nexpect TMH = 1.00\n"),
             "");
