@@ -37,5 +37,6 @@ bool paid_invoice::file_for(const record_buffer* order) const {
   type("KO", text_in(order, seed_order::text::number), "order");
   type("TE", "CASH", "terms");
   labelled("DT").put_day(day_in(order, seed_order::fixed::date));
-  return labelled("NA").link() && labelled("IN").link() && document_edited(b) && file_document(b);
+  return labelled("NA").link() && labelled("KO").link() == head_of(order)->address && document_edited(b) &&
+         file_document(b);
 }

@@ -24,13 +24,14 @@ bool has_expired(const record_buffer* order) {
 
 int lines_in(const record_buffer* order) {
   return std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
-                   occ_count(order, text::open)});
+                   occ_count(order, text::open), occ_count(order, text::unit_price)});
 }
 
 bool is_offered(const record_buffer* order, int line, mlDMA variety) {
   const std::string open = text_in(order, text::open, line);
   const bool is_used_up = !open.empty() && !quantity_of(open.c_str());
-  const bool is_empty = open.empty() && text_in(order, text::description, line).empty();
+  const bool is_empty = open.empty() && text_in(order, text::description, line).empty() &&
+                        text_in(order, text::unit_price, line).empty();
   return !is_used_up && !is_empty && !list_shares_item(occ_text(order, text::line_codes, line), "C") &&
          (!variety || occ_value(order, value::variety, line) == variety);
 }

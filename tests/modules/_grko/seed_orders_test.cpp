@@ -111,6 +111,14 @@ TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
             "");
 }
 
+// Ten pounds for 35.80, and 50.00 that are for nothing in particular.
+TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
+  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40\ngo AM:2\nenter 50.00\nexpect GT = 85.80\n"
+                         "press F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
+                         "enter 26001\nclick Sale\nexpect GT = 85.80\n"),
+            "");
+}
+
 TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
   EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 1000 | ALF301.A26\ngo UM:1\nenter M\n"
                          "expect UP:1 = 0.0166\ngo UM:1\nenter K\nexpect UP:1 = 7.6721\ngo UM:1\nenter L\n"
