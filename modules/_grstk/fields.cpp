@@ -38,7 +38,7 @@ int GetUoM() {
   return 0;
 }
 
-static amount price_below(amount first, amount percent) {
+amount price_below(amount first, amount percent) {
   constexpr amount whole = 10000;
   return first - rounded_product(first, percent, whole);
 }

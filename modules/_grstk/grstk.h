@@ -50,6 +50,7 @@ void forget_search();
 int CopyDiscounts();
 int GetUoM();
 int price_pc();
+amount price_below(amount first, amount percent);  // a percentage with two decimals
 int desc();
 // prices.cpp
 int SelectPrices();

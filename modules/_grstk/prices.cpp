@@ -60,14 +60,26 @@ void recalculate(const std::string& formula, int column) {
 
 // Filing ---------------------------------------------------------------------------------------------------
 
+// Those that were so much below it still are.
+void follow_first_price(record_buffer* r, amount before) {
+  using text = variety::text;
+  const amount now = number_in(r, text::price);
+  for (int n = now ? occ_count(r, text::price_percentage) : 0; n > 1; --n)
+    if (const amount percent = number_in(r, text::price_percentage, n);
+        percent && number_in(r, text::price, n) == price_below(before, percent))
+      occ_put_text2(r, text::price, n, std::to_string(price_below(now, percent)).c_str());
+}
+
 // Without a first price there is none; of the others a zero leaves what is stored.
 bool put_prices(record_buffer* r, int line) {
   bool changed = false;
+  const amount first = number_in(r, variety::text::price);
   for (int n = 0; n < price_columns; ++n) {
     const std::string now = labelled(prices[n]).text(line), before = labelled(listed[n]).text(line);
     const amount price = labelled(prices[n]).number(line);
     if (now == before || (n > 0 && !price)) continue;
     occ_put_text2(r, variety::text::price, n + 1, price ? std::to_string(price).c_str() : "");
+    if (!n) follow_first_price(r, first);
     changed = true;
   }
   return changed;

@@ -113,9 +113,9 @@ TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
 
 // Ten pounds for 35.80, and 50.00 that are for nothing in particular.
 TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
-  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40\ngo AM:2\nenter 50.00\nexpect GT = 85.80\n"
-                         "press F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
-                         "enter 26001\nclick Sale\nexpect GT = 85.80\n"),
+  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40\ngo AM:2\nenter 50.00\n"
+                         "expect GT = 85.80\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
+                         "click Shipping\ngo KO:1\nenter 26001\nclick Sale\nexpect GT = 85.80\n"),
             "");
 }
 
