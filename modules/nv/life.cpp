@@ -271,9 +271,12 @@ int invoice_field() {
 }
 
 int date_field() {
-  if (scanner_lead_typed())
-    start_scan(invoice_block());
-  else
-    date_entered(invoice_block());
+  nv_block& m = invoice_block();
+  if (scanner_lead_typed()) {
+    start_scan(m);
+    return 0;
+  }
+  date_entered(m);
+  if (was_edited()) follow_day(m);
   return 0;
 }

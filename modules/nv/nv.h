@@ -53,6 +53,7 @@ struct nv_block : sale_block, till_state {
   // They begin as the company's, and follow what is typed
   composite_account ar_account, tax_account;
   bool shows_place_tax_account;  // instead of tax_account
+  amount places_rate;            // where the goods go to, on the day of the invoice
 
   cash_terms cash_terms_forced;
   terms_block terms;
@@ -82,6 +83,7 @@ bool enter_customer(nv_block&, mlDMA name);  // as if he was typed. False: on ho
 void show_customer(nv_block&, const record_buffer* customers_name);
 void show_name_box(const nv_block&, const record_buffer* customers_name);  // the till's, with terms and rate
 void look_up_tax(nv_block&);  // rate and account of the place that the goods go to
+void follow_day(nv_block&);   // a new year may bring a new rate; one that was typed stays
 
 // terms.cpp
 int account_field();

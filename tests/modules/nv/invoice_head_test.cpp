@@ -50,6 +50,29 @@ TEST_F(invoice_entry, the_tax_is_that_of_the_place_shipped_to) {
             "");
 }
 
+// 100.00 at 7 percent, and at 8 from 2027 on. The rate that somebody has typed stays.
+TEST_F(invoice_entry, the_tax_is_that_of_the_day) {
+  EXPECT_EQ(company.play(R"(
+    open TAXES
+    go TAX:4
+    enter NEW | IA | Cedar Hollow | | 01012027 | 8.0 | 2100
+    press F10
+    expect menu
+    today 12272026
+    open NV
+    enter BAKER | | 4 | SHOVEL
+    expect TA = 7.00
+    go DT
+    enter 01052027
+    expect TA = 8.00
+    go XR
+    enter 2.0
+    go DT
+    enter 12272026
+    expect TA = 2.00)"),
+            "");
+}
+
 TEST_F(invoice_entry, who_has_no_account_or_may_not_use_it_pays_cash) {
   EXPECT_EQ(on_invoice(R"(
     enter
