@@ -44,8 +44,10 @@ bool may_bill(const sheet_block& m) {
   if (!m.working_record || m.changed || flags & process::flags::voided)
     return refuse_with("Save any changes to the Process before invoicing");
   if (!m.at.name.link()) return refuse_with("Customer is required");
-  return !ticked_lines(m).empty() ||
-         ask_yes_no(yes_proposed, "You haven't selected anything to bill. Continue anyway");
+  return (!ticked_lines(m).empty() ||
+          ask_yes_no(yes_proposed, "You haven't selected anything to bill. Continue anyway")) &&
+         (!outside_period(m.today_day) ||
+          period_allows(m, "Document date is outside current period", "file", alert::plain));
 }
 
 // The invoice -----------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "grcond.h"
 #include "grkit/packages.h"
+#include "modules/document/journal.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/receipts.h"
 #include "tables/lot.h"
@@ -57,6 +58,14 @@ bool has_weights_in_order(const sheet_block& m) {
 bool has_debtor(const sheet_block& m) {
   return !m.charge.to_grower.text().starts_with('Y') || !m.charge.total.number() || m.at.contract.link() ||
          m.at.name.link() || refuse_filing("Customer is required", m.at.name);
+}
+
+// Growers are charged on a day of their own.
+bool may_charge_then(const sheet_block& m) {
+  const bool charges = m.charge.to_grower.text().starts_with('Y') && m.changed;
+  return !charges || !m.charge.day.day() || !outside_period(m.charge.day.day()) ||
+         period_allows(m, "Date of the charges is outside current period", "file", alert::plain) ||
+         refuse_filing(nullptr, m.charge.day);
 }
 
 // What comes out may keep the number of the lot that went in.
@@ -123,7 +132,7 @@ bool check_sheet(document_block& b) {
   if (!m.from.lines() && !m.to.lines()) return refuse_filing("Sheet has no lines", m.to.item);
   if (!is_open && !has_type(m, "T") && (!has_accounts(m.from) || !has_accounts(m.to))) return false;
   if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;
-  if (!is_in_limit(m) || (!is_open && !has_debtor(m))) return false;
+  if (!is_in_limit(m) || (!is_open && (!has_debtor(m) || !may_charge_then(m)))) return false;
   if (letters & is::is_template && !has_own_names(m, m.at.template_name, "Template Name")) return false;
   if (!may_change_exported(m)) return refuse_filing(nullptr);
   if (!ck_required()) return true;

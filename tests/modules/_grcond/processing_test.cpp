@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <thread>
+#include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
@@ -195,6 +196,17 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
                          undone("U") + "press F9\n" + find + "expect BIL:2 = B\nexpect BIL:3 empty\n"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_plant, asks_before_growers_are_charged_in_a_closed_month) {
+  ASSERT_TRUE(set_period(company.open(), date_text_to_day("06012026"), 0));
+  company.close();
+  EXPECT_EQ(company.play(
+                "open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\nclick Charges\n"
+                "go TG\ntype Y\ngo DT\nenter 01152020\npress F10\nmessage outside current period\n"
+                "answer N\nexpect at DT\npress F10\nmessage outside current period\nanswer Y\n"
+                "expect DE empty\n"),
+            "");
 }
 
 // 0.13 an ounce is 2.08 a pound. Tasks last as long as they are told, also where nobody notes the time of day.
