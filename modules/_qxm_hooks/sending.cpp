@@ -384,9 +384,24 @@ int forget_nursery() {
   return 0;
 }
 
+// A new order may be the copy of another: none of its lines has been bought or shipped.
+int forget_purchases() {
+  if (!labelled("@").text().starts_with("Add")) return 0;
+  const field codes = labelled("+-");
+  for (int line = codes.lines(); line > 0; --line) {
+    char all[100];
+    text_copy_max(all, codes.text(line).c_str(), sizeof all - 1);
+    list_remove_items(all, declined);
+    if (codes.text(line) != all) codes.put(all, line);
+  }
+  for (const char* label : {"#1", "#2", "#3"}) occ_put_text(0, labelled(label), 0, "");
+  return 0;
+}
+
 // Stand before and behind the filing of a sales order: only one that was filed has left its number. One that
 // is merely shown is sent again.
 int before_filing() {
+  forget_purchases();
   *current_pws()->filed_number[0] = 0;
   return 0;
 }

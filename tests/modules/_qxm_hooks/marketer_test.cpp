@@ -174,6 +174,15 @@ TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
+TEST(purchases, are_not_copied_with_an_order) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
+  EXPECT_EQ(firm.company.play("open KO\ngo KO\nenter QX100\nexpect +-:1 = 1\npress Alt+F10\n"
+                              "message Copy this record\nanswer Y\ngo SD\nenter 12312030\npress F11\n"
+                              "expect KO = QX101\nexpect @ = Select:\nexpect +-:1 empty"),
+            "");
+}
+
 constexpr char sells_and_is_paid[] = R"(
 open KO
 go NM
