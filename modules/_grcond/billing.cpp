@@ -46,7 +46,7 @@ bool may_bill(const sheet_block& m) {
   if (!m.at.name.link()) return refuse_with("Customer is required");
   return (!ticked_lines(m).empty() ||
           ask_yes_no(yes_proposed, "You haven't selected anything to bill. Continue anyway")) &&
-         (!outside_period(m.today_day) ||
+         (!outside_period(today()) ||
           period_allows(m, "Document date is outside current period", "file", alert::plain));
 }
 
@@ -87,7 +87,8 @@ void new_invoice::put_terms() const {
   terms_block block = {};
   char words[200], due[12];
   terms_text(0, terms.c_str(), &block, words, sizeof words);
-  due_date(&block, text_copy_max(due, m.today_text, sizeof due - 1));
+  date_day_to_mmddyyyy(today(), due);
+  due_date(&block, due);
   put_fixed_int(r, seed_invoice::fixed::du, date_text_to_day(due));
 }
 
@@ -125,7 +126,7 @@ mlDMA write_invoice(const sheet_block& m, const std::vector<int>& charges) {
   const mlDMA journal = post_entry(db, address, invoice.journal,
                                    {.name = m.at.name.link(),
                                     .kind = tj::flags::normal,
-                                    .day = m.today_day,
+                                    .day = today(),
                                     .source = tj::kind::sales_invoice},
                                    nullptr);
   if (!address || !journal) return 0;

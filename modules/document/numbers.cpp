@@ -75,19 +75,21 @@ bool show_found(document_block& b, mlDMA found) {
   return (only_searched || may_abandon(b)) && show_document(b, found);
 }
 
-// A blank document may have stood on the screen since yesterday.
+// The screen may have been open since yesterday. A blank document gets the new day.
 static void follow_day(document_block& b) {
   const std::uint16_t day = today();
-  if (!b.screen || b.doc_address || b.changed || is_filing(b) || day == b.today_day) return;
+  if (!b.screen || (b.changed && !b.doc_address) || is_filing(b) || day == b.today_day) return;
   const auto follow = [&](int prompt_number) {
     const field date = prompt_field(prompt_number);
     if (!date || date.is_current() || date.day() != b.today_day) return;
     date.put_day(day);
     prompt(prompt_op::normal | prompt_op::data, date);
   };
-  follow(b.common.date);
-  for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
-    if (b.kind->fields[n].search == found_by::date) follow(b.prompts[n]);
+  if (!b.doc_address) {
+    follow(b.common.date);
+    for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
+      if (b.kind->fields[n].search == found_by::date) follow(b.prompts[n]);
+  }
   b.today_day = day;
   date_day_to_mmddyyyy(day, b.today_text);
 }
