@@ -180,14 +180,14 @@ void enter_cash_sale(nv_block& m) { enter_customer(m, cash_name(m)); }
 
 void look_up_tax(nv_block& m) {
   const composite_account of_place = take_tax_rate(m);
-  m.places_rate = m.tax_rate;
   if (m.doc_address || (!of_place.account && !m.shows_place_tax_account)) return;
   m.shows_place_tax_account = of_place.account;
   m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
 }
 
 void follow_day(nv_block& m) {
-  if (m.doc_address || !m.at.customer.link() || m.tax_rate != m.places_rate) return;
+  constexpr amount stored_to = 10;  // records have a decimal less
+  if (m.doc_address || !m.at.customer.link() || std::abs(m.tax_rate - m.places_rate) >= stored_to) return;
   const taxation former(m);
   look_up_tax(m);
   total_again(m, former);

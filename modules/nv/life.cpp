@@ -89,6 +89,7 @@ void copied(document_block& b) {
   nv_block& m = invoice_of(b);
   forget_payments(m);
   m.tax_rate_override = 0;
+  follow_day(m);
   if (m.memorized_source) {  // what is sold again and again doesn't deliver that one order
     m.own.order.clear();
     m.order_repeats = false;

@@ -53,7 +53,6 @@ struct nv_block : sale_block, till_state {
   // They begin as the company's, and follow what is typed
   composite_account ar_account, tax_account;
   bool shows_place_tax_account;  // instead of tax_account
-  amount places_rate;            // where the goods go to, on the day of the invoice
 
   cash_terms cash_terms_forced;
   terms_block terms;

@@ -96,7 +96,8 @@ composite_account take_tax_rate(sale_block& m) {
   const double rate =
       sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), &account,
                      &m.tax_exempt_code, m.tax_name_text, sizeof m.tax_name_text - 1);
-  m.tax_rate = m.tax_rate_override ? m.tax_rate_override : std::llround(rate * rate_one);
+  m.places_rate = std::llround(rate * rate_one);
+  m.tax_rate = m.tax_rate_override ? m.tax_rate_override : m.places_rate;
   m.at.tax_rate.put_number(m.tax_rate);
   m.default_taxable = m.tax_exempt_code ? 'N' : 'Y';
   return account;

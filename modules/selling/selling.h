@@ -79,6 +79,7 @@ struct sale_block : document_block {
 
   // Tax
   amount default_tax_rate, tax_rate;
+  amount places_rate;        // where the goods go to, on the day of the document
   amount tax_rate_override;  // of the stored document; when not 0 it holds whatever the place's rate is now
   std::uint16_t tax_exempt_code;
   char tax_name_text[10];

@@ -50,7 +50,7 @@ TEST_F(invoice_entry, the_tax_is_that_of_the_place_shipped_to) {
             "");
 }
 
-// 100.00 at 7 percent, and at 8 from 2027 on. The rate that somebody has typed stays.
+// 100.00 at 7 percent, and at 8 from 2027 on, also for a copy. The rate that somebody has typed stays.
 TEST_F(invoice_entry, the_tax_is_that_of_the_day) {
   EXPECT_EQ(company.play(R"(
     open TAXES
@@ -69,7 +69,22 @@ TEST_F(invoice_entry, the_tax_is_that_of_the_day) {
     enter 2.0
     go DT
     enter 12272026
-    expect TA = 2.00)"),
+    expect TA = 2.00
+    press F6
+    enter BAKER | | 4 | SHOVEL
+    press F10
+    expect NM empty
+    press F9
+    today 01052027
+    open NV
+    press F2
+    expect TA = 7.00
+    go DS:1
+    enter Spade
+    press Alt+F10
+    message Copy
+    answer Y
+    expect TA = 8.00)"),
             "");
 }
 
