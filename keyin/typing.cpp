@@ -162,7 +162,8 @@ static int type_into(editing& e, char c) {
   }
   if (in.field_flags & field_flag::date && closes_part_of_date(e, c)) return close_part_of_date(e);
   if (in.field_flags2 & field_flag2::time) {
-    if (upper_case[c] == 'A' || upper_case[c] == 'P') return type_half_of_day(e, upper_case[c]);
+    const char half = c == '+' || c == '-' ? 'P' : upper_case[c];  // the number pad has no letters
+    if (half == 'A' || half == 'P') return type_half_of_day(e, half);
     if (c == ':' || c == ';' || c == '.') return type_colon(e);
   } else if (is_number(in, e.picture)) {
     return type_digit(e, c);

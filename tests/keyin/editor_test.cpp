@@ -220,6 +220,7 @@ TEST(editor, types_into_every_kind_of_field) {
       {"", "", "a<tab>b", "a    b", types_tab},
       {">###:##", "", "9:30p", "P930", 0, field_flag2::time},
       {"####", "", "9:30p", "P930", 0, field_flag2::time},
+      {"####", "", "430+", "P430", 0, field_flag2::time},
       {"####", "", "9:5", "950", 0, field_flag2::time},
       {"####", "", "9:30<bs>5", "935", 0, field_flag2::time},
       {"####", "930", ":45", "945", 0, field_flag2::time},
