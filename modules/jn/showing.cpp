@@ -73,15 +73,17 @@ std::vector<std::string> entry_row(const document_block& b, record_buffer* entry
   composite_account account;
   char text[longest_account_text + 1] = "";
   trnaccount(journal.get(), 1, &account, text, sizeof text);
-  const bool voided = fixed_int(entry, jn::fixed::flags) & jn::flags::voided;
+  const bool voided = fixed_int(entry, jn::fixed::flags) & jn::flags::voided,
+             hides_cost = b.screen->mode != entry_kind::general && current_pws()->has(flag::hide_amounts);
   return {short_date(fixed_int(journal.get(), tj::fixed::date)),
           text_in(entry, jn::text::number),
           text_in(who.get(), name::text::name),
           text_in(entry, jn::text::description),
           text,
-          voided ? "**VOID**"
-                 : get::trimmed(
-                       get::pictured("###,###,###,###^##-", number_in(journal.get(), tj::text::amount, 1)))};
+          voided       ? "**VOID**"
+          : hides_cost ? ""
+                       : get::trimmed(get::pictured("###,###,###,###^##-",
+                                                    number_in(journal.get(), tj::text::amount, 1)))};
 }
 
 int compare_entry(document_block& base, int prompt, record_buffer* entry) {
