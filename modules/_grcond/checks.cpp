@@ -46,11 +46,21 @@ bool names_all_goods(const sheet_block& m) {
   return true;
 }
 
-// Tare and gross were mixed up, or one was mistyped. Seed that goes back is told by its net weight.
+// Weights were mixed up, or one was mistyped. Seed that goes back is told by its net weight alone.
 bool has_weights_in_order(const sheet_block& m) {
-  for (int n = m.load.tare.lines(); n; --n)
-    if (const amount tare = m.load.tare.quantity(n); tare > 0 && m.load.gross.quantity(n) < tare)
-      return refuse_filing("Tare is more than gross weight", m.load.gross, n);
+  for (int n = m.load.tare.lines(); n; --n) {
+    const amount gross = m.load.gross.quantity(n), tare = m.load.tare.quantity(n);
+    if (tare > 0 && gross < tare) return refuse_filing("Tare is more than gross weight", m.load.gross, n);
+    if (tare < 0 && gross > 0) return refuse_filing("Net is more than gross weight", m.load.net, n);
+  }
+  return true;
+}
+
+// More than all can't be left, nor lost.
+bool has_percentage(const sheet_block& m) {
+  constexpr amount all = 1000000;
+  for (const field percentage : {m.at.yield, m.at.clean_out})
+    if (percentage.number() > all) return refuse_filing("That is more than 100 %", percentage);
   return true;
 }
 
@@ -125,7 +135,7 @@ bool check_sheet(document_block& b) {
   if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
   if (has_type(m, "0,B"))
     return refuse_filing("You can't create or edit a mix or blend with the process screen", m.at.types);
-  if (!names_all_goods(m) || !has_weights_in_order(m)) return false;
+  if (!names_all_goods(m) || !has_weights_in_order(m) || !has_percentage(m)) return false;
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
   if (m.changed) renew_figures(m);  // the last field was left by F10

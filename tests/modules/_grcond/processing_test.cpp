@@ -313,7 +313,20 @@ enter 10000
 press F10
 message Tare is more than gross weight
 answer
-expect at GW:1)"),
+expect at GW:1
+enter 10000
+go NW:1
+enter 12000
+press F10
+message Net is more than gross weight
+answer
+enter 6000
+go CP
+enter 110
+press F10
+message more than 100 %
+answer
+expect at CP)"),
             "");
 }
 
