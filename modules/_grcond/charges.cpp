@@ -15,6 +15,9 @@ namespace {
 
 constexpr amount rate_decimals = 1000;
 
+// A hair more, since 60 pounds of a bushel may come to 59.9999999.
+amount whole(double pounds) { return static_cast<amount>(pounds + (pounds < 0 ? -1e-6 : 1e-6)); }
+
 bool bills_cleaning() { return setting_is_on("BILLCLEANING", -1); }
 
 // "SPECIE|CODE|NAME|UNIT|RATE|PER|TYPES|LOTS|ACCOUNT". An empty condition holds for all.
@@ -76,12 +79,6 @@ void put_charge(const sheet_block& m, const charge_template& t, int line) {
   c.account.put_account(a, line);
 }
 
-amount sum_in_whole(field quantities) {
-  amount sum = 0;
-  for (int n = quantities.lines(); n; --n) sum += quantities.quantity(n);
-  return sum / quantity_one;
-}
-
 // In: all that came. Dirt and screenings are what isn't clean.
 void balance_weights(const sheet_block& m) {
   const charge_fields& c = m.charge;
@@ -99,14 +96,21 @@ bool is_for_screenings(const std::string& charge) {
 // What an invoice says stays, whatever the lines weigh by now.
 bool is_billed(const charge_fields& c, int line) { return c.billed.text(line) == "B"; }
 
+// In the unit of the charge
+void put_weight(const sheet_block& m, double pounds, int line) {
+  const std::string in = m.charge.unit.text(line);
+  if (to_uomf(&pounds, {"L"}, {in.empty() ? "L" : in}, m.from.goods(1)))
+    m.charge.weight.put_number(std::llround(pounds), line);
+}
+
 void weigh_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.in.number() || !c.name.lines()) return;
-  if (!is_billed(c, 1)) c.weight.put_number(c.in.number(), 1);
+  if (!is_billed(c, 1)) put_weight(m, static_cast<double>(c.in.number()), 1);
   const std::string state = text_in(read_of(m.database, T_NAME, m.at.name.link()).get(), name::text::state);
   for (int n = 1; c.screenings.number() && n <= c.name.lines(); ++n)
     if (is_for_screenings(c.name.text(n)) && get::holds(c.name.text(n), state) && !is_billed(c, n)) {
-      c.weight.put_number(c.screenings.number(), n);
+      put_weight(m, static_cast<double>(c.screenings.number()), n);
       return;
     }
 }
@@ -131,15 +135,9 @@ void extend_charge(const sheet_block& m, int line) {
 
 // '+' in the weight: all that came in.
 void propose_weight(const sheet_block& m, int line) {
-  const charge_fields& c = m.charge;
   const bool as_taken = setting_is_on("CLEANCHARGEUSEINDIRT", -1);
-  const sheet_fields& at = as_taken ? m.from : m.to;
-  double weight = as_taken ? m.from.in_units(1) : static_cast<double>(c.in.number());
-  const std::string in = c.unit.text(line);
-  if (to_uomf(&weight, at.in_unit(1), {in.empty() ? "L" : in}, m.from.goods(1)))
-    c.weight.put_number(std::llround(weight), line);
+  put_weight(m, as_taken ? pounds_on(m.from, 1) : static_cast<double>(m.charge.in.number()), line);
 }
-
 }
 
 // Where it is booked that growers owe for cleaning, unless it has been booked elsewhere already.
@@ -187,8 +185,8 @@ void renew_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.name) return;
   if (bills_cleaning() && has_type(m, "1,D")) {
-    c.clean.put_amount(sum_in_whole(m.to.quantity));
-    c.in.put_amount(sum_in_whole(m.from.quantity));
+    c.clean.put_amount(whole(all_pounds(m.to)));
+    c.in.put_amount(whole(all_pounds(m.from)));
     c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
   }
   extend_charges(m);

@@ -26,7 +26,7 @@ struct load_fields {
 
 // Cleaning charges, with the weights by which they are counted.
 struct charge_fields {
-  field in, dirt, screenings, clean;  // whole numbers
+  field in, dirt, screenings, clean;  // whole pounds
   field name, unit, weight, rate, rate_unit, sum, account, billed, all_billed, total;
   field to_grower, debit, credit, day;  // whether the grower is charged, and where that is booked
 };
@@ -115,6 +115,8 @@ int clean_out_field();
 int sample_field();
 void renew_clean_weights(const sheet_block&);
 void add_up_loads(const sheet_block&);
+double pounds_on(const sheet_fields&, int line);  // of seed: bags and the like have none
+double all_pounds(const sheet_fields&);
 
 // charges.cpp
 int charge_field();

@@ -153,8 +153,10 @@ void propose_clean_weight(const sheet_block& m, int line) {
   std::erase(found, ',');
   const amount clean = quantity_of(found.c_str());
   if (!clean || !m.to.quantity.empty(line)) return;
-  m.charge.clean.put_amount(clean / quantity_one);
-  if (m.charge.in.empty()) m.charge.in.put_amount(clean / quantity_one);
+  double pounds = static_cast<double>(clean) / quantity_one;
+  if (!to_uomf(&pounds, m.from.in_unit(line), {"L"}, lot)) return;
+  m.charge.clean.put_amount(static_cast<amount>(pounds));
+  if (m.charge.in.empty()) m.charge.in.put_amount(static_cast<amount>(pounds));
   if (!setting_is_on("PROCESSNOTOQTY", -1)) put_units(m.to.quantity, clean, line);
 }
 
@@ -425,17 +427,6 @@ bool is_within_limit(const std::string& limit, const std::string& place) {
          });
 }
 
-static double pounds_on(const sheet_fields& at, int line) {
-  double quantity = at.in_units(line);
-  return to_uomf(&quantity, at.in_unit(line), {"L"}, at.goods(line)) ? quantity : 0;
-}
-
-static double pounds_taken(const sheet_block& m) {
-  double all = 0;
-  for (int n = m.from.lines(); n; --n) all += pounds_on(m.from, n);
-  return all;
-}
-
 // As many bags as before. Only "BULK" has no size: 1000 bags of that may have been pounds, and are when
 // otherwise more came out than went in.
 static void follow_package(const sheet_block& m, const sheet_fields& at, int line) {
@@ -445,7 +436,7 @@ static void follow_package(const sheet_block& m, const sheet_fields& at, int lin
   if (!to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
   at.put_cost(cost, line);
   const bool had_no_size = ParseHowpak(package_meant(before, at.goods(line))).quantity.empty();
-  if (&at != &m.to || before.empty() || !had_no_size || pounds_on(at, line) <= pounds_taken(m)) return;
+  if (&at != &m.to || before.empty() || !had_no_size || pounds_on(at, line) <= all_pounds(m.from)) return;
   put_units(at.quantity, std::llround(quantity * quantity_one), line);
   at.extend(line);
 }

@@ -31,10 +31,15 @@ double dock_moisture(double net, double moisture, double dockage) {
   return std::max(net, 0.0);
 }
 
-void put_clean(const sheet_block& m, int line, double quantity) {
-  put_units(m.to.quantity, std::llround(quantity), line);
+// Loads are weighed in pounds, and go into their lots in the unit of the line.
+void put_clean(const sheet_block& m, int line, double pounds) {
+  const quiet_units quiet;
+  to_uomf(&pounds, {"L"}, m.to.in_unit(line), m.to.goods(line));
+  put_units(m.to.quantity, std::llround(pounds), line);
   m.to.extend(line);
 }
+
+amount clean_pounds(const sheet_block& m) { return std::llround(all_pounds(m.to) * quantity_one); }
 
 amount sum_of(field f) {
   amount sum = 0;
@@ -55,7 +60,7 @@ void dock_loads(const sheet_block& m) {
   }
   const amount net = sum_of(m.load.net);
   if (!net) return;
-  const amount left = rounded_product(sum_of(m.to.quantity), 1000000, net);
+  const amount left = rounded_product(clean_pounds(m), 1000000, net);
   m.at.clean_out.put_amount(1000000 - left);
   m.at.yield.put_amount(left);
 }
@@ -92,11 +97,24 @@ void continue_load(const sheet_block& m, int line) {
 
 }
 
+double pounds_on(const sheet_fields& at, int line) {
+  const quiet_units quiet;
+  const seed_goods goods = at.goods(line);
+  double quantity = at.in_units(line);
+  return !goods.has_class("NSD") && to_uomf(&quantity, at.in_unit(line), {"L"}, goods) ? quantity : 0;
+}
+
+double all_pounds(const sheet_fields& at) {
+  double all = 0;
+  for (int n = std::max(at.lines(), at.quantity.lines()); n; --n) all += pounds_on(at, n);
+  return all;
+}
+
 void add_up_loads(const sheet_block& m) {
   put_units(m.load.gross_sum, sum_of(m.load.gross));
   put_units(m.load.tare_sum, sum_of(m.load.tare));
   put_units(m.load.net_sum, sum_of(m.load.net));
-  if (m.screen->mode == receiving) put_units(m.charge.total, sum_of(m.to.quantity));
+  if (m.screen->mode == receiving) put_units(m.charge.total, clean_pounds(m));
 }
 
 void renew_clean_weights(const sheet_block& m) {
