@@ -88,13 +88,14 @@ bool shows_known(purchase_block& m, mlDMA found, const std::string& number) {
   return (!loses_work || ask_yes_no(message::caution, question.c_str())) && show_document(m, found);
 }
 
-// No bill is filed twice, unless it was voided.
+// No bill is filed twice, unless it was voided. The number that stood there before comes back.
 void take_number_off(const purchase_block& m, const std::string& number) {
+  const field numbers = m.bill.vendors_number;
   std::string others;
-  for (const std::string& one : get::split(m.bill.vendors_number.text(), ','))
+  for (const std::string& one : get::split(numbers.text(), ','))
     if (get::trimmed(one) != number) others += (others.empty() ? "" : ",") + get::trimmed(one);
-  m.bill.vendors_number.put(others);
-  m.bill.vendors_number.go();
+  numbers.put(numbers.is_current() ? current_pws()->before_text : others);
+  numbers.go();
 }
 
 // A purchase may have several numbers, parted by commas: the first that is known counts.
