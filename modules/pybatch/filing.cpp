@@ -298,7 +298,10 @@ void note_numbers(const given_numbers& given) {
 
 int include_deposits() {
   pybatch_block& b = batch_screen();
-  b.at.number.put(next_of(b.database, first_series(b)));
+  const number_series series = first_series(b);
+  if (b.number_typed && b.number_kind == series.kind) return 0;
+  b.number_kind = series.kind;
+  b.at.number.put(next_of(b.database, series));
   b.number_typed = false;
   return 0;
 }

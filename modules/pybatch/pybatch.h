@@ -24,6 +24,7 @@ struct pybatch_block : pay_block {
   batch_list* list;  // null: the screen was refused
   int current, top;  // lines of the list: the one below it, and the first that shows; 0: none
   int reported;      // the line that the register has come to
+  int number_kind;   // of the series that the first number is of: paid_by
   bool told_to_select, told_both_sources;
 };
 pybatch_block& batch_screen();  // of the task

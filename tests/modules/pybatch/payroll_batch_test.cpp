@@ -260,7 +260,8 @@ TEST_F(payroll_batch, pays_what_the_paycheck_screen_pays_after_the_same_correcti
        "go OD:1\nenter 5.55 | 2240\ngo OD:2\nenter 6.66 | 2230\n"},
   };
   std::string listed = "pass If your locality\n" + june +
-                       "open PYBATCH\ngo NO\npress Home Delete x9\nenter 9800\npress F4\n",
+                       "open PYBATCH\ngo NO\npress Home Delete x9\nenter 9800\npass You must press\ngo "
+                       "ODD\ntype N\npress Enter\ngo ODD\ntype A\npress Enter F4\n",
               one_by_one = "pass If your locality\n" + june + "open PY\n";
   for (const auto& [code, pay, deductions] : staff) {
     listed += std::string("expect NM = ") + code + "\n" + pay + (*deductions ? "click Deductions\n" : "") +
