@@ -21,6 +21,7 @@ struct batch_line {
   image_marks marks = {};
   pay_state seen = {};     // when it was computed
   std::string fault = {};  // why the check can't be told
+  bool has_typed = false;  // taxes or deductions, which the next computation replaces
 };
 
 // Lines count from 1.

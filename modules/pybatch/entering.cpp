@@ -42,6 +42,7 @@ void compute_check(pay_block&, typed stays) {
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);
+  b.has_typed = false;
   keep_line(b, check);
   compute_later_checks(b, b.employee, b.current + 1);
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
@@ -52,6 +53,7 @@ void total_check(pay_block&) {
   if (!b.employee) return;
   const paycheck check = check_on_screen(b);
   put_totals(b, check);
+  b.has_typed |= !is_in_lines(b.at.share);
   keep_line(b, check);
   if (is_in_lines(b.at.after_tax) || is_in_lines(b.at.employer))
     compute_later_checks(b, b.employee, b.current + 1);
@@ -144,15 +146,29 @@ int check_number() {
   return 0;
 }
 
-// Tax tables, limits and the month follow the date of the checks.
-static void compute_all(pybatch_block& b) {
+static std::string month_of(std::uint16_t day) {
+  char date[12] = "";
+  date_day_to_mmddyyyy(day, date);
+  return std::string(date, 2) + (date + 4);
+}
+
+// Tax tables, limits and the month follow the date of the checks. Within a month a check stays as it is, with
+// all that was typed, unless its employee has been paid around that day.
+static void compute_all(pybatch_block& b, std::uint16_t before) {
+  const std::uint16_t day = b.at.check_date.day(), first = std::min(before, day);
+  const bool same_month = month_of(before) == month_of(day);
   progress so_far;
+  std::vector<std::string> typed;
   for (int line = 1; line <= b.list->count(); ++line) {
+    const batch_line& check = (*b.list)[line];
+    if (same_month && check.fault.empty() && check.seen.last_check < first) continue;
+    if (check.has_typed) typed.push_back(name_of_employee(b.database, check.employee));
     compute_again(b, line);
     so_far.tell("Computing... " + std::to_string(line) + " of " + std::to_string(b.list->count()));
   }
   show_rows(b);
   show_line(b, b.current);
+  tell_names("Taxes and deductions that were typed have been computed anew:", typed);
 }
 
 int check_date() {
@@ -161,7 +177,7 @@ int check_date() {
   date_entered(b);
   if (b.at.period_end.day() > b.at.check_date.day())
     show_alert(alert::plain, "Pay end date can't be beyond current date");
-  if (b.at.check_date.is_current()) compute_all(b);
+  if (b.at.check_date.is_current()) compute_all(b, date_text_to_day(current_pws()->before_text));
   return 0;
 }
 

@@ -26,6 +26,7 @@ struct pybatch_block : pay_block {
   int reported;      // the line that the register has come to
   int number_kind;   // of the series that the first number is of: paid_by
   bool told_to_select, told_both_sources;
+  bool has_typed;  // the current line: batch_line
 };
 pybatch_block& batch_screen();  // of the task
 
@@ -39,7 +40,8 @@ record_ptr employee_for_line(const pybatch_block&, mlDMA employee, int line);  /
 // Gives why the check can't be told, or doesn't fit; it stands in the list all the same.
 std::string compute_line(const pybatch_block&, paycheck&, const record_buffer* employee,
                          typed = typed::nothing);
-bool write_line(pybatch_block&, int line, const paycheck&, const std::string& fault, const pay_state& seen);
+bool write_line(pybatch_block&, int line, const paycheck&, const std::string& fault, const pay_state& seen,
+                bool has_typed = false);
 
 // Tells now and then how far a long run has come.
 struct progress {

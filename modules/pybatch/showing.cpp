@@ -77,6 +77,7 @@ static void load_line(pybatch_block& b) {
   if (b.refused.where != b.at.cash) b.refused = {};  // that one is of all lines
   b.gone = gone_line::none;
   b.counts_in_month = true;
+  b.has_typed = employee && (*b.list)[b.current].has_typed;
   text_copy_max(b.fault, employee ? (*b.list)[b.current].fault.c_str() : "", sizeof b.fault - 1);
   put_head(b, check, employee.get());
   put_check(b, check);
@@ -118,9 +119,10 @@ std::string compute_line(const pybatch_block& b, paycheck& check, const record_b
 }
 
 bool write_line(pybatch_block& b, int line, const paycheck& check, const std::string& fault,
-                const pay_state& seen) {
+                const pay_state& seen, bool has_typed) {
   paycheck_image image;
-  batch_line now{.employee = check.employee, .net = check.net, .seen = seen, .fault = fault};
+  batch_line now{
+      .employee = check.employee, .net = check.net, .seen = seen, .fault = fault, .has_typed = has_typed};
   const std::string too_much = put_into_image(check, b.rules, image, now.marks);
   if (!too_much.empty() && now.fault.empty()) now.fault = "His check has " + too_much;
   if (b.list->write(line, image, std::move(now))) return true;
@@ -131,7 +133,7 @@ bool write_line(pybatch_block& b, int line, const paycheck& check, const std::st
 void keep_line(pybatch_block& b, const paycheck& check) {
   if (!b.current) b.current = b.top = 1;
   const pay_state seen = b.list->has(b.current) ? (*b.list)[b.current].seen : pay_state{};
-  write_line(b, b.current, check, b.fault, seen);
+  write_line(b, b.current, check, b.fault, seen, b.has_typed);
   show_row(b, b.current);
 }
 

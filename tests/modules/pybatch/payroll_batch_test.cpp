@@ -188,6 +188,23 @@ expect at GA:1
 press Ctrl+Delete
 expect GA:1 = 6010
 expect GW = 2,100.00
+click Taxes
+go FI:1
+press Home Delete x9
+enter 100.00
+go DT
+press Home Delete x10
+enter 07022026
+expect NP = 1,778.55
+go DT
+press Home Delete x10
+enter 06302026
+message Taxes and deductions that were typed
+answer
+expect NP = 1,710.40
+go DT
+press Home Delete x10
+enter 07012026
 click Deductions
 go OD:1
 enter 5.00
