@@ -92,6 +92,18 @@ bool lots_given(const invoice_block& m) {
   return true;
 }
 
+// What leaves a lot is counted in the lot's unit.
+bool units_fit(const invoice_block& m) {
+  goods_at_hand known(m.database);
+  for (int line = 1; line <= last_line(m); ++line) {
+    const seed_goods& goods = known[m.at.lot().link(line) ? m.at.lot().link(line) : m.at.item.link(line)];
+    amount shipped = m.at.shipped.quantity(line);
+    if (goods && shipped && !goods.has_class("NDP,OSM") && !to_lot_uom(&shipped, unit_of(m, line), goods))
+      return refuse_filing(nullptr, m.at.unit, line);  // a message has told what is missing
+  }
+  return true;
+}
+
 bool is_inventory(mlDMA account) {
   return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
 }
@@ -156,6 +168,7 @@ bool check_invoice(document_block& b) {
   const std::uint32_t letters = typed_letters(m);
   if (letters & invoice_flag::voided) return refuse_filing("You must use F8 to void a document", m.own.flags);
   if (!(letters & invoice_flag::not_posted) && !lots_given(m)) return false;
+  if (!(letters & invoice_flag::moves_nothing) && !units_fit(m)) return false;
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   fill_warehouse(m);
