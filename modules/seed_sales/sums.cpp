@@ -114,13 +114,13 @@ amount sold_lines::settle_mix(int head) {
     cost += full_worth(shipped.quantity(line, quantity_one), m.at.unit_cost.number(line));
   }
   const amount total = quantity_of_mix(head);
-  if (!total) return 0;
   m.at.shipped.put_quantity(total, head);
   if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(total, head);
+  shipped.put(head, quantity_text(total));
+  if (!total) return 0;
   const amount price = price_of_mix(sum, total);
   put_money(m, m.at.price, price, head);
   put_money_or_none(m, m.at.unit_cost, price_of_mix(cost, total), head);
-  shipped.put(head, quantity_text(total));
   prices.put_number(head, price);
   return sum;
 }

@@ -111,6 +111,12 @@ TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
             "");
 }
 
+TEST_F(seed_desk, sells_no_more_of_a_mix_than_goes_into_it) {
+  EXPECT_EQ(company.play("open NV\nenter LINDEN\ngo QO:1\nenter 100 | PASTMIX\ngo QO:2\nenter 10 | BRM40.B7\n"
+                         "expect GT = 35.80\ngo QO:2\nenter 0\nexpect QO:1 = 0\npress F10\nexpect NA empty"),
+            "");
+}
+
 // Ten pounds for 35.80, and 50.00 that are for nothing in particular.
 TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
   EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40\ngo AM:2\nenter 50.00\n"
