@@ -152,11 +152,25 @@ bool check_sheet(document_block& b) {
 
 // The last questions ----------------------------------------------------------------------------------------
 
+// Somebody has named what comes out, and not how much of it: all that went in would be lost.
+static bool loses_all(const sheet_block& m) {
+  const auto has_quantity = [](const sheet_fields& at) {
+    for (int n = at.lines(); n; --n)
+      if (at.quantity.quantity(n)) return true;
+    return false;
+  };
+  return has_quantity(m.from) && m.to.lines() && !has_quantity(m.to);
+}
+
 bool ask_about_sheet(document_block& b, deed what) {
   sheet_block& m = sheet_of(b);
   *m.answers = {};
   if (what != deed::file && what != deed::unvoid) return true;
   const bool is_open = letters_of(m) & is::unfinished;
+  const bool is_in_use = !(letters_of(m) & (is::unfinished | is::is_template));
+  if (what == deed::file && is_in_use && loses_all(m) &&
+      !ask_yes_no(message::plain, "Nothing comes out of this process. File anyway"))
+    return refuse_filing(nullptr, m.to.quantity);
   const bool has_contract = m.at.contract && occ_count_values(0, m.at.contract);
   if (what == deed::file && !is_open && has_contract && !has_type(m, "6,U") && m.screen->mode != receiving &&
       ask_yes_no(message::important, "Are you receiving against a contract/order"))

@@ -201,11 +201,11 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
 TEST_F(seed_plant, asks_before_growers_are_charged_in_a_closed_month) {
   ASSERT_TRUE(set_period(company.open(), date_text_to_day("06012026"), 0));
   company.close();
-  EXPECT_EQ(company.play(
-                "open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\nclick Charges\n"
-                "go TG\ntype Y\ngo DT\nenter 01152020\npress F10\nmessage outside current period\n"
-                "answer N\nexpect at DT\npress F10\nmessage outside current period\nanswer Y\n"
-                "expect DE empty\n"),
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\ngo "
+                         "QT:1\nenter 900\nclick Charges\n"
+                         "go TG\ntype Y\ngo DT\nenter 01152020\npress F10\nmessage outside current period\n"
+                         "answer N\nexpect at DT\npress F10\nmessage outside current period\nanswer Y\n"
+                         "expect DE empty\n"),
             "");
 }
 
@@ -346,8 +346,10 @@ TEST_F(seed_plant, refuses_figures_that_no_plant_has) {
 }
 
 TEST_F(seed_plant, finds_sheets_by_one_of_their_codes_by_packages_and_quantities) {
-  std::string steps = "open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000.5\n" + filed +
-                      "enter 8\ngo IF:1\nenter ALF301.A26 | 1000\n" + filed;
+  std::string steps =
+      "open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000.5\npress F10\n"
+      "message Nothing comes out\nanswer N\nexpect at QT:1\nenter 900\n" +
+      filed + "enter 8\ngo IF:1\nenter ALF301.A26 | 1000\n" + filed;
   for (const auto& [field, sought, found] :
        std::initializer_list<std::array<const char*, 3>>{{"PR", "1", "P501"},
                                                          {"FH:1", "50LB BAG", "P502"},
@@ -399,14 +401,15 @@ TEST_F(seed_plant, costs_follow_deleted_lines) {
 
 // What is owed for cleaning is owed by somebody.
 TEST_F(seed_plant, charges_and_hours_follow_deleted_lines) {
-  EXPECT_EQ(company.play(
-                "open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\nclick Charges\nexpect TC = 35.00\n"
-                "go TG\ntype Y\npress F10\nmessage Customer is required\nanswer\nexpect at NA\n"
-                "go PR\ntype 8\npress F11\nexpect @ = Select:\nexpect TC empty\ngo PR\nenter 1\n"
-                "press F6\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\nclick Charges\n"
-                "go CD:1\npress Ctrl+Delete\nexpect TC empty\nclick Work\ngo LH:1\nenter 130\ngo LH:2\n"
-                "enter 100\nexpect TMH = 2.50\ngo LH:1\npress Ctrl+Delete\nexpect TMH = 1.00\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\ngo QT:1\nenter 900\nclick "
+                   "Charges\nexpect TC = 35.00\n"
+                   "go TG\ntype Y\npress F10\nmessage Customer is required\nanswer\nexpect at NA\n"
+                   "go PR\ntype 8\npress F11\nexpect @ = Select:\nexpect TC empty\ngo PR\nenter 1\n"
+                   "press F6\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\nclick Charges\n"
+                   "go CD:1\npress Ctrl+Delete\nexpect TC empty\nclick Work\ngo LH:1\nenter 130\ngo LH:2\n"
+                   "enter 100\nexpect TMH = 2.50\ngo LH:1\npress Ctrl+Delete\nexpect TMH = 1.00\n"),
+      "");
 }
 
 // A cost that has changed since doesn't change what a sheet took, and what it took doesn't change the lot
