@@ -138,7 +138,7 @@ void drop_wage_code(const wg_block& b, const worker& who, const std::string& wro
   put_rate_of_code(b, code, line);
   const bool has_its_rate = code.has_rate && at.rate.number(line) == rate;
   at.rate.put_amount(has_its_rate ? 0 : rate, line);
-  if (!code.letters.empty() && kind == made) at.kind.put("", line);
+  if (!code.letters.empty() && kind == made) at.kind.put(letters(who.exempt), line);
   if (at.description.text(line) == code.description) at.description.put("", line);
   put_usual_rate(b, who, line);
 }
@@ -187,7 +187,7 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
   wage_code code;
   if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code)) {
     put_rate_of_code(b, code, line);
-  } else if (had_salary || rate == hourly) {
+  } else if (had_salary || (rate == hourly && !(kind & pay_kind::piecework))) {
     at.rate.put("", line);
     put_usual_rate(b, now, line);
   }
