@@ -1,6 +1,7 @@
 // How a sale is paid: the tender rows, what goes to the customer's account, the change, and the drawer.
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
+#include "life.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -142,12 +143,21 @@ int by_field() {
   return 0;
 }
 
+// Of the stored version, as the screen shows it.
+static amount posted_cash(const nv_block& m) {
+  return posted_amount(m.working_record, m.stored_tj, nv::text::cash_posting) * sign_of(m);
+}
+
 // The rule of the till: what the journal gets as paid was handed over, and no card number reaches a record.
 bool check_payments(nv_block& m) {
   const sale_fields& at = m.at;
   if (m.paying_by_card) return true;
   forget_card_data(m.own);
-  if (!m.at_till) return true;
+  if (!m.at_till) {
+    const amount cash = in_home_currency(m, m.own.cash.number());
+    if (m.doc_address && cash != posted_cash(m)) follow_cash(m.own, cash);
+    return true;
+  }
   if (at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer) enter_tender(m);
   for (int row = tender_rows(m.own); row > settled_rows(m.own); --row)
     if (!m.own.payment_result.empty(row))

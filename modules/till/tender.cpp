@@ -174,13 +174,21 @@ void charge_to_account(const till_fields& at, amount total, const may_charge& al
   cover_total(at, total, 0);
 }
 
-void tender_anew(const till_fields& at, amount total) {
-  at.on_account.put("");
+static void renew_open_rows(const till_fields& at, amount total) {
   const int first_open = settled_rows(at) + 1;
   const bool chosen = first_open == 1 && !at.paid_by.empty() && at.payment_result.empty();
   const std::string type = chosen ? at.paid_by.text() : pay_type::cash;
   remove_open_rows(at);
   if (const amount open = total - tendered(at)) put_tender_row(at, first_open, open, type);
+}
+
+void tender_anew(const till_fields& at, amount total) {
+  at.on_account.put("");
+  renew_open_rows(at, total);
+}
+
+void follow_cash(const till_fields& at, amount cash) {
+  if (tender_rows(at)) renew_open_rows(at, cash);
 }
 
 bool makes_row(int event) {

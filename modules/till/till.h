@@ -74,6 +74,8 @@ void choose_payment(const till_fields&, amount total, const std::string& how,
                     const may_charge&);                                       // "CASH" ...
 void charge_to_account(const till_fields&, amount total, const may_charge&);  // what its field says
 void tender_anew(const till_fields&, amount total);  // there is another total: in the way that was chosen
+// A sale that is changed on the standard screen is paid with another amount than at the till.
+void follow_cash(const till_fields&, amount cash);
 bool makes_row(int event);                   // rows are made by what is still to be paid, never by hand
 void keep_row(const till_fields&, int row);  // it was paid already: what was typed is taken back
 // "+" has ended the amount, which adds what stands in the field for that; "-" takes it off. Else 0.

@@ -374,6 +374,35 @@ expect NV = 1002)"),
   EXPECT_EQ(s.check(), "");
 }
 
+TEST(till, shows_what_was_paid_for_a_sale_that_was_changed_as_an_invoice) {
+  EXPECT_EQ(shop().play(R"(open POS
+enter RAKE
+go NM
+enter BAKER
+press F5
+enter 50.00
+press F10
+open NV
+press F2
+go BQ
+enter B-7                         # the 50.00 that he gave stay
+press F11
+expect TEN:1 = 50.00
+go NV
+go QO:1
+enter 3
+press F11
+expect TEN:1 = 64.20
+go TR
+enter NET 30
+message move it to A/R
+answer Y
+press F11
+expect TEN:1 empty
+expect WG = 64.20)"),
+            "");
+}
+
 TEST(till, reserves_adjusts_and_voids_on_cards_and_gives_cash_back) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
