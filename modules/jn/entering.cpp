@@ -92,6 +92,8 @@ void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
     b.at.description.put(text, line);
   put_stock_account(b, item.get(), line);
   value_goods(b, line);
+  if (!is_for_jobs(b) && !is_kept_in_stock(item.get()))
+    show_alert(alert::plain, "This isn't kept in stock: no goods will be moved");
 }
 
 // With Enter: an item of a job that isn't named yet needs that first.

@@ -36,9 +36,7 @@ bool is_of_balances(const jn_block& b, record_buffer* copy = nullptr) {
 // Services have no stock that could be worth less: their value would only be missing in its account.
 bool takes_from_no_stock(const jn_block& b, int line) {
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
-  if (!(fixed_int(item.get(), inventory::fixed::flags) & inventory::flags::no_stock) ||
-      occ_value(item.get(), inventory::value::components, 1))
-    return false;
+  if (is_kept_in_stock(item.get())) return false;
   const mlDMA own = account_of_item(item.get(), inventory::accounts::inventory).account;
   return b.at.account.link(line) == (own ? own : company_account(b, defaults::accounts::inventory).account);
 }
