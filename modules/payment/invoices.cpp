@@ -78,6 +78,7 @@ std::string owed_invoice::why_not(mlDMA payee, amount paid) const {
                           fixed_int(record.get(), kind.invoices.more_flags) & vb::more_flags::authorised;
   if (!record || !journal) return "The invoice is no longer on file.";
   if (partner() != payee) return name + " belongs to another name.";
+  if (paid && (paid < 0) == (had_paid < 0) && std::abs(paid) <= std::abs(had_paid)) return "";
   if (has & flags::voided) return name + " is voided.";
   if (is_credited()) return name + " is a credit memo, and taken off another invoice.";
   if (has & kind.invoices.on_hold && !authorised) return name + kind.invoices.waits;
@@ -87,8 +88,18 @@ std::string owed_invoice::why_not(mlDMA payee, amount paid) const {
   return "There is only " + money_text(open) + " left to pay on invoice " + number() + ".";
 }
 
+// By all lines of a payment that stands.
+static amount paid_by(const record_buffer* payment, mlDMA invoice) {
+  if (!payment || fixed_int(payment, cr::fixed::flags) & cr::flags::voided) return 0;
+  amount paid = 0;
+  for (int n = occ_count_values(payment, cr::value::paid); n; --n)
+    if (occ_value(payment, cr::value::paid, n) == invoice) paid += number_in(payment, cr::text::applied, n);
+  return paid;
+}
+
 bool pay_invoice(const filing& f, mlDMA address, mlDMA payee, amount paid) {
   owed_invoice invoice(kind_of(f.notes), f.notes.database, address, true);
+  invoice.had_paid = paid_by(f.old_record.get(), address) - paid_by(f.record.get(), address);
   if (const std::string why = invoice.why_not(payee, paid); !why.empty()) {
     show_alert(alert::plain, why.c_str());
     return false;
@@ -108,13 +119,10 @@ void take_payment_back(const filing& f, mlDMA address, amount paid) {
 
 owed_invoice invoice_on_screen(const payment_block& b, mlDMA address, int line) {
   owed_invoice invoice(kind_of(b), b.database, address);
-  const record_buffer* before = b.working_record;
-  if (before && !(fixed_int(before, cr::fixed::flags) & cr::flags::voided))
-    for (int n = occ_count_values(before, cr::value::paid); n; --n)
-      if (occ_value(before, cr::value::paid, n) == address)
-        invoice.given_back += number_in(before, cr::text::applied, n);
+  invoice.given_back = paid_by(b.working_record, address);
   for (int n = b.at.invoice.lines(); n; --n)
     if (n != line && b.at.invoice.link(n) == address) invoice.given_back -= b.at.amount.number(n);
+  invoice.had_paid = invoice.given_back;
   return invoice;
 }
 

@@ -36,7 +36,7 @@ constexpr int payment_slot = M_PAYMENT;  // of module_blocks
 struct payment_kind {
   struct {
     table_slot table;
-    int number, description;  // texts
+    int number, description, terms;  // texts
     int partners_index;       // of the partner's own numbers for them; 0: none
     int owed, paid_at_once;   // texts: lines of the journal record; 0: none
     int payments;             // value: the payments that stand
@@ -70,6 +70,9 @@ struct owed_invoice {
   const payment_kind& kind;
   record_ptr record, journal;
   amount given_back = 0;  // counts as unpaid: what the payment on the screen has paid before
+  // Money that came or went stays paid when the payment is filed again, though the invoice was voided since or
+  // asks for less.
+  amount had_paid = 0;
 };
 bool pay_invoice(const filing&, mlDMA invoice, mlDMA payee, amount);  // false after telling why
 void take_payment_back(const filing&, mlDMA invoice, amount);

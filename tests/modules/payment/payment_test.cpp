@@ -216,6 +216,32 @@ TEST_F(payment, of_an_invoice_that_grows_afterwards_leaves_the_rest_to_pay) {
   EXPECT_FALSE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
 }
 
+// The money has come, whatever is asked for now.
+TEST_F(payment, can_be_put_right_after_its_invoice_was_lowered_or_voided) {
+  const std::string changed = "open CR\npress F2\ngo ME\nenter X\n";
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\ngo NV:2\nenter 1001\n" + filed + "open NV\n" +
+                         recall("1001") + "go QO:1\nenter 1\n" + filed + changed + filed +
+                         "press F2\ngo AM:1\nenter 20.01\npress F10\n" + told("left to pay") +
+                         "press F6\npass Document is paid | Y\nopen NV\n" + recall("1001") + undone("V") +
+                         "open CR\npress F2\ngo BK\nenter 1050\n" + filed),
+            "");
+  EXPECT_EQ(accounts()["1050"], 53'50);
+  EXPECT_EQ(customers(), (figures{{"BAKER", -107'00}}));
+  EXPECT_EQ(company.play("open CR\npress F2\n" + undone("V") + "press F2\n" + undone("U") +
+                         told("is voided") + told("Nothing was changed")),
+            "");
+}
+
+TEST_F(payment, in_time_takes_the_discount_of_the_terms) {
+  ASSERT_EQ(
+      company.play("today 03012015\nopen NV\nenter BAKER | | 2 | SHOVEL\ngo TR\nenter 2%10,NET 30\n" + filed +
+                   "today 03122015\nopen CR\nenter BAKER | 1003\nexpect DI:1 empty\npress F9\n" +
+                   told("Abandon", "Y") +
+                   "today 03112015\nopen CR\nenter BAKER | 1003\nexpect NE:1 = 52.43\n" + filed),
+      "");
+  EXPECT_EQ(accounts()["4900"], 1'07);
+}
+
 TEST_F(payment, without_invoices_is_typed_line_by_line_and_no_paycheck_has_its_number) {
   put_setting(db, "SHARED CHECK NUMBERS", "Y");
   record_ptr paycheck(rcalc(db, get_global_record()->tables[T_PY][db].number));
