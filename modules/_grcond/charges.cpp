@@ -96,11 +96,16 @@ bool is_for_screenings(const std::string& charge) {
 // What an invoice says stays, whatever the lines weigh by now.
 bool is_billed(const charge_fields& c, int line) { return c.billed.text(line) == "B"; }
 
-// In the unit of the charge
+// In the unit of the charge. Weights are whole numbers: 10500 pounds of what is charged by the ton stay
+// pounds.
 void put_weight(const sheet_block& m, double pounds, int line) {
+  constexpr double nothing = 0.0001;
   const std::string in = m.charge.unit.text(line);
-  if (to_uomf(&pounds, {"L"}, {in.empty() ? "L" : in}, m.from.goods(1)))
-    m.charge.weight.put_number(std::llround(pounds), line);
+  double weight = pounds;
+  if (!to_uomf(&weight, {"L"}, {in.empty() ? "L" : in}, m.from.goods(1))) return;
+  const bool is_whole = std::abs(weight - std::round(weight)) < nothing;
+  if (!is_whole) m.charge.unit.put("L", line);
+  m.charge.weight.put_number(std::llround(is_whole ? weight : pounds), line);
 }
 
 void weigh_charges(const sheet_block& m) {
