@@ -24,8 +24,20 @@ bool has_posted_count(card&) {
   return false;
 }
 
+// What lies there was posted to the account that the item had then; its sales are taken off the new one.
+bool keeps_stock_on_its_account(card& now) {
+  if (now.kind->table != T_ITEM || !now.address) return true;
+  card before = read_card(current_database(), *now.kind, now.address);
+  constexpr const char* question =
+      "The value of its stock stays on the former account\runtil a journal entry moves it. Change the account";
+  return before["STOCKACCT"] == now["STOCKACCT"] || before["VALUE"].empty() ||
+         ask_yes_no(message::caution, question) == 1;
+}
+
+bool may_file(card& now) { return has_posted_count(now) && keeps_stock_on_its_account(now); }
+
 int ini() {
-  static constexpr card_screen own{.holds_more = has_open_count, .may_file = has_posted_count};
+  static constexpr card_screen own{.holds_more = has_open_count, .may_file = may_file};
   return open_cards(own);
 }
 

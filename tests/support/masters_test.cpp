@@ -243,7 +243,14 @@ enter HARROW
 message Change RAKE to HARROW
 answer Y
 press F10
-expect CODE empty)"),
+expect CODE empty
+enter SHOVEL
+go STOCKACCT
+enter 1250
+press F10
+message stays on the former account
+answer N
+expect CODE = SHOVEL)"),
             "");
   card nolan = of("AR", "NOLAN");
   EXPECT_EQ(nolan["STREET"], card_lines{"12 Mill St"});
