@@ -29,7 +29,8 @@ bool keeps_stock_on_its_account(card& now) {
   if (now.kind->table != T_ITEM || !now.address) return true;
   card before = read_card(current_database(), *now.kind, now.address);
   constexpr const char* question =
-      "The value of its stock stays on the former account\runtil a journal entry moves it. Change the account";
+      "The value of its stock stays on the former account\runtil a journal entry moves it. Change the "
+      "account";
   return before["STOCKACCT"] == now["STOCKACCT"] || before["VALUE"].empty() ||
          ask_yes_no(message::caution, question) == 1;
 }

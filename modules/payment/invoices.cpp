@@ -15,10 +15,8 @@ constexpr std::int64_t memo = flags::credit_memo | flags::debit_memo;
 static_assert(vb::flags::voided == flags::voided && vb::flags::paid_up == flags::paid_up &&
               (vb::flags::credit_memo | vb::flags::debit_memo) == memo);
 
-bool is_memo(const payment_kind& kind, int db, mlDMA address) {
-  const record_ptr invoice = read_of(db, kind.invoices.table, address);
-  return fixed_int(invoice.get(), kind.invoices.flags) & memo;
-}
+// Nobody is asked for the money of a memo, so it always counts as paid.
+bool is_memo(const owed_invoice& i) { return fixed_int(i.record.get(), i.kind.invoices.flags) & memo; }
 
 std::string money_text(amount cents) { return get::trimmed(get::pictured("###,###,###^##", cents)); }
 
@@ -26,9 +24,7 @@ void add_to_paid(owed_invoice& invoice, amount more) {
   record_buffer* r = invoice.record.get();
   const amount paid = fixed_int(r, invoice.kind.invoices.paid) + more;
   put_fixed_int(r, invoice.kind.invoices.paid, paid);
-  // Nobody is asked for the money of a memo, so it always counts as paid.
-  const bool is_memo = fixed_int(r, invoice.kind.invoices.flags) & memo;
-  const bool covered = is_memo || (paid && paid == invoice.total());
+  const bool covered = is_memo(invoice) || (paid && paid == invoice.total());
   put_flags(r, invoice.kind.invoices.flags, flags::paid_up, covered);
   if (!invoice.journal) return;
   put_flags(invoice.journal.get(), tj::fixed::flags, tj::flags::paid, covered);
@@ -60,7 +56,7 @@ mlDMA owed_invoice::partner() const { return occ_value(journal.get(), tj::value:
 
 bool owed_invoice::is_credited() const {
   const std::int64_t has = fixed_int(record.get(), kind.invoices.flags);
-  if (!kind.invoices.credited) return has & memo;
+  if (!kind.invoices.credited) return is_memo(*this);
   return has & flags::credit_memo && occ_value(record.get(), kind.invoices.credited, 1);
 }
 
@@ -155,9 +151,12 @@ mlDMA pick_unpaid_invoice(const payment_block& b) {
   get::for_each_journal(kind.invoice_source, b.at.name.link(), [&](const record_ptr& journal) {
     const std::int64_t has = fixed_int(journal.get(), tj::fixed::flags);
     const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
-    if (has & tj::flags::voided || (has & tj::flags::paid && !is_memo(kind, b.database, address))) return;
+    if (has & tj::flags::voided) return;
     const owed_invoice invoice = invoice_on_screen(b, address);
     const amount open = invoice.balance();
+    // Of one that was lowered after it was paid, the rest is his to take.
+    const bool overpaid = (open < 0) != (invoice.total() < 0);
+    if (has & tj::flags::paid && !overpaid && !is_memo(invoice)) return;
     if (!invoice.why_not(b.at.name.link(), open).empty()) return;
     const std::int64_t day = fixed_int(journal.get(), tj::fixed::date);
     unpaid.push_back(

@@ -220,10 +220,11 @@ TEST_F(payment, of_an_invoice_that_grows_afterwards_leaves_the_rest_to_pay) {
 TEST_F(payment, can_be_put_right_after_its_invoice_was_lowered_or_voided) {
   const std::string changed = "open CR\npress F2\ngo ME\nenter X\n";
   ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\ngo NV:2\nenter 1001\n" + filed + "open NV\n" +
-                         recall("1001") + "go QO:1\nenter 1\n" + filed + changed + filed +
-                         "press F2\ngo AM:1\nenter 20.01\npress F10\n" + told("left to pay") +
-                         "press F6\npass Document is paid | Y\nopen NV\n" + recall("1001") + undone("V") +
-                         "open CR\npress F2\ngo BK\nenter 1050\n" + filed),
+                         recall("1001") + "go QO:1\nenter 1\n" + filed +
+                         "open CR\nenter BAKER\ngo NV:1\ntype *\npress Enter\nexpect AM:1 = -26.75\n" +
+                         "press F6\n" + changed + filed + "press F2\ngo AM:1\nenter 20.01\npress F10\n" +
+                         told("left to pay") + "press F6\npass Document is paid | Y\nopen NV\n" +
+                         recall("1001") + undone("V") + "open CR\npress F2\ngo BK\nenter 1050\n" + filed),
             "");
   EXPECT_EQ(accounts()["1050"], 53'50);
   EXPECT_EQ(customers(), (figures{{"BAKER", -107'00}}));
