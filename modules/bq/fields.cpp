@@ -70,7 +70,10 @@ int quantity_field() {
 int item_field() {
   bq_block& m = order();
   const int line = current_pws()->curline;
+  const mlDMA former = m.at.item.link(line);
   const record_ptr item = look_up_purchased(m, line);
+  if (m.at.item.link(line) != former)
+    follow_item(purchase_orders, m.working_record, m.at.item, m.at.ordered, m.own.still_open, line);
   if (!item) return 0;
   put_usual_quantity(m, m.own.still_open, line);
   take_item(m, item, line, true);

@@ -63,7 +63,7 @@ bool check_order(document_block& b) {
 bool store_order(filing& f) {
   record_buffer* order = f.record.get();
   if (text_in(order, bq::text::receipts_left).empty()) occ_put_text(order, bq::text::receipts_left, 0, "-1");
-  cap_open_quantities(purchase_orders, order);
+  cap_open_quantities(purchase_orders, order, f.old_record.get());
   store_accounts(purchase_orders, f, order_of(f.notes).at.account);
   store_header_account(f);
   store_flags(f, flags_of(f));

@@ -144,20 +144,25 @@ struct delivery {
     return delivered.quantity(line, sent[line].item && ordered[line].empty() ? quantity_one : 0);
   }
 
-  // Where the order has just that item and serial number, the descriptions tell its lines apart.
+  // The descriptions tell the lines for one item apart. What the clerk has changed on the invoice may be any
+  // of them, at first one that no other line of the invoice names.
   std::vector<int> order_lines_for(int line) const {
     const goods& g = sent[line];
-    const bool occurs = std::any_of(wanted.begin() + 1, wanted.end(), [&](const goods& w) {
-      return w.item == g.item && w.marks[0] == g.marks[0];
-    });
-    std::vector<int> lines;
+    std::vector<int> lines, named;
     for (int n = 1; n <= order.lines(); ++n) {
       const goods& w = wanted[n];
       const bool fits = !g.item ? w.description == g.description
-                                : w.item == g.item && (!w.marks[0] || w.marks[0] == g.marks[0]) &&
-                                      (!occurs || g.description.starts_with(w.description));
-      if (fits) lines.push_back(n);
+                                : w.item == g.item && (!w.marks[0] || w.marks[0] == g.marks[0]);
+      if (!fits) continue;
+      lines.push_back(n);
+      if (g.description.starts_with(w.description)) named.push_back(n);
     }
+    if (!named.empty()) return named;
+    std::ranges::stable_partition(lines, [&](int n) {
+      return std::none_of(sent.begin() + 1, sent.end(), [&](const goods& other) {
+        return other.item == g.item && other.description.starts_with(wanted[n].description);
+      });
+    });
     return lines;
   }
 
@@ -232,11 +237,14 @@ std::set<int> served_with_others(const order_kind& kind, const record_buffer* in
 }
 
 // A line has its number from its first delivery on. Those of an order begin at the clock, so that no two
-// orders have the same.
+// orders have the same. The order keeps the last one, and behind it the first.
 column numbered_lines(const order_kind& kind, record_buffer* order) {
   column ids(order, kind.line_id);
   amount last = number_in(order, kind.last_line_id);
-  if (!last) last = std::chrono::system_clock::now().time_since_epoch() / std::chrono::milliseconds(1);
+  if (!last) {
+    last = std::chrono::system_clock::now().time_since_epoch() / std::chrono::milliseconds(1);
+    put_number_in(order, kind.last_line_id, 2, last);
+  }
   for (int line = 1, lines = column(order, kind.order.delivered).lines(); line <= lines; ++line)
     if (ids[line].empty()) ids.put_number(line, ++last);
   ids.put_into(order, kind.line_id);
@@ -258,6 +266,23 @@ void begin_copied_lines(const order_kind& kind, record_buffer* order, open_lines
   ids.put_into(order, kind.line_id);
 }
 
+// The line of the stored order that has this number. 0: nothing has come of it yet.
+int line_numbered(const order_kind& kind, const record_buffer* order, const std::string& id) {
+  const column ids(order, kind.line_id);
+  const auto own = std::ranges::find(ids.texts, id);
+  return id.empty() || own == ids.texts.end() ? 0 : static_cast<int>(own - ids.texts.begin()) + 1;
+}
+
+// What has come was another item.
+void begin_lines_of_other_items(const order_kind& kind, record_buffer* order, const record_buffer* before) {
+  column ids(order, kind.line_id);
+  for (int line = 1; line <= ids.lines(); ++line)
+    if (const int was = line_numbered(kind, before, ids[line]);
+        was && occ_value(before, kind.order.goods[0], was) != occ_value(order, kind.order.goods[0], line))
+      ids.put(line, "");
+  ids.put_into(order, kind.line_id);
+}
+
 void note_served_lines(const order_kind& kind, record_buffer* invoice, const column& ids,
                        const std::vector<amount>& got) {
   column lines, quantities;
@@ -274,6 +299,8 @@ void note_served_lines(const order_kind& kind, record_buffer* invoice, const col
 // An order that was deleted may have left its place in the file to another one, which its invoices then name.
 bool has_another_order(const order_kind& kind, const record_buffer* order, const record_buffer* invoice) {
   const column served(invoice, kind.served_line), ids(order, kind.line_id);
+  if (const amount first = number_in(order, kind.last_line_id, 2))
+    return served.number(1) && served.number(1) < first;
   return served.number(1) && std::ranges::none_of(served.texts, [&](const std::string& id) {
            return std::ranges::find(ids.texts, id) != ids.texts.end();
          });
@@ -492,17 +519,30 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
   if (!stays_closed && !has_all) open_again(kind, order);
 }
 
-void follow_ordered(field ordered, field open, amount before, int line) {
-  const field excess = labelled("XS");
-  const amount now = ordered.quantity(line),
-               rest = open.quantity(line) - excess.quantity(line) + now - before,
-               waits = still_awaited(rest, now);
+static void show_rest(field ordered, field open, amount rest, int line) {
+  const amount waits = still_awaited(rest, ordered.quantity(line));
   open.put_quantity(waits, line);
-  excess.put(waits == rest ? "" : quantity_text(waits - rest), line);
+  labelled("XS").put(waits == rest ? "" : quantity_text(waits - rest), line);
+}
+
+void follow_ordered(field ordered, field open, amount before, int line) {
+  const amount rest = open.quantity(line) - labelled("XS").quantity(line);
+  show_rest(ordered, open, rest + ordered.quantity(line) - before, line);
+}
+
+void follow_item(const order_kind& kind, const record_buffer* stored, field item, field ordered, field open,
+                 int line) {
+  const int was = line_numbered(kind, stored, labelled("LN").text(line));
+  if (!was) return;
+  const open_lines before(kind, stored);
+  const bool is_back = item.link(line) == occ_value(stored, kind.order.goods[0], was);
+  const amount came = is_back ? before.ordered.quantity(was) - before.rest(was) : 0;
+  show_rest(ordered, open, ordered.quantity(line) - came, line);
 }
 
 // A quantity that the clerk has typed holds, whatever has come too many before.
-void cap_open_quantities(const order_kind& kind, record_buffer* order) {
+void cap_open_quantities(const order_kind& kind, record_buffer* order, const record_buffer* before) {
+  if (before) begin_lines_of_other_items(kind, order, before);
   open_lines lines(kind, order);
   begin_copied_lines(kind, order, lines);
   for (int line = 1; line <= lines.lines(); ++line)

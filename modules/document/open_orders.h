@@ -49,7 +49,12 @@ void list_as_open(const order_kind&, const record_buffer* order, bool open);  //
 
 // On the order's screen, when the quantity that is ordered was another `before`.
 void follow_ordered(field ordered, field open, amount before, int line);
-void cap_open_quantities(const order_kind&, record_buffer* order);  // for an order that was edited
+// When a line has got another item: nothing of that has come. Whoever puts the first one back has its rest
+// again.
+void follow_item(const order_kind&, const record_buffer* stored, field item, field ordered, field open,
+                 int line);
+// For an order that was edited. `before`: its stored version, if it has one.
+void cap_open_quantities(const order_kind&, record_buffer* order, const record_buffer* before);
 // One that gets more to deliver is open again, and one that has lost the rest is complete. Gives its flags.
 std::uint32_t completed_or_reopened(const order_kind&, const record_buffer* order,
                                     const record_buffer* before, std::uint32_t flags);

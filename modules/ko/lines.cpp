@@ -1,6 +1,7 @@
 // The lines of an order, and what they add up to.
 #include "bookkit/bookkit.h"
 #include "ko.h"
+#include "modules/document/open_orders.h"
 #include "tables/inventory.h"
 
 static bool is_for_cash(const ko_block& m) {
@@ -42,9 +43,14 @@ int inventory_field() {
     return 0;
   }
   if (!may_use_items(m) || !item_typed(m, line)) return 0;
-  amount quantity = m.at.ordered.quantity(line, quantity_one);
+  const sale_fields& at = m.at;
+  const mlDMA former = at.item.link(line);
+  amount quantity = at.ordered.quantity(line, quantity_one);
   const found_item found = look_up_item(m, 0, quantity, line);
-  if (found.item) place_cursor(m, found.item, line, take_item(m, found, line));
+  const int next = found.item ? take_item(m, found, line) : 0;
+  if (at.item.link(line) != former)
+    follow_item(sales_orders, m.working_record, at.item, at.ordered, at.shipped, line);
+  if (found.item) place_cursor(m, found.item, line, next);
   return 0;
 }
 

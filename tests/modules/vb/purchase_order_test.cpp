@@ -155,6 +155,35 @@ TEST_F(purchase_order, waits_for_all_of_a_copied_line) {
   EXPECT_EQ(open_lines("3001"), (numbers{"10", "10"}));
 }
 
+// On the invoice the second of two kinds of hose is called otherwise.
+TEST_F(purchase_order, receives_what_has_another_description) {
+  const auto named = [](const char* line, const char* text) {
+    return "go DS:"s + line + "\npress Backspace x30\nenter " + text + "\n";
+  };
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
+                   named("1", "Green") + "go QO:2\nenter 5 | HOSE\ngo UC:2\nenter 22.00\n" +
+                   named("2", "Red") + filed + "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" +
+                   named("2", "Crimson") + "go QR:1\nenter 4\ngo QR:2\nenter 2\n" + filed),
+      "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"6", "3"}));
+}
+
+// 4 hoses have come when the buyer finds that he wanted gloves; then the invoice is put right, too.
+TEST_F(purchase_order, of_the_wrong_item_waits_for_all_of_the_right_one) {
+  const std::string order = "open BQ\ngo BQ\nenter 3001\ngo IN:1\nenter ",
+                    invoice = "open VB\ngo VI\nenter IW-1\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\n" + filed +
+                         received("3001", "IW-1", "4") + order +
+                         "GLOVES\nexpect ND:1 = 10\ngo IN:1\nenter HOSE\nexpect ND:1 = 6\ngo IN:1\n"
+                         "enter GLOVES\n" +
+                         filed + invoice + "click Details\ngo SV\nenter TRUCK\n" + filed),
+            "");
+  EXPECT_EQ(open_lines("3001"), numbers{"10"});
+  ASSERT_EQ(company.play("pass contains backordered\n" + invoice + "go IN:1\nenter GLOVES\n" + filed), "");
+  EXPECT_EQ(open_lines("3001"), numbers{"6"});
+}
+
 TEST_F(purchase_order, waits_again_for_what_goes_back) {
   ASSERT_EQ(
       company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
