@@ -44,6 +44,7 @@ struct working {
   bool work_out(sheet_side);
   void begin(worked_line&, sheet_side, int n);
   bool find_quantity(worked_line&, sheet_side) const;
+  void take_rounding_along(worked_line&) const;
   amount find_cents(const worked_line&, sheet_side) const;
   struct stock {
     amount quantity, cents, rounding;
@@ -111,7 +112,16 @@ bool working::find_quantity(worked_line& w, sheet_side side) const {
     if (w.move.quantity) return true;
   }
   w.move.quantity = side == sheet_side::from ? -w.line.quantity : w.line.quantity;
-  return to_lot_uom(&w.move.quantity, w.line.in_unit(), w.goods);
+  if (!to_lot_uom(&w.move.quantity, w.line.in_unit(), w.goods)) return false;
+  if (side == sheet_side::from) take_rounding_along(w);
+  return true;
+}
+
+// All of a lot in another unit may come to a ten-thousandth more or less than there is.
+void working::take_rounding_along(worked_line& w) const {
+  if (!w.line.quantity || w.move.quantity == -w.line.quantity) return;
+  const amount left = left_for(w).quantity, last_digit = std::abs(w.move.quantity / w.line.quantity) + 1;
+  if (left > 0 && std::abs(left + w.move.quantity) <= last_digit) w.move.quantity = -left;
 }
 
 // What a FROM line finds: what there is without the stored version, less what the lines above it take.

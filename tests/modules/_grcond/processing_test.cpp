@@ -476,16 +476,20 @@ TEST_F(seed_plant, books_and_describes_a_sheet_by_its_corrected_codes) {
             "");
 }
 
-// 7650 pounds at 1.79 are taken in two lines of half a cent each: the empty lot is worth nothing, and nothing
-// comes out.
-TEST_F(seed_plant, dumps_all_of_a_lot_in_two_lines) {
-  EXPECT_EQ(company.play("open PROCESS\nenter 5\npress F10\nmessage Sheet has no lines\nanswer\ngo IF:1\n"
-                         "enter CLV12.C3 | 4000.5\nenter CLV12.C3 | 3649.5\n" +
-                         filed),
-            "");
+// 7650 pounds at 1.79 are taken in two lines of half a cent each, and 650 pounds as 294.835 kilograms, which
+// are a ten-thousandth less: empty lots are worth nothing. Nothing comes out.
+TEST_F(seed_plant, dumps_all_of_a_lot_in_two_lines_or_another_unit) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 5\npress F10\nmessage Sheet has no lines\nanswer\ngo IF:1\n"
+                   "enter CLV12.C3 | 4000.5\nenter CLV12.C3 | 3649.5\nenter INDIAN.G1\ngo U1:3\nenter K\n" +
+                   filed),
+      "");
   const int db = company.open();
-  const mlDMA emptied = index_cursor(db, lot::table, lot::index::number).is("C3").first();
-  EXPECT_EQ(total(worth_of_stock({emptied, db})), 0);
+  for (const char* number : {"C3", "G1"}) {
+    const seed_goods emptied(index_cursor(db, lot::table, lot::index::number).is(number).first(), db);
+    EXPECT_EQ(stock_of(emptied), 0) << number;
+    EXPECT_EQ(total(worth_of_stock(emptied)), 0) << number;
+  }
 }
 
 // Each station cleans, changes, voids and deletes by chance, all out of one lot into another. Without these
