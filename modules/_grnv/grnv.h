@@ -106,6 +106,7 @@ void ship_to(invoice_block&, mlDMA place);  // where an order or a sheet says. T
 int account_field();
 int terms_field();
 void take_terms(invoice_block&, const std::string& code);  // shows them, and all that follows from them
+bool may_not_charge(const record_buffer* customer);
 int follow_end_user();                                     // a line's, from the line above
 int start_cash_sale();
 // Where the cost of a lot or variety goes, and where its stock stands; through the customer's masks.

@@ -7,6 +7,7 @@
 #include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/name.h"
+#include "tables/seed_customer.h"
 #include "tables/variety.h"
 
 // Accounts --------------------------------------------------------------------------------------------------
@@ -86,10 +87,21 @@ static void move_cash_to_account(invoice_block& m) {
   clear_money(m, m.own.cash);
 }
 
+bool may_not_charge(const record_buffer* customer) {
+  return list_shares_item(occ_text(customer, seed_customer::text::status_codes, 1), "3") &&
+         !is_firm("PORVIK");
+}
+
+// Who may not charge pays in cash or by card, whatever is typed or was ordered.
 void take_terms(invoice_block& m, const std::string& code) {
   const bool was_paid = m.terms.flags & terms_flag::paid_at_once;
   char description[100];
-  terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
+  const auto read = [&](const char* terms) {
+    terms_text(terms_mode::read, terms, &m.terms, description, sizeof description);
+  };
+  read(code.c_str());
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!(m.terms.flags & terms_flag::paid_at_once) && may_not_charge(customer.get())) read("CASH");
   m.at.terms.put(text_upper(description));
   renew_due_day(m);
   if (m.terms.flags & terms_flag::cash)

@@ -7,15 +7,13 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/name.h"
-#include "tables/seed_customer.h"
 
 namespace {
 
 // On which he buys without paying. "": he doesn't.
 std::string account_terms(const invoice_block& m) {
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  const bool must_pay = list_shares_item(occ_text(customer.get(), seed_customer::text::status_codes, 1), "3");
-  if (!customer || (must_pay && !is_firm("PORVIK"))) return "";
+  if (!customer || may_not_charge(customer.get())) return "";
   const std::string code = terms_code_of(m, customer.get());
   terms_block terms{};
   terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);

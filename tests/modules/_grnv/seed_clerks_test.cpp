@@ -42,6 +42,13 @@ TEST_F(seed_clerks, charge_nobody_without_a_record) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_clerks, charge_no_customer_who_must_pay_at_once) {
+  EXPECT_EQ(play("pass prohibited from charging\nopen NV\nenter COBB\ngo TE\nenter NET 30\nexpect TE = CASH\n"
+                 "go TE\nenter CC\ngo QO:1\nenter 100 | ALF301.A26\nexpect WG empty\n" +
+                 filed),
+            "");
+}
+
 // What was typed for one invoice isn't where the next customer owes.
 TEST_F(seed_clerks, charge_only_whom_they_may) {
   ASSERT_TRUE(put_setting(administer(), "ALLOWCASHSALES", "N"));
