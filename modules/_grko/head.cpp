@@ -189,6 +189,8 @@ int status_field() {
   }
   m.own.status.put(flags_to_text(flags, codes));
   show_kind(m);
+  m.number_refresh_time = 0;  // at once: quotations have numbers of their own
+  refresh_number(m);
   return 0;
 }
 

@@ -201,6 +201,12 @@ TEST_F(seed_desk, keeps_orders_off_the_screen_of_quotations) {
             "");
 }
 
+TEST_F(seed_desk, numbers_quotations_apart_however_fast_they_are_typed) {
+  EXPECT_EQ(company.play("open KO\nenter LINDEN | | 5 | BRM40\ngo FL\nenter 5\npress F10\nexpect NA empty\n"
+                         "enter LINDEN | | 5 | BRM40\npress F10\nexpect NA empty\nexpect ON = 26002"),
+            "");
+}
+
 // An invoice has the same check.
 TEST_F(seed_desk, files_no_order_for_a_day_that_there_is_none) {
   for (const char* screen : {"open KO\nenter LINDEN\ngo SD\n", "open NV\nenter LINDEN\ngo DT\n"})
