@@ -148,16 +148,24 @@ static amount posted_cash(const nv_block& m) {
   return posted_amount(m.working_record, m.stored_tj, nv::text::cash_posting) * sign_of(m);
 }
 
+// A paid sale that is changed on the invoice screen. What a card has paid can't be owed again.
+static bool follow_cash(nv_block& m) {
+  const amount cash = in_home_currency(m, m.own.cash.number());
+  if (m.doc_address && cash != posted_cash(m)) {
+    if (m.own.on_account.number() > 0 && cash < tendered_in(m.own, 1, settled_rows(m.own)))
+      return refuse_filing(paid_already, m.own.cash);
+    follow_cash(m.own, cash);
+  }
+  if (paid_by_cards(m.own)) show_accounts(m);
+  return true;
+}
+
 // The rule of the till: what the journal gets as paid was handed over, and no card number reaches a record.
 bool check_payments(nv_block& m) {
   const sale_fields& at = m.at;
   if (m.paying_by_card) return true;
   forget_card_data(m.own);
-  if (!m.at_till) {
-    const amount cash = in_home_currency(m, m.own.cash.number());
-    if (m.doc_address && cash != posted_cash(m)) follow_cash(m.own, cash);
-    return true;
-  }
+  if (!m.at_till) return follow_cash(m);
   if (at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer) enter_tender(m);
   for (int row = tender_rows(m.own); row > settled_rows(m.own); --row)
     if (!m.own.payment_result.empty(row))

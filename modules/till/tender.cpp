@@ -201,7 +201,7 @@ void keep_row(const till_fields& at, int row) {
   if (task->has(flag::changed))
     (at.tendered.is_current() ? at.tendered : at.paid_by).put(task->before_text, row);
   task->reqevent = 0;
-  show_alert(alert::plain, "This has been paid already. Void or adjust the card payment.");
+  show_alert(alert::plain, paid_already);
 }
 
 amount added_by_key(const till_fields& at) {

@@ -56,6 +56,7 @@ std::string terms_of_payment(const std::string&);  // "CHECK" of "1"
 
 // The rows (tender.cpp) -------------------------------------------------------------------------------------
 
+constexpr char paid_already[] = "This has been paid already. Void or adjust the card payment.";
 int tender_rows(const till_fields&);
 int settled_rows(const till_fields&);
 bool is_approved(const till_fields&, int row);

@@ -401,6 +401,37 @@ press F11
 expect TEN:1 empty
 expect WG = 64.20)"),
             "");
+
+  shop s;
+  EXPECT_EQ(s.play(R"(open POS
+enter HOSE
+go NM
+enter BAKER
+press F7
+expect IN:1 empty
+open NV
+press F2
+go TR
+enter NET 30
+message move it to A/R
+answer Y
+press F10
+message Void or adjust the card payment
+answer
+press F6
+press F2
+go TR
+enter CASH                        # it doesn't lie in the drawer for that
+press F11
+expect CC = 1050
+go IN:1
+enter RAKE                        # the card has paid 42.80
+press F11
+expect TEN:2 = -21.40)"),
+            "");
+  auto posted = s.posted();
+  EXPECT_EQ(posted[cards], 4280);
+  EXPECT_EQ(posted[drawer], -2140);
 }
 
 TEST(till, reserves_adjusts_and_voids_on_cards_and_gives_cash_back) {
