@@ -180,21 +180,48 @@ int copy_order_line(nv_block& m, const record_buffer* order, int from, int line)
 }
 
 // What is still open of each line. A standing order also brings those that never had a quantity.
-void copy_lines(nv_block& m, const record_buffer* order) {
+std::vector<int> lines_to_ship(const record_buffer* order) {
   const bool standing = !text_in(order, ko::text::standing).empty();
-  int count = occ_count_values(order, ko::value::item), line = 0;
+  int count = occ_count_values(order, ko::value::item);
   for (const int field : {ko::text::open, ko::text::unit_price, ko::text::description})
     count = std::max(count, occ_count(order, field));
-  m.line_busy = true;
+  std::vector<int> lines;
   for (int from = 1; from <= count; ++from)
     if (quantity_of(occ_text(order, ko::text::open, from)) ||
         (standing && !quantity_of(occ_text(order, ko::text::ordered, from))))
-      line = copy_order_line(m, order, from, line + 1);
+      lines.push_back(from);
+  return lines;
+}
+
+void copy_lines(nv_block& m, const record_buffer* order) {
+  int line = 0;
+  m.line_busy = true;
+  for (const int from : lines_to_ship(order)) line = copy_order_line(m, order, from, line + 1);
   m.line_busy = false;
 }
 
+// A wrong order was named first. What it has brought goes again, unless the clerk has made it his own.
+void drop_former_order(nv_block& m, mlDMA address) {
+  const sale_fields& at = m.at;
+  const record_ptr order = get::read(T_ORDER, m.doc_address ? 0 : address);
+  const std::vector<int> brought = lines_to_ship(order.get());
+  const int last = last_line(m);
+  if (!order || std::ssize(brought) != last) return;
+  for (int line = 1; line <= last; ++line) {
+    const int from = brought[line - 1];
+    const std::string open = text_in(order.get(), ko::text::open, from);
+    if (at.item.link(line) != occ_value(order.get(), ko::value::item, from) ||
+        at.ordered.text(line) != open || at.shipped.text(line) != open)
+      return;
+  }
+  for (int line = last; line > 0; --line) remove_line(m, line);
+  for (const auto& [to, from] : {std::pair{at.customers_order, ko::text::customers_order},
+                                 {at.ordered_by, ko::text::ordered_by}})
+    if (to.text() == text_in(order.get(), from)) to.put("");
+}
+
 // Another customer's quotation may serve as a pattern, but isn't linked.
-void take_order(nv_block& m, mlDMA address) {
+void take_order(nv_block& m, mlDMA address, mlDMA former) {
   const record_ptr held = get::read(T_ORDER, address);
   const record_buffer* order = held.get();
   if (!order) return;
@@ -207,6 +234,7 @@ void take_order(nv_block& m, mlDMA address) {
     return;
   }
   warn_of_state(m, order);
+  if (former != address) drop_former_order(m, former);
   copy_head(m, order);
   if (!last_line(m)) copy_lines(m, order);
   calculate_totals(m, totals::tax_from_rate);
@@ -258,9 +286,10 @@ static void order_left(nv_block& m) {
     take_star_back();
     return;
   }
+  const mlDMA former = number.link();
   number.put_link(0);
   m.order_repeats = false;
-  take_order(m, order);
+  take_order(m, order, former);
 }
 
 int order_field() {

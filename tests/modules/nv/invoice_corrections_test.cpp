@@ -68,6 +68,31 @@ TEST_F(corrections, the_tax_follows_the_customer_into_the_lines_that_stand) {
             "");
 }
 
+TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
+  ASSERT_EQ(company.play(R"(open KO
+    enter BAKER | | 10 | RAKE | 2 | GLOVES
+    press F10
+    enter BAKER | | 4 | HOSE
+    press F10
+    press F9
+    open NV
+    go KO
+    enter 2001
+    go KO
+    enter 2002
+    expect IN:1 = HOSE
+    expect IN:2 empty
+    expect GT = 171.20
+    go NV
+    go QO:1
+    enter 3                       # these are the clerk's own now
+    go KO
+    enter 2001
+    expect QO:1 = 3
+    expect IN:2 empty)"),
+            "");
+}
+
 TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
   ASSERT_EQ(on_invoice(R"(
     enter BAKER | | 2 | RAKE
