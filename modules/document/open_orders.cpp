@@ -481,14 +481,15 @@ void list_as_open(const order_kind& kind, const record_buffer* order, bool open)
   }
 }
 
+void keep_delivery(const order_kind& kind, record_buffer* invoice, const record_buffer* before) {
+  for (const int field : {kind.served_line, kind.served_quantity})
+    column(before, field).put_into(invoice, field);
+}
+
 // An untracked order gets nothing back from an invoice, so it counts each only once.
 void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells) {
-  if (before && has_another_order(kind, order, before)) {
-    for (const int field : {kind.served_line, kind.served_quantity})
-      column(before, field).put_into(invoice, field);
-    return;
-  }
+  if (before && has_another_order(kind, order, before)) return keep_delivery(kind, invoice, before);
   const bool tracked = is_tracked(kind, order);
   if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !before)) {
     put_deliveries_left(kind, order, left - 1);

@@ -43,6 +43,8 @@ extern const order_kind sales_orders, purchase_orders;
 void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells = true);
 void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice);
+// The order is gone. Another one, which may come into its place, has had nothing from the invoice.
+void keep_delivery(const order_kind&, record_buffer* invoice, const record_buffer* before);
 
 bool is_tracked(const order_kind&, const record_buffer* order);
 void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods

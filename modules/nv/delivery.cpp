@@ -24,7 +24,10 @@ shipped_from ship_order(filing& f, mlDMA address) {
   else if (belongs_to(record_ptr(rcred(m.database, before)).get(), T_AGRONOTE))  // which older invoices have
     occ_put_value(f.record.get(), nv::value::order, 1, before);
   record_ptr order = lock_of(m.database, T_ORDER, address);
-  if (!order) return address ? shipped_from::order : shipped_from::no_order;  // deleted since, with its rest
+  if (!order) {  // deleted since, with its rest
+    if (address && before == address) keep_delivery(sales_orders, f.record.get(), f.old_record.get());
+    return address ? shipped_from::order : shipped_from::no_order;
+  }
   if (is_quotation(order.get())) {
     accept_quotation(f, order);
     return shipped_from::no_order;

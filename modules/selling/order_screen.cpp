@@ -43,6 +43,13 @@ static void open_typed(sale_block& m, int line) {
   if (role_of(m, line) == kit_role::kit) scale_components(m, line, ordered_quantity(m, line));
 }
 
+// An invoice takes over what is still to be shipped, so whatever costs something has a quantity.
+static void count_as_one(const sale_block& m, int line) {
+  const sale_fields& at = m.at;
+  if (at.line_amount.number(line) && at.ordered.empty(line) && at.shipped.empty(line))
+    put_quantities(m, quantity_one, line);
+}
+
 void follow_column(sale_block& m) {
   constexpr struct {
     field sale_fields::*typed;
@@ -61,7 +68,10 @@ void follow_column(sale_block& m) {
     line_deleted(m, line);
   else if (!task->has(flag::changed) || (was_edited() && !(is_in_lines(m) && refuses_line(m, line))))
     for (const auto& c : columns)
-      if ((m.at.*c.typed).is_current()) c.follow(m, line);
+      if ((m.at.*c.typed).is_current()) {
+        c.follow(m, line);
+        count_as_one(m, line);
+      }
   m.line_busy = false;
   m.sale->totals(m);
 }

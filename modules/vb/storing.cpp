@@ -137,13 +137,17 @@ void store_links(const filing& f) {
 
 void receive_order(const filing& f) {
   const int db = f.notes.database;
-  record_ptr order = lock_of(db, T_BQ, occ_value(f.record.get(), vb::value::order, 1));
-  if (!order) return;
-  const mlDMA address = head_of(order.get())->address;
+  const mlDMA address = occ_value(f.record.get(), vb::value::order, 1);
+  const bool again = address && occ_value(f.old_record.get(), vb::value::order, 1) == address;
+  const record_buffer* before = again ? f.old_record.get() : nullptr;
+  record_ptr order = lock_of(db, T_BQ, address);
+  if (!order) {
+    if (before) keep_delivery(purchase_orders, f.record.get(), before);
+    return;
+  }
   put_fixed_int(order.get(), bq::fixed::last_receipt, bill_of(f.notes).at.date.in(f.screen.get()).day());
-  const bool again = occ_value(f.old_record.get(), vb::value::order, 1) == address;
   const bool is_his = occ_value(order.get(), bq::value::vendor, 1) == vendor_in(f);
-  deliver_order(purchase_orders, order.get(), f.record.get(), again ? f.old_record.get() : nullptr, is_his);
+  deliver_order(purchase_orders, order.get(), f.record.get(), before, is_his);
   rcwrtd(db, order);
 }
 

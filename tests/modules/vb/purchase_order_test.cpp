@@ -184,6 +184,24 @@ TEST_F(purchase_order, of_the_wrong_item_waits_for_all_of_the_right_one) {
   EXPECT_EQ(open_lines("3001"), numbers{"6"});
 }
 
+// The invoice is changed while its order is gone, before another order comes into that one's place in the
+// file.
+TEST_F(purchase_order, gets_nothing_back_from_an_invoice_that_was_another_ones) {
+  const std::string order = "open BQ\nenter IRONWOOD | 10 | HOSE\n" + filed;
+  ASSERT_EQ(company.play("pass contains backordered\n" + order + order + received("3001", "IW-1", "4") +
+                         received("3002", "IW-2", "3") + "open BQ\ngo BQ\nenter 3001\npress F8\n" +
+                         told("Delete", "D") + "expect @ = Add:\nopen VB\ngo VI\nenter IW-1\n" +
+                         "expect @ = Select:\ngo UP:1\nenter 25.00\n" + filed),
+            "");
+  record_ptr r;
+  for (const mlDMA at : all(T_VB))
+    if (text_in(read_of(db, T_VB, at).get(), vb::text::number) == "6001") r = lock_of(db, T_VB, at);
+  occ_put_value(r.get(), vb::value::order, 1, address_of(T_BQ, "3002"));
+  rcwrtd(db, r);
+  ASSERT_EQ(company.play(gone("IW-1")), "");
+  EXPECT_EQ(open_lines("3002"), numbers{"7"});
+}
+
 TEST_F(purchase_order, waits_again_for_what_goes_back) {
   ASSERT_EQ(
       company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
