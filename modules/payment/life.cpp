@@ -63,6 +63,7 @@ constexpr payment_kind receipts{
     .bank = defaults::accounts::sales_cash,
     .discounts = defaults::accounts::discounts,
     .usual = defaults::accounts::receipts,
+    .no_discounts = "The company's defaults have no account for discounts given",
     .caption = "Receipt"};
 constexpr payment_kind checks{
     .invoices = {.table = T_VB,
@@ -86,6 +87,7 @@ constexpr payment_kind checks{
     .bank = defaults::accounts::purchase_cash,
     .discounts = defaults::accounts::purchases,
     .usual = 0,
+    .no_discounts = "The discount goes to the account for purchases, and the company's defaults have none",
     .caption = "Check"};
 
 

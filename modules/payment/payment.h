@@ -49,7 +49,7 @@ struct payment_kind {
   int side;                              // 1: what is owed is a debit; -1: a credit
   int payee;                             // name_kind
   int bank, discounts, usual;  // defaults::accounts; the last takes lines without an invoice, 0: none does
-  const char* caption;
+  const char *no_discounts, *caption;
 };
 const payment_kind& kind_of(const document_block&);
 

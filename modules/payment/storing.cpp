@@ -25,6 +25,8 @@ bool line_accepted(const payment_block& b, int line) {
     return refuse_filing("Account error", at.own_bank, line);
   if (std::abs(net) > std::abs(gross) || (net && (net < 0) != (gross < 0)))
     return refuse_filing("More is paid than the amount", at.net, line);
+  if (gross != net && !company_account(b, kind_of(b).discounts).account)
+    return refuse_filing(kind_of(b).no_discounts, at.discount, line);
   if (!invoice) return true;
   const std::string why = invoice_on_screen(b, invoice, line).why_not(at.name.link(), gross);
   return why.empty() || refuse_filing(why.c_str(), at.amount, line);
