@@ -50,7 +50,7 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
 void prefer_stored(stock_line& l, amount quantity, const record_buffer* stored, int line) {
   if (!stored || quantity > 0 || number_in(stored, jn::text::quantity, line) > 0) return;
   const stock_line before(stored, line);
-  if (before.item == l.item) l.taken = before.taken;
+  if (before.item == l.item && before.of == l.of) l.taken = before.taken;
 }
 
 void take_back(const document_block& b, const record_buffer* entry, const record_buffer* journal) {

@@ -3,6 +3,7 @@
 // The rule: sales and tax are credited with what the lines say; what is charged is debited to the customer,
 // and cash takes whatever is left, so that the entry balances. Each cost is debited and credited alike, and
 // is what leaves the stock, unless it was typed. Goods that an invoice has had before keep their cost.
+#include <array>
 #include <map>
 #include <optional>
 
@@ -72,6 +73,19 @@ struct stock_lines {
   bool layaway, from_order;
 };
 
+bool sells_same(const stock_lines& before, const stock_lines& now, int line) {
+  return std::ranges::all_of(
+      std::array{nv::value::item, nv::value::serial, nv::value::lot, nv::value::location}, [&](int value) {
+        return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
+      });
+}
+
+// From which stock entries the stored version of a line took its goods: the new one gets those first.
+std::string taken_before(const stock_lines& stored, const stock_lines& now, amount quantity, int line) {
+  const bool same_way = (stored.of(line).taken > 0) == (quantity > 0);
+  return sells_same(stored, now, line) && same_way ? text_in(stored.invoice, nv::text::taken, line) : "";
+}
+
 // Lines that a refiling leaves as they were keep their goods: handed in and taken anew, those might come
 // from stock of another cost than the books have for them.
 std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last) {
@@ -79,12 +93,8 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   if (!stored_version_stands(f)) return staying;
   const stock_lines before(f.old_record.get());
   for (int line = 1; line <= last; ++line) {
-    const auto same = [&](int value) {
-      return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
-    };
     staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
-                    before.prices[line] == now.prices[line] && same(nv::value::item) &&
-                    same(nv::value::serial) && same(nv::value::lot) && same(nv::value::location) &&
+                    before.prices[line] == now.prices[line] && sells_same(before, now, line) &&
                     before.has_typed_cost(line) == now.has_typed_cost(line);
   }
   return staying;
@@ -95,14 +105,6 @@ amount kept_cost(const filing& f, const stock_lines& stored, int line, amount sh
   const auto posting = static_cast<int>(number_in(stored.invoice, nv::text::cost_posting, line));
   if (!posting) return shown;
   return unit_cost_of(number_in(f.journal.get(), tj::text::amount, posting), stored.of(line).taken);
-}
-
-// From which stock entries the stored version of a line took its goods: the new one gets those first.
-std::string taken_before(const stock_lines& stored, const stock_lines& now, amount quantity, int line) {
-  const bool same_item =
-      occ_value(stored.invoice, nv::value::item, line) == occ_value(now.invoice, nv::value::item, line);
-  const bool same_way = (stored.of(line).taken > 0) == (quantity > 0);
-  return same_item && same_way ? text_in(stored.invoice, nv::text::taken, line) : "";
 }
 
 // Another station may have deleted one while the invoice stood on the screen.
