@@ -17,10 +17,12 @@ const order_kind sales_orders{
     .order = {ko::text::ordered,
               ko::text::open,
               ko::text::description,
+              ko::text::unit_price,
               {ko::value::item, ko::value::serial, ko::value::lot, ko::value::location}},
     .invoice = {nv::text::ordered,
                 nv::text::shipped,
                 nv::text::description,
+                nv::text::unit_price,
                 {nv::value::item, nv::value::serial, nv::value::lot, nv::value::location}},
     .left = ko::text::invoices_left,
     .untracked = ko::text::standing,
@@ -45,10 +47,12 @@ const order_kind purchase_orders{
     .order = {bq::text::ordered,
               bq::text::open,
               bq::text::description,
+              bq::text::unit_cost,
               {bq::value::item, bq::value::serial, bq::value::lot, bq::value::location}},
     .invoice = {vb::text::ordered,
                 vb::text::received,
                 vb::text::description,
+                vb::text::unit_price,
                 {vb::value::item, vb::value::serial, vb::value::lot, vb::value::location}},
     .left = bq::text::receipts_left,
     .untracked = bq::text::untracked,
@@ -77,13 +81,14 @@ namespace {
 struct goods {
   mlDMA item, marks[3];  // serial number, lot, location
   std::string description;
+  amount price;
 };
 
 std::vector<goods> goods_of(const record_buffer* r, const goods_fields& at, int lines) {
-  const column texts(r, at.description);
+  const column texts(r, at.description), prices(r, at.price);
   std::vector<goods> all(lines + 1);
   for (int line = 1; line <= lines; ++line) {
-    all[line] = {occ_value(r, at.goods[0], line), {}, texts[line]};
+    all[line] = {occ_value(r, at.goods[0], line), {}, texts[line], prices.number(line)};
     for (int n = 0; n < 3 && all[line].item; ++n) all[line].marks[n] = occ_value(r, at.goods[n + 1], line);
   }
   return all;
@@ -144,26 +149,27 @@ struct delivery {
     return delivered.quantity(line, sent[line].item && ordered[line].empty() ? quantity_one : 0);
   }
 
-  // The descriptions tell the lines for one item apart. What the clerk has changed on the invoice may be any
-  // of them, at first one that no other line of the invoice names.
+  static bool names(const goods& g, const goods& w) {
+    return g.item ? g.description.starts_with(w.description) : g.description == w.description;
+  }
+
+  // The descriptions tell the lines for one item apart, and those without an item. One that the clerk has
+  // changed on the invoice belongs to a line that no other names; without an item, to one of the same price.
   std::vector<int> order_lines_for(int line) const {
     const goods& g = sent[line];
-    std::vector<int> lines, named;
+    std::vector<int> named, others, taken;
     for (int n = 1; n <= order.lines(); ++n) {
       const goods& w = wanted[n];
-      const bool fits = !g.item ? w.description == g.description
-                                : w.item == g.item && (!w.marks[0] || w.marks[0] == g.marks[0]);
+      const bool fits = g.item ? w.item == g.item && (!w.marks[0] || w.marks[0] == g.marks[0])
+                               : names(g, w) || (!w.item && g.price && w.price == g.price);
       if (!fits) continue;
-      lines.push_back(n);
-      if (g.description.starts_with(w.description)) named.push_back(n);
+      const bool has_own = std::any_of(sent.begin() + 1, sent.end(),
+                                       [&](const goods& s) { return s.item == g.item && names(s, w); });
+      (names(g, w) ? named : has_own ? taken : others).push_back(n);
     }
     if (!named.empty()) return named;
-    std::ranges::stable_partition(lines, [&](int n) {
-      return std::none_of(sent.begin() + 1, sent.end(), [&](const goods& other) {
-        return other.item == g.item && other.description.starts_with(wanted[n].description);
-      });
-    });
-    return lines;
+    if (g.item) std::ranges::copy(taken, std::back_inserter(others));
+    return others;
   }
 
   // They get what the lines for just that item don't wait for.

@@ -16,7 +16,7 @@
 struct goods_fields {
   int ordered;    // quantities: texts
   int delivered;  // of an order: still open
-  int description;
+  int description, price;
   int goods[4];  // values: item, serial number, lot, location
 };
 

@@ -155,7 +155,8 @@ TEST_F(purchase_order, waits_for_all_of_a_copied_line) {
   EXPECT_EQ(open_lines("3001"), (numbers{"10", "10"}));
 }
 
-// On the invoice the second of two kinds of hose is called otherwise.
+// On the invoice the second of two kinds of hose is called otherwise, and so is the paint. The setup hasn't
+// come; what is charged for handling wasn't ordered.
 TEST_F(purchase_order, receives_what_has_another_description) {
   const auto named = [](const char* line, const char* text) {
     return "go DS:"s + line + "\npress Backspace x30\nenter " + text + "\n";
@@ -163,10 +164,12 @@ TEST_F(purchase_order, receives_what_has_another_description) {
   ASSERT_EQ(
       company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
                    named("1", "Green") + "go QO:2\nenter 5 | HOSE\ngo UC:2\nenter 22.00\n" +
-                   named("2", "Red") + filed + "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" +
-                   named("2", "Crimson") + "go QR:1\nenter 4\ngo QR:2\nenter 2\n" + filed),
+                   named("2", "Red") + "go DS:3\nenter Paint | 12.00\ngo DS:4\nenter Setup | 30.00\n" +
+                   filed + "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" + named("2", "Crimson") +
+                   named("3", "White paint") + "go QR:1\nenter 4\ngo QR:2\nenter 2\ngo QR:4\nenter 0\n" +
+                   "go DS:5\nenter Handling | 5.00\n" + filed),
       "");
-  EXPECT_EQ(open_lines("3001"), (numbers{"6", "3"}));
+  EXPECT_EQ(open_lines("3001"), (numbers{"6", "3", "0", "1"}));
 }
 
 // 4 hoses have come when the buyer finds that he wanted gloves; then the invoice is put right, too.
