@@ -215,8 +215,8 @@ void drop_former_order(nv_block& m, mlDMA address) {
       return;
   }
   for (int line = last; line > 0; --line) remove_line(m, line);
-  for (const auto& [to, from] : {std::pair{at.customers_order, ko::text::customers_order},
-                                 {at.ordered_by, ko::text::ordered_by}})
+  for (const auto& [to, from] :
+       {std::pair{at.customers_order, ko::text::customers_order}, {at.ordered_by, ko::text::ordered_by}})
     if (to.text() == text_in(order.get(), from)) to.put("");
 }
 

@@ -167,6 +167,7 @@ void put_issue_cost(const sale_block& m, int line) {
     cost = 0;
   }
   put_home_money(m, m.at.cost, cost, line);
+  mark_cost_typed(m, false, line);
 }
 
 // After the item --------------------------------------------------------------------------------------------

@@ -54,6 +54,15 @@ TEST_F(corrections, an_item_that_is_typed_again_keeps_its_cost) {
   EXPECT_EQ(accounts().at("5040"), 220'00);
 }
 
+TEST_F(corrections, a_typed_cost_goes_with_its_item) {
+  ASSERT_EQ(
+      on_invoice("enter GREEN | | 2 | RAKE\nclick Costs\ngo UC:1\nenter 30\ngo NV\ngo IN:1\nenter HOSE\n"
+                 "go NV\ngo QO:1\nenter 20\n" +
+                 filed),
+      "");
+  EXPECT_EQ(accounts().at("5040"), 460'00);
+}
+
 TEST_F(corrections, the_tax_follows_the_customer_into_the_lines_that_stand) {
   EXPECT_EQ(on_invoice(R"(
     enter BAKER | | 2 | SHOVEL | 1 | FEED | 2 | | Call-out | 10
