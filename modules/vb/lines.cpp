@@ -160,7 +160,7 @@ int quantity_field() {
   return 0;
 }
 
-// What comes from an order keeps the order's text, cost and account.
+// What comes from an order keeps the order's text, cost and account. Another item has its own.
 int item_field() {
   vb_block& m = bill();
   const int line = current_pws()->curline;
@@ -168,10 +168,14 @@ int item_field() {
     m.at.item.go(line);
     return 0;
   }
+  const mlDMA former = m.at.item.link(line);
+  const bool was_refused = m.item_refused.where && m.item_refused.line == line;
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
   if (!item) return 0;
   put_usual_quantity(m, m.own.received, line);
-  take_item(m, item, line, !m.own.order.link());
+  const bool is_another = was_refused || (former && former != m.at.item.link(line));
+  take_item(m, item, line, !m.own.order.link() || is_another);
+  if (is_another) take_ordered_terms(m, line);
   renew_amount(m, line);
   const auto take_account = [&](field at, int place) {
     if (const mlDMA account = account_of_item(item.get(), place).account) at.put_account({account}, line);

@@ -42,6 +42,14 @@ bool is_taken(const vb_block& m, const column& open, const column& texts, int li
   return open[line].empty() || open.quantity(line) || (m.takes_empty_lines && !texts[line].empty());
 }
 
+// What the order says of the goods.
+void copy_terms_of_line(const vb_block& m, const record_buffer* order, int from, int line) {
+  m.at.description.put(text_in(order, bq::text::description, from), line);
+  if (const amount cost = number_in(order, bq::text::unit_cost, from))
+    put_home_money(m, m.at.price, cost, line);
+  m.at.account.put_account(order_account(purchase_orders, order, from), line);
+}
+
 // Gives the last line that it has become.
 int copy_order_line(vb_block& m, const record_buffer* order, int from, int line) {
   const purchase_fields& at = m.at;
@@ -53,10 +61,7 @@ int copy_order_line(vb_block& m, const record_buffer* order, int from, int line)
              {occ_value(order, bq::value::serial, from), occ_value(order, bq::value::lot, from),
               occ_value(order, bq::value::location, from)},
              line);
-  at.description.put(text_in(order, bq::text::description, from), line);
-  if (const amount cost = number_in(order, bq::text::unit_cost, from))
-    put_home_money(m, at.price, cost, line);
-  at.account.put_account(order_account(purchase_orders, order, from), line);
+  copy_terms_of_line(m, order, from, line);
   renew_amount(m, line);
   const bool needs_marks = has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any();
   return needs_marks && line_quantity(m, line) ? enter_marks(m, line) : line;
@@ -112,6 +117,13 @@ void take_order(vb_block& m, mlDMA address) {
   if (!last_line(m)) copy_lines(m, order.get());
 }
 
+}
+
+void take_ordered_terms(const vb_block& m, int line) {
+  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
+  if (!order) return;
+  if (const int from = occ_locate_value(order.get(), bq::value::item, m.at.item.link(line)))
+    copy_terms_of_line(m, order.get(), from, line);
 }
 
 int order_field() {

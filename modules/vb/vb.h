@@ -44,6 +44,7 @@ int terms_field();
 
 // orders.cpp
 int order_field();
+void take_ordered_terms(const vb_block&, int line);  // for an item that the order has, too
 
 // lines.cpp. Without a quantity a line is for one, but nothing is received beside a quantity ordered.
 int quantity_field();

@@ -205,6 +205,20 @@ TEST_F(purchase_order, gets_nothing_back_from_an_invoice_that_was_another_ones) 
   EXPECT_EQ(open_lines("3002"), numbers{"7"});
 }
 
+// The hoses were ordered at 25.00 and the rakes at 11.00; a shovel costs 15.00.
+TEST_F(purchase_order, of_whose_goods_one_is_put_right_on_the_invoice_gives_each_its_own_cost) {
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n"
+                   "go QO:2\nenter 6 | RAKE\ngo UC:2\nenter 11.00\n" +
+                   filed +
+                   "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo IN:1\nenter SHOVEL\n"
+                   "expect AM:1 = 150.00\nexpect DS:1 = Long-handle shovel\ngo IN:1\nenter RAKE\n"
+                   "expect AM:1 = 110.00\ngo IN:1\nenter HOSE\nexpect AM:1 = 250.00\n" +
+                   filed),
+      "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"0", "0"}));
+}
+
 TEST_F(purchase_order, waits_again_for_what_goes_back) {
   ASSERT_EQ(
       company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
