@@ -67,13 +67,35 @@ int copy_order_line(vb_block& m, const record_buffer* order, int from, int line)
   return needs_marks && line_quantity(m, line) ? enter_marks(m, line) : line;
 }
 
-void copy_lines(vb_block& m, const record_buffer* order) {
+std::vector<int> lines_to_copy(const vb_block& m, const record_buffer* order) {
   const column open(order, bq::text::open), texts(order, bq::text::description),
       costs(order, bq::text::unit_cost);
   const int last =
       std::max({open.lines(), texts.lines(), costs.lines(), occ_count_values(order, bq::value::item)});
-  for (int from = 1, line = 0; from <= last; ++from)
-    if (is_taken(m, open, texts, from)) line = copy_order_line(m, order, from, line + 1);
+  std::vector<int> lines;
+  for (int from = 1; from <= last; ++from)
+    if (is_taken(m, open, texts, from)) lines.push_back(from);
+  return lines;
+}
+
+void copy_lines(vb_block& m, const record_buffer* order) {
+  int line = 0;
+  for (const int from : lines_to_copy(m, order)) line = copy_order_line(m, order, from, line + 1);
+}
+
+// Those of an order that was named by mistake, unless the clerk has worked on them.
+void take_lines_off(const vb_block& m, const record_buffer* order) {
+  const std::vector<int> copied = lines_to_copy(m, order);
+  const int lines = last_line(m);
+  if (lines != std::ssize(copied)) return;
+  for (int line = 1; line <= lines; ++line) {
+    const int from = copied[line - 1];
+    if (m.at.item.link(line) != occ_value(order, bq::value::item, from) ||
+        m.at.description.text(line) != text_in(order, bq::text::description, from) ||
+        m.own.received.text(line) != text_in(order, bq::text::open, from) || !m.own.freight_share.empty(line))
+      return;
+  }
+  for (int line = lines; line; --line) remove_line(m, line);
 }
 
 // Head ------------------------------------------------------------------------------------------------------
@@ -109,9 +131,11 @@ bool is_from_vendor(vb_block& m, const record_buffer* order) {
   return false;
 }
 
-void take_order(vb_block& m, mlDMA address) {
+void take_order(vb_block& m, mlDMA address, mlDMA former) {
   const record_ptr order = read_of(m.database, T_BQ, address);
   if (!order || !is_from_vendor(m, order.get())) return;
+  if (former != address && !m.doc_address)
+    if (const record_ptr wrong = read_of(m.database, T_BQ, former)) take_lines_off(m, wrong.get());
   copy_head(m, order.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
   if (!last_line(m)) copy_lines(m, order.get());
@@ -137,9 +161,10 @@ int order_field() {
     take_star_back();
     return 0;
   }
+  const mlDMA former = m.own.order.link();
   m.own.order.put_link(0);
   if (order)
-    take_order(m, order);
+    take_order(m, order, former);
   else if (!typed.empty())
     show_alert(alert::plain, "Order not found");
   if (!m.own.order.link() && !typed.empty()) {
