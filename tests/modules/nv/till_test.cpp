@@ -427,11 +427,16 @@ expect CC = 1050
 go IN:1
 enter RAKE                        # the card has paid 42.80
 press F11
-expect TEN:2 = -21.40)"),
+expect TEN:2 = -21.40
+go NV
+go QS:1
+enter 0                           # nothing is sold after all
+press F11
+expect TEN:2 = -42.80)"),
             "");
   auto posted = s.posted();
   EXPECT_EQ(posted[cards], 4280);
-  EXPECT_EQ(posted[drawer], -2140);
+  EXPECT_EQ(posted[drawer], -4280);
 }
 
 TEST(till, reserves_adjusts_and_voids_on_cards_and_gives_cash_back) {
