@@ -539,12 +539,26 @@ void follow_ordered(field ordered, field open, amount before, int line) {
 
 void follow_item(const order_kind& kind, const record_buffer* stored, field item, field ordered, field open,
                  int line) {
-  const int was = line_numbered(kind, stored, labelled("LN").text(line));
+  const field id = labelled("LN");
+  const int was = line_numbered(kind, stored, id.text(line));
   if (!was) return;
   const open_lines before(kind, stored);
-  const bool is_back = item.link(line) == occ_value(stored, kind.order.goods[0], was);
-  const amount came = is_back ? before.ordered.quantity(was) - before.rest(was) : 0;
-  show_rest(ordered, open, ordered.quantity(line) - came, line);
+  const column ids(stored, kind.line_id);
+  const auto is_back = [&](int n) {
+    return item.link(line + n) == occ_value(stored, kind.order.goods[0], was + n);
+  };
+  const auto show = [&](int n, amount came) {
+    show_rest(ordered, open, ordered.quantity(line + n) - came, line + n);
+  };
+  const auto came = [&](int n) { return before.ordered.quantity(was + n) - before.rest(was + n); };
+  show(0, is_back(0) ? came(0) : 0);
+  // The components of a kit have come back with it
+  for (int n = 1; is_back(0) && item.link(line + n) && id.empty(line + n) && is_back(n); ++n) {
+    const std::vector<std::string> shown = column(0, id).texts;
+    if (ids[was + n].empty() || std::ranges::count(shown, ids[was + n])) break;
+    id.put(ids[was + n], line + n);
+    show(n, came(n));
+  }
 }
 
 // A quantity that the clerk has typed holds, whatever has come too many before.

@@ -74,6 +74,19 @@ TEST_F(orders, of_a_kit_wait_for_what_is_left_of_its_components) {
             "");
 }
 
+// The clerk takes hoses for the kit, and thinks better of it.
+TEST_F(orders, of_a_kit_that_is_put_back_wait_for_what_they_did) {
+  ASSERT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | PO-7 | 4 | BEDKIT\n" + filed +
+                         "open NV\ngo KO\nenter 2001\ngo QS:1\nenter 1\n" + filed +
+                         "open KO\ngo KO\nenter 2001\ngo IN:1\nenter HOSE\nexpect ND:1 = 4\n"
+                         "expect IN:2 empty\ngo IN:1\nenter BEDKIT\nexpect ND:1 = 3\nexpect ND:2 = 30\n"
+                         "expect ND:3 = 3\n" +
+                         filed + "open NV\ngo NV\nenter 1001\n" + undone("V") +
+                         "expect @ = Add:\nopen KO\ngo KO\nenter 2001\nexpect ND:1 = 4\nexpect ND:2 = 40\n"
+                         "expect ND:3 = 4\n"),
+            "");
+}
+
 // The customer doesn't want the rest. Mending the invoice of what he got doesn't open the order again.
 TEST_F(orders, closed_by_hand_stay_closed_when_an_invoice_is_mended) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | HOSE\n" + filed +
