@@ -3,6 +3,7 @@
 #include "lines.h"
 #include "tables/gl.h"
 #include "tables/nv.h"
+#include "till.h"
 
 // Accounts --------------------------------------------------------------------------------------------------
 
@@ -68,11 +69,13 @@ static void mark_document(nv_block& m) {
   m.at.flags.put(flags_to_text(flags, letters));
 }
 
+// What a card has paid stays paid.
 static void move_cash_to_account(nv_block& m) {
   const amount cash = m.own.cash.number();
-  if (!cash || (m.stored_loaded && !ask_yes_no2(message::caution,
-                                                "Invoice shows a {Cash Amount}. Zero\xFE"
-                                                "this out and move it to {A/R}")))
+  if (!cash || tendered_in(m.own, 1, settled_rows(m.own)) ||
+      (m.stored_loaded && !ask_yes_no2(message::caution,
+                                       "Invoice shows a {Cash Amount}. Zero\xFE"
+                                       "this out and move it to {A/R}")))
     return;
   if (m.paid_typed) {  // it includes the cash
     const amount rest = std::max<amount>(std::abs(m.prior_payment) - in_home_currency(m, cash), 0);

@@ -413,8 +413,9 @@ open NV
 press F2
 go TR
 enter NET 30
-message move it to A/R
-answer Y
+expect CA = 42.80
+go CA
+press Delete Enter
 press F10
 message Void or adjust the card payment
 answer
