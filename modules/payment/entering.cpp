@@ -1,12 +1,10 @@
 // What happens in the fields.
 #include "alerts/alerts.h"
-#include "bookkit/bookkit.h"
 #include "payment.h"
 #include "tables/ap.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/name.h"
-#include "tables/tj.h"
 
 namespace {
 
@@ -49,16 +47,6 @@ void follow_net(const payment_block& b, int line) {
   b.at.discount.put_amount(rounded_product(gross - net, whole, gross), line);
 }
 
-// What the invoice's terms take off when it is paid in time: "2%10,NET 30" two per cent within ten days.
-amount discount_in_time(const payment_block& b, const owed_invoice& invoice) {
-  terms_block terms;
-  const std::string code = text_in(invoice.record.get(), invoice.kind.invoices.terms);
-  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
-  const std::int64_t last = fixed_int(invoice.journal.get(), tj::fixed::date) + terms.discount_days;
-  const bool in_time = terms.discount_days && b.at.date.day() <= last;
-  return in_time && invoice.balance() > 0 ? terms.discount / (rate_one / whole) : 0;
-}
-
 void take_invoice(payment_block& b, mlDMA address, int line) {
   const payment_fields& at = b.at;
   const owed_invoice invoice = invoice_on_screen(b, address, line);
@@ -73,7 +61,6 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   at.account.put_account(invoice.account(), line);
   at.description.put("Invoice " + invoice.number(), line);
   at.amount.put_amount(open, line);
-  if (!is_driven()) at.discount.put_amount(discount_in_time(b, invoice), line);
   calculate_net(b, line);
   calculate_total(b);
 }

@@ -45,7 +45,6 @@ constexpr payment_kind receipts{
     .invoices = {.table = T_INVOICE,
                  .number = nv::text::number,
                  .description = nv::text::description,
-                 .terms = nv::text::terms,
                  .partners_index = 0,
                  .owed = nv::text::account_posting,
                  .paid_at_once = nv::text::cash_posting,
@@ -69,7 +68,6 @@ constexpr payment_kind checks{
     .invoices = {.table = T_VB,
                  .number = vb::text::number,
                  .description = vb::text::description,
-                 .terms = vb::text::terms,
                  .partners_index = vb::index::vendors_number,
                  .owed = vb::text::account_posting,
                  .paid_at_once = 0,
@@ -93,7 +91,6 @@ constexpr payment_kind checks{
 
 // Seed purchases have nearly the same fields.
 static_assert(seed_purchase::text::number == vb::text::number && seed_purchase::text::description == vb::text::description &&
-              seed_purchase::text::terms == vb::text::terms &&
               seed_purchase::text::account_posting == vb::text::account_posting &&
               seed_purchase::value::checks == vb::value::checks &&
               seed_purchase::index::vendors_number == vb::index::vendors_number &&
@@ -110,7 +107,6 @@ constexpr payment_kind seed_checks = of_seed_purchases();
 
 // So have seed invoices.
 static_assert(seed_invoice::text::number == nv::text::number && seed_invoice::text::description == nv::text::description &&
-              seed_invoice::text::terms == nv::text::terms &&
               seed_invoice::text::account_posting == nv::text::account_posting &&
               seed_invoice::text::cash_posting == nv::text::cash_posting &&
               seed_invoice::value::receipts == nv::value::receipts && seed_invoice::value::credited == nv::value::credited &&

@@ -36,7 +36,7 @@ constexpr int payment_slot = M_PAYMENT;  // of module_blocks
 struct payment_kind {
   struct {
     table_slot table;
-    int number, description, terms;  // texts
+    int number, description;  // texts
     int partners_index;       // of the partner's own numbers for them; 0: none
     int owed, paid_at_once;   // texts: lines of the journal record; 0: none
     int payments;             // value: the payments that stand

@@ -233,16 +233,6 @@ TEST_F(payment, can_be_put_right_after_its_invoice_was_lowered_or_voided) {
             "");
 }
 
-TEST_F(payment, in_time_takes_the_discount_of_the_terms) {
-  ASSERT_EQ(
-      company.play("today 03012015\nopen NV\nenter BAKER | | 2 | SHOVEL\ngo TR\nenter 2%10,NET 30\n" + filed +
-                   "today 03122015\nopen CR\nenter BAKER | 1003\nexpect DI:1 empty\npress F9\n" +
-                   told("Abandon", "Y") +
-                   "today 03112015\nopen CR\nenter BAKER | 1003\nexpect NE:1 = 52.43\n" + filed),
-      "");
-  EXPECT_EQ(accounts()["4900"], 1'07);
-}
-
 TEST_F(payment, without_invoices_is_typed_line_by_line_and_no_paycheck_has_its_number) {
   put_setting(db, "SHARED CHECK NUMBERS", "Y");
   record_ptr paycheck(rcalc(db, get_global_record()->tables[T_PY][db].number));
