@@ -52,15 +52,18 @@ void dock_loads(const sheet_block& m) {
   char answer[100] = "";
   get_setting(nullptr, -1, "DOCKEXCESSMOISTURE", answer);
   const bool docks = *answer != 'N' && *answer != 'n';
+  double all_clean = 0;  // a line in another unit rounds its own
   for (int n = m.load.net.lines(); n; --n) {
-    const double net = static_cast<double>(m.load.net.quantity(n));
-    put_clean(
-        m, n,
-        docks ? dock_moisture(net, percent(m.load.moisture.text(n)), percent(m.load.dockage.text(n))) : net);
+    const double net = static_cast<double>(m.load.net.quantity(n)),
+                 clean = docks ? dock_moisture(net, percent(m.load.moisture.text(n)),
+                                               percent(m.load.dockage.text(n)))
+                               : net;
+    put_clean(m, n, clean);
+    all_clean += clean;
   }
   const amount net = sum_of(m.load.net);
   if (!net) return;
-  const amount left = rounded_product(clean_pounds(m), 1000000, net);
+  const amount left = std::llround(all_clean * whole / static_cast<double>(net));
   m.at.clean_out.put_amount(1000000 - left);
   m.at.yield.put_amount(left);
 }

@@ -98,7 +98,8 @@ bool units_fit(const invoice_block& m) {
   for (int line = 1; line <= last_line(m); ++line) {
     const seed_goods& goods = known[m.at.lot().link(line) ? m.at.lot().link(line) : m.at.item.link(line)];
     amount shipped = m.at.shipped.quantity(line);
-    if (goods && shipped && !goods.has_class("NDP,OSM") && !to_lot_uom(&shipped, unit_of(m, line), goods))
+    const seed_unit unit{m.at.unit.text(line), m.at.package.text(line)};  // none: the lot's own
+    if (goods && shipped && !goods.has_class("NDP,OSM") && !to_lot_uom(&shipped, unit, goods))
       return refuse_filing(nullptr, m.at.unit, line);  // a message has told what is missing
   }
   return true;

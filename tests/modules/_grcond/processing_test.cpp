@@ -361,12 +361,15 @@ TEST_F(seed_plant, finds_sheets_by_one_of_their_codes_by_packages_and_quantities
   EXPECT_EQ(company.play(steps), "");
 }
 
-// 16000 pounds less 4000 are 200 bushels; cleaning 100 bushels is charged for 6000 pounds.
+// 16000 pounds less 4000 are 200 bushels; cleaning 100 bushels is charged for 6000 pounds. Dry seed loses
+// nothing: 1000 pounds are 16.6667 bushels, and not more than came.
 TEST_F(seed_plant, weighs_in_pounds_what_is_kept_in_bushels) {
   EXPECT_EQ(company.play(
                 "pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\nenter 10000 | 4000\ngo U2:1\n"
                 "enter B\nexpect QT:1 = 100\ngo GW:1\nenter 16000\nexpect QT:1 = 200\nexpect TC = 12000\n"
                 "go DK:1\nenter 10\nexpect QT:1 = 180\nexpect TC = 10800\npress F10\nexpect GW:1 empty\n"
+                "go IT:1\nenter WHT88.W3\nenter 5000 | 4000\ngo U2:1\nenter B\ngo MO:1\nenter 10\n"
+                "expect QT:1 = 16.6667\npress F10\nexpect GW:1 empty\n"
                 "press F9\nopen PROCESS\nenter 1\ngo IF:1\nenter WHT88.W2 | 100\ngo QT:1\nenter 90\n"
                 "click Charges\nexpect TI = 6000\nexpect CL = 5400\nexpect CC:1 = 210.00\n"),
             "");
