@@ -431,8 +431,9 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
   p.rate = rate_for(p.customer);
   std::vector<mlDMA> seen;
   for (int line = 1, last = occ_count_values(receipt, cr::value::paid); line <= last; ++line) {
-    const record_ptr invoice = get::read(T_INVOICE, occ_value(receipt, cr::value::paid, line));
-    if (!invoice) continue;
+    const mlDMA paid = occ_value(receipt, cr::value::paid, line);
+    const record_ptr invoice = get::read(T_INVOICE, paid);
+    if (!invoice || occ_locate_value(receipt, cr::value::paid, paid) != line) continue;  // by two checks
     if (fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::credit_memo) {
       take_credit(p, invoice.get());
       continue;

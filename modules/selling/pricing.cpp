@@ -96,8 +96,9 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
   m.special_price = rule.price || !rule.price_code.empty();
   const item_price p = price_of(his.terms, item, price_code_of(m, rule, line), quantity, rule);
   write_price(m, p, p.price ? p.price : price_of_sharpening(m, line), line);
-  if (!current_pws()->has(flag::keep_description)) describe_line(m, item, line);
-  {
+  const bool is_same_item = current_pws()->has(flag::keep_description);
+  if (!is_same_item) describe_line(m, item, line);
+  if (!is_same_item || !has_typed_cost(m, line)) {
     const flag_scope oldest(current_pws(), flag::first_entry_cost);
     put_issue_cost(m, line);
   }

@@ -259,12 +259,12 @@ answer
             "Receipt 5001 - DESMOTEK -13206\n");
 }
 
-// He pays 168.00 and later the rest. Whether the costs of the order are paid at once, though they exceed the
-// first receipt, or with the second: nobody gets his share twice.
+// He pays 168.00 and later the rest, by two checks. Whether the costs of the order are paid at once, though
+// they exceed the first receipt, or with the second: nobody gets his share twice.
 TEST(receipts, of_an_order_that_is_paid_in_two_parts_are_shared_out_like_one) {
   constexpr char rest[] =
-      "expect NM empty\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\nexpect GT = 168.00\npress F10\n"
-      "expect NM empty\npress F12\n";
+      "expect NM empty\ngo NM\nenter GROVE\ngo NV:1\nenter 1001 | 100.00\ngo NV:2\nenter 1001\n"
+      "expect GT = 168.00\npress F10\nexpect NM empty\npress F12\n";
   std::string steps = sells_and_is_paid;
   steps.replace(steps.find("expect GT = 336.00"), std::string::npos,
                 "enter 168.00\npress F10\nexpect NM empty\npress F12\n"

@@ -56,8 +56,9 @@ TEST_F(corrections, an_item_that_is_typed_again_keeps_its_cost) {
 
 TEST_F(corrections, a_typed_cost_goes_with_its_item) {
   ASSERT_EQ(
-      on_invoice("enter GREEN | | 2 | RAKE\nclick Costs\ngo UC:1\nenter 30\ngo NV\ngo IN:1\nenter HOSE\n"
-                 "go NV\ngo QO:1\nenter 20\n" +
+      on_invoice("enter GREEN | | 2 | RAKE\nclick Costs\ngo UC:1\nenter 30\nclick Sale\ngo PC:1\n"
+                 "press Home Shift+End\nenter B\nexpect UP:1 = 18.50\nclick Costs\nexpect UC:1 = 30.0000\n"
+                 "go NV\ngo IN:1\nenter HOSE\ngo NV\ngo QO:1\nenter 20\n" +
                  filed),
       "");
   EXPECT_EQ(accounts().at("5040"), 460'00);
