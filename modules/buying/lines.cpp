@@ -10,17 +10,11 @@ amount cost_of_item(const record_buffer* item) {
   return pieces ? rounded_product(cost, pieces, quantity_one) : cost;
 }
 
-// A service, and not a kit whose parts are in stock.
-static bool keeps_no_stock(const record_buffer* item) {
-  return fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock &&
-         !occ_value(item, inventory::value::components, 1);
-}
-
 // Goods are booked to the inventory account, in the centre of their serial number, lot or location.
 static composite_account stock_account(const purchase_block& m, const record_buffer* item, const marks& of) {
   composite_account a = account_of_item(item, inventory::accounts::inventory);
   const mlDMA centre = centre_of(of);
-  if (!a.account) a = keeps_no_stock(item) ? m.line_account : m.inventory_account;
+  if (!a.account) a = is_kept_in_stock(item) ? m.inventory_account : m.line_account;
   if (centre) a.centres[0] = centre;
   if (!a.job) a.job = opening_job();
   return a;

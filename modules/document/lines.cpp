@@ -272,6 +272,11 @@ bool is_kind(const record_ptr& item, std::uint32_t kinds) {
   return fixed_int(item.get(), inventory::fixed::kind) & kinds;
 }
 
+bool is_kept_in_stock(const record_buffer* item) {
+  return !(fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock) ||
+         occ_value(item, inventory::value::components, 1);
+}
+
 composite_account account_of_item(const record_buffer* item, int place) {
   return {occ_value(item, inventory::value::accounts, place),
           {occ_value(item, inventory::value::accounts, place + 1)}};
@@ -341,8 +346,8 @@ static std::string joined(const std::string& a, const char* between, const std::
 
 std::string address_line(const record_buffer* r) {
   const auto part = [&](int field) { return text_in(r, field); };
-  const std::string place = joined(joined(part(name::text::city), " ", part(name::text::state)), " ",
-                                   get::postal_code_of(r));
+  const std::string place =
+      joined(joined(part(name::text::city), " ", part(name::text::state)), " ", get::postal_code_of(r));
   return joined(joined(part(name::text::name), ", ", part(name::text::address)), ", ", place);
 }
 

@@ -14,14 +14,14 @@
 
 // The field that is being left ------------------------------------------------------------------------------
 
-bool was_edited();    // its text; a line that is inserted or copied doesn't count
-bool moves_on();      // by Enter, so that it is for the module to say where the cursor goes
-bool is_abandoned();  // by a key that quits, browses or searches: nothing is looked up
+bool was_edited();               // its text; a line that is inserted or copied doesn't count
+bool moves_on();                 // by Enter, so that it is for the module to say where the cursor goes
+bool is_abandoned();             // by a key that quits, browses or searches: nothing is looked up
 bool has_ended_with(char sign);  // which ends the field
 bool star_typed();
 void repeat_last(const char* name);  // "+" is the last name once more, as if it was typed
-void take_star_back();          // nothing was picked from the list: the field is as it was
-bool scanner_lead_typed();      // a code comes: it belongs into an item's field
+void take_star_back();               // nothing was picked from the list: the field is as it was
+bool scanner_lead_typed();           // a code comes: it belongs into an item's field
 void listen_for(char sign, std::span<const field>);  // it ends them from now on
 void listen_for_scanner(std::span<const field>);     // its lead does
 std::string typed_with_star();  // the '*' that has ended the field is part of its text, and counts as Enter
@@ -59,7 +59,8 @@ void tidy_seed_quantity(field, int line);  // the same, and "1.2.5" is 1.25
 void insert_line(const document_block&, int before);
 void copy_line(const document_block&, int line);  // right below it
 void remove_line(const document_block&, int line);
-void reorder_lines(const document_block&, const std::vector<int>& lines);  // line n becomes what lines[n - 1] was
+void reorder_lines(const document_block&,
+                   const std::vector<int>& lines);  // line n becomes what lines[n - 1] was
 
 // Items -----------------------------------------------------------------------------------------------------
 
@@ -69,6 +70,7 @@ marks marks_of(const document_block&, int line);
 void put_item(const document_block&, mlDMA item, const marks&, int line);  // with its text
 bool has_flag(const record_ptr& item, std::uint32_t flags);                // inventory::flags
 bool is_kind(const record_ptr& item, std::uint32_t kinds);                 // inventory::kind
+bool is_kept_in_stock(const record_buffer* item);                          // or made of what is
 composite_account account_of_item(const record_buffer* item, int place);   // inventory::accounts
 mlDMA centre_of(const marks&);
 // Before the document is filed; false, after a message
@@ -96,7 +98,7 @@ void list_names(field, const record_buffer* owner, int value, bool fill_only_one
 void forget_names(field);  // the list
 
 mlDMA opening_job();  // the job on the screen "JOB" that has opened this one, for new lines; 0: none
-std::string company_text(const document_block&, int place);           // defaults::settings
-composite_account company_account(const document_block&, int place);  // defaults::accounts
-std::uint32_t costing_rule(const document_block&);                    // stock_rule
+std::string company_text(const document_block&, int place);               // defaults::settings
+composite_account company_account(const document_block&, int place);      // defaults::accounts
+std::uint32_t costing_rule(const document_block&);                        // stock_rule
 mlDMA work_in_progress(const document_block&, const record_buffer* job);  // its account; 0: none is set

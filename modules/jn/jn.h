@@ -56,7 +56,6 @@ inline amount quantity_of(const entry_fields& at, int line) {  // below 0: it go
 
 // Stock (stock.cpp) -----------------------------------------------------------------------------------------
 
-bool is_kept_in_stock(const record_buffer* item);  // or made of what is
 amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity,
                       int line);  // cents, signed alike
 bool move_stock(const filing&, const column& postings, const std::vector<posting_line>&);

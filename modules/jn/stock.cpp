@@ -73,11 +73,6 @@ bool has_moved(const document_block& b, mlDMA item) {
 
 }
 
-bool is_kept_in_stock(const record_buffer* item) {
-  return !(fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock) ||
-         occ_value(item, inventory::value::components, 1);
-}
-
 // As filing will find the stock: without what the stored entry has moved, but after the lines above. That is
 // tried, and undone; nobody is waited for.
 amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount quantity, int line) {
