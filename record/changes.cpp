@@ -74,6 +74,7 @@ void open_store(int db, disk_file file, bool shared, bool writable) {
   s.written = s.kept = 0;
   s.failures = s.made_good = 0;
   s.unsure = false;
+  s.new_handle = true;
   s.torn = s.lost = s.doubtful = s.at_work = false;
   s.closing = 0;
   s.older = std::make_shared<generation>();
@@ -180,6 +181,7 @@ static news catch_up(store& s) {
     if (!reopen_database(s.db, s.file)) return news::failed;
     open_view(s.bytes, s.file, last_position + most_record);
     s.failed = false;
+    s.new_handle = true;
     s.sole = 0;
     s.next = 0;
   }

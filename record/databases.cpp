@@ -207,7 +207,10 @@ int kelopen(const char* given) {
       report(alert::failure, "The header of database %s %s", path, readable ? "is damaged" : "can't be read");
     return 0;
   }
-  if (cut) never_write(slot);
+  if (cut)
+    never_write(slot);
+  else
+    clear_doubt(slot);
   keldad(slot);
   text_copy_max(global.shared_text(), path, 499);
   if (slot == company_slot && !global.data_drive[0] && path[1] == ':')

@@ -20,6 +20,7 @@ bool reopen_database(int db, disk_file& file);
 
 // The pages of an open database (changes.cpp)
 void open_store(int db, disk_file, bool shared, bool writable);
+void clear_doubt(int db);       // what the device may lack is given to it again, before the first change
 bool close_store(int db);       // false: the device hasn't kept everything
 bool is_far(int db);            // on a network drive, where reading, writing and locking are requests
 void never_write(int db);       // the file is damaged

@@ -235,8 +235,9 @@ news join(store& s) {
   if (result == news::none) result = s.next ? news::some : news::failed;  // somebody holds the whole database
   if (!is_far(s)) {  // there each write tells its own failure
     note_kept(s, std::min(read_kept(s), s.next ? s.next - 1 : 0));
-    s.unsure = s.next && s.kept < s.next - 1;
+    if (s.new_handle) s.unsure = s.next && s.kept < s.next - 1;
   }
+  if (result != news::failed) s.new_handle = false;
   return result;
 }
 
@@ -366,7 +367,8 @@ bool write_pages(store& s, const generation& g) {
 }
 
 // The device gets once more those entries of a half that it isn't known to have. Nobody may write that half
-// over meanwhile: so this is done within a change, or by whoever brings the half to its places.
+// over meanwhile: so this is done within a change, or while no other station can bring the journal to its
+// places. In the second case others may be writing behind the last entry.
 bool write_entries_again(store& s, disk_file file, const generation& g) {
   const std::uint32_t used = g.last ? g.used : s.tail;
   const std::uint64_t kept = s.kept;
@@ -390,7 +392,8 @@ bool write_entries_again(store& s, disk_file file, const generation& g) {
     at += room_of(e);
     if (is_kept) from = at;
   }
-  const std::size_t bytes = half.bytes.size() - from;
+  const bool ends_here = g.last || holds_lock_for_change(s.db);
+  const std::size_t bytes = (ends_here ? half.bytes.size() : used) - from;
   return disk_write(file, g.at + from, &half.bytes[from], bytes) == static_cast<std::int64_t>(bytes);
 }
 

@@ -190,6 +190,29 @@ bool flush(store& s, disk_file file) {
   return true;
 }
 
+// Most of it is written without the lock for changes: others file on.
+void clear_doubt(int db) {
+  store& s = *store_of(db);
+  if (!s.unsure || !s.writable || !get_global_record()->slots[db].writable) return;
+  if (lock_range(s.file, lock_position + settling_key, 1, 1000)) {
+    std::uint64_t last = 0;
+    {
+      lock_scope hold(s.lock);
+      read_on_quietly(s);
+      if (is_sound(s) && write_journal_again(s)) last = s.next - 1;
+    }
+    unlock_range(s.file, lock_position + settling_key, 1);
+    if (last && flush(s, s.file)) note_kept(s, last - 1);  // the last one ends with the next
+  }
+  if (!try_lock_for_change(db, 100)) return;  // its first change does it
+  {
+    lock_scope hold(s.lock);
+    read_on_quietly(s);
+    if (is_sound(s) && may_lack_entries(s)) make_good(s);
+  }
+  unlock_after_change(db);
+}
+
 bool write_again(store& s) {
   if (make_good(s)) return true;
   report(alert::failure, "The drive fails to keep what is written to database %s", database_path(s.db));

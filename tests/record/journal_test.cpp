@@ -313,7 +313,9 @@ TEST_F(journal, is_whole_after_a_power_cut_while_the_device_fails) {
   };
   for (int n = 0; n < 400; ++n) {
     if (n % 7 == 3) device.flushes_to_fail = 1;
-    const bool done = add(db, n);
+    const int by = n % 5 ? db : kelopen(path.c_str());
+    const bool done = add(by, n);
+    if (by != db) kelclose(by);
     const std::lock_guard hold(device.guard);
     if (done) filed.push_back(n);
   }
