@@ -239,6 +239,8 @@ bool end_filing(store& s) {
   return wait_for_device(s, s.file, s.written);
 }
 
+bool is_in_change() { return running_change != nullptr; }
+
 bool keep_changes() {
   const global_record& station = *get_global_record();
   if (station.main_window && *station.user_name) tell_dropped();

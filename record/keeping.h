@@ -13,3 +13,6 @@ bool keep_changes();
 // A long run of changes, an import or a batch, waits for the device only once: no all_or_nothing inside does,
 // and the run is told as done after this has given true. False when the body or the device has failed.
 bool in_one_run(const std::function<bool()>& body);
+
+// A body of all_or_nothing runs, which may come to nothing yet: what prints comes later.
+bool is_in_change();

@@ -182,25 +182,22 @@ std::string why_not(conversion& c) {
   return "Invoice " + c.invoice + " has been paid, and stays as it is.";
 }
 
-// "": it is there. One that stands is only made anew when the user wants that.
+// "": it is there. One that stands is only made anew when the user wants that, and under its number.
 std::string make_invoice(conversion& c) {
-  constexpr char screen_name[] = "NV";
-  const char* const module = find_module("_blnv") ? "_blnv" : "nv";
-  if (!c.invoice.empty()) {
-    if (!c.wants(make_anew)) return "";
-    driven_screen before(screen_name, module);
-    before.put("NV", c.invoice);
-    if (!before.remove()) return "Invoice " + c.invoice + " can't be made anew.\n" + before.why();
-  }
-  driven_screen nv(screen_name, module);
-  if (!c.invoice.empty()) nv.put("NV", c.invoice);
-  nv.put("NM", c.customer);
-  nv.put("KO", c.number);
-  leave_out_others(nv, c);
-  if (nv.text("TR").empty()) nv.put("TR", "NET 30");
-  if (!nv.file())
-    return "The invoice has not been filed.\n" + nv.why() +
-           (c.invoice.empty() ? "" : "\nInvoice " + c.invoice + " is no longer in the books.");
+  if (!c.invoice.empty() && !c.wants(make_anew)) return "";
+  driven_screen nv("NV", find_module("_blnv") ? "_blnv" : "nv");
+  const auto fill = [&] {
+    nv.put("NM", c.customer);
+    nv.put("KO", c.number);
+    leave_out_others(nv, c);
+    if (nv.text("TR").empty()) nv.put("TR", "NET 30");
+  };
+  if (!c.invoice.empty())
+    return nv.replace("NV", c.invoice, fill)
+               ? ""
+               : "Invoice " + c.invoice + " stays as it was: it can't be made anew.\n" + nv.why();
+  fill();
+  if (!nv.file()) return "The invoice has not been filed.\n" + nv.why();
   c.invoice = nv.number;
   return "";
 }

@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
+#include "dataset/dataset.h"
 #include "get/common.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
@@ -23,7 +24,11 @@ static void close_form(PWS* form) {
 
 // Documents -------------------------------------------------------------------------------------------------
 
-driven_screen::driven_screen(const char* name, const char* module) : module(module) {
+driven_screen::driven_screen(const char* name, const char* module) : name(name), module(module) { open(); }
+
+driven_screen::~driven_screen() { close(); }
+
+void driven_screen::open() {
   PWS* const task = current_pws();
   const PWS* const before = task->child_pws;
   screen(opened::by_name | opened::functions_only, 1, 0, name);
@@ -35,8 +40,9 @@ driven_screen::driven_screen(const char* name, const char* module) : module(modu
   form->raise(flag::no_add_question);
 }
 
-driven_screen::~driven_screen() {
-  if (form) close_form(form);
+void driven_screen::close() {
+  if (form) close_form(std::exchange(form, nullptr));
+  kept.reset();
 }
 
 static void enter_field(PWS* task, int prompt, int line) {
@@ -110,14 +116,39 @@ bool driven_screen::file_once() {
   return !number.empty();
 }
 
-bool driven_screen::file() {
-  for (told.declined.clear(); !file_once(); told.declined.clear()) {
-    const std::string question = told.declined;
-    if (question.empty() || !ask_yes_no(message::caution, question.c_str())) return false;
-    std::erase(told.texts, question);
-    told.agreed.push_back(question);
-  }
+bool driven_screen::agrees() {
+  const std::string question = std::exchange(told.declined, "");
+  if (question.empty() || !ask_yes_no(message::caution, question.c_str())) return false;
+  std::erase(told.texts, question);
+  told.agreed.push_back(question);
   return true;
+}
+
+bool driven_screen::file() {
+  told.declined.clear();
+  while (!file_once())
+    if (!agrees()) return false;
+  return true;
+}
+
+bool driven_screen::replace(const char* label, const std::string& stored, const std::function<void()>& fill) {
+  for (;;) {
+    put(label, stored);
+    int tries =
+        0;  // the second one comes when somebody had a record, and finds the screen as the first left it
+    const bool done = all_or_nothing(current_database(), [&] {
+      told.declined.clear();
+      if (++tries > 1 || !remove()) return false;
+      put(label, stored);
+      fill();
+      told.declined.clear();
+      return file_once();
+    });
+    if (done) return true;
+    if (tries < 2 && !agrees()) return false;
+    close();
+    open();
+  }
 }
 
 bool driven_screen::remove() {

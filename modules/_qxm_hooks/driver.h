@@ -9,6 +9,7 @@
 //
 // Texts are as the screen's record holds them: a date MMDDYYYY, an amount with its decimals implied.
 #pragma once
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -30,17 +31,23 @@ class driven_screen {
   std::string text(const char* label, int line = 1) const;
   int lines(const char* label) const;
 
-  bool remove();       // deletes the stored document on the screen; true: it is gone
-  bool file();         // true: it stands in the books
+  bool remove();  // deletes the stored document on the screen; true: it is gone
+  bool file();    // true: it stands in the books
+  // In place of the stored document with that number comes what `fill` types. The old one goes in the same
+  // change, and stays when the new one is refused.
+  bool replace(const char* number_label, const std::string& stored, const std::function<void()>& fill);
   std::string number;  // under which it was filed
   std::string why();   // what the screen has told or asked since the last look, "" nothing
 
  private:
+  void open();
+  void close();
   bool file_once();
+  bool agrees();  // the user, to what kept the document from being filed
 
   PWS* form = nullptr;
   std::optional<in_use> kept;
-  const char* module;
+  const char *name, *module;
   overheard_alerts told;
 };
 

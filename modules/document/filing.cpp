@@ -11,6 +11,7 @@
 #include "lines.h"
 #include "platform/threads.h"
 #include "postings/postings.h"
+#include "record/keeping.h"
 #include "records.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -353,7 +354,7 @@ void go_on_with_blank(document_block& b, bool keeps_date) {
 static void finish(document_block& b, bool was_new) {
   const bool copy = std::exchange(b.copy_key, false), stay = std::exchange(b.stay_key, false);
   if (std::exchange(b.memorize_key, false) && b.doc_address && b.kind->memorized) memorize_document(b);
-  if (!copy && b.doc_address) run_prints(b);
+  if (!copy && b.doc_address && !is_in_change()) run_prints(b);
   if (!copy && !stay && b.doc_address && hand_back(b)) {
     rcclr(0);
     close_document(&b);

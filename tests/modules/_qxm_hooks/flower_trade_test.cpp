@@ -371,7 +371,7 @@ struct nursery_books : invoices {
   nursery_books() : invoices("nursery") {}
   void TestBody() override {}
 
-  std::string convert(const std::string& order) const {
+  std::string convert(const std::string& order, const std::string& ends = "has become invoice 1001") const {
     const std::string steps = order + R"(
 press F11
 expect @ = Select:
@@ -386,8 +386,7 @@ enter X
 go STEP4
 enter X
 press F10
-message has become invoice 1001
-)";
+message )" + ends;
     return company.play("open KO\n" + steps);
   }
 };
@@ -408,14 +407,20 @@ TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) 
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
-// He owes as much as he may. Whether he gets the changed invoice is up to the clerk, as on its own screen.
+// He owes as much as he may. Whether he gets the changed invoice is up to the clerk, as on its own screen;
+// the one that stands is only gone when he does.
 TEST(conversion, asks_what_an_invoice_depends_on) {
   nursery_books firm;
   ASSERT_EQ(firm.convert("go NM\nenter FARMSTND | PO-5 | 10 | CASE-SUN"), "");
   record_ptr terms(rcredl(firm.db, occ_value(firm.read(T_NAME, "FARMSTND").get(), name::value::customer, 1)));
   occ_put_text(terms.get(), ar::text::credit_limit, 0, "50000");
   ASSERT_TRUE(rcwrtd(firm.db, terms));
+  const figures accounts = firm.accounts(), stock = firm.stock();
+  EXPECT_EQ(firm.convert("go KO\nenter 2001", "file anyway\nanswer N\nmessage 1001 stays as it was"), "");
+  EXPECT_EQ(firm.customers(), (figures{{"FARMSTND", 920'00}}));
   EXPECT_EQ(firm.convert("pass file anyway | Y\ngo KO\nenter 2001"), "");
+  EXPECT_EQ(firm.accounts(), accounts);
+  EXPECT_EQ(firm.stock(), stock);
   EXPECT_EQ(firm.customers(), (figures{{"FARMSTND", 920'00}}));
 }
 
