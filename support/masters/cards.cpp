@@ -288,6 +288,8 @@ card_result file_locked(int db, const card& before, const card& now) {
   if (kind.table == T_NAME && kind.part_link != name::value::employee && before.key() != now.key() &&
       !renumber_employee(db, occ_value(record.get(), name::value::employee, 1), now.key()))
     return {};
+  if (stored && before.key() != now.key() && !renumber_in_settings(db, kind.table, before.key(), now.key()))
+    return {};
   const mlDMA written = write_records(db, kind, std::move(record), std::move(part));
   if (written && kind.follow && !kind.follow(db, stored.get(), written)) return {};
   if (written && stored && kind.logged_as)

@@ -27,9 +27,15 @@ std::string in_words(int db, const record_buffer* r) {
   constexpr struct {
     table_slot slot;
     const char* noun;
-  } nouns[] = {{T_CUSTOMER, "customer"}, {T_VENDOR, "vendor"},   {T_EMPLOYEE, "employee"},
-               {T_USER, "user"},         {T_GL, "account"},      {T_JOB, "job"},
-               {T_ITEM, "item"},         {T_INVOICE, "invoice"}, {T_AUX, "serial number, lot or location"},
+  } nouns[] = {{T_CUSTOMER, "customer"},
+               {T_VENDOR, "vendor"},
+               {T_EMPLOYEE, "employee"},
+               {T_USER, "user"},
+               {T_GL, "account"},
+               {T_JOB, "job"},
+               {T_ITEM, "item"},
+               {T_INVOICE, "invoice"},
+               {T_AUX, "serial number, lot or location"},
                {T_LOT, "lot"}};
   const int table = head_of(r)->file;
   if (table == table_number(db, T_TJ)) return "the journal";
@@ -49,6 +55,8 @@ std::string in_words(int db, const record_buffer* r) {
 struct reference_search {
   static constexpr int most_tables = 128, tax_places = 21;
   int db;
+  table_slot slot;
+  std::string number;  // "": it stays, and only ceases to be a customer, for instance
   std::vector<mlDMA> own, targets;
   mlDMA newest_read[most_tables + 1] = {};
 
@@ -58,7 +66,9 @@ struct reference_search {
 
   std::string first_found() {
     const global_record& global = *get_global_record();
-    if (own[0] == global.default_centre || own[0] == global.default_location) return "the settings";
+    if (own[0] == global.default_centre || own[0] == global.default_location ||
+        is_in_settings(db, slot, number))
+      return "the settings";
     if (refers(record_ptr(rcone(db, defaults::record)).get())) return "the System Defaults";
     if (refers(record_ptr(rcone(db, tax_places)).get())) return "a tax place";
     for (int table = dd::table + 1; table <= most_tables; ++table) {
@@ -108,7 +118,10 @@ card_result delete_master(int db, const master_kind& kind, mlDMA address) {
   const record_ptr part(kind.part_link ? rcred(db, occ_value(record.get(), kind.part_link, 1)) : nullptr);
   if (kind.part_link && !part) return refusal(std::string("This name is no ") + kind.noun + ".");
   if (const char* why = kind.in_use(record.get(), part.get())) return must_stay(record.get(), why);
-  reference_search search{db, own_records(db, record.get()), {address}};
+  const std::vector<mlDMA> own = own_records(db, record.get());
+  const bool name_stays = part && own.size() > 2;
+  reference_search search{
+      db, kind.table, name_stays ? "" : text_in(record.get(), number_field), own, {address}};
   if (part) search.targets.push_back(head_of(part.get())->address);  // paychecks name the employee's record
   if (const std::string who = search.first_found(); !who.empty())
     return must_stay(record.get(), "it is used by " + who);

@@ -27,3 +27,7 @@ void mark_kinds_of_name(record_buffer* name);
 inline card_result refusal(std::string why, const char* label = "", int line = 1) {
   return {0, std::move(why), label, line};
 }
+
+// in_settings.cpp. The first runs inside the change that gives a record another number.
+bool renumber_in_settings(int db, table_slot, const std::string& former, const std::string& now);
+bool is_in_settings(int db, table_slot, const std::string& number);

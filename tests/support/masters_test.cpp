@@ -1,10 +1,12 @@
 // Master records: their cards, their screens, and the sample company that is made of them.
 #include "masters/masters.h"
 #include <gtest/gtest.h>
+#include "bookkit/bookkit.h"
 #include "get/get.h"
 #include "postings/postings.h"
 #include "rightskit/rightskit.h"
 #include "station/sample_company.h"
+#include "tables/defaults.h"
 #include "tables/emp.h"
 #include "tables/name.h"
 #include "tables/py.h"
@@ -185,6 +187,28 @@ TEST_F(masters, only_what_nothing_refers_to_is_deleted) {
   for (const char* kit : {"YARDKIT", "STARTER"}) EXPECT_EQ(remove("INVENTORY", kit), "");
   EXPECT_EQ(count("INVENTORY"), 299);
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(masters, settings_follow_the_numbers_that_they_name) {
+  const std::pair<const char*, const char*> set[] = {
+      {"VATGL", "1255.10"}, {"BROKER ID", "eli"}, {"BAKERcommission", "300"}};
+  for (const auto& [keyword, value] : set) ASSERT_TRUE(put_setting(db, keyword, value));
+  EXPECT_NE(remove("GL", "1255").find("the settings"), std::string::npos);
+  const struct {
+    const char *screen, *former, *now;
+  } cases[] = {{"GL", "1255", "1256"},
+               {"GL", ".10", ".11"},
+               {"EMP", "ELI", "ELIAS"},
+               {"AR", "BAKER", "BAKERY"},
+               {"NAME", "HOME", "HQ"}};
+  for (const auto& c : cases) ASSERT_EQ(change(c.screen, c.former, {{"CODE", {c.now}}}).why, "");
+  std::string all = default_text(db, defaults::settings::own_name);
+  for (const char* keyword : {"WIP G/L", "WIP LABOR G/L", "VATGL", "BROKER ID", "BAKERYcommission"}) {
+    char value[100] = "";
+    get_setting(nullptr, -1, keyword, value);
+    all += std::string(" ") + value;
+  }
+  EXPECT_EQ(all, "HQ 1250 1256 1256.11 ELIAS 300");
 }
 
 TEST_F(masters, secrets_are_not_shown_again) {
