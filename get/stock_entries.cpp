@@ -35,8 +35,25 @@ mlDMA& marks::place_for(const record_buffer* mark) {
   return kind & inventoryaux::flags::serial ? serial : kind & inventoryaux::flags::location ? location : lot;
 }
 
+namespace {
+// The costs and quantities of the last item with many entries: a document may have many lines of it.
+struct column {
+  std::string text;
+  std::vector<amount> numbers;
+
+  bool holds(const record_buffer* item, int field) const { return text == occ_text(item, field, 0); }
+};
+thread_local column last_costs, last_quantities;
+constexpr std::size_t many = 50;
+
+column& last_column(int field) {
+  return field == inventory::text::stock_cost ? last_costs : last_quantities;
+}
+
 // Of each entry, read in one pass.
-static std::vector<amount> numbers_of(const record_buffer* item, int field, std::size_t count) {
+std::vector<amount> numbers_of(const record_buffer* item, int field, std::size_t count) {
+  const column& last = last_column(field);
+  if (count >= many && last.numbers.size() == count && last.holds(item, field)) return last.numbers;
   std::vector<amount> numbers(count);
   const char* at = occ_text(item, field, 0);
   for (amount& number : numbers) {
@@ -53,10 +70,11 @@ static std::vector<amount> numbers_of(const record_buffer* item, int field, std:
   return numbers;
 }
 
-static std::vector<mlDMA> links_of(const record_buffer* item, int field, std::size_t count) {
+std::vector<mlDMA> links_of(const record_buffer* item, int field, std::size_t count) {
   std::vector<mlDMA> links(count);
   occ_copy_values(item, field, links.data(), static_cast<int>(count));
   return links;
+}
 }
 
 stock stock_of(const record_buffer* item) {
@@ -79,15 +97,21 @@ stock stock_of(const record_buffer* item) {
 // goes first, so that the record grows once.
 void put_stock(record_buffer* item, const stock& entries) {
   const auto put_texts = [&](int field, amount stock_entry::*member) {
+    column& last = last_column(field);
+    if (std::ranges::equal(entries, last.numbers, {}, member) && last.holds(item, field)) return;
     constexpr std::size_t longest = 21;  // with its separator
-    const auto column = std::make_unique_for_overwrite<char[]>(entries.size() * longest + 1);
-    char* end = column.get();
+    const auto text = std::make_unique_for_overwrite<char[]>(entries.size() * longest + 1);
+    char* end = text.get();
     for (const stock_entry& e : entries) {
-      if (end != column.get()) *end++ = '\xFF';
+      if (end != text.get()) *end++ = '\xFF';
       end = std::to_chars(end, end + longest, e.*member).ptr;
     }
     *end = 0;
-    if (std::strcmp(column.get(), occ_text(item, field, 0))) occ_put_text(item, field, 0, column.get());
+    if (std::strcmp(text.get(), occ_text(item, field, 0))) occ_put_text(item, field, 0, text.get());
+    if (entries.size() < many) return;
+    last.text.assign(text.get(), end);
+    last.numbers.resize(entries.size());
+    std::ranges::transform(entries, last.numbers.begin(), member);
   };
   const auto put_values = [&](int field, auto value_of) {
     std::vector<mlDMA> before = links_of(item, field, occ_count_values(item, field));
