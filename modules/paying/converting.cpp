@@ -130,7 +130,7 @@ void put_deductions(const pay_fields& at, const paycheck& check, account_texts& 
 void put_taxes(pay_block& b, const paycheck& check) {
   for (int n = 0; n < payroll_taxes; ++n) {
     const paycheck_tax& tax = check.taxes[n];
-    b.accounts[n] = {tax.account, tax.owed, tax.cost};
+    b.accounts[n] = {tax.account, tax.owed, tax.cost, tax.beyond};
     if (n == FC3) {
       b.at.taxes[FC].put_amount(tax.employer, tax_line::unemployment);
     } else {
@@ -179,7 +179,7 @@ paycheck check_on_screen(const pay_block& b, record_buffer* copy) {
     const tax_account_set& accounts = b.accounts[n];
     check.taxes[n] = {n == FC3 ? 0 : tax.number(tax_line::employee),
                       tax.number(n == FC3 ? tax_line::unemployment : tax_line::employer), accounts.withheld,
-                      accounts.owed, accounts.cost};
+                      accounts.owed, accounts.cost, accounts.beyond};
   }
   check.before_tax = before_tax_lines(at, in);
   check.after_tax = after_tax_lines(at, in);

@@ -30,6 +30,7 @@ constexpr int employee = 1, employer = 2, unemployment = 3;
 
 struct tax_account_set {
   composite_account withheld, owed, cost;
+  amount beyond;  // paycheck_tax
 };
 
 // What follows when a line that is about to go has gone.

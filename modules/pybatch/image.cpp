@@ -215,6 +215,7 @@ std::string put_into_image(const paycheck& check, const pay_rules& rules, payche
     accounts[1] = check.taxes[tax].owed;
     accounts[2] = check.taxes[tax].cost;
   }
+  for (int n = 0; n < payroll_taxes; ++n) marks.beyond_limit[n] = check.taxes[n].beyond;
   put_sums(check, image, to);
   return to.fault;
 }
@@ -246,6 +247,7 @@ paycheck check_in_image(const paycheck_image& stored, const image_marks& marks, 
     check.taxes[tax].owed = accounts[1];
     check.taxes[tax].cost = accounts[2];
   }
+  for (int n = 0; n < payroll_taxes; ++n) check.taxes[n].beyond = marks.beyond_limit[n];
   total_paycheck(check);
   return check;
 }

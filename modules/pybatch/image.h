@@ -51,6 +51,7 @@ struct image_marks {
   std::bitset<most_pay_lines> has_hours, taken_over;  // wage_line
   std::bitset<most_shares> by_hand;                   // distribution_line
   int number_in_month = 1;                            // of the paycheck
+  std::array<amount, payroll_taxes> beyond_limit{};   // paycheck_tax
 };
 
 // "", or what is too much for it: nothing is cut that would change what he gets.

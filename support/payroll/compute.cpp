@@ -302,18 +302,21 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
   const paycheck filed = read_paycheck(db, stored, journal);
   record_ptr employee = employee_for_check(db, filed.employee, filed.check_day, stored);
   if (!employee) return nullptr;
-  const auto computed_anew = [&] {
+  const auto computed_by = [&](const record_buffer* totals) {
     paycheck anew = filed;
-    compute_paycheck(anew, rules, employee.get());
+    compute_paycheck(anew, rules, totals);
     return anew;
   };
-  paycheck anew = computed_anew();
-  // One that was entered late counted all others, and comes out the same by them.
+  paycheck anew = computed_by(employee.get());
   const bool shows_what_it_paid = filed.sums.gross + filed.ticket_pay == gross_as_filed(stored);
-  const bool by_earlier_ones = !shows_what_it_paid || !same_limited_taxes(filed, anew);
-  if (by_earlier_ones) {
-    put_totals_before(employee.get(), filed.employee, filed.check_day, itself);
-    anew = computed_anew();
+  // Formulas of tax tables know the year's wages alone, and see the later checks in them.
+  bool by_earlier_ones = false;
+  if (shows_what_it_paid && !same_limited_taxes(filed, anew)) {
+    const record_ptr earlier = employee_for_check(db, filed.employee, filed.check_day, stored);
+    put_totals_before(earlier.get(), filed.employee, filed.check_day, itself);
+    const paycheck by_these = computed_by(earlier.get());
+    by_earlier_ones = same_limited_taxes(filed, by_these);
+    if (by_earlier_ones) anew = by_these;
   }
   check.kept.clear();
   std::map<int, amount> before = made_by_record(filed), now = made_by_record(anew);

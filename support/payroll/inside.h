@@ -41,6 +41,7 @@ amount gross_of_year(const record_buffer* employee);  // that taxes go by, of th
 //   "T-24 130000"   the total of the year at the fixed place -24
 //   "D3 5000"       the employee's deduction line 3, this year
 //   "CD 5000"       the year-end code D
+//   "L5 5000"       pay above the yearly limit of the fifth tax
 //   "A2 5000"       other deductions by account, the second of py::value::added_account
 //   "V 800" "S 800" hours of leave that it has used; accrued ones are below 0
 //   "M 1"           it is one of the month's checks

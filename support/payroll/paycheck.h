@@ -96,6 +96,7 @@ struct paycheck_tax {
   amount withheld = 0;  // EI: paid out
   amount employer = 0;
   composite_account account, owed, cost;
+  amount beyond = 0;  // of its wages, above a limit of the year: tax_request
 };
 
 // What the lines add up to. Formulas and tax tables ask for it.
@@ -206,9 +207,8 @@ void total_paycheck(paycheck&);  // the sums and the net pay alone
 // To compute a stored check anew after `check` was corrected on the screen: gives the copy of his record for
 // compute_paycheck, and fills in what is `kept`.
 //
-// Taxes up to a yearly limit were reckoned when only the earlier checks stood, and are again: else the later
-// ones, which have used up the limit, would leave it nothing. A deduction line that his record makes otherwise
-// by now stays as it was taken: the loan has ended since, or somebody typed the amount.
+// A deduction line that his record makes otherwise by now stays as it was taken: the loan has ended since, or
+// somebody typed the amount. So does a tax whose formula counts the year's wages: it goes by those before it.
 record_ptr employee_for_correction(int db, paycheck& check, const pay_rules&, const record_buffer* stored,
                                    const record_buffer* journal);
 

@@ -87,7 +87,7 @@ std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_
                           const tax_tables& tables) {
   const computing now(check, rules, employee);
   const std::uint32_t status = tax_status(employee);
-  for (paycheck_tax& tax : check.taxes) tax.withheld = tax.employer = 0;
+  for (paycheck_tax& tax : check.taxes) tax.withheld = tax.employer = tax.beyond = 0;
 
   const auto adjust = [&](payroll_tax n, int by) {
     check.taxes[n].withheld = adjusted(check.taxes[n].withheld, text_in(employee, by));
@@ -99,11 +99,14 @@ std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_
     tax_request request{.kind = kind.kind, .taxable = taxable(check, rules, n), .period = check.period};
     const bool by_own_wages = n == FC || n == ME || n == FC3 || n == SD || n == SU;
     request.ytd_wages = gross_of_year(employee) - (by_own_wages ? total_of(employee, kind.exempt_total) : 0);
+    request.ytd_beyond = number_in(employee, emp::text::beyond_limit, n + 1);
     request.check_day = check.check_day;
     request.employee = employee;
     request.batch = rules.batch;
-    if (is_due(n, status) && request.taxable > 0) {
-      if (const std::string why = compute_tax(tables, request); !why.empty()) return why;
+    if (is_due(n, status) && request.taxable) {
+      const std::string why = compute_tax(tables, request);
+      if (!why.empty() && request.taxable > 0) return why;
+      tax.beyond = request.beyond;
       (n == FC3 ? tax.employer : tax.withheld) = request.amount;
       if (n != FC3) tax.employer = request.employer;
       if (request.accounts[0].account) tax.account = request.accounts[0];

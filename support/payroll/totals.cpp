@@ -86,6 +86,7 @@ void add_taxes(added_amounts& added, const paycheck& check) {
     if (kind.employer_total.width && tax.owed.account) added.add_total(kind.employer_total, tax.employer);
     if (kind.exempt_total.width)
       added.add_total(kind.exempt_total, check.sums.untaxed + check.sums.exempt[n]);
+    added.add('L', std::to_string(n + 1), tax.beyond);
   }
 }
 
@@ -196,6 +197,9 @@ bool add_of_year(record_buffer* employee, const added_amounts& added, int sign) 
     } else if (line.to == 'D' && !is_leave(text_in(employee, emp::text::deduction_type, key))) {
       put_or_clear(employee, emp::text::deduction_taken, key,
                    number_in(employee, emp::text::deduction_taken, key) + value);
+    } else if (line.to == 'L') {
+      put_or_clear(employee, emp::text::beyond_limit, key,
+                   number_in(employee, emp::text::beyond_limit, key) + value);
     } else if (line.to == 'C') {
       add_to_code(employee, line.key, value);
     } else if (line.to == 'A') {
@@ -228,7 +232,7 @@ void clear_year(record_buffer* employee) {
   for (int n = 1; n <= occ_count(employee, text::deduction_taken); ++n)
     if (!is_leave(text_in(employee, text::deduction_type, n)))
       occ_put_text2(employee, text::deduction_taken, n, "");
-  for (const int list : {text::year_end_code, text::year_end_amount, text::other_taken})
+  for (const int list : {text::year_end_code, text::year_end_amount, text::other_taken, text::beyond_limit})
     occ_put_text(employee, list, 0, "");
   occ_put_value(employee, emp::value::other_account, 0, 0);
 }
@@ -381,13 +385,14 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
 
 void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
   for (const fixed_place place : year_totals) put_fixed_int(copy, place, 0);
+  occ_put_text(copy, emp::text::beyond_limit, 0, "");
   bool passed = false;  // those behind it on its own day were filed later
   for_each_check(copy->database, address, first_day(year_of(day)), day, [&](const record_buffer* check) {
     passed |= head_of(check)->address == itself;
     if (head_of(check)->address == itself || (passed && fixed_int(check, py::fixed::check_date) == day))
       return;
     added_amounts added = read_added(check);
-    std::erase_if(added.lines, [](const added_line& line) { return line.to != 'T'; });
+    std::erase_if(added.lines, [](const added_line& line) { return line.to != 'T' && line.to != 'L'; });
     add_of_year(copy, added, 1);
   });
 }
@@ -443,6 +448,8 @@ static std::map<std::string, amount> summed_up(const record_buffer* employee) {
     sums["T" + std::to_string(place.field)] = fixed_int(employee, place);
   for (int n = 1; n <= occ_count(employee, text::deduction_taken); ++n)
     sums["D" + std::to_string(n)] = number_in(employee, text::deduction_taken, n);
+  for (int n = 1; n <= occ_count(employee, text::beyond_limit); ++n)
+    sums["L" + std::to_string(n)] = number_in(employee, text::beyond_limit, n);
   for (int n = 1; n <= occ_count(employee, text::year_end_code); ++n)
     sums["C" + text_in(employee, text::year_end_code, n)] = number_in(employee, text::year_end_amount, n);
   for (int n = 1; n <= occ_count_values(employee, emp::value::other_account); ++n)

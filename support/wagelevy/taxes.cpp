@@ -184,12 +184,26 @@ struct both {
   fine employee = 0, employer = 0;
 };
 
+// The rule of yearly limits: of all wages of the year, those above the limit lie beyond it, in whichever checks
+// they were paid. So a check that replaces a voided one of January is taxed in its place, though the later ones
+// have come to the limit since.
+std::int64_t wages_beyond(std::int64_t limit, const tax_request& request) {
+  const std::int64_t of_year = std::max<std::int64_t>(request.ytd_wages + request.taxable - limit, 0);
+  return std::clamp(of_year - request.ytd_beyond, std::min<std::int64_t>(request.taxable, 0),
+                    std::max<std::int64_t>(request.taxable, 0));
+}
+
+// That of a kind has one such limit at most: what lies above a second one goes by the order of the checks.
+std::int64_t wages_beyond(const tax_rule& rule, const tax_request& request) {
+  if (rule.limit) return wages_beyond(*rule.limit, request);
+  return rule.above.empty() ? 0 : wages_beyond(rule.above[0].wages, request);
+}
+
 // In the order in which the lines of a kind are explained.
 both reckon(const tax_rule& rule, const tax_request& request, const statement& stated) {
   const std::string& letters = stated.filing.letters;
   const std::int64_t before = std::max<std::int64_t>(request.ytd_wages, 0);
-  std::int64_t wages = request.taxable;
-  if (rule.limit) wages = std::min(wages, std::max<std::int64_t>(*rule.limit - before, 0));
+  const std::int64_t wages = request.taxable - (rule.limit ? request.beyond : 0);
 
   // What somebody states for a year counts whole where the tax is reckoned by the year, else by his periods.
   const int in_year = periods_a_year(request.period), times = rule.yearly ? in_year : 1;
@@ -205,7 +219,9 @@ both reckon(const tax_rule& rule, const tax_request& request, const statement& s
   tax.employee += static_cast<fine>(taxed) * rule.rates.employee;
   tax.employer = static_cast<fine>(all_wages) * rule.rates.employer;
   for (const tax_above& extra : rule.above) {
-    const std::int64_t above = before + request.taxable - std::max(extra.wages, before);
+    const bool is_limit = !rule.limit && &extra == rule.above.data();
+    const std::int64_t above =
+        is_limit ? request.beyond : before + request.taxable - std::max(extra.wages, before);
     if (above > 0) tax.employee += static_cast<fine>(above) * times * extra.percent;
   }
   const std::int64_t credits = amount_for(rule.credits, letters) * stated.filing.allowances;
@@ -232,12 +248,14 @@ bool apply_formula(const std::string& formula, const tax_request& request, const
 }
 
 std::string compute_tax(const tax_tables& tables, tax_request& request) {
-  request.amount = request.employer = 0;
+  request.amount = request.employer = request.beyond = 0;
   std::fill(std::begin(request.accounts), std::end(request.accounts), composite_account());
   std::string why;
   const tax_rule* rule = find_rule(tables, request.kind, request.check_day, why);
   if (!rule) return why;
   const std::string table = table_for(tables, request.kind)->code;
+  request.beyond = wages_beyond(*rule, request);
+  if (request.taxable <= 0) return "";
 
   statement stated = stated_by(request.employee, request.kind);
   const std::string code =

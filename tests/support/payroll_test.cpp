@@ -310,6 +310,39 @@ TEST_F(payroll, an_employees_second_check_of_a_batch_knows_the_first) {
   EXPECT_EQ(first.taxes[FC3].employer + second.taxes[FC3].employer, 4200) << "0.6 % of 7,000";
 }
 
+// Federal unemployment counts 7,000.00 of the year, and Medicare 0.9 % more above 200,000.00: whichever checks
+// are taken back and paid again, the year owes the same.
+TEST_F(payroll, the_checks_of_a_year_together_owe_what_its_limits_say) {
+  const auto take_back = [&](mlDMA check) {
+    record_ptr r(rcredl(db, check));
+    EXPECT_TRUE(take_back_paycheck(db, r.get()));
+    put_fixed_int(r.get(), py::fixed::flags, py::flags::voided);
+    rcwrtd(db, r);
+  };
+  const auto pay = [&](const char* day, amount wages, bool batch) {
+    return file_check(computed(day, batch, [&](paycheck& c) { c.wages[0].rate = wages * 100; }));
+  };
+  edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 300000); });
+  const struct {
+    amount wages, first_again, medicare;
+  } years[] = {{300000, 300000, 17400},
+               {300000, 400000, 18850},
+               {300000, 50000, 13775},
+               {10000000, 10000000, 760000}};
+  for (const bool batch : {false, true})
+    for (const auto& year : years) {
+      std::vector<mlDMA> checks;
+      for (const char* day : {"01152026", "02152026", "03152026"}) checks.push_back(pay(day, year.wages, batch));
+      take_back(checks[0]);
+      checks[0] = pay("01162026", year.first_again, batch);
+      checks.push_back(pay("04152026", year.wages, batch));
+      EXPECT_EQ(figure(ann, emp::fixed::fc3), 4200) << year.first_again;
+      EXPECT_EQ(figure(ann, emp::fixed::me_tax), year.medicare) << year.first_again;
+      EXPECT_EQ(faults(), "");
+      for (const mlDMA check : checks) take_back(check);
+    }
+}
+
 // Wages and a bonus on one day: what the month's first check pays is still the first one's when it's corrected.
 TEST_F(payroll, a_corrected_check_keeps_its_place_among_those_of_its_day) {
   edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 100000); });
