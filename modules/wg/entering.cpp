@@ -268,8 +268,7 @@ times take_time(const wg_block& b, field typed, int line) {
     refuse_field(at.to, line, "Time To must be later than Time From");
     return times::refused;
   }
-  const amount hours_before = typed == at.from ? hours_between(before, to) : hours_between(from, before);
-  const bool had_overtime = !before.empty() && take_overtime_back(b, line, hours_before);
+  const bool had_overtime = !before.empty() && take_overtime_back(b, line);
   at.hours.put_number(hours_between(from, to), line);
   return had_overtime ? times::corrected : times::taken;
 }
@@ -489,8 +488,16 @@ int wage_code_field() {
   return 0;
 }
 
+// The overtime of a line that goes stays, and belongs to no other.
 int line_deleted() {
-  if (!document_edited(ticket_screen())) current_pws()->reqevent = field_event::none;
+  wg_block& b = ticket_screen();
+  if (!document_edited(b)) {
+    current_pws()->reqevent = field_event::none;
+    return 0;
+  }
+  const field split_off = b.at.split_off;
+  if (const int line = current_line(); is_in_lines(b.at.date) && split_off.empty(line))
+    for (int below = line + 1; !split_off.empty(below); ++below) split_off.put("", below);
   return 0;
 }
 

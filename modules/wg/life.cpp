@@ -34,6 +34,7 @@ constexpr known_label<at> labels[] = {
     {"CW",  &at::wage_code},
     {"DS",  &at::description},
     {"GL",  &at::account,         !optional, account_values},
+    {"SO",  &at::split_off,       optional},
 
     {"CA",  &at::category},
     {"WC",  &at::work_code},
@@ -74,6 +75,7 @@ constexpr document_field fields[] = {
     {"CW",  text::wage_code,    by::each_text},
     {"DS",  text::description,  by::each_text},
     {"GL",  0, by::account,     value::account, 0, parts},
+    {"SO",  text::split_off},
     {"WC",  text::work_code,    by::each_text},
     {"AD",  text::ad,           by::each_text},
     {"JCS", text::job_cost},

@@ -51,6 +51,7 @@ int make_overtime(const wg_block& b, const worker& who, int line, amount above, 
     cost_line(b, who, line++);
     at.hours.put_number(moved, line);
     for (const field time : {at.from, at.to}) time.put("", line);
+    at.split_off.put("X", line);
   }
   at.kind.put(letters(kind | who.exempt), line);
   put_rate(b, line, base);
@@ -62,17 +63,11 @@ bool wants(const char* question) { return ask_yes_no(message::plain, question); 
 
 }
 
-// Those lines are known by the hours that they and their own line had together.
-bool take_overtime_back(const wg_block& b, int line, amount hours_before) {
+bool take_overtime_back(const wg_block& b, int line) {
   const ticket_fields& at = b.at;
-  const auto is_split_off = [&](int n) {
-    return flags_from_text(at.kind.text(n).c_str()) & pay_kind::overtime && at.from.empty(n) &&
-           at.to.empty(n) && at.date.text(n) == at.date.text(line);
-  };
-  amount sum = at.hours.number(line);
   int last = line;
-  while (is_split_off(last + 1)) sum += at.hours.number(++last);
-  if (last == line || sum != hours_before) return false;
+  while (!at.split_off.empty(last + 1) && at.date.text(last + 1) == at.date.text(line)) ++last;
+  if (last == line) return false;
   for (; last > line; --last) DeleteCoupledLine(cursor_scope(at.date).task, last);
   return true;
 }

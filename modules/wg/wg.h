@@ -15,6 +15,7 @@
 struct ticket_fields {
   field employee, address, first_day, last_day, is_final, paycheck, entry, flags, total_hours, total_wages;
   field date, from, to, hours, rate, kind, wage_code, description, account;      // lines
+  field split_off;  // "X": overtime of the line above
   field category, work_code, cost, charge, billed, cost_account, sales_account;  // what jobs are charged
 };
 
@@ -66,7 +67,7 @@ std::string letters(std::uint32_t kind);
 
 // Overtime (overtime.cpp)
 int offer_overtime(const wg_block&, const worker&, int line);  // gives how many lines it has made below
-bool take_overtime_back(const wg_block&, int line, amount hours_before);  // false: none was split off
+bool take_overtime_back(const wg_block&, int line);  // false: none was split off
 
 // What modules/document calls (storing.cpp, showing.cpp)
 bool check_ticket(document_block&);

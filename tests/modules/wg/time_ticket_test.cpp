@@ -202,7 +202,7 @@ TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
 }
 
 // Marco's hours were Wade's, but for a rate that was typed. Dana has a salary: her first line is that.
-// Overtime that was split off follows its times.
+// Overtime that was split off follows its times, also when its hours were typed over.
 TEST_F(time_ticket, follows_the_employee_and_the_times_that_are_corrected) {
   const auto whose = [](const char* code) {
     return std::string("go NM\npress Home Delete x9\nenter ") + code + "\n";
@@ -233,7 +233,9 @@ expect TH = 17.00
 )" + kept + newest +
                    whose("DANA") +
                    "expect RT:1 = 2,450.00\nexpect DS:1 empty\nexpect RT:2 empty\nexpect RT:3 = 30.00\n" +
-                   whose("MARCO") + "expect RT:1 = 21.50\nexpect RT:2 = 32.25\nexpect TW = 444.25\n" + kept),
+                   whose("MARCO") + "expect RT:1 = 21.50\nexpect RT:2 = 32.25\nexpect TW = 444.25\n" + kept +
+                   newest + "go UN:2\nenter 3\ngo TF:1\nenter 8:00\n" + told("Overtime this date", "Y") +
+                   "expect UN:2 = 1.50\nexpect TH = 17.50\n" + kept),
       "");
 }
 
