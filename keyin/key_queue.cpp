@@ -72,3 +72,9 @@ void drop_keys(PWS* task) {
   lock_scope hold(task->key_lock);
   while (task->key_count > 0) remove_at(task, 0);
 }
+
+void hand_on_keys(PWS* from, PWS* to) {
+  lock_scope hold(from->key_lock);  // until all have their places: another thread may bring newer ones
+  for (; from->key_count > 0; remove_at(from, 0))
+    if (const queued_key k = read_at(from, 0); k.code && !is_mouse(k.code)) put_key(to, k);
+}

@@ -12,3 +12,4 @@ bool take_key(PWS*, queued_key*);       // the first one; sets mousex and mousey
 bool drop_first_key(PWS*, int code);    // if it's this one; moves of the mouse don't count
 void drop_keys_up_to(PWS*, int code);   // and this one with them; none, if it isn't there
 void drop_keys(PWS*);                   // all of them
+void hand_on_keys(PWS* from, PWS* to);  // what was typed ahead; the mouse means the screen that it was over

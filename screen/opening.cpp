@@ -256,8 +256,7 @@ void run_by_task(PWS* task, const opening& o, bool works_it) {
     show_alert(alert::warning, too_many);
     return;
   }
-  if ((works_it || is_question) && !on_main_thread()) child->await(flag::waiting_for_keys);
-  if (is_question && !child->has(flag::ended)) reset_ctrlc();  // an Esc or F9 typed ahead was meant for it
+  if (works_it && !on_main_thread()) child->await(flag::waiting_for_keys);
   wait_for_child(task);
   task->await(flag::opener_waits, false);
 }

@@ -7,6 +7,7 @@
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "interpreter.h"
+#include "keyin/key_queue.h"
 #include "keyin/key_source.h"
 #include "keyin/keyin.h"
 #include "platform/main_thread.h"
@@ -93,14 +94,17 @@ PWS* next_to_use(const PWS* task) {
 }
 
 // On the main thread, where windows open too, and before the opener goes on: a screen that opens about now
-// must not lose the keyboard to an older one.
-void activate_next_window(const PWS* task) {
+// must not lose the keyboard to an older one. What was typed after the key that has closed the screen goes there.
+void activate_next_window(PWS* task) {
   trace_scope trace(644);
   call_on_main([task] {
+    if (front_task() != task) return;  // the user works elsewhere meanwhile
     std::optional<in_use> next;
     if (const lock_scope hold(global.use_count_lock); PWS* const found = next_to_use(task))
       next.emplace(found);
-    if (next) send_window_command(next->task, window_command::activate);
+    if (!next) return;
+    send_window_command(next->task, window_command::activate);
+    hand_on_keys(task, next->task);
   });
 }
 
@@ -127,6 +131,7 @@ void run_task(hand_over& work) {
   take_screen(task, work.what);
   take_place(task, work.what);
   take_settings(task, work.what);
+  if (!task->has(flag::driven)) hand_on_keys(work.what.parent, task);
   work.taken_by = task;
   wake(&work.taken_by);
 

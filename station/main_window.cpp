@@ -21,7 +21,7 @@ constexpr colour chosen_ink = rgb(255, 255, 255), faint_ink = rgb(158, 168, 181)
 std::vector<menu_entry> menu;
 std::function<void(const menu_entry&)> chosen;
 std::vector<task_caption> open_windows;
-std::vector<user_input> kept_inputs;  // while the menu is held
+std::vector<user_input> kept_inputs;  // while the menu is held, or only comes
 int held = 0;
 int current = -1, touched = -1;  // places on the board: the keyboard's and the mouse's
 int pressed = -1;                // where the button went down; the second click of a double click isn't one
@@ -270,7 +270,10 @@ int line_at(int x, int y) {
 }
 
 void use_menu(const user_input& i) {
-  if (board.empty()) return;
+  if (board.empty()) {
+    if (*global.user_name && i.code < key::mouse_down) kept_inputs.push_back(i);  // who has just signed on
+    return;
+  }
   switch (i.code) {
     case key::mouse_move:
       if (const int line = line_at(i.x, i.y); line != std::exchange(touched, line)) paint_main_window();
@@ -315,6 +318,10 @@ void use_menu(const user_input& i) {
   }
   scroll_to_current();
   paint_main_window();
+}
+
+void use_kept_inputs() {
+  for (const user_input& i : std::exchange(kept_inputs, {})) main_window_input(i);
 }
 
 }
@@ -370,12 +377,12 @@ void show_menu(std::vector<menu_entry> entries, std::function<void(const menu_en
   scrolled = 0;
   typed.clear();
   windows_changed();
+  if (!held) use_kept_inputs();
 }
 
 void hold_menu(bool hold) {
   held += hold ? 1 : -1;
-  if (held) return;
-  for (const user_input& i : std::exchange(kept_inputs, {})) main_window_input(i);
+  if (!held) use_kept_inputs();
 }
 
 void windows_changed() {

@@ -104,6 +104,18 @@ void queue_input(PWS* task, const user_input& i) {
   if (!put_key(task, k) && i.code != key::mouse_move) ring_bell();
 }
 
+// The screen that gets what the user types next: the task's own, or the one that he has opened from it, as soon
+// as that begins. With the list of tasks locked.
+PWS* typed_into(PWS* task) {
+  for (;;) {
+    PWS* const child = task->child_pws;
+    if (!child || child->has(flag::driven) || child->has(flag::ended)) return task;
+    const bool takes_keys = child->task_window ? task->waiting_for_child != 0 : child->starting.load();
+    if (!takes_keys) return task;
+    task = child;
+  }
+}
+
 // The screen in which work goes on: the task's own, or the one opened from it that it waits for.
 PWS* waited_for(PWS* task) {
   while (task->waiting_for_child && task->child_pws && task->child_pws.load()->task_window)
@@ -111,7 +123,7 @@ PWS* waited_for(PWS* task) {
   return task;
 }
 
-// Keys typed ahead are meant for later. A click is meant for now, and must not act when the popup has gone.
+// A click is meant for what the user sees, and must not act when the popup has gone.
 bool is_covered(PWS* task) { return waited_for(task) != task; }
 bool is_click(const user_input& i) {
   return i.code >= key::mouse_down && i.code <= key::wheel_down && i.code != key::mouse_up &&
@@ -130,7 +142,11 @@ window* meant_for(window* w, const user_input& i) {
 void queue_in(const window* w, const user_input& i) {
   lock_scope hold(views_lock);
   PWS* const task = task_of(w);
-  if (task && !(is_click(i) && is_covered(task))) queue_input(task, i);
+  if (!task || (is_click(i) && is_covered(task))) return;
+  const lock_scope stays(global.use_count_lock);
+  PWS* const taker = i.code < key::mouse_down ? typed_into(task) : task;
+  if (taker != task) hand_on_keys(task, taker);
+  queue_input(taker, i);
 }
 
 // The way back to the menu has to work while the task is busy, or hangs.
@@ -262,7 +278,11 @@ void close_task_window(PWS* task) {
     last = views.empty();
   }
   close_window(w);
-  if (last && w) bring_to_front(global.main_window);
+  if (last && w) {
+    bring_to_front(global.main_window);
+    for (queued_key k; take_key(task, &k);)
+      if (k.code < key::mouse_down) main_window_input({k.code, k.shift});
+  }
   drop_contexts(task);
   task->task_window = nullptr;
   wake(&task->task_window);
@@ -390,13 +410,10 @@ bool queue_for_coming_screen(const user_input& i) {
     queue_in(w, i);
     return true;
   }
-  if (i.code >= key::mouse_down) return false;
-  const lock_scope hold(global.use_count_lock);
-  PWS *const main = current_pws(), *const task = main->child_pws;
-  if (!task || task->has(flag::driven)) return false;
-  const bool takes_it = task->task_window ? main->waiting_for_child != 0 : task->starting.load();
-  if (takes_it) queue_input(task, i);
-  return takes_it;
+  const lock_scope stays(global.use_count_lock);
+  PWS *const main = current_pws(), *const task = i.code < key::mouse_down ? typed_into(main) : main;
+  if (task != main) queue_input(task, i);
+  return task != main;
 }
 
 bool queue_for_message(const user_input& i) {
@@ -459,10 +476,7 @@ std::vector<PWS*> tasks_with_windows() {
 
 int breaks_pressed() { return breaks; }
 
-void task_end_hook() {
-  drop_keys(current_pws());
-  post_to_main(windows_changed);
-}
+void task_end_hook() { post_to_main(windows_changed); }
 
 void main_busy(int busy) {
   const auto hold = [busy] { hold_menu(busy); };

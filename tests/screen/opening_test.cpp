@@ -335,6 +335,7 @@ TEST_F(openings, the_user_goes_on_in_the_screen_opened_last) {
   }
   EXPECT_TRUE(open("MAIN MENU")->at_main_menu && !opener->at_main_menu);
   for (const auto& [closed, next] : {std::pair(opened[0], opened[1]), std::pair(opened[1], opener)}) {
+    send_window_command(closed, window_command::activate);
     closed->raise(flag::closed);
     await([&] { return !closed->task_window && front_task() == next; });
   }
@@ -371,6 +372,45 @@ TEST_F(openings, find_the_settings_that_another_station_has_filed) {
   ASSERT_TRUE(put_setting(company_slot, "PHOTO FOLDER", "/photos"));
   open("ONE");
   EXPECT_STREQ(global.picture_folder, "/photos/");
+}
+
+// A clerk types faster than windows open and close.
+TEST_F(openings, what_is_typed_ahead_is_for_the_screen_that_comes) {
+  for (const char* name : {"TWO", "ASK"}) {
+    PWS* const one = open("ONE");
+    deed = [=] {
+      thread_sleep(50);  // the rest is typed meanwhile
+      screen(opened::by_name, 1, 0, name);
+    };
+    send_key(one->task_window, "F5");
+    send_text(one->task_window, "ab");
+    send_key(one->task_window, "Return");
+    PWS* other = nullptr;
+    await([&] { return (other = front_task()) != one && waits_for_keys(other); });
+    const char* const field = std::strcmp(name, "TWO") ? "NA" : "na";
+    EXPECT_EQ(text(other, field), "ab") << name;
+    EXPECT_EQ(text(one, "NA"), "") << name;
+
+    call_on_main([=] {
+      send_key(other->task_window, "F9");
+      send_text(other->task_window, "cd");
+      send_key(other->task_window, "Return");
+    });
+    await([=] { return front_task() == one && waits_for_keys(one); });
+    await([=] { return text(one, "NA") == "cd"; });
+    close();
+  }
+}
+
+TEST_F(openings, a_screen_that_closes_by_itself_takes_nobody_away) {
+  PWS* const mine = open("ONE");
+  open("TWO");
+  PWS* const last = open("ONE");
+  bring_to_front(mine->task_window);
+  await([=] { return front_task() == mine; });
+  put_auto_spec_key(last, key::f9);
+  await([=] { return !last->task_window; });
+  EXPECT_EQ(front(), mine);
 }
 
 // The menu's loop is the main thread's: its user is a thread.
