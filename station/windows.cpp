@@ -30,7 +30,7 @@ std::atomic<bool> main_in_front{false};  // the user went back to the menu and l
 // so does time: it may refuse.
 std::atomic<window*> coming_to_front{nullptr};
 std::atomic<std::uint32_t> coming_since{0};
-constexpr std::uint32_t coming_ms = 1000;
+constexpr std::uint32_t coming_ms = 3000;  // a busy machine takes its time
 
 void expect_in_front(window* w) {
   coming_since = clock_ms();
