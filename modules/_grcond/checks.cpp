@@ -12,6 +12,8 @@ namespace {
 
 using is = process::flags;
 
+constexpr char not_for_blends[] = "You can't create or edit a mix or blend with the process screen";
+
 bool refuse_lot(const sheet_fields& at, int line) {
   return refuse_filing("Lot number required.\r(Non-seed items require\ra variety status of NSD.)", at.item,
                        line);
@@ -133,8 +135,7 @@ bool check_sheet(document_block& b) {
   if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
     return refuse_filing("Can't alter voided document");
   if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
-  if (has_type(m, "0,B"))
-    return refuse_filing("You can't create or edit a mix or blend with the process screen", m.at.types);
+  if (has_type(m, "0,B")) return refuse_filing(not_for_blends, m.at.types);
   if (!names_all_goods(m) || !has_weights_in_order(m) || !has_percentage(m)) return false;
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
@@ -148,6 +149,13 @@ bool check_sheet(document_block& b) {
   if (!ck_required()) return true;
   current_pws()->curline = 1;
   return refuse_filing(nullptr);
+}
+
+// A blend has told its lots more than this screen could take back.
+bool may_undo_sheet(document_block& b) {
+  if (!has_type(sheet_of(b), "0,B")) return true;
+  show_alert(alert::plain, not_for_blends);
+  return false;
 }
 
 // The last questions ----------------------------------------------------------------------------------------

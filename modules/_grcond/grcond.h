@@ -143,6 +143,7 @@ int bill_charges();
 
 // checks.cpp
 bool check_sheet(document_block&);
+bool may_undo_sheet(document_block&);
 bool ask_about_sheet(document_block&, deed);
 std::vector<mlDMA> linked_documents(const document_block&);
 std::string limited_places(const sheet_block&);    // where the user may work: "WH1,WH2"; "": anywhere

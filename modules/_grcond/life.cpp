@@ -279,6 +279,7 @@ constexpr document sheet_document{
     .shown_on = other_screen_of,
     .compare = compare,
     .copied = copied,
+    .may_undo = may_undo_sheet,
     .closing = closing,
     .linked = linked_documents,
     .prepare = ask_about_sheet,

@@ -248,6 +248,26 @@ bool take_told_back(record_buffer* lot, const std::string& kept) {
   return true;
 }
 
+// A later blend has found the lot as this one has left it. It will bring back what there was before both.
+bool pass_on(const stored_blend& b, const record_buffer* lot, const std::string& kept) {
+  for (int n = kept.empty() ? 0 : occ_count_values(lot, lot::value::history_document); n; --n) {
+    const mlDMA at = occ_value(lot, lot::value::history_document, n);
+    const record_ptr seen = at == head_of(b.sheet)->address ? nullptr : read_of(b.db, T_PROCESS, at);
+    column told(seen.get(), seen ? text::to_told : 0);
+    for (int line = 1; line <= told.lines(); ++line) {
+      if (occ_value(seen.get(), process::value::to_lot, line) != head_of(lot)->address ||
+          get::before(told[line], before_after) != get::behind(kept, before_after))
+        continue;
+      record_ptr r = lock_of(b.db, T_PROCESS, at);
+      if (!r) return false;
+      told.put(line, get::before(kept, before_after) + before_after + get::behind(told[line], before_after));
+      told.put_into(r.get(), text::to_told);
+      return rcwrtd(b.db, r);
+    }
+  }
+  return false;
+}
+
 void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
   for (const found_list& list : found_lists) {
     std::vector<found_seed> all;
@@ -312,37 +332,37 @@ std::string describe(record_buffer* r, const stored_blend& b, int n, bool with_w
   return given;
 }
 
-// What the lots have been told by the stored sheet is taken back. `told` keeps what couldn't be.
-bool take_all_back(int db, const record_buffer* stored, column& told) {
+// What the lots have been told by the stored sheet is taken back. `told` keeps what couldn't be, and what
+// `stays` when the lot was told something else since.
+bool take_all_back(int db, const record_buffer* stored, column& told, bool stays) {
   if (!is_in_books(stored)) return true;
-  const std::vector<sheet_line> lines = sheet_lines(stored, sheet_side::to);
-  for (int n = static_cast<int>(lines.size()); n; --n) {
+  const stored_blend b(db, stored);
+  for (int n = static_cast<int>(b.to.size()); n; --n) {
     const std::string given = text_in(stored, text::to_tests, n);
-    record_ptr r = lines[n - 1].lot && !given.empty() ? lock_of(db, T_LOT, lines[n - 1].lot) : nullptr;
+    record_ptr r = b.to[n - 1].lot && !given.empty() ? lock_of(db, T_LOT, b.to[n - 1].lot) : nullptr;
     if (!r) continue;
-    if (take_told_back(r.get(), told[n])) told.put(n, "");
+    if (take_told_back(r.get(), told[n]) || (!stays && pass_on(b, r.get(), told[n]))) told.put(n, "");
     take_tests_back(r.get(), given);
     if (!rcwrtd(db, r)) return false;
   }
   return true;
 }
-
 }
 
 bool forget_tests(int db, const record_buffer* stored, record_buffer* voided) {
   column told(stored, text::to_told);
-  if (!take_all_back(db, stored, told)) return false;
+  if (!take_all_back(db, stored, told, false)) return false;
   if (voided) told.put_into(voided, text::to_told);
   return true;
 }
 
 bool describe_finished(int db, const record_buffer* stored, record_buffer* now) {
   column told(stored, stored ? text::to_told : 0), given;
-  if (!take_all_back(db, stored, told)) return false;
-  if (!is_in_books(now)) return true;
   const stored_blend b(db, now);
   const bool is_unchanged = stored && is_same_seed(b.from, sheet_lines(stored, sheet_side::from)) &&
                             is_same_seed(b.to, sheet_lines(stored, sheet_side::to));
+  if (!take_all_back(db, stored, told, is_unchanged)) return false;
+  if (!is_in_books(now)) return true;
   column tells;
   std::set<mlDMA> described;
   for (int n = 1; n <= std::ssize(b.to); ++n) {

@@ -71,9 +71,10 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
   const bool names_lot = get::holds(current_pws()->edit_text, ".");
   const bool is_open = letters_of(m) & (process::flags::unfinished | process::flags::bill_of_materials);
   const mlDMA before = choice.variety;
-  pick_seed_item(
-      {.with_lots = true, .moves_stock = is_component ? !is_open : names_lot, .unit = at.unit.text(line)},
-      choice);
+  // A further lot that is made here is kept in the unit of the first, as its line will be.
+  const std::string unit = at.unit.text(!is_component && at.unit.empty(line) ? 1 : line);
+  pick_seed_item({.with_lots = true, .moves_stock = is_component ? !is_open : names_lot, .unit = unit},
+                 choice);
   if (!choice.variety && star_typed()) {
     take_star_back();
     return false;

@@ -88,7 +88,7 @@ bool receive(filing& f, std::uint32_t letters) {
 // The lots --------------------------------------------------------------------------------------------------
 
 // Under which part of a lot's cost a line of such a class counts.
-std::string cost_class(std::uint32_t classes) {
+std::string cost_class_of(std::uint32_t classes) {
   constexpr std::pair<std::uint32_t, const char*> known[] = {
       {0x400, "M"},     {0x800, "N"},       {0x1000, "O"},       {0x2000, "P"},      {0x4000, "Q"},
       {0x40000, "CHM"}, {0x8000000, "ROY"}, {0x20000000, "TST"}, {0x2000000, "PKG"}, {0x20000, "HND"}};
@@ -120,6 +120,21 @@ moving_document document_of(const filing& f, std::uint16_t day) {
   return {f.address, text_in(f.record.get(), text::number), day, true};
 }
 
+// A line that names no part of the cost is made up like the lot was when it came: by now that has this very
+// purchase in it, with its freight.
+cost_split cents_of(const filing& f, const lot_move& move, amount sum, const seed_goods& goods,
+                    const std::string& cost_class) {
+  const record_buffer* const bill = stored_version_stands(f) ? f.old_record.get() : nullptr;
+  for (int n = 1; n <= (bill && cost_class.empty() ? occ_count(bill, text::moved) : 0); ++n) {
+    const lot_move before = stored_move(occ_value(bill, value::variety, n), occ_value(bill, value::lot, n),
+                                        text_in(bill, text::moved, n));
+    if (before.lot == move.lot && before.variety == move.variety && total(before.cents) &&
+        cost_class_of(classes_of(bill, letters_of(bill), n)).empty())
+      return split_like(sum, before.cents);
+  }
+  return split_cents(sum, goods, cost_class.c_str());
+}
+
 // What the line posts to the inventory account is what its lot gains.
 bool move_goods(filing& f, std::uint32_t letters, const column& amounts, const column& variances) {
   const bill_block& m = bill_of(f.notes);
@@ -137,7 +152,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, const c
     if (!to_lot_uom(&move.quantity, {text_in(bill, text::unit, n), p.package}, goods)) return false;
     move.at_own_cost = classes & bill_flag::no_value;
     if (!move.at_own_cost && is_inventory(m.at.account.in(f.screen.get()).link(n)))
-      move.cents = split_cents(amounts.number(n) - variances.number(n), goods, cost_class(classes).c_str());
+      move.cents = cents_of(f, move, amounts.number(n) - variances.number(n), goods, cost_class_of(classes));
     moves.push_back(move);
     lines.push_back(n);
   }

@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "labels.h"
+#include "modules/document/background.h"
 #include "modules/document/finding.h"
 #include "modules/document/payments.h"
 #include "modules/document/records.h"
@@ -103,6 +104,8 @@ void find_by_vendors_number(purchase_block& m, std::string numbers) {
   while (!numbers.empty()) {
     const std::string number = get::trimmed(get::before(numbers, ','));
     numbers = get::behind(numbers, ',');
+    if (!number.empty() && is_filing(m, m.bill.vendors_number, number))
+      await_filing(m, "The record is still filing...");
     const std::vector<mlDMA> found = number.empty() ? std::vector<mlDMA>() : with_vendors_number(m, number);
     if (found.empty()) continue;
     if (std::ranges::count(found, m.doc_address)) return;

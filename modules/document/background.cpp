@@ -201,8 +201,9 @@ bool is_filing(const document_block& b, mlDMA address) {
   return address && is_filing(b) && b.background->notes.get().doc_address == address;
 }
 
-bool is_filing(const document_block& b, const char* number) {
-  return is_filing(b) && b.background->typed && number == text_in(b.background->typed.get(), b.common.number);
+bool is_filing(const document_block& b, int prompt, const std::string& text) {
+  return is_filing(b) && b.background->typed &&
+         list_shares_item(occ_text(b.background->typed.get(), prompt, 1), text.c_str());
 }
 
 bool may_file_in_background(document_block& b) {

@@ -17,7 +17,8 @@ bool file_in_background(document_block&);
 void await_filing(document_block&, const char* told);
 bool is_filing(const document_block&);
 bool is_filing(const document_block&, mlDMA);               // this document, which is on file already
-bool is_filing(const document_block&, const char* number);  // a new one with this number
+// One that has this text there, "A1,A2".
+bool is_filing(const document_block&, int prompt, const std::string& text);
 // One that couldn't be filed has the screen again. False: there is none.
 bool bring_back_unfiled(document_block&);
 void end_background(document_block&);  // the screen ends

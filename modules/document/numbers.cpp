@@ -65,7 +65,7 @@ void number_entered(document_block& b) {
   if (!b.number_typed) return;
   char number[30];
   text_trim(text_copy_max(number, task->edit_text, sizeof number - 1));
-  if (is_filing(b, number)) await_filing(b, "The record is still filing...");
+  if (is_filing(b, b.common.number, number)) await_filing(b, "The record is still filing...");
   browse_from_number(b, number);  // whether there is such a document or not
   if (const mlDMA found = find_number(b, number); found && found != b.doc_address) show_found(b, found);
 }

@@ -137,13 +137,16 @@ const char* screen_of_sheet(const record_buffer* sheet) {
   const auto is_of = [&](const char* codes) {
     return list_shares_item(occ_text(sheet, text::types, 1), codes) != 0;
   };
-  if (is_of("0,B") && !(is_of("0") && is_firm("DALVERSTONE"))) return "BLEND";
+  if (is_of("0,B")) return "BLEND";
   if (fixed_int(sheet, process::fixed::flags) & is::receiver) return "RECEIVER";
   return is_of("CMP") ? "COMPOSE" : "PROCESS";
 }
 
 const char* other_screen_of(const document_block& b, const record_buffer* sheet) {
   const char* const screen = screen_of_sheet(sheet);
+  // One firm looks at its blends among the processing sheets, too.
+  const bool looks_at_blends = !text_compare_nocase(b.screen->name, "PROCESS") && is_firm("DALVERSTONE");
+  if (looks_at_blends && !text_compare_nocase(screen, "BLEND")) return nullptr;
   return text_compare_nocase(screen, b.screen->name) ? screen : nullptr;
 }
 

@@ -170,8 +170,7 @@ struct sheet_posting {
   const source_answers* contract_answers = nullptr;
 };
 // Lots, lists of open documents, the entry and its journal record, value 1 there. The caller writes sheet and
-// entry. False, after a message: the filing must fail. Up to 29 days a sheet's costs follow it; see
-// post_lot_move.
+// entry. False, after a message: the filing must fail.
 bool post_sheet(const sheet_posting&);
 // The same for a sheet that is voided or deleted: lots and lists. Its journal records aren't touched.
 bool unpost_sheet(int db, mlDMA address, const record_buffer* stored);

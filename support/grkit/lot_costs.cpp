@@ -87,9 +87,8 @@ cost_split lot_costs::worth_of_part(amount quantity) const {
   return part;
 }
 
-void lot_costs::move(amount quantity, const cost_split& cents, amount at_own_cost) {
-  const cost_split own = worth_of_part(at_own_cost);
-  for (int c = 0; c < cost_category::count; ++c) worth[c] += cents[c] + own[c];
+void lot_costs::move(amount quantity, const cost_split& cents) {
+  for (int c = 0; c < cost_category::count; ++c) worth[c] += cents[c];
   stock += quantity;
   if (stock <= 0 || total(worth) < 0) return;
   for (int c = 0; c < cost_category::count; ++c)

@@ -11,8 +11,7 @@ struct lot_costs {
   std::array<double, cost_category::count> per_unit = {};  // of the stock: money
 
   cost_split worth_of_part(amount quantity) const;  // below 0: it leaves
-  // `at_own_cost` of the quantity comes or goes beside the cents.
-  void move(amount quantity, const cost_split& cents, amount at_own_cost);
+  void move(amount quantity, const cost_split& cents);
   void put_into(record_buffer*) const;
 
  private:

@@ -13,8 +13,6 @@
 #include "tables/variety.h"
 
 namespace {
-constexpr int days_with_cost = 29;  // as long as a document changes what a lot costs
-
 void add(cost_split& to, const cost_split& cents, int sign = 1) {
   for (int c = 0; c < cost_category::count; ++c) to[c] += sign * cents[c];
 }
@@ -26,14 +24,14 @@ record_ptr locked(int db, mlDMA address, table_slot table) {
 
 // What happens to one lot, or to the loose stock of one variety, all lines together.
 struct net_move {
-  amount quantity = 0, at_own_cost = 0;  // of the quantity, what brings no cents of its own
+  amount quantity = 0;
   cost_split cents = {};
   std::map<std::string, amount> places;
   bool in_history = false;  // a line of the document as it is now
 
   bool is_nothing() const {
     const auto moves = [](const auto& place) { return place.second != 0; };
-    return !quantity && !at_own_cost && cents == cost_split{} && std::ranges::none_of(places, moves);
+    return !quantity && cents == cost_split{} && std::ranges::none_of(places, moves);
   }
 };
 
@@ -47,7 +45,6 @@ target target_of(const lot_move& m) { return {m.lot, m.lot ? 0 : m.variety}; }
 struct posting {
   int db;
   const moving_document& document;
-  bool is_old = false;
   std::map<target, net_move> net;
 
   void take(const lot_move&, int sign);
@@ -60,10 +57,7 @@ struct posting {
 void posting::take(const lot_move& m, int sign) {
   net_move& n = net[target_of(m)];
   n.quantity += sign * m.quantity;
-  if (is_old)
-    n.at_own_cost += sign * m.quantity;
-  else
-    add(n.cents, m.cents, sign);
+  add(n.cents, m.cents, sign);
   const std::string place = norm_package(m.place);
   if (place.find(':') != std::string::npos) n.places[place] += sign * m.quantity;
   n.in_history |= sign > 0 && m.tells_origin;
@@ -162,7 +156,7 @@ bool posting::post_to_lot(mlDMA address, const net_move& n) const {
   if (!n.is_nothing()) {
     lot_costs costs(lot.get());
     if (!costs.known) return false;
-    costs.move(n.quantity, n.cents, n.at_own_cost);
+    costs.move(n.quantity, n.cents);
     costs.put_into(lot.get());
     put_fixed_int(lot.get(), lot::fixed::stock, fixed_int(lot.get(), lot::fixed::stock) + n.quantity);
     move_places(lot.get(), n.places);
@@ -181,7 +175,7 @@ bool posting::post_loose(mlDMA address, const net_move& n) const {
   const record_ptr variety = locked(db, address, T_ITEM);
   if (!variety) return refuse(address);
   lot_costs costs(variety.get());
-  costs.move(n.quantity, n.cents, n.at_own_cost);
+  costs.move(n.quantity, n.cents);
   costs.put_into(variety.get());
   put_number_in(variety.get(), variety::text::loose_stock, 1,
                 number_in(variety.get(), variety::text::loose_stock) + n.quantity);
@@ -224,7 +218,6 @@ bool post_lot_move(int db, const moving_document& document, const std::vector<lo
                    std::vector<lot_move>& now) {
   return all_or_nothing(db, [&] {
     posting all{db, document};
-    all.is_old = !stored.empty() && document.day && today() - document.day > days_with_cost;
     for (const lot_move& m : stored)
       if (m.lot || m.variety) all.take(m, -1);
     std::vector<lot_move> at_own_cost = stored;

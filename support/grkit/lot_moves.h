@@ -51,8 +51,8 @@ struct moving_document {
   bool in_history = false;  // purchases and sheets are, sales aren't
 };
 // False, after a message: a lot or variety couldn't be had. Nothing has been moved then, and the whole filing
-// must fail. Varieties that keep no stock, and mixes, are passed over. After 29 days a stored document no
-// longer changes what a lot costs: what it moves then, or takes back, goes at the lot's own cost.
+// must fail. Varieties that keep no stock, and mixes, are passed over. A document of last season that is
+// changed or voided changes its lots like one of today: the accounts change by the same cents.
 bool post_lot_move(int db, const moving_document&, const std::vector<lot_move>& stored,
                    std::vector<lot_move>& now);
 

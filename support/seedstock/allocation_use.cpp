@@ -32,9 +32,9 @@ struct allocation_year {
   std::uint16_t first, last;
 };
 
-using changes = std::map<std::pair<mlDMA, mlDMA>, double>;  // by customer's record and variety, in his unit
+using uses = std::map<std::pair<mlDMA, mlDMA>, double>;  // by customer's record and variety, in his unit
 
-void add(int db, const allocation_year& year, const allocation_use& use, int sign, changes& to) {
+void add(int db, const allocation_year& year, const allocation_use& use, uses& to) {
   if (!use.customer || !use.variety || use.quantity == 0 || !year.has(use.day)) return;
   const record_ptr who(rcred(db, use.customer));
   const mlDMA address = occ_value(who.get(), name::value::customer, 1);
@@ -45,20 +45,22 @@ void add(int db, const allocation_year& year, const allocation_use& use, int sig
   double quantity = use.quantity;
   if (to_uomf(&quantity, use.unit, {unit.empty() ? "L" : unit, use.unit.package},
               seed_goods(use.variety, db)))
-    to[{address, use.variety}] += sign * quantity;
+    to[{address, use.variety}] += quantity;
 }
-
 }
 
 bool count_allocations(int db, const std::vector<allocation_use>& before,
                        const std::vector<allocation_use>& now) {
   if (before.empty() && now.empty()) return true;
   const allocation_year year(db);
-  changes all;
-  for (const allocation_use& use : before) add(db, year, use, -1, all);
-  for (const allocation_use& use : now) add(db, year, use, 1, all);
-  for (const auto& [where, quantity] : all) {
-    const amount change = std::llround(quantity * quantity_one);
+  // Each version is rounded by itself, so that it takes back just what it has counted.
+  std::map<uses::key_type, amount> changes;
+  for (const auto& [lines, sign] : {std::pair(&before, -1), {&now, 1}}) {
+    uses all;
+    for (const allocation_use& use : *lines) add(db, year, use, all);
+    for (const auto& [where, quantity] : all) changes[where] += sign * std::llround(quantity * quantity_one);
+  }
+  for (const auto& [where, change] : changes) {
     if (!change) continue;
     const record_ptr customer(rcredl(db, where.first));
     if (!customer) return false;

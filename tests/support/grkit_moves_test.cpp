@@ -125,12 +125,15 @@ TEST_F(lot_moves, count_a_lot_in_its_varietys_unit) {
   EXPECT_EQ(figure(soy, variety::fixed::stock), 0);
 }
 
-TEST_F(lot_moves, of_an_old_document_leave_the_cost_alone) {
-  document old{1001, static_cast<std::uint16_t>(today() - 30)}, bought{1002};
+// Its journal record changes by the same cents, however old it is.
+TEST_F(lot_moves, of_an_old_document_count_like_new_ones) {
+  document old{1001, static_cast<std::uint16_t>(today() - 90)}, bought{1002};
   ASSERT_TRUE(bought.receive(a, 100, 20000) && old.receive(a, 50, 99900));
-  EXPECT_EQ(state(a), "150 at 79933 = 1199.00") << "what it posts when it is new counts";
+  EXPECT_EQ(state(a), "150 at 79933 = 1199.00");
+  ASSERT_TRUE(old.receive(a, 50, 10000)) << "corrected";
+  EXPECT_EQ(state(a), "150 at 20000 = 300.00");
   ASSERT_TRUE(old.file({}));
-  EXPECT_EQ(state(a), "100 at 79933 = 799.33");
+  EXPECT_EQ(state(a), "100 at 20000 = 200.00");
 }
 
 TEST_F(lot_moves, that_cannot_be_had_change_nothing) {

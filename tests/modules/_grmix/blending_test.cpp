@@ -176,6 +176,13 @@ TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of
   EXPECT_TRUE(is_blended("PLOT1.W1"));
   EXPECT_EQ(company.play("open BLEND\ngo PN\nenter B801\nexpect @ = Select:\n" + undone("V")), "");
   EXPECT_FALSE(is_blended("PLOT1.W1"));
+  // The other way round, too
+  const std::string first = "open BLEND\ngo PN\nenter B801\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play(first + undone("U") + find + undone("U")), "");
+  EXPECT_EQ(weeds(), "23 14");
+  ASSERT_EQ(company.play(first + undone("D") + find + undone("D")), "");
+  EXPECT_EQ(weeds(), " ");
+  EXPECT_FALSE(is_blended("PLOT1.W1"));
 }
 
 TEST_F(blender, offers_templates_bills_and_what_there_is_of_a_component) {
@@ -313,15 +320,15 @@ TEST_F(blender, leaves_weeds_to_the_laboratory_of_one_firm) {
   EXPECT_EQ(read_lot("PLOT1.F1")[0], "9950");
 }
 
-// Several varieties are a mix, which stays here.
-TEST_F(blender, shows_blends_of_one_variety_as_processing_to_one_firm) {
+// They are changed here all the same.
+TEST_F(blender, shows_blends_among_processing_sheets_to_one_firm) {
   become("DALVERSTONE");
-  EXPECT_EQ(
-      company.play(one_blend +
-                   "go IF:1\nenter ALF301.A25 | 100 | ALF301.A26 | 100\ngo IT:1\nenter ALF301.F2\n" + filed +
-                   "go PN\nenter B801\nexpect @ = Select:\nexpect MB = M\npress F6\n"
-                   "go PN\nenter B802\nexpect screen PROCESS\nexpect IF:1 = ALF301.A25\n"),
-      "");
+  EXPECT_EQ(company.play(
+                one_blend + "go IF:1\nenter ALF301.A25 | 100 | ALF301.A26 | 100\ngo IT:1\nenter ALF301.F2\n" +
+                filed + "go PN\nenter B802\nexpect @ = Select:\nexpect MB = B\ngo QF:1\nenter 120\n" + filed +
+                "press F9\nopen PROCESS\ngo PN\nenter B802\nexpect @ = Select:\nexpect QF:1 = 120\npress F8\n"
+                "message with the process screen\nanswer\ngo PN\nenter B801\nexpect IF:1 = ALF301.A26\n"),
+            "");
 }
 
 // Each station blends, changes, voids and deletes by chance, all out of two lots into a third, by one bill.
