@@ -51,6 +51,10 @@ void refuse_customer(order_block& m) {
 
 }
 
+static void follow_names(const order_block& m, const column& agreed_before) {
+  for (const int line : drop_agreements(m, agreed_before, m.own.source)) take_agreement(m, line);
+}
+
 bool enter_customer(order_block& m, mlDMA address) {
   const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
   if (m.at.customer.link() != address) forget_what_he_brought(m);
@@ -67,12 +71,16 @@ bool enter_customer(order_block& m, mlDMA address) {
   }
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   const amount rate_before = m.name_rate;
+  const column agreed = agreements_by_names(m);
   forget_customer(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
   if (is_another) m.at.ship_to.clear();
   show_customer(m, name.get());
-  if (is_another) follow_customers_discount(m, rate_before, m.own.source);
+  if (is_another) {
+    follow_customers_discount(m, rate_before, m.own.source);
+    follow_names(m, agreed);
+  }
   fill_head(m, customer.get());
   take_tax_rate(m);
   follow_exemption(m, was_exempt);
@@ -135,7 +143,9 @@ int name_field() {
     customer_left(m);
     return 0;
   }
+  const column agreed = agreements_by_names(m);
   if (!take_other_name()) return 0;
+  follow_names(m, agreed);
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.end_user) take_agreement(m, line);
   return 0;

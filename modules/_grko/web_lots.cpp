@@ -142,6 +142,7 @@ struct web_order {
   mlDMA choose_lot(const record_buffer* variety, int line);
   lot_place choose_place(const seed_goods& lot, mlDMA at, const std::string& package);
   double take(const seed_goods& lot, mlDMA at, int line);
+  void split(int line, amount covered, amount rest);
   int cover(int line);
 };
 
@@ -206,6 +207,28 @@ double web_order::take(const seed_goods& lot, mlDMA at, int line) {
   return needed <= free + least ? wanted : FromLotUOMf(&covered, unit, lot) ? covered : 0;
 }
 
+// What the customer gets on top comes last. Both lines together cost what the one did: code "+".
+void web_order::split(int line, amount covered, amount rest) {
+  const amount ordered = quantity_of(occ_text(order, text::ordered, line)),
+               extra = quantity_of(occ_text(order, text::pro, line)), late_extra = std::min(extra, rest),
+               late = rest - late_extra, early_extra = extra - late_extra;
+  fields.repeat(order, line);
+  for (const auto& [field, at, quantity] :
+       {std::tuple{text::open, line, covered},
+        {text::ordered, line, std::max(ordered - late, covered - early_extra)},
+        {text::open, line + 1, rest},
+        {text::ordered, line + 1, late}})
+    occ_put_text2(order, field, at, quantity_text(quantity).c_str());
+  if (extra) {
+    occ_put_text2(order, text::pro, line, early_extra ? quantity_text(early_extra).c_str() : "");
+    occ_put_text2(order, text::pro, line + 1, quantity_text(late_extra).c_str());
+  }
+  char codes[200];
+  text_copy_max(codes, occ_text(order, text::line_codes, line), sizeof codes - 1);
+  list_add_item(codes, sizeof codes - 1, "+");
+  occ_put_text2(order, text::line_codes, line + 1, codes);
+}
+
 // Gives the last line that it has become.
 int web_order::cover(int line) {
   const seed_goods variety(occ_value(order, value::variety, line), order->database);
@@ -225,13 +248,7 @@ int web_order::cover(int line) {
   }
   const amount rest = wanted - covered;
   if (rest <= 0) return line;
-  const amount ordered = quantity_of(occ_text(order, text::ordered, line));
-  fields.repeat(order, line);
-  for (const auto& [field, at, quantity] : {std::tuple{text::open, line, covered},
-                                            {text::ordered, line, std::max(ordered - rest, covered)},
-                                            {text::open, line + 1, rest},
-                                            {text::ordered, line + 1, rest}})
-    occ_put_text2(order, field, at, quantity_text(quantity).c_str());
+  split(line, covered, rest);
   occ_put_text2(order, text::package, line + 1, place.c_str());  // not where the first lot lies
   const bool has_more = available(seed_goods(lot, order->database), lot) > least;  // elsewhere
   occ_put_value(order, value::lot, line + 1, has_more ? lot : 0);

@@ -152,6 +152,7 @@ void renew_line(invoice_block&,
 int item_field();
 int show_lots();
 void renew_fees(const invoice_block&, int line);  // of the trait, under the agreement of whoever sows it
+amount listed_fee(const invoice_block&, int line);  // what that comes to for a unit, today
 
 // totals.cpp. The screen, the till and the journal go by the same figures.
 void add_up_invoice(document_block&);

@@ -169,6 +169,10 @@ static void drop_customer(invoice_block& m) {
   m.at.address.put("");
 }
 
+static void follow_names(const invoice_block& m, const column& agreed_before) {
+  for (const int line : drop_agreements(m, agreed_before, m.own.order)) renew_fees(m, line);
+}
+
 bool enter_customer(invoice_block& m, mlDMA address) {
   const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
   if (!m.doc_address && m.at.customer.link() != address) forget_what_he_brought(m);
@@ -180,6 +184,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   const amount rate_before = m.name_rate;
+  const column agreed = agreements_by_names(m);
   forget_customer(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
@@ -188,6 +193,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   if (is_another) {
     forget_tax(m);
     follow_customers_discount(m, rate_before, m.own.order);
+    follow_names(m, agreed);
   }
   take_tax(m, was_exempt);
   if (customer) fill_head(m, customer.get());
@@ -263,10 +269,15 @@ int name_field() {
     if (was_edited() && m.at.customer.empty()) sell_to_nobody(m);
     return 0;
   }
+  const column agreed = agreements_by_names(m);
   if (!take_other_name()) return 0;
+  follow_names(m, agreed);
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.salesman) take_salesmans_centres(m);
-  if (chosen == m.at.end_user) renew_fees(m, line);
+  if (chosen == m.at.end_user) {
+    m.at.agreement.put("", line);
+    renew_fees(m, line);
+  }
   return 0;
 }
 

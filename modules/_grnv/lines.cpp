@@ -15,6 +15,11 @@ static amount worth_of_line(const invoice_block& m, int line) {
     lines.discounts.put(line, "");  // its own stays apart
     return lines.worths()[line - 1];
   }
+  if (follows_above(m, line)) {
+    sold_lines lines(m);
+    lines.takes_discounts = false;
+    if (lines.goes_on(line)) return lines.worths()[line - 1];
+  }
   const amount quantity =
       m.at.shipped.empty(line) && m.at.ordered.empty(line) ? quantity_one : m.at.shipped.quantity(line);
   return full_worth(quantity, m.at.price.number(line));

@@ -45,19 +45,6 @@ int account_field() {
   return 0;
 }
 
-// Of the lot, else of the one that it comes from, else of the variety.
-static composite_account account_of(const seed_goods& goods, int of_lot, int of_variety) {
-  const auto account_at = [](const record_buffer* r, int accounts, int centres, int place) {
-    return composite_account{occ_value(r, accounts, place), {occ_value(r, centres, place)}};
-  };
-  composite_account a;
-  for (const record_buffer* r : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
-    if (!a.account) a = account_at(r, lot::value::accounts, lot::value::account_centre, of_lot);
-  if (!a.account)
-    a = account_at(goods.variety(), variety::value::accounts, variety::value::account_centre, of_variety);
-  return a;
-}
-
 composite_account cost_account_of(const invoice_block& m, const seed_goods& goods) {
   const composite_account own = account_of(goods, lot::accounts::cost, variety::accounts::cost);
   return masked_account(own.account ? own : m.cost_account, m.account_mask);

@@ -34,6 +34,7 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
   const column amounts(0, m.at.amount);
   const std::vector<int> mixes = lines.mixes();
   const bool has_vat = m.at.is_vat.lines() || m.at.vat.lines();
+  amount above = 0;
   for (int line = 1; line <= lines.count; ++line) {
     const double weight = lines.weigh(line);
     if (mixes[line - 1]) {
@@ -41,7 +42,9 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
       continue;
     }
     const amount worth = amounts.number(line),
-                 off = lines.takes_discounts ? discount_on(worth, lines.discounts.number(line)) : 0;
+                 off = lines.takes_discounts
+                           ? discount_on_part(above, lines.goes_on(line), worth, lines.discounts.number(line))
+                           : 0;
     all.pounds += weight;
     all.lines += worth;
     all.discounts += off;
@@ -111,12 +114,13 @@ void add_up_invoice(document_block& b) {
 
 amount discounts_of(const invoice_block& m, record_handle screen) {
   if (!takes_discounts(m)) return 0;
-  const column amounts(screen, m.at.amount), discounts(screen, m.at.discount);
-  const std::vector<int> mixes = discounts.lines() ? mixes_of(m, screen) : std::vector<int>();
-  amount sum = 0;
-  for (int line = 1; line <= discounts.lines(); ++line)
+  sold_lines lines(m, screen);
+  const std::vector<int> mixes = lines.discounts.lines() ? lines.mixes() : std::vector<int>();
+  amount sum = 0, above = 0;
+  for (int line = 1; line <= lines.discounts.lines(); ++line)
     if (line > std::ssize(mixes) || !mixes[line - 1])
-      sum += discount_on(amounts.number(line), discounts.number(line));
+      sum += discount_on_part(above, lines.goes_on(line), lines.amounts.number(line),
+                              lines.discounts.number(line));
   return sum;
 }
 

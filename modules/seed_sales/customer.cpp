@@ -7,6 +7,7 @@
 #include "modules/document/records.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
+#include "seedstock/line_fees.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/name.h"
@@ -116,6 +117,28 @@ amount find_exemption(seed_sale_block& m) {
                                      nullptr, &exempt, nullptr, 0);
   m.is_exempt = exempt;
   return std::llround(rate * rate_one);
+}
+
+column agreements_by_names(const seed_sale_block& m) {
+  column agreed;
+  for (int line = last_line(m); line; --line)
+    if (!m.at.trait.empty(line))
+      agreed.put(line, GetTrait(goods_of(m, line).variety(),
+                                {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()})
+                           .agreement);
+  return agreed;
+}
+
+std::vector<int> drop_agreements(const seed_sale_block& m, const column& before, field from_order) {
+  const column now = agreements_by_names(m);
+  std::vector<int> lines;
+  for (int line = now.lines(); line; --line) {
+    if (now[line] == before[line] || m.at.agreement.text(line) != before[line] || from_order.link(line))
+      continue;
+    m.at.agreement.put("", line);
+    lines.push_back(line);
+  }
+  return lines;
 }
 
 bool is_welcome(const seed_sale_block& m, const record_buffer* customer) {

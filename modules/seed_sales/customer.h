@@ -1,5 +1,6 @@
 // The customer of a seed order or invoice, in the order in which a field's function needs it.
 #pragma once
+#include "modules/document/records.h"
 #include "seed_sales.h"
 
 bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // false, after a message
@@ -16,6 +17,11 @@ void follow_exemption(const seed_sale_block&, bool was_exempt);
 // Of a stored document's customer, for lines to come. Gives the rate of the place.
 amount find_exemption(seed_sale_block&);
 bool tell_notes(const record_buffer* customer);  // false: he may not charge
+// A trait costs what was agreed with whoever sows the seed, or else gets it, or buys it.
+column agreements_by_names(const seed_sale_block&);
+// Other names, other agreements: gives the lines that have lost theirs. One that was typed stays, and so does
+// that of an order.
+std::vector<int> drop_agreements(const seed_sale_block&, const column& by_names_before, field from_order);
 
 // Any other name, that was typed into the current field: ship-to, salesman, end user. False: there is no new
 // one.

@@ -21,6 +21,7 @@ sold_lines::sold_lines(const seed_sale_block& b, record_handle screen)
       pure(screen, b.at.is_pls),
       shares(screen, b.at.pls_share),
       amounts(screen, b.at.amount),
+      codes(screen, b.at.combined ? b.at.combined : b.at.line_codes),
       count(std::max({shipped.lines(), prices.lines(), amounts.lines(), occ_count(screen, b.at.item),
                       occ_count(screen, b.at.description)})),
       known(b.database) {}
@@ -58,6 +59,14 @@ std::vector<int> sold_lines::mixes() {
   return all;
 }
 
+bool sold_lines::goes_on(int line) {
+  const mlDMA variety = occ_value(screen, m.at.item, line);
+  if (line < 2 || !variety || !list_shares_item(codes[line].c_str(), "+") || is_mix(line)) return false;
+  const auto same = [line](const column& c) { return c[line] == c[line - 1]; };
+  return variety == occ_value(screen, m.at.item, line - 1) && same(units) && same(prices) &&
+         same(discounts) && same(pure);
+}
+
 std::vector<amount> sold_lines::worths() {
   std::vector<priced_line> lines(count);
   const std::vector<int> mix = mixes();
@@ -67,7 +76,7 @@ std::vector<amount> sold_lines::worths() {
                        : mix[line - 1] ? priced_line::component
                                        : priced_line::alone,
                        shipped.quantity(line, quantity_one), prices.number(line),
-                       takes_discounts ? discounts.number(line) : 0};
+                       takes_discounts ? discounts.number(line) : 0, goes_on(line)};
   }
   return worth_of_lines(lines);
 }

@@ -20,6 +20,7 @@ struct sold_lines {
   int mix_above(int line);       // 0: it isn't part of one
   std::vector<int> mixes();      // for each line that of which it is part; 0: none. The first is for line 1
   std::size_t grouping();        // of the mixes, in a number
+  bool goes_on(int line);        // with the one above: code "+", the same seed and price
   std::vector<amount> worths();  // as worth_of_lines
 
   // What a component was changed to changes its mix: quantity, price and cost. Gives what they are worth
@@ -36,7 +37,7 @@ struct sold_lines {
   record_handle screen;
   bool takes_discounts = true;
   column shipped, prices, discounts;
-  const column taxable, units, packages, pure, shares, amounts;
+  const column taxable, units, packages, pure, shares, amounts, codes;
   int count;
 
  private:

@@ -65,6 +65,19 @@ std::string seed_goods::number() const {
   return is_lot() ? of_variety + "." + text_in(record(), lot::text::number) : of_variety;
 }
 
+composite_account account_of(const seed_goods& goods, int place_on_lot, int place_on_variety) {
+  const auto account_at = [](const record_buffer* r, int accounts, int centres, int place) {
+    return composite_account{occ_value(r, accounts, place), {occ_value(r, centres, place)}};
+  };
+  composite_account a;
+  for (const record_buffer* r : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
+    if (!a.account) a = account_at(r, lot::value::accounts, lot::value::account_centre, place_on_lot);
+  if (!a.account)
+    a = account_at(goods.variety(), variety::value::accounts, variety::value::account_centre,
+                   place_on_variety);
+  return a;
+}
+
 std::string variety_unit(const record_buffer* variety) {
   const std::string unit = text_in(variety, variety::text::unit);
   return unit.empty() ? "L" : unit;

@@ -9,6 +9,7 @@
 #pragma once
 #include <map>
 #include <optional>
+#include "composite_account.h"
 #include "record/record.h"
 
 class seed_goods {
@@ -50,6 +51,10 @@ class goods_at_hand {
   int db;
   std::map<mlDMA, seed_goods> all;
 };
+
+// Of the lot, else of the one that it comes from, else of the variety: lot::accounts, variety::accounts. It
+// may have none.
+composite_account account_of(const seed_goods&, int place_on_lot, int place_on_variety);
 
 std::string variety_unit(const record_buffer* variety);
 std::string lot_unit(const record_buffer* lot);

@@ -4,16 +4,30 @@ amount price_of_mix(amount worth, amount quantity) {
   return rounded_product(worth, quantity_one * quantity_one / money_one, quantity);
 }
 
+static std::vector<amount> full_worths(const std::vector<priced_line>& lines) {
+  std::vector<amount> all;
+  amount above = 0;  // the quantity with which a line goes on
+  for (const priced_line& line : lines) {
+    if (!line.goes_on) above = 0;
+    all.push_back(full_worth(above + line.quantity, line.price) - full_worth(above, line.price));
+    above += line.quantity;
+  }
+  return all;
+}
+
 std::vector<amount> worth_of_lines(const std::vector<priced_line>& lines) {
-  std::vector<amount> all(lines.size());
-  amount components = 0;
+  std::vector<amount> all = full_worths(lines);
+  amount components = 0, above = 0;
+  for (std::size_t n = 0; n < lines.size(); ++n)
+    if (lines[n].role != priced_line::mix)
+      all[n] -= discount_on_part(above, lines[n].goes_on, all[n], lines[n].discount);
   bool has_any = false;
   for (std::size_t n = lines.size(); n--;) {  // upwards: components come before their mix
     const priced_line& line = lines[n];
-    amount full = full_worth(line.quantity, line.price);
-    if (line.role == priced_line::mix && has_any && line.price == price_of_mix(components, line.quantity))
-      full = components;
-    all[n] = full - discount_on(full, line.discount);
+    if (line.role == priced_line::mix) {
+      if (has_any && line.price == price_of_mix(components, line.quantity)) all[n] = components;
+      all[n] -= discount_on(all[n], line.discount);
+    }
     has_any = line.role == priced_line::component;
     components = has_any ? components + all[n] : 0;
   }

@@ -4,6 +4,9 @@
 // A line is worth its quantity times its price, rounded once, less its discount, which is rounded too. Both
 // are as the customer reads them: by pure live seed, where the line is sold so. A mix stands above its
 // components. While it has the price that they give it, it is worth what they are together, to the cent.
+//
+// A line may go on with the one above: the same seed for the same price, out of another lot. Together they
+// are worth what one line would be, so each has what it adds to those above it.
 #pragma once
 #include <vector>
 #include "fixed_amount.h"
@@ -12,6 +15,7 @@ struct priced_line {
   enum { alone, mix, component } role = alone;
   amount quantity = quantity_one, price = 0;  // 4 decimals
   amount discount = 0;                        // 1000 is 10 %
+  bool goes_on = false;
 };
 // In cents, as many as there are lines. Components have theirs too, which their mix includes.
 std::vector<amount> worth_of_lines(const std::vector<priced_line>&);
@@ -24,4 +28,10 @@ inline amount full_worth(amount quantity, amount price) {
 inline amount discount_on(amount worth, amount discount) {
   constexpr amount all = 10000;
   return rounded_product(worth, discount, all);
+}
+// Line by line. `above` is kept by the caller: what the lines are worth with which this one goes on.
+inline amount discount_on_part(amount& above, bool goes_on, amount worth, amount discount) {
+  const amount before = goes_on ? above : 0;
+  above = before + worth;
+  return discount_on(above, discount) - discount_on(before, discount);
 }

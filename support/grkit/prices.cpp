@@ -89,9 +89,9 @@ struct pricing {
     return !wanted.price_class.empty() && std::ranges::any_of(list, is_own);
   }
 
-  // Prices may be for different packages, so they are compared in the line's unit.
+  // Prices may be for different packages, or for pure live seed, so they are compared as the line's.
   double value_of(const list_price& p, const seed_unit& per) const {
-    return is_enough(p, per) ? in_line_unit(p.price, per) : 0;
+    return is_enough(p, per) ? in_line_unit(bulk(p), per) : 0;
   }
 
   // Those for all count where none of the line's class fits.
@@ -187,6 +187,16 @@ priced_line open_line_in(const record_buffer* order, const seed_goods& goods, in
   return line;
 }
 
+// With the line above: the same seed for the same price, out of another lot.
+bool goes_on(const record_buffer* order, int n) {
+  using text = seed_order::text;
+  const auto same = [&](int field) { return text_in(order, field, n) == text_in(order, field, n - 1); };
+  return n > 1 && list_shares_item(occ_text(order, text::line_codes, n), "+") &&
+         occ_value(order, seed_order::value::variety, n) ==
+             occ_value(order, seed_order::value::variety, n - 1) &&
+         same(text::unit_price) && same(text::di) && same(text::unit) && same(text::is_pls);
+}
+
 amount open_value_of(const record_buffer* order, goods_at_hand& known) {
   using text = seed_order::text;
   std::vector<priced_line> lines;
@@ -199,6 +209,7 @@ amount open_value_of(const record_buffer* order, goods_at_hand& known) {
     const bool is_head = goods.has_class("OSM");
     in_mix = is_head || (in_mix && goods && !goods.has_class("NSD,NDP"));
     line.role = is_head ? priced_line::mix : in_mix ? priced_line::component : priced_line::alone;
+    line.goes_on = !is_head && goods && goes_on(order, n);
     lines.push_back(line);
   }
   const std::vector<amount> worth = worth_of_lines(lines);

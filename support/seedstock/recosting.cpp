@@ -10,6 +10,7 @@
 #include "postings/postings.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
+#include "tables/defaults.h"
 #include "tables/ee.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
@@ -18,6 +19,7 @@
 #include "tables/seed_invoice.h"
 #include "tables/seed_purchase.h"
 #include "tables/tj.h"
+#include "tables/variety.h"
 
 namespace {
 
@@ -83,6 +85,8 @@ struct correction {
 
   bool find(bool with_locks);
   void find_sheet_line();
+  bool may_begin_postings() const;
+  void begin_postings();
   record_buffer* told_in() const { return document.get(); }
   std::optional<amount> cost_in_line_unit() const;
   amount new_worth(amount cost) const;
@@ -140,7 +144,37 @@ bool correction::find(bool with_locks) {
   }
   journal = get(db, journal_at);
   const bool is_there = occ_value(r, place->variety, line) || occ_value(r, place->lot, line);
-  return journal && is_there && stock_posting && counter_posting;
+  return journal && is_there && ((stock_posting && counter_posting) || may_begin_postings());
+}
+
+// Seed that was sold before anybody knew its cost has left its lot, and posted nothing for it.
+bool correction::may_begin_postings() const {
+  return asked.kind == cost_of::invoice && !text_in(told_in(), place->moved, line).empty();
+}
+
+void correction::begin_postings() {
+  if (stock_posting && counter_posting) return;
+  const mlDMA lot = occ_value(told_in(), place->lot, line),
+              variety = occ_value(told_in(), place->variety, line);
+  const seed_goods goods(lot ? lot : variety, db);
+  const record_ptr company(rcone(db, defaults::record));
+  const auto begin = [&](int field, composite_account a, int of_company) {
+    if (!a.account)
+      a = {occ_value(company.get(), defaults::value::accounts, of_company),
+           {occ_value(company.get(), defaults::value::accounts, of_company + 1)}};
+    const int posting = occ_count(journal.get(), tj::text::amount) + 1;
+    put_number_in(journal.get(), tj::text::amount, posting, 0);
+    occ_put_value(journal.get(), tj::value::account, posting, a.account);
+    occ_put_value(journal.get(), tj::value::centre_1, posting, a.centres[0]);
+    put_number_in(document.get(), field, line, posting);
+    return posting;
+  };
+  counter_posting =
+      begin(seed_invoice::text::cost_posting, account_of(goods, lot::accounts::cost, variety::accounts::cost),
+            defaults::accounts::cost_of_sales);
+  stock_posting = begin(seed_invoice::text::stock_posting,
+                        account_of(goods, lot::accounts::inventory, variety::accounts::inventory),
+                        defaults::accounts::inventory);
 }
 
 std::optional<amount> correction::cost_in_line_unit() const {
@@ -286,6 +320,7 @@ bool correct_cost(int db, const cost_correction& asked) {
     const std::optional<amount> in_line = c.cost_in_line_unit();
     if (!in_line) return false;
     put_number_in(c.document.get(), c.place->cost, c.line, *in_line);
+    c.begin_postings();
     c.change_postings(c.new_worth(*in_line));
     if (asked.kind == cost_of::purchase) c.settle_payment();
     if (!c.write()) return false;

@@ -403,4 +403,87 @@ TEST_F(seed_counter, sells_in_the_customers_currency) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The fee is for the trait's owner, by the agreement of whoever sows the seed: 38.50 a bag for Rusk, 35.00
+// for Linden. By the bushel it has more decimals than the cents of one invoice tell.
+TEST_F(seed_counter, owes_for_a_trait_what_the_grower_has_agreed_on) {
+  EXPECT_EQ(play("pass Customer has Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 3.3 | CRN4210.4210-F\n"
+                 "expect TFP:1 = 38.5000\ngo NA\nenter LINDEN\nexpect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\n"
+                 "click Shipping\ngo EU:1\nenter RUSK\nexpect ZO:1 = PLAINS\nexpect TFP:1 = 38.5000\n"
+                 "click Sale\ngo UM:1\nenter B\nexpect TFP:1 = 42.5810\npress F10\nexpect NA empty\n"
+                 "go NV\nenter 1001\nexpect @ = Select:\nexpect TFP:1 = 42.5810\n"),
+            "");
+}
+
+// 21 pounds at 3.33 are 69.93, less 10 %: also when they come out of two lots, by the order and by the
+// invoice.
+TEST_F(seed_counter, charges_for_two_lots_what_one_would_cost) {
+  const std::string lines = "10.5 | ALF301.A26\ngo UP:1\nenter 3.33\nexpect AM:1 = 34.97\n",
+                    total = "expect GT = 62.94\n";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter " + lines + "go OQ:2\nenter 10.5 | ALF301.A27\n" +
+                 "go UP:2\nenter 3.33\nclick Shipping\ngo LC:2\nenter +\nclick Fees\ngo DI:1\nenter 10\n"
+                 "go DI:2\nenter 10\n" +
+                 total +
+                 "press F10\nexpect NA empty\npress F9\n"
+                 "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n"
+                 "expect AM:2 = 34.96\n" +
+                 total +
+                 "press F10\nexpect NA empty\ngo NV\nenter 1001\n"
+                 "expect @ = Select:\n" +
+                 total),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Nobody knew what it cost when it was sold.
+TEST_F(seed_counter, has_a_cost_that_is_told_afterwards) {
+  EXPECT_EQ(play(R"(open INVENTORY
+go CODE
+enter BLU9
+go NAME
+enter 9
+go SPECIE
+enter BLUESTEM
+press F10
+expect CODE empty
+press F9
+open LOT
+enter N9
+go NAME
+enter New
+go VARIETY
+enter BLU9
+go WAREHOUSE
+enter WH1
+press F10
+expect CODE empty
+press F9
+open NV
+enter LINDEN
+go QO:1
+enter 10 | BLU9.N9
+go UP:1
+enter 9.00
+press F10
+expect NA empty
+press F9
+open LOTCOST
+enter BLU9.N9
+go DOC:1
+press F5
+message What does it cost
+answer 7.50
+message Change sales cost to 7.50
+answer Y
+expect WORTH:1 = -75.00
+press F9
+open NV
+go NV
+enter 1001
+expect @ = Select:
+expect UC:1 = 7.5000
+expect HC:1 = 5020
+expect GT = 90.00)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
 }
