@@ -39,12 +39,17 @@ void calculate_net(const payment_block& b, int line) {
   b.at.net.put_amount(gross - rounded_product(gross, b.at.discount.number(line), whole), line);
 }
 
-// A net amount that is typed makes the discount.
+// Money that is typed pays just that much, and what is missing stays owed: no more is given away than the
+// discount that stands there. It becomes less when more has come.
 void follow_net(const payment_block& b, int line) {
-  const amount net = b.at.net.number(line);
-  if (!b.at.amount.number(line)) b.at.amount.put_amount(net, line);
-  const amount gross = b.at.amount.number(line);
-  b.at.discount.put_amount(rounded_product(gross - net, whole, gross), line);
+  const amount net = b.at.net.number(line), gross = b.at.amount.number(line);
+  const amount discount = b.at.discount.number(line), given = gross - net;
+  const amount allowed = rounded_product(gross, discount, whole);
+  if (given && (given < 0) == (allowed < 0) && std::abs(given) <= std::abs(allowed))
+    return b.at.discount.put_amount(rounded_product(given, whole, gross), line);
+  if (!given || discount >= whole) b.at.discount.clear(line);
+  const bool discounted = given && discount < whole;
+  b.at.amount.put_amount(discounted ? rounded_product(net, whole, whole - discount) : net, line);
 }
 
 void take_invoice(payment_block& b, mlDMA address, int line) {

@@ -93,6 +93,16 @@ TEST_F(payment, of_an_invoice_stands_in_the_books_until_it_is_voided) {
   EXPECT_TRUE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
 }
 
+TEST_F(payment, that_brings_less_leaves_the_rest_owed) {
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\ngo NE:1\nenter 20.00\nexpect AM:1 = 20.00\n" + filed +
+                         "open CR\nenter BAKER | 1001\nexpect AM:1 = 33.50\ngo DI:1\nenter 2 | 9.80\n"
+                         "expect AM:1 = 10.00\ngo NE:1\nenter 9.85\n" + filed),
+            "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 30'00);
+  EXPECT_FALSE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
+  EXPECT_EQ(accounts(), (figures{{"1010", 29'85}, {"1100", -30'00}, {"4900", 15}}));
+}
+
 TEST_F(payment, with_more_than_is_owed_leaves_a_prepayment_that_the_next_invoice_tells_of) {
   put_setting(db, "REPORT PREPAY", "Y");
   ASSERT_EQ(
@@ -113,7 +123,8 @@ TEST_F(payment, refuses_what_is_wrong) {
       {"go NV:1\nenter 1001\ngo AM:1\nenter 60.00\npress F10\n",
        "There is only 53.50 left to pay on invoice 1001"},
       {"go NV:1\nenter 1001\ngo NV:2\nenter 1001\n", "Invoice 1001 is paid"},
-      {"go NV:1\nenter 1001\ngo NE:1\nenter 60.00\npress F10\n", "More is paid than the amount"},
+      {"go NV:1\nenter 1001\ngo NE:1\nenter 60.00\npress F10\n",
+       "There is only 53.50 left to pay on invoice 1001"},
       {"press F10\n", "Nothing is paid"},
   };
   for (const auto& [steps, why] : mistakes)
