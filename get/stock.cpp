@@ -32,6 +32,21 @@ void movement::leave_with(mlDMA component, value rest) const {
   if (goods != taken->now.end()) goods->cents -= static_cast<amount>(rest / cent);
 }
 
+// A kit that was never posted costs what its components do.
+amount last_cost(const record_buffer* item, int depth = 0) {
+  constexpr int deepest = 20;  // one that holds itself would never end
+  for (const fixed_place known : {inventory::fixed::component_cost, inventory::fixed::standard_cost})
+    if (const amount cost = fixed_int(item, known)) return cost;
+  amount sum = 0;
+  for (int n = 1; depth < deepest; ++n) {
+    const record_ptr component = read(T_ITEM, occ_value(item, inventory::value::components, n));
+    if (!component) break;
+    const amount each = number_in(item, inventory::text::component_quantity, n);
+    sum += scaled_product(last_cost(component.get(), depth + 1), each, quantity_one);
+  }
+  return sum;
+}
+
 // What is taken back with a kit returns to its components as they have last cost. What can't be divided into
 // cents goes to one that is held in stock.
 std::vector<value> movement::shares_of_components() const {
@@ -40,14 +55,13 @@ std::vector<value> movement::shares_of_components() const {
   std::size_t in_stock = 0;
   for (int n = 1; const mlDMA component = occ_value(item, inventory::value::components, n); ++n) {
     const record_ptr r = read(T_ITEM, component);
-    const amount last = r ? fixed_int(r.get(), inventory::fixed::component_cost) : 0;
-    const amount cost_of_one = last || !r ? last : fixed_int(r.get(), inventory::fixed::standard_cost);
+    const amount cost_of_one = r ? last_cost(r.get()) : 0;
     shares.push_back(value{cost_of_one} * number_in(item, inventory::text::component_quantity, n));
     total += shares.back();
     if (r && !(fixed_int(r.get(), inventory::fixed::flags) & stock_rule::kit)) in_stock = shares.size() - 1;
   }
   for (value& share : shares) {
-    share = total ? whole_cents(*posted * share / total) : 0;
+    share = cent * rounded_quotient(*posted * share, total * cent);
     rest -= share;
   }
   if (!shares.empty()) shares[in_stock] += rest;

@@ -156,7 +156,7 @@ void add_up_bill(document_block& b) {
   };
   const amount tax = m.has_tax ? sum(m.own.tax) : 0;
   if (m.has_tax) put_money_or_none(m, m.own.tax_total, tax);
-  put_money(m, m.bill.total, m.bill.freight.number() + tax + sum(m.at.amount));
+  put_money_or_none(m, m.bill.total, m.bill.freight.number() + tax + sum(m.at.amount));
 }
 
 void calculate_totals(bill_block& m) {

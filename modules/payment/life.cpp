@@ -133,7 +133,7 @@ constexpr auto fields_with(table_slot invoices) {
   return std::array{
       document_field{"NO", text::number,       by::text},
       document_field{"DS", text::description,  by::each_text},
-      document_field{"AM", text::applied,      by::text},
+      document_field{"AM", text::applied,      by::function},
       document_field{"DI", text::discount},
       document_field{"CK", text::check_number, by::each_text},
       document_field{"ME", text::memo,         by::each_text},

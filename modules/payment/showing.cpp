@@ -69,8 +69,10 @@ int compare_payment(document_block& b, int prompt, record_buffer* payment) {
   const record_ptr journal = read_of(b.database, T_TJ, occ_value(payment, cr::value::journal, 1));
   if (prompt == payment_of(b).at.total.prompt)
     return compare_amounts(b.seek, {payment_total(kind, payment, journal.get())});
-  std::vector<amount> nets;
+  const bool gross = prompt == payment_of(b).at.amount.prompt;
+  std::vector<amount> each;
   for (int line = occ_count(payment, cr::text::applied); line; --line)
-    nets.push_back(net_of(kind, payment, journal.get(), line));
-  return compare_amounts(b.seek, nets);
+    each.push_back(gross ? number_in(payment, cr::text::applied, line)
+                         : net_of(kind, payment, journal.get(), line));
+  return compare_amounts(b.seek, each);
 }

@@ -133,7 +133,7 @@ void add_up(document_block& b) {
   const column amounts(0, m.at.amount);
   amount total = m.bill.freight.number();
   for (int line = 1; line <= amounts.lines(); ++line) total += amounts.number(line);
-  put_money(m, m.bill.total, total);
+  put_money_or_none(m, m.bill.total, total);
 }
 
 void calculate_totals(vb_block& m) {

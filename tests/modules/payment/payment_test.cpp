@@ -155,6 +155,8 @@ TEST_F(payment, of_bills_less_a_discount_by_one_check) {
   EXPECT_TRUE(is_paid(T_VB, "801", vb::fixed::flags));
   ASSERT_EQ(company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter Stamps | 1.00\n" + filed +
                          "go GT\npress F4\n" + told("Search for", "306.00") + "press F3\nexpect NO = 7001\n" +
+                         "press F6\ngo AM:1\npress F4\n" + told("Search for", "200.00") +
+                         "press F3\nexpect NO = 7001\n" +
                          undone("D") + "expect @ = Add:"),
             "");
   EXPECT_EQ(accounts(), (figures{{"1020", -1'00}, {"5040", 1'00}}));

@@ -37,7 +37,8 @@ TEST_F(purchase, brings_goods_into_the_stock_at_what_they_have_cost) {
   EXPECT_EQ(worth("HOSE") - before, 250'00);
   EXPECT_EQ(fixed_int(read(T_ITEM, "HOSE").get(), inventory::fixed::standard_cost), 25'0000);
 
-  ASSERT_EQ(company.play("open VB\npress F2\nexpect @ = Select:\nexpect VI = IW-1\nexpect AM:1 = 250.00\n"
+  ASSERT_EQ(company.play("open VB\ngo WG\npress F4\n" + told("Search for", "250.00") +
+                         "press F2\nexpect @ = Select:\nexpect VI = IW-1\nexpect AM:1 = 250.00\n"
                          "expect UP:1 = 25.0000\nexpect IN:1 = HOSE\nclick Details\ngo SV\nenter TRUCK\n" +
                          filed),
             "");
@@ -71,6 +72,26 @@ TEST_F(purchase, of_free_goods_and_of_returns_posts_what_the_stock_changes_by) {
   EXPECT_EQ(worth("RAKE") - before, -22'00);
   ASSERT_EQ(company.play("open VB\npress F2\nexpect AC:1 = 1230\n" + undone("V")), "");
   EXPECT_EQ(std::pair(accounts(), worth("RAKE")), std::pair(figures{}, before));
+}
+
+TEST_F(purchase, of_a_kit_in_a_kit_costs_each_component_its_share) {
+  struct component {
+    const char* item;
+    amount share, worth_before;
+    std::string stock_before;
+  };
+  const auto stock_text = [this](const char* item) {
+    return std::string(occ_text(read(T_ITEM, item).get(), inventory::text::stock, 0));
+  };
+  std::vector<component> components = {{"HOSE", 72'00}, {"SHOVEL", 45'00}, {"RAKE", 36'00}, {"GLOVES", 18'00}};
+  for (component& c : components) {
+    c.worth_before = worth(c.item);
+    c.stock_before = stock_text(c.item);
+  }
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 3 | YARDKIT\ngo UP:1\nenter 57.00\n" + filed), "");
+  for (const component& c : components) EXPECT_EQ(worth(c.item) - c.worth_before, c.share) << c.item;
+  ASSERT_EQ(company.play("open VB\npress F2\n" + undone("V") + "expect @ = Add:"), "");
+  for (const component& c : components) EXPECT_EQ(stock_text(c.item), c.stock_before) << c.item;
 }
 
 // Nine of ten rakes are sold at 100.00 each, and have cost 1.00.
