@@ -98,6 +98,31 @@ bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_ac
   return a.account == (own ? own : m.inventory_account.account);
 }
 
+// Standard costs --------------------------------------------------------------------------------------------
+
+amount told_cost(const record_buffer* item, amount price) {
+  const amount pack = fixed_int(item, inventory::fixed::unit_ratio);
+  return pack ? scaled_product(price, quantity_one, pack) : price;
+}
+
+bool has_told_last(const filing& f, const record_buffer* item, amount cost) {
+  return occ_value(item, inventory::value::cost_told_by, 1) == f.address &&
+         fixed_int(item, inventory::fixed::standard_cost) == cost;
+}
+
+// Prices may go by what an item costs. So what a purchase has told of it doesn't outlast the line, unless
+// somebody has told it since.
+void take_costs_back(const filing& f, const receipt& before, const std::vector<bool>& staying) {
+  const column former(f.old_record.get(), vb::text::former_cost);
+  for (int line = former.lines(); line; --line) {
+    if (former[line].empty() || (line < std::ssize(staying) && staying[line])) continue;
+    record_ptr item = lock_of(f.notes.database, T_ITEM, occ_value(before.invoice, vb::value::item, line));
+    if (!item || !has_told_last(f, item.get(), told_cost(item.get(), before.prices.number(line)))) continue;
+    put_fixed_int(item.get(), inventory::fixed::standard_cost, former.number(line));
+    rcwrtd(f.notes.database, item);
+  }
+}
+
 // New serial numbers ----------------------------------------------------------------------------------------
 
 constexpr struct {
@@ -163,13 +188,13 @@ bool name_new_marks(filing& f) {
   return true;
 }
 
-// Only a new or changed line tells what the item costs now.
+// Only a new or changed line tells what the item costs now, and one that comes back where nobody else has.
 void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const vb_block& m = bill_of(f.notes);
   const receipt now(f.record.get());
   const std::vector<bool> staying = staying_lines(f, now, amounts);
   take_goods_back(f, staying);
-  column taken, off_sales;
+  column taken, off_sales, former_costs;
   for (int line = 1; line < std::ssize(staying); ++line) {
     std::string from = staying[line] ? text_in(f.old_record.get(), vb::text::taken, line) : "";
     amount cheaper = staying[line] ? number_in(f.old_record.get(), vb::text::sold_cheaper, line) : 0;
@@ -179,8 +204,16 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
         cheaper = sold_cheaper(item, now.quantity(line), amounts.number(line));
       else if (item && lies_in_stock(m, item, m.at.account.in(f.screen.get()).account(line)))
         cheaper = -amounts.number(line);
-      now.move(m, line, 1, f.unvoiding ? 0 : now.prices.number(line), amounts.number(line) + cheaper,
-               f.address, from);
+      const std::string former = text_in(f.old_record.get(), vb::text::former_cost, line);
+      const bool tells = !f.unvoiding || (item && !former.empty() &&
+                                          has_told_last(f, item.get(), text_to_int64(former.c_str())));
+      const amount price = tells ? now.prices.number(line) : 0,
+                   known = fixed_int(item.get(), inventory::fixed::standard_cost);
+      if (price && item && now.quantity(line) > 0 && told_cost(item.get(), price) != known)
+        former_costs.put_number(line, known);
+      now.move(m, line, 1, price, amounts.number(line) + cheaper, f.address, from);
+    } else {
+      former_costs.put(line, text_in(f.old_record.get(), vb::text::former_cost, line));
     }
     taken.put(line, from);
     if (!cheaper) continue;
@@ -190,6 +223,7 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   }
   taken.put_into(f.record.get(), vb::text::taken);
   off_sales.put_into(f.record.get(), vb::text::sold_cheaper);
+  former_costs.put_into(f.record.get(), vb::text::former_cost);
 }
 
 void take_goods_back(const filing& f, const std::vector<bool>& staying) {
@@ -202,4 +236,5 @@ void take_goods_back(const filing& f, const std::vector<bool>& staying) {
     std::string taken = text_in(f.old_record.get(), vb::text::taken, line);
     before.move(m, line, -1, 0, cents.number(line) + off_sales.number(line), f.address, taken);
   }
+  take_costs_back(f, before, staying);
 }

@@ -74,6 +74,29 @@ TEST_F(purchase, of_free_goods_and_of_returns_posts_what_the_stock_changes_by) {
   EXPECT_EQ(std::pair(accounts(), worth("RAKE")), std::pair(figures{}, before));
 }
 
+// Prices may go by it.
+TEST_F(purchase, that_is_undone_or_was_of_another_item_leaves_the_cost_that_was_known) {
+  const auto cost = [this](const char* item) {
+    return fixed_int(read(T_ITEM, item).get(), inventory::fixed::standard_cost);
+  };
+  const std::string shown = "open VB\npress F2\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 3 | HOSE\ngo UP:1\nenter 240.00\ngo QO:2\n"
+                         "enter 2 | HOSE\ngo UP:2\nenter 30.00\n" +
+                         filed + shown + undone("V")),
+            "");
+  EXPECT_EQ(cost("HOSE"), 24'0000);
+  ASSERT_EQ(company.play(shown + undone("U")), "");
+  EXPECT_EQ(cost("HOSE"), 30'0000);
+  ASSERT_EQ(company.play(shown + "go IN:2\nenter RAKE\ngo IN:1\nenter GD103\ngo UP:1\nenter 36.00\n" + filed),
+            "");
+  EXPECT_EQ(cost("HOSE"), 24'0000);
+  EXPECT_EQ(cost("GD103"), 3'0000);
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 1 | GD103\ngo UP:1\nenter 36.00\n" + filed +
+                         "go VB\nenter 6001\nexpect @ = Select:\n" + undone("D")),
+            "");
+  EXPECT_EQ(cost("GD103"), 3'0000);
+}
+
 TEST_F(purchase, of_a_kit_in_a_kit_costs_each_component_its_share) {
   struct component {
     const char* item;
