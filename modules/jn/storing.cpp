@@ -80,6 +80,15 @@ bool may_reverse(const jn_block& b) {
   return refuse_filing(nullptr, b.at.reversing_date);
 }
 
+// Who has forgotten to tell that the amounts are balances would believe the accounts closed.
+bool has_amounts(const jn_block& b) {
+  for (int line = last_entry_line(b.at); line; --line)
+    if (debit_of(b.at, line) || b.at.item.link(line)) return true;
+  if (is_of_balances(b)) return true;
+  const field amounts = b.at.debit ? b.at.debit : b.at.credit;
+  return refuse_filing("Journal entry has no amounts", amounts);
+}
+
 bool is_refused(const refusal& mark, const char* why) {
   if (mark.where) refuse_filing(why, mark.where, mark.line);
   return mark.where;
@@ -224,7 +233,7 @@ bool check_entry(document_block& base) {
   if (stored & jn::flags::voided) return refuse_filing("Can't alter voided document");
   for (int line = 1, last = last_entry_line(at); line <= last; ++line)
     if (!line_accepted(b, line)) return false;
-  if (!is_balanced(b)) return false;
+  if (!has_amounts(b) || !is_balanced(b)) return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);
   if (!may_reverse(b)) return false;
