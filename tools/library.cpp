@@ -186,16 +186,16 @@ bool try_programs(std::vector<table_text> tables, const std::vector<table_text>&
   return good;
 }
 
-bool write_library(const std::vector<table_text>& tables, const std::vector<screen_text>& screens,
-                   const folder& pictures, const folder& reports, const char* path,
-                   std::vector<std::string>& errors) {
+bool write_library(const std::vector<table_text>& tables, const std::vector<table_text>& standard,
+                   const std::vector<screen_text>& screens, const folder& pictures, const folder& reports,
+                   const char* path, std::vector<std::string>& errors) {
   return make_filled_database(path, [&](int db) {
     if (!put_tables(db, tables) || !put_screens(db, screens)) return false;
     for (const folder& file : files_in(pictures))
       if (!put_picture_file(db, file)) return false;
     for (const folder& file : files_in(reports, ".zex"))
       if (!store_program(db, file.stem().c_str(), "", program_text(file))) return false;
-    return put_report_columns(db, tables, text_in(reports / "columns.txt"), errors);
+    return put_report_columns(db, tables, standard, text_in(reports / "columns.txt"), errors);
   });
 }
 }
@@ -223,7 +223,7 @@ int main(int count, char** arguments) {
   if (errors.empty() && !try_programs(tables, standard, screens, texts / "reports", library))
     errors.push_back("its programs can't be compiled");
   if (errors.empty() &&
-      !write_library(tables, screens, arguments[2], texts / "reports", library.c_str(), errors))
+      !write_library(tables, standard, screens, arguments[2], texts / "reports", library.c_str(), errors))
     errors.push_back(library + " can't be written");
   for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
   for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());

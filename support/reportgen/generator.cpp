@@ -309,7 +309,7 @@ void generator::read_selection() {
     index_file = file;
   }
   if (index_file != file) path = lookup.path_between(index_file, file);
-  const std::string wanted = "INDEX " + (index.empty() ? "1" : index) + " OF " + index_file;
+  const std::string wanted = "INDEX " + index + " OF " + index_file;
   const record_ptr opened(
       ixopen(database, dadfil(database, index_file.c_str()), script_item_number(database, wanted.c_str())));
   if (!opened) return;

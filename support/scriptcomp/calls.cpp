@@ -43,7 +43,7 @@ const node* compiler::kept_call(const std::string& name) {
 // open_select(NV by NUMBER). Whether the two are there is told when it runs: it may be for another company.
 const node* compiler::selection_call() {
   const std::string table = words_until({"BY", ")"});
-  const std::string index = take("BY") ? words_until({")"}) : "1";
+  const std::string index = take("BY") ? words_until({")"}) : "";
   expect(")");
   node& n = make(open_selection, zex_type::word);
   n.number = use_table(table);

@@ -3,6 +3,7 @@
 // A column can only be had by its name, and a secret one has none in its table's definition.
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
+#include "keytrees/keytrees.h"
 #include "launch_screen.h"
 #include "program.h"
 #include "pws.h"
@@ -22,8 +23,15 @@ static record_ptr find_definition(int database, const std::string& name, int typ
   return nullptr;
 }
 
+std::string joined_by_underscores(std::string name) {
+  std::ranges::replace(name, ' ', '_');
+  return name;
+}
+
+// "CARD PAYMENT" may be CARD_PAYMENT.
 record_ptr find_table(int database, const std::string& name) {
-  return find_definition(database, name, dd::type::table);
+  record_ptr found = find_definition(database, name, dd::type::table);
+  return found ? std::move(found) : find_definition(database, joined_by_underscores(name), dd::type::table);
 }
 
 // "SHIP VIA" is SHIP_VIA.
@@ -100,10 +108,27 @@ static int find_prompt(int database, const std::string& label, const std::string
   return made_later ? static_cast<int>(number) + standing_prompts : 0;
 }
 
+// The first one. But opening balances belong to no document: where the first index has only what is linked,
+// the next one that has every record.
+static int usual_index(int database, const record_buffer* definition) {
+  const auto has = [&](int number, bool (*test)(const index_segment&)) {
+    const record_ptr index(definition ? ixopen_def(database, definition, number) : nullptr);
+    return index && test(index_of(index.get()).segments[0]);
+  };
+  const auto only_linked = [](const index_segment& s) {
+    return s.type == (segment_type::address | segment_type::required);
+  };
+  if (has(1, only_linked))
+    for (int number = 2; number <= most_indexes; ++number)
+      if (has(number, [](const index_segment& s) { return s.type <= segment_type::kind; })) return number;
+  return 1;
+}
+
 int find_item(int database, const std::string& kind, const std::string& name, const std::string& owner) {
   if (kind == "PROMPT") return find_prompt(database, name, owner);
   if (kind == "INDEX") {
     const record_ptr definition = find_table(database, owner);
+    if (name.empty()) return usual_index(database, definition.get());
     if (const int named = find_line(definition.get(), dd::text::indexes, name)) return named;
     const std::int64_t number = zex_value(name).as_whole();
     const bool there = number > 0 && number <= most_indexes &&

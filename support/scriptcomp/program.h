@@ -247,8 +247,10 @@ zex_value set_changed(zex_program&, const node&);
 
 // Tables are looked for in `database`, then in the task's, then in all that are open.
 record_ptr find_table(int database, const std::string& name);
+std::string joined_by_underscores(std::string name);
 std::optional<column> find_column(int database, const std::string& table, const std::string& name);
 std::optional<column> find_invoice_column(const std::string& name);
+// An index without a name is the one that a selection goes by unless it tells another.
 int find_item(int database, const std::string& kind, const std::string& name, const std::string& owner);
 
 int table_number(zex_program&, int table);                // in the current database; 0: it has none

@@ -74,6 +74,7 @@ int table_number(zex_program& p, int table) {
   if (t.database != p.database) {
     const flag_scope quiet(current_pws(), flag::quiet);
     t.number = dadfil(p.database, t.name.c_str());
+    if (!t.number) t.number = dadfil(p.database, joined_by_underscores(t.name).c_str());
     t.database = p.database;
   }
   return t.number;

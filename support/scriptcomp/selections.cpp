@@ -47,14 +47,16 @@ static void put_first_segment(std::uint8_t* key, const selection& s, const zex_v
   }
 }
 
-// Of a text no more than `bytes` count.
+// Of a text `bytes` count, or as many as the other one has: a range may end with a long name.
 static int compare_first_segment(const selection& s, const zex_value& v, std::size_t bytes) {
   const index_data& index = index_of(s.index.get());
   std::uint8_t other[sizeof s.key];
   std::memcpy(other, s.key, sizeof other);
   put_first_segment(other, s, v);
   if (first_kind(s) != segment_type::text) return -index.order.compare(s.key, other);
-  return std::memcmp(s.key, other, std::min<std::size_t>(bytes, key_bytes(index.segments[0])));
+  const std::size_t told = v.as_text().size();
+  return std::memcmp(s.key, other,
+                     std::min<std::size_t>(std::max(bytes, told), key_bytes(index.segments[0])));
 }
 
 // Keys of the temporary index ------------------------------------------------------------------------------

@@ -1,7 +1,10 @@
-// The list of stock by lot, printed by a clerk: today's, and yesterday's without what has been sold since.
+// What reports of a seed company can name; and its list of stock by lot, printed by a clerk: today's, and
+// yesterday's without what has been sold since.
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
+#include "reportgen/references.h"
 #include "rightskit/rightskit.h"
+#include "scriptcomp/scriptcomp.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
 #include "tables/seed_invoice.h"
@@ -60,6 +63,22 @@ TEST(stock_by_lot, goes_back_to_a_day) {
     EXPECT_NE(text.find("ZZSOY Gold free now: 60.00 Lb"), text.npos) << text;
     EXPECT_NE(text.find(line), text.npos) << text;
   }
+}
+
+// Its orders, say, lack some columns of the standard ones.
+TEST(report_designer, names_only_data_that_seed_companies_have) {
+  sample_company company("seed");
+  const int db = company.open();
+  select_database(db);
+  const data_lookup lookup = read_lookup(db);
+  std::string unknown;
+  for (const std::string& file : lookup.files())
+    for (const data_entry* e : lookup.fields_of(file)) {
+      data_words words{lookup, db, file};
+      const std::string text = translate(words, "$" + e->field + " OF " + file + "$").text;
+      if (!script_compile(db, text.c_str(), 3)) unknown += e->field + " OF " + file + ": " + text + "\n";
+    }
+  EXPECT_EQ(unknown, "");
 }
 
 }

@@ -205,8 +205,14 @@ TEST_F(zex, selections) {
   };
   EXPECT_EQ(days("02152026"), "02152026");
   EXPECT_EQ(days("(LAST)"), "02152026 03152026");
-  EXPECT_EQ(run("say(open_select(NV by COLOUR))"), "0");
-  EXPECT_EQ(shown_texts(), "Program, line 1: there is no index COLOUR of NV");
+  for (const char* code : {"GARDEN-CENTRE-1", "GARDEN-CENTRE-2", "GARDEN-CENTRE-3"}) put_name(db, code, code);
+  EXPECT_EQ(run("word h\nh = open_select(NAME by CODE)\nrestart(h >= \"GARDEN-CENTRE-1\")\nwhile select(h)\n"
+                "if str(_KEY[1;14]) > str(\"GARDEN-CENTRE-2\") break\nsay($CODE OF NAME$)\nendwhile"),
+            "GARDEN-CENTRE-1 GARDEN-CENTRE-2");
+
+  // Journal records that belong to no document, as opening balances do.
+  EXPECT_EQ(run("word h\nh = open_select(TJ)\nwhile select(h)\nsay($AMOUNT(1) OF TJ$)\nendwhile"),
+            "-10000 -123456 500");
 }
 
 TEST_F(zex, temporary_index) {

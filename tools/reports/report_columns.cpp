@@ -11,7 +11,7 @@ struct entry {
   int type = type_string;
   std::string kind, file, field, translation, title, mask, description, end_test, link, screen;
   int width = 0;
-  bool lines = false;
+  bool lines = false, withdrawn = false;
   std::vector<std::string> paths;
 };
 
@@ -43,14 +43,12 @@ std::string as_title(std::string name) {
 std::string mask_of(const entry& e) {
   constexpr int longest_on_a_line = 30;
   static const std::map<std::string, const char*> masks = {
-      {"money", "#,###,###^##"}, {"quantity", "###,###^####"},
-      {"price", "###,###^####"}, {"rate", "##^######"},
-      {"hours", "####^##"},      {"decimal", "###,###.##"},
-      {"hundredths", "##,###^##"}, {"thousandths", "###,###^###"},
-      {"number", "########"},    {"count", "########"},
-      {"date", "' /  /   '"},    {"yes", "' '"},
-      {"codes", "'        '"},   {"bits", "########"},
-      {"float", "###,###.##"},   {"->", "########"}};
+      {"money", "#,###,###^##"},   {"quantity", "###,###^####"},   {"price", "###,###^####"},
+      {"rate", "##^######"},       {"hours", "####^##"},           {"decimal", "###,###.##"},
+      {"hundredths", "##,###^##"}, {"thousandths", "###,###^###"}, {"number", "########"},
+      {"count", "########"},       {"date", "' /  /   '"},         {"yes", "' '"},
+      {"codes", "'        '"},     {"bits", "########"},           {"float", "###,###.##"},
+      {"->", "########"}};
   if (const auto found = masks.find(e.kind); found != masks.end()) return found->second;
   return e.width > 2 && e.width <= longest_on_a_line ? "'" + std::string(e.width - 2, ' ') + "'" : "~";
 }
@@ -82,6 +80,7 @@ bool put_entry(int db, const entry& e, int place) {
   constexpr std::size_t widest_title = 20;
   put_fixed_int(r.get(), rep_vars::fixed::type, e.type);
   put_fixed_int(r.get(), rep_vars::fixed::place, place);
+  if (e.withdrawn) put_fixed_int(r.get(), rep_vars::fixed::flags, rep_vars::flags::withdrawn);
   occ_put_text2(r.get(), text::file, 1, e.file.c_str());
   occ_put_text2(r.get(), text::field, 1, e.field.c_str());
   for (std::size_t n = 0; n < e.paths.size(); ++n)
@@ -153,6 +152,15 @@ void add_columns(const table_text& table, entries& to) {
                       .field = "DATE",
                       .translation = "$JOURNAL OF " + file + "->DATE OF TJ$",
                       .description = "The day of the posting"});
+}
+
+// A family's own invoices, say, lack some columns of the standard ones, which its companies hear of, too.
+void withdraw_others(const table_text& table, const std::vector<table_text>& standard, entries& to) {
+  entries there;
+  for (const table_text& other : standard)
+    if (other.name == table.name) add_columns(other, there);
+  for (const entry& e : there.all)
+    if (!to.has(e.file, e.field)) to.all.push_back({.file = e.file, .field = e.field, .withdrawn = true});
 }
 
 // The text -------------------------------------------------------------------------------------------------
@@ -256,12 +264,16 @@ int type_for_reports(const table_column& column) {
                              : type_double_int;
 }
 
-bool put_report_columns(int db, const std::vector<table_text>& tables, const std::string& told,
+bool put_report_columns(int db, const std::vector<table_text>& tables,
+                        const std::vector<table_text>& standard, const std::string& told,
                         std::vector<std::string>& errors) {
   entries all;
   if (!read_told(told, all, errors)) return false;
   for (const table_text& table : tables)
-    if (!table.single && table.number > 1) add_columns(table, all);
+    if (!table.single && table.number > 1) {
+      add_columns(table, all);
+      withdraw_others(table, standard, all);
+    }
   // What isn't stored as it's shown belongs to the record whose number it stands beside.
   for (entry& e : all.all)
     if (!e.translation.empty() && all.has(e.file, "NUMBER")) e.link = "$NUMBER OF " + e.file + "$";
