@@ -1,30 +1,37 @@
 #include "payments.h"
 
 #include "get/journals.h"
+#include "postings/postings.h"
 #include "records.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
 #include "tables/tj.h"
 
 static_assert(cd::value::paid == cr::value::paid && cd::text::applied == cr::text::applied &&
-              cd::flags::voided == cr::flags::voided);
+              cd::text::line_posting == cr::text::line_posting && cd::flags::voided == cr::flags::voided);
 
-amount release_payments(const filing& f) {
+static table_slot payments_table(const filing& f) { return f.notes.kind->table == T_VB ? T_CD : T_CR; }
+
+static std::vector<mlDMA> payments_of(const filing& f) {
   const int db = f.notes.database;
-  const bool is_purchase = f.notes.kind->table == T_VB;
-  const table_slot table = is_purchase ? T_CD : T_CR;
+  const table_slot table = payments_table(f);
   const record_ptr journal = read_of(db, T_TJ, occ_value(f.old_record.get(), 1, 1));
   std::vector<mlDMA> payments;
-  get::for_each_journal(is_purchase ? tj::kind::disbursement : tj::kind::receipt,
+  get::for_each_journal(table == T_CD ? tj::kind::disbursement : tj::kind::receipt,
                         occ_value(journal.get(), tj::value::name, 1), [&](const record_ptr& posted) {
                           const mlDMA address = occ_value(posted.get(), tj::value::document, 1);
                           const record_ptr payment = read_of(db, table, address);
                           if (payment && occ_locate_value(payment.get(), cr::value::paid, f.address))
                             payments.push_back(address);
                         });
+  return payments;
+}
+
+amount release_payments(const filing& f) {
+  const int db = f.notes.database;
   amount released = 0;
-  for (const mlDMA address : payments) {
-    record_ptr payment = lock_of(db, table, address);
+  for (const mlDMA address : payments_of(f)) {
+    record_ptr payment = lock_of(db, payments_table(f), address);
     if (!payment) continue;
     const bool stands = !(fixed_int(payment.get(), cr::fixed::flags) & cr::flags::voided);
     while (const int line = occ_locate_value(payment.get(), cr::value::paid, f.address)) {
@@ -34,4 +41,28 @@ amount release_payments(const filing& f) {
     rcwrtd(db, payment);
   }
   return released;
+}
+
+void move_payments(const filing& f, int posting, field account) {
+  const int db = f.notes.database;
+  const record_ptr posted = read_of(db, T_TJ, occ_value(f.old_record.get(), 1, 1));
+  const auto owed = static_cast<int>(number_in(f.old_record.get(), posting));
+  const mlDMA from = owed ? occ_value(posted.get(), tj::value::account, owed) : 0,
+              to = account.in(f.screen.get()).link();
+  if (!from || !to || from == to) return;
+  for (const mlDMA address : payments_of(f)) {
+    const record_ptr payment = read_of(db, payments_table(f), address),
+                     journal = lock_of(db, T_TJ, occ_value(payment.get(), cr::value::journal, 1));
+    const bool counts = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
+    for (int line = occ_count_values(payment.get(), cr::value::paid); line > 0; --line) {
+      const auto paid = static_cast<int>(number_in(payment.get(), cr::text::line_posting, line));
+      if (occ_value(payment.get(), cr::value::paid, line) == f.address && paid &&
+          occ_value(journal.get(), tj::value::account, paid) == from)
+        occ_put_value(journal.get(), tj::value::account, paid, to);
+    }
+    if (counts)
+      tj_write(db, journal.get());
+    else
+      rcwrt(db, journal.get());
+  }
 }

@@ -229,6 +229,13 @@ TEST_F(payment, of_an_invoice_that_grows_afterwards_leaves_the_rest_to_pay) {
   EXPECT_FALSE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
 }
 
+TEST_F(payment, goes_with_its_invoice_to_another_account) {
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\n" + filed + "open NV\n" + recall("1001") +
+                         "go TN\nenter 1310\n" + told("not accounts receivable") + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 20'00}, {"1100", -53'50}, {"1310", 33'50}}));
+}
+
 // The money has come, whatever is asked for now.
 TEST_F(payment, can_be_put_right_after_its_invoice_was_lowered_or_voided) {
   const std::string changed = "open CR\npress F2\ngo ME\nenter X\n";
