@@ -1,4 +1,6 @@
 // The head of an order: its customer and what he brings, and the quotation that it is made from.
+#include <utility>
+
 #include "get/row_list.h"
 #include "ko.h"
 #include "modules/document/finding.h"
@@ -34,11 +36,18 @@ void fill_head(ko_block& m, const record_buffer* customer) {
   put_receivable_account(m);
 }
 
+// Of the customer, the place and the day that stand there now.
+void tax_again(ko_block& m, char taxable_before) {
+  take_tax_rate(m);
+  follow_exemption(m, taxable_before);
+  add_up_order(m);
+}
+
 void refuse_customer(ko_block& m) {
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_conditions(m);
-  m.default_taxable = 'Y';
+  follow_exemption(m, std::exchange(m.default_taxable, 'Y'));
   refuse(m.name_refused, m.at.customer);
 }
 
@@ -57,8 +66,7 @@ void enter_customer(ko_block& m, mlDMA address) {
   m.at.address.put(address_line(customers_name.get()));
   if (!m.doc_address) fill_head(m, customer.get());
   list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
-  take_tax_rate(m);
-  add_up_order(m);
+  tax_again(m, m.default_taxable);
 }
 
 void customer_left(ko_block& m) {
@@ -148,9 +156,14 @@ int name_field() {
     return 0;
   }
   chosen.put_link(found, line);
-  if (chosen != m.at.ship_to) return 0;
-  take_tax_rate(m);
-  add_up_order(m);
+  if (chosen == m.at.ship_to) tax_again(m, m.default_taxable);
+  return 0;
+}
+
+int date_field() {
+  ko_block& m = order_block();
+  date_entered(m);
+  if (was_edited()) tax_again(m, m.default_taxable);
   return 0;
 }
 
@@ -168,6 +181,12 @@ int quotation_field() {
     take_star_back();
   else
     m.own.quotation.put_link(0);
+  return 0;
+}
+
+int currency_field() {
+  ko_block& m = order_block();
+  if (select_currency(m)) add_up_order(m);
   return 0;
 }
 

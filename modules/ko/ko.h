@@ -1,7 +1,7 @@
 // Sales orders: the screen "KO".
 //
-// An order posts nothing and reserves no stock. Its goods list it until all is shipped, invoices lower what is
-// open of it (modules/document/open_orders.h), and the quotation that it was made from names it.
+// An order posts nothing and reserves no stock. Its goods list it until all is shipped, invoices lower what
+// is open of it (modules/document/open_orders.h), and the quotation that it was made from names it.
 #pragma once
 #include "modules/selling/orders.h"
 
@@ -20,6 +20,8 @@ ko_block& order_block();               // the calling task's
 
 // head.cpp: the fields of the head, and what an order takes from its customer
 int name_field();
+int date_field();
+int currency_field();
 int quotation_field();
 int account_field();
 int terms_field();

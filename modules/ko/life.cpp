@@ -229,7 +229,7 @@ constexpr module_export exports[] = {
     {9, "quit", on_order::quit},
     {10, "file", on_order::call<file_document>},
     {11, "order", on_order::call<number_entered>},
-    {12, "date", on_order::call<date_entered>},
+    {12, "date", date_field},
     {13, "name", name_field},
     {14, "inventory", inventory_field},
     {15, "account", account_field},
@@ -254,6 +254,7 @@ constexpr module_export exports[] = {
     {41, "note_line_command", on_order::call<note_line_command>},
     {42, "print", on_order::call<print_order>},
     {43, "go_on", on_order::call<go_on_below>},
+    {44, "currency", currency_field},
 };
 // clang-format on
 

@@ -153,19 +153,6 @@ totals settle_field(nv_block& m, int line) {
 
 }
 
-// A price that is still the list's follows the quantity breaks; one that was typed stays.
-void follow_quantity(nv_block& m, int line, amount before) {
-  const sale_fields& at = m.at;
-  const amount now = ordered_quantity(m, line);
-  if (at.item.link(line) && now != before) {
-    if (at.price.number(line) && at.price.number(line) == list_price(m, line, before))
-      put_money(m, at.price, list_price(m, line, now), line);
-    test_stock(m, line);
-    follow_with_cost(m, line);
-  }
-  if (role_of(m, line) == kit_role::kit) scale_components(m, line, before);
-}
-
 // Gift certificates -----------------------------------------------------------------------------------------
 
 // One is redeemed with an amount below 0, up to what is left on it. Other lines may redeem it too, and what

@@ -14,20 +14,17 @@ constexpr int payment_page = 3;
 // Tax -------------------------------------------------------------------------------------------------------
 
 struct taxation {
-  explicit taxation(const nv_block& m) : rate(m.tax_rate), exempt(m.default_taxable == 'N') {}
+  explicit taxation(const nv_block& m) : rate(m.tax_rate), taxable(m.default_taxable) {}
   bool operator==(const taxation&) const = default;
   amount rate;
-  bool exempt;
+  char taxable;
 };
 
-// Lines that stand already keep their prices, but are taxed as the new customer or place is. A typed tax
-// stays as long as that is the same.
+// A typed tax stays as long as the lines are taxed as before.
 void total_again(nv_block& m, const taxation& former) {
   const taxation now(m);
-  const int last = last_line(m);
-  if (!last) return;
-  for (int line = 1; line <= last && now.exempt != former.exempt; ++line)
-    if (!m.at.taxable.empty(line)) m.at.taxable.put(!now.exempt && is_taxed(m, line) ? "Y" : "N", line);
+  if (!last_line(m)) return;
+  follow_exemption(m, former.taxable);
   if (m.at_till) return enter_tender(m);
   calculate_totals(m, now == former ? totals::tax_as_it_stands : totals::tax_from_rate);
 }
@@ -48,12 +45,15 @@ void fill_head(nv_block& m, const record_buffer* customer) {
   at.receivable_account.put_account(receivable);
 }
 
-// At the till he gets the better of his own discount and that of his terms for cash.
+// At the till he gets the better of his own discount and that of his terms for cash. One that was typed for
+// the sale outlasts a customer who has none.
 void fill_till_discount(nv_block& m, const record_buffer* customer) {
   constexpr amount units_in_percent = 100;  // that field has 2 decimals of a percent
-  const amount before = m.own.discount.number();
+  const amount before = m.own.discount.number(), former = m.customers_discount;
   const amount for_cash = m.terms.flags & terms_flag::cash ? m.terms.discount : 0;
-  m.own.discount.put_amount(std::max(for_cash, number_in(customer, ar::text::discount)) / units_in_percent);
+  m.customers_discount = std::max(for_cash, number_in(customer, ar::text::discount)) / units_in_percent;
+  if (!m.customers_discount && before != former) return;
+  m.own.discount.put_amount(m.customers_discount);
   follow_discount(m, before);
 }
 
@@ -205,7 +205,7 @@ void forget_customer(nv_block& m) {
   m.credit_memo_terms = m.debit_memo_terms = m.shows_place_tax_account = false;
   m.tax_rate = m.default_tax_rate;
   m.tax_rate_override = m.tax_exempt_code = *m.tax_name_text = 0;
-  m.prior_payment = 0;
+  m.prior_payment = m.customers_discount = 0;
   m.paid_typed = m.order_repeats = false;
   m.name_refused = m.account_refused = m.item_refused = {};
 }

@@ -68,6 +68,7 @@ constexpr module_export exports[] = {
     {52, "weight_file", weight_file},
     {53, "note_line_command", on_invoice::call<note_line_command>},
     {54, "go_on", on_invoice::call<go_on_below>},
+    {55, "currency", currency_field},
 
     // The till
     {60, "by", by_field},

@@ -6,7 +6,6 @@
 #include "modules/document/finding.h"
 #include "nv.h"
 
-void follow_quantity(nv_block&, int line, amount ordered_before);  // its price, and a kit's components
 void cap_gift_certificate(nv_block&, field typed, int line);
 bool certificates_suffice(const nv_block&);  // else it tells which doesn't, and the cursor goes there
 

@@ -54,6 +54,7 @@ struct nv_block : sale_block, till_state {
   composite_account ar_account, tax_account;
   bool shows_place_tax_account;  // instead of tax_account
 
+  amount customers_discount;  // that he has brought to the till, in percent with 2 decimals
   cash_terms cash_terms_forced;
   terms_block terms;
   bool credit_memo_terms, debit_memo_terms;
@@ -116,6 +117,7 @@ int line_code_clicked();
 // totals.cpp
 enum class totals { tax_from_rate, tax_as_it_stands, cost_only };
 void calculate_totals(nv_block&, totals);
+int currency_field();
 
 // The till
 void pos_line_entry(nv_block&);

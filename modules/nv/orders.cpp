@@ -220,7 +220,8 @@ void drop_former_order(nv_block& m, mlDMA address) {
     if (to.text() == text_in(order.get(), from)) to.put("");
 }
 
-// Another customer's quotation may serve as a pattern, but isn't linked.
+// Another customer's quotation may serve as a pattern for the lines, but isn't linked. Where it would have
+// gone and how he pays are his own.
 void take_order(nv_block& m, mlDMA address, mlDMA former) {
   const record_ptr held = get::read(T_ORDER, address);
   const record_buffer* order = held.get();
@@ -235,8 +236,11 @@ void take_order(nv_block& m, mlDMA address, mlDMA former) {
   }
   warn_of_state(m, order);
   if (former != address) drop_former_order(m, former);
-  copy_head(m, order);
-  if (!last_line(m)) copy_lines(m, order);
+  if (is_his) copy_head(m, order);
+  if (!last_line(m)) {
+    copy_lines(m, order);
+    for (int line = last_line(m); line > 0 && !is_his; --line) mark_taxed(m, line);
+  }
   calculate_totals(m, totals::tax_from_rate);
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);
   m.order_repeats = is(order, ko::flags::repeated);

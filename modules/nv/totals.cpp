@@ -13,20 +13,28 @@
 
 // The invoice -----------------------------------------------------------------------------------------------
 
+struct sale_sums {
+  explicit sale_sums(const sale_fields& at) {
+    wide_amount all = 0, taxed = 0;
+    for (int line = 1, lines = at.line_amount.lines(); line <= lines; ++line) {
+      const amount charged = at.line_amount.number(line);
+      all += charged;
+      if (at.taxable.text(line).starts_with('Y')) taxed += charged;
+    }
+    subtotal = rounded_quotient(all, 1);
+    taxable = rounded_quotient(taxed, 1);
+  }
+  amount subtotal, taxable;
+};
+
 static amount add_up_sale(nv_block& m, totals how) {
   const sale_fields& at = m.at;
-  wide_amount all = 0, taxed = 0;
-  for (int line = 1, lines = at.line_amount.lines(); line <= lines; ++line) {
-    const amount charged = at.line_amount.number(line);
-    all += charged;
-    if (at.taxable.text(line).starts_with('Y')) taxed += charged;
-  }
-  const amount subtotal = rounded_quotient(all, 1), taxable = rounded_quotient(taxed, 1);
+  const auto [subtotal, taxable] = sale_sums(at);
   if (build.has_usual_tax_rate && taxable && !m.tax_rate)
     at.tax_rate.put_number(m.tax_rate = m.default_tax_rate);
   if (how == totals::tax_from_rate)
     put_money_or_none(m, at.tax, rounded_product(taxable, m.tax_rate, rate_one));
-  const amount total = rounded_quotient(all + at.tax.number(), 1);
+  const amount total = rounded_quotient(wide_amount{subtotal} + at.tax.number(), 1);
   put_money(m, at.subtotal, subtotal);
   put_money(m, at.total, total);
   return total;
@@ -71,6 +79,16 @@ void calculate_totals(nv_block& m, totals how) {
   if (how != totals::cost_only) share_out(m, add_up_sale(m, how));
   add_up_costs(m);
   warn_of_credit_limit(m);
+}
+
+// A typed tax is only converted.
+int currency_field() {
+  nv_block& m = invoice_block();
+  const bool by_rate = m.at.tax.number() == rounded_product(sale_sums(m.at).taxable, m.tax_rate, rate_one);
+  if (!select_currency(m)) return 0;
+  calculate_totals(m, by_rate ? totals::tax_from_rate : totals::tax_as_it_stands);
+  if constexpr (build.by_box) number_boxes(m);
+  return 0;
 }
 
 // What a line does to the invoice ---------------------------------------------------------------------------

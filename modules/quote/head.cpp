@@ -32,8 +32,10 @@ void show_customer(quote_block& m, const record_buffer* customers_name) {
 static void enter_customer(quote_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address),
                    customer = customer_record(customers_name.get());
+  const char taxable_before = m.default_taxable;
   forget_customer(m);
   if (!customer) {
+    follow_exemption(m, taxable_before);
     m.name_refused = {m.at.customer, 1};
     m.at.customer.put_link(0);
     m.at.address.put("");
@@ -41,6 +43,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
   }
   put_name(m.at.customer, address);
   take_customer(m, customers_name.get(), customer.get());
+  follow_exemption(m, taxable_before);
   if (!m.doc_address) {
     put_terms(m, terms_code_of(m, customer.get()));
     put_name(m.at.ship_to, occ_value(customer.get(), ar::value::ship_to, 1));

@@ -81,21 +81,46 @@ void show_prices(const sale_block& m) {
   convert_prices(0, m.at.price, [&](amount stored) { return price_on_screen(m, stored); });
 }
 
+constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
+
+static amount charged_quantity(const sale_block& m, int line) {
+  const amount quantity = (m.at.*m.sale->charged).quantity(line, quantity_one);
+  return quantity || !m.sale->none_shows_one ? quantity : quantity_one;
+}
+
+static amount amount_by_price(const sale_block& m, int line) {
+  const auto figure = m.sale->prices.rounded ? rounded_product : scaled_product;
+  return figure(price_in_record(m, m.at.price.number(line)), charged_quantity(m, line), units_in_cent);
+}
+
 // An amount that stands is kept and the price follows it; whoever wants it the other way empties it first. A
 // price that gives this very amount stays as it is.
 void calculate_line(sale_block& m, int line) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
   const sale_fields& at = m.at;
   const auto figure = m.sale->prices.rounded ? rounded_product : scaled_product;
-  amount quantity = (at.*m.sale->charged).quantity(line, quantity_one);
-  if (!quantity && m.sale->none_shows_one) quantity = quantity_one;
-  const amount standing = at.line_amount.number(line);
-  const amount by_price = figure(price_in_record(m, at.price.number(line)), quantity, units_in_cent);
+  const amount quantity = charged_quantity(m, line), standing = at.line_amount.number(line),
+               by_price = amount_by_price(m, line);
   if (!standing || !quantity)
     put_money_or_none(m, at.line_amount, by_price, line);
   else if (standing != by_price)
     put_money(m, at.price, figure(standing, units_in_cent / units_in_shown_price(m), quantity), line);
   if (!at.line_amount.empty(line) && at.taxable.empty(line)) at.taxable.put({m.default_taxable}, line);
+}
+
+// Converted one by one, an amount may miss its price times the quantity by a cent.
+bool select_currency(sale_block& m) {
+  const PWS* task = current_pws();
+  const std::string before = task->fx_code;
+  std::vector<int> by_price;
+  for (int line = last_line(m); line > 0; --line)
+    if (m.at.line_amount.number(line) == amount_by_price(m, line)) by_price.push_back(line);
+  call_export("forex", "fx_select", "");
+  if (before == task->fx_code) return false;
+  for (const int line : by_price) {
+    clear_money(m, m.at.line_amount, line);
+    calculate_line(m, line);
+  }
+  return true;
 }
 
 // Lines -----------------------------------------------------------------------------------------------------

@@ -132,6 +132,16 @@ bool is_taxed(const sale_block& m, int line) {
   return is_taxed(m, price_on_line(m, item, line, ordered_quantity(m, line)));
 }
 
+void mark_taxed(const sale_block& m, int line) {
+  m.at.taxable.put(m.default_taxable != 'N' && is_taxed(m, line) ? "Y" : "N", line);
+}
+
+void follow_exemption(const sale_block& m, char taxable_before) {
+  if (m.default_taxable == taxable_before) return;
+  for (int line = last_line(m); line > 0; --line)
+    if (!m.at.taxable.empty(line)) mark_taxed(m, line);
+}
+
 void keep_untaxed(const sale_block& m, int line) {
   if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::never_taxed))
     m.at.taxable.put("N", line);

@@ -128,6 +128,8 @@ void put_price(const sale_block&, amount stored_price, int line);
 void store_prices(const sale_block&, record_buffer*, int field);
 void show_prices(const sale_block&);
 void calculate_line(sale_block&, int line);  // its amount; or the price, from an amount that stands
+// The one that was typed. True: the document is shown in it now, and has to be added up again.
+bool select_currency(sale_block&);
 
 amount ordered_quantity(const sale_block&, int line);  // that prices and stock go by; 1 when there is none
 void put_quantities(const sale_block&, amount, int line);  // ordered and shipped
@@ -158,6 +160,9 @@ found_item look_up_item(sale_block&, std::uint32_t how, amount& quantity, int li
 int take_item(sale_block&, const found_item&, int line);  // gives the last line that it has filled
 
 // The other columns (typing.cpp). They don't add up the document.
+// Another quantity is ordered than `before`: a kit's components follow, and a price that is still the list's
+// follows the quantity breaks; one that was typed stays.
+void follow_quantity(sale_block&, int line, amount before);
 void price_typed(sale_block&, int line);
 void amount_typed(sale_block&, int line);
 void description_typed(sale_block&, int line);
@@ -176,6 +181,9 @@ void price_line(sale_block&, int line);
 amount list_price(const sale_block&, int line, amount quantity);  // for this customer, as the screen shows it
 void keep_untaxed(const sale_block&, int line);  // an item that never is, whatever its quotation says
 bool is_taxed(const sale_block&, int line);      // if the customer isn't exempt
+void mark_taxed(const sale_block&, int line);    // or not, as the line and the customer are
+// Another customer or place: the lines that stand keep their prices, but are taxed as he is.
+void follow_exemption(const sale_block&, char taxable_before);  // what default_taxable was
 composite_account column_account(const sale_block&, const record_ptr& item, int line);
 
 // Kits (kits.cpp). Their components stand right below them. -------------------------------------------------

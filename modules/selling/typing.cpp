@@ -13,6 +13,18 @@ static void follow_price_with_cost(const sale_block& m, int line) {
     follow_with_cost(m, line);
 }
 
+void follow_quantity(sale_block& m, int line, amount before) {
+  const sale_fields& at = m.at;
+  const amount now = ordered_quantity(m, line);
+  if (at.item.link(line) && now != before) {
+    if (at.price.number(line) && at.price.number(line) == list_price(m, line, before))
+      put_money(m, at.price, list_price(m, line, now), line);
+    test_stock(m, line);
+    follow_with_cost(m, line);
+  }
+  if (role_of(m, line) == kit_role::kit) scale_components(m, line, before);
+}
+
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   keep_twin(m, at.price, line);

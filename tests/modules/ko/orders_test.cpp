@@ -172,6 +172,27 @@ TEST_F(orders, are_taken_in_a_foreign_currency) {
   EXPECT_EQ(prices(), before);
 }
 
+TEST_F(orders, and_quotations_follow_a_customer_a_day_and_a_quantity_that_were_typed_too_late) {
+  const std::string lines = "go QO:1\nenter 4 | SHOVEL | 1 | MULCH\ngo NM\n";  // 23.00 and 5.50 for a farm
+  ASSERT_EQ(
+      company.play("pass Abandon | Y\nopen TAXES\ngo TAX:4\nenter NEW | IA | Cedar Hollow | | 01012027 | 8.0 "
+                   "| 2100\npress F10\n"
+                   "expect menu\ntoday 12272026\nopen KO\nenter MILLER\n" +
+                   lines + "expect GT = 97.50\nenter BAKER\nexpect TX:1 = Y\nexpect GT = 104.32\ngo DT\n" +
+                   "enter 01052027\nexpect GT = 105.30\ngo PC:2\nenter A\ngo QO:2\nenter 10\n" +
+                   "expect UP:2 = 5.00\nclose\nopen QUOTE\nenter MILLER\n" + lines +
+                   "enter BAKER\nexpect TX:1 = Y\ngo NM\nenter MILLER\nexpect TX:1 = N\n"),
+      "");
+}
+
+// What he would pay with, and where it would have gone, was the other customer's affair.
+TEST_F(orders, of_one_customer_serve_as_a_pattern_for_the_goods_of_another) {
+  ASSERT_EQ(company.play("open QUOTE\nenter MILLER\ngo QO:1\nenter 4 | SHOVEL\n" + filed +
+                         "open NV\nenter BAKER\ngo KO\nenter Q301\n" + told("Use anyway", "Y") +
+                         "expect ST empty\nexpect TR = NET 30\nexpect GT = 98.44\n"),
+            "");
+}
+
 TEST_F(orders, of_another_salesman_stay_closed_to_a_user_who_is_limited) {
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
   ASSERT_TRUE(put_setting(db, "LSV", "Y"));

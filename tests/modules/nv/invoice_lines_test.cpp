@@ -466,7 +466,13 @@ TEST_F(invoice_entry, prices_are_shown_in_the_currency_of_the_invoice) {
     enter OAKS
     go QO:2
     enter 1 | FD108
-    expect UP:2 = 23.70           # 17.775 at home)"),
+    expect UP:2 = 23.70           # 17.775 at home
+    press F6
+    enter BAKER | | 3 | SHOVEL
+    go FX
+    enter CAD
+    expect UP = 33.33
+    expect AM = 99.99             # not 100.00, which 75.00 are)"),
             "");
 }
 

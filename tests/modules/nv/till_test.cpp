@@ -281,12 +281,13 @@ answer Y)"),
 // The rake was scanned before he was known.
 TEST(till, gives_a_customer_his_discount_once) {
   const std::string by_supervisor = "message supervisor password\nanswer boss\n";
-  EXPECT_EQ(
-      shop().play("open POS\nenter RAKE\ngo NM\nenter OAKS\nexpect AM:1 = 18.00\ngo IN:2\nenter SHOVEL\n"
-                  "expect AM:2 = 22.50\ngo DI\nenter 20\n" +
-                  by_supervisor + "expect AM:1 = 16.00\ngo DI\nenter 10\n" + by_supervisor +
-                  "expect AM:1 = 18.00\nexpect AM:2 = 22.50"),
-      "");
+  EXPECT_EQ(shop().play(
+                "open POS\nenter RAKE\ngo NM\nenter OAKS\nexpect AM:1 = 18.00\ngo IN:2\nenter SHOVEL\n"
+                "expect AM:2 = 22.50\ngo DI\nenter 20\n" +
+                by_supervisor + "expect AM:1 = 16.00\ngo DI\nenter 10\n" + by_supervisor +
+                "expect AM:1 = 18.00\nexpect AM:2 = 22.50\npress F11\nmessage Abandon\nanswer Y\n" +
+                "go DI\nenter 20\n" + by_supervisor + "go IN:1\nenter RAKE\nexpect AM:1 = 16.00"),  // of all
+            "");
 }
 
 TEST(till, files_nothing_that_the_cashier_has_not_seen) {
