@@ -8,7 +8,8 @@
 bool check_order(document_block& b) {
   const ko_block& m = order_of(b);
   if (ck_required()) return refuse_filing(nullptr);
-  if (m.name_refused.where || (m.at.one_time_name.empty() && !m.at.customer.link()))
+  const bool is_one_time = m.at.customer.empty() && !m.at.one_time_name.empty();
+  if (!is_one_time && (m.name_refused.where || !m.at.customer.link()))
     return refuse_filing("Name error", m.at.customer);
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);

@@ -292,7 +292,17 @@ TEST_F(orders, and_quotations_are_for_people_who_come_once) {
     message has been used
     answer Y
     expect KO = 2001
-    expect OO:2 = 4 Mill Lane)"),
+    expect OO:2 = 4 Mill Lane
+    press F6
+    enter BAKER
+    go NM
+    press Delete Tab              # it isn't for him after all
+    go OO
+    enter Ada Hill
+    go QO
+    enter 1 | RAKE
+    press F10
+    expect OO empty)"),
             "");
 }
 
