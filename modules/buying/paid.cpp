@@ -102,9 +102,9 @@ void settle_paid(purchase_block& m) {
     m.paid_settled = false;
   } else if (!m.paid_settled) {
     m.paid_settled = true;
-    if (m.doc_address)
+    if (m.doc_address || paid.number())
       compare_with_payments(m);
-    else if (!paid.is_current())
+    else
       put_paid(m, 0);
   }
 }

@@ -399,6 +399,14 @@ TEST_F(purchase, in_cash_is_paid_when_it_is_filed) {
   EXPECT_TRUE(figure_of("6001", vb::fixed::flags) & vb::flags::paid_up);
 }
 
+// Nobody asks for that part any more.
+TEST_F(purchase, that_the_clerk_calls_paid_tells_her_that_no_check_has_paid_it) {
+  const std::string told_so = told("Computed Paid Amount is $0.00");
+  ASSERT_EQ(company.play(hoses + "go PD\nenter 50.00\n" + told_so + "expect PD = 50.00\n" + filed +
+                         "press F2\nexpect PD = 50.00\n"),
+            "");
+}
+
 TEST_F(purchase, for_a_job_is_its_work_in_progress) {
   record_ptr job(rcalc(db, get_global_record()->tables[T_JOB][db].number));
   occ_put_text(job.get(), job::text::number, 1, "BARN");
