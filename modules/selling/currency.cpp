@@ -56,8 +56,9 @@ static void convert_changes(const filing& f, const currency_figures& at) {
   amounts.put_into(invoice, at.currency + behind::amounts);
   const amount tax = foreign(at.tax.in(screen).number()), cash = at.cash.in(screen).number();
   put_number_in(invoice, at.currency + behind::tax, 1, tax);
-  put_number_in(invoice, at.currency + behind::cash, 1,
-                cash == at.total.in(screen).number() ? total + tax : foreign(cash));
+  if (at.cash)
+    put_number_in(invoice, at.currency + behind::cash, 1,
+                  cash == at.total.in(screen).number() ? total + tax : foreign(cash));
 }
 
 // Shown as the books have it (at the till, or after its day's rate was altered), it is still an invoice in
@@ -89,7 +90,7 @@ void store_currency(const filing& f, const currency_figures& at, bool is_shown_s
   prices.put_into(invoice, at.currency + behind::prices);
   column(typed, at.line_amount).put_into(invoice, at.currency + behind::amounts);
   put_number_in(invoice, at.currency + behind::tax, 1, at.tax.in(typed).number());
-  put_number_in(invoice, at.currency + behind::cash, 1, at.cash.in(typed).number());
+  if (at.cash) put_number_in(invoice, at.currency + behind::cash, 1, at.cash.in(typed).number());
 }
 
 static void change_currency(const document_block& m, const std::string& currency) {

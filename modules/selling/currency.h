@@ -7,7 +7,7 @@
 
 // Where an invoice has them, on the screen and in its record.
 struct currency_figures {
-  field price, line_amount, tax, cash, total;
+  field price, line_amount, tax, cash, total;  // purchases have their freight for `tax`, and no cash
   int currency;                   // the text; the rate and the foreign figures stand behind it
   int shipped, unit_price, item;  // a line with the same ones as before is still the same
   amount price_units;             // of the record's prices, in one of the screen's: 1 or 100

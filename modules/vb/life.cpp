@@ -62,7 +62,7 @@ void started(document_block& b) {
 void blanked(document_block& b) {
   vb_block& m = bill_of(b);
   forget_vendor(m);
-  m.paid_settled = false;
+  m.paid_settled = m.in_stored_currency = false;
   m.control_total = 0;
   renew_due_date(m);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
@@ -191,6 +191,7 @@ constexpr document purchase_invoice{
     .totals = add_up,
     .copied = copied,
     .may_undo = may_undo_invoice,
+    .shown = show_in_its_currency,
     .linked = linked_documents,
     .prepare = [](document_block& b,
                   deed what) { return what != deed::unvoid || serials_may_return(bill_of(b)); },

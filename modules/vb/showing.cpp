@@ -71,6 +71,18 @@ std::string show_invoice(document_block& b) {
   return "Purch Ivc (" + m.at.number.text() + ", " + m.at.address.text().substr(0, 40) + ")";
 }
 
+currency_figures figures_of(const vb_block& m) {
+  return {m.at.price,         m.at.amount,        m.bill.freight,       {}, m.bill.total,
+          vb::text::currency, vb::text::received, vb::text::unit_price, vb::value::item, 1};
+}
+
+void show_in_its_currency(document_block& b) {
+  vb_block& m = bill_of(b);
+  const bool was_shown_so = m.in_stored_currency;
+  m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
+  if (was_shown_so || m.in_stored_currency) add_up(m);
+}
+
 const char* refuses_invoice(const document_block&, const record_buffer* invoice, bool browsing) {
   constexpr std::int64_t memo = vb::flags::debit_memo | vb::flags::credit_memo, of_own_screen = 0x8000;
   const std::int64_t flags = fixed_int(invoice, vb::fixed::flags);

@@ -7,6 +7,7 @@
 #include "modules/document/journal.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/records.h"
+#include "modules/selling/currency.h"
 #include "tables/vb.h"
 
 // The prompts that only purchase invoices have. An account has its centres and job behind it.
@@ -27,6 +28,8 @@ struct vb_block : purchase_block {
   bool uses_wip;           // what is bought for a job is work in progress
   bool takes_empty_lines;  // of an order: texts without an open quantity
   bool spreads_by_centre;  // what is owed is shared out among the departments
+
+  bool in_stored_currency;  // a stored invoice is shown in its own
 
   struct mark_sheet* marks;  // while the screen "vb serial" is open
 };
@@ -73,5 +76,7 @@ bool name_new_marks(filing&);  // serial numbers and lots that are on no file ye
 
 // showing.cpp
 std::string show_invoice(document_block&);
+void show_in_its_currency(document_block&);
+currency_figures figures_of(const vb_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
 std::vector<std::string> invoice_row(const document_block&, record_buffer*);

@@ -407,6 +407,26 @@ TEST_F(purchase, that_the_clerk_calls_paid_tells_her_that_no_check_has_paid_it) 
             "");
 }
 
+// A Canadian dollar is worth 0.75.
+TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
+  const std::string shown = "open VB\npress F2\nexpect @ = Select:\nexpect FX = CAD\n";
+  ASSERT_EQ(company.play("open VB\ngo FX\nenter CAD\ngo NM\nenter IRONWOOD | IW-1 | 3 | HOSE\ngo UP:1\n"
+                         "enter 33.33\ngo QO:2\nenter 7 | MULCH\ngo UP:2\nenter 1.01\ngo FA\nenter 10.01\n"
+                         "expect WG = 117.07\n" +
+                         filed + "expect FX empty\n" + shown +
+                         "expect UP:1 = 33.3300\nexpect AM:1 = 99.99\nexpect AM:2 = 7.07\nexpect FA = 10.01\n"
+                         "expect WG = 117.07\ngo VI\nenter IW-2\n" +
+                         filed),
+            "");
+  const figures booked = {{"1230", 74'99}, {"1220", 5'30}, {"5200", 7'51}, {"2010", -87'80}};
+  EXPECT_EQ(accounts(), booked);
+  ASSERT_EQ(company.play(shown + "expect WG = 117.07\ngo QR:2\nenter 1\nexpect AM:2 = 1.01\n"
+                                 "expect WG = 111.01\n" +
+                         filed + "enter IRONWOOD | IW-3 | 1 | HOSE\nexpect AM:1 = 25.00\n"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 74'99}, {"1220", 76}, {"5200", 7'51}, {"2010", -83'26}}));
+}
+
 TEST_F(purchase, for_a_job_is_its_work_in_progress) {
   record_ptr job(rcalc(db, get_global_record()->tables[T_JOB][db].number));
   occ_put_text(job.get(), job::text::number, 1, "BARN");
