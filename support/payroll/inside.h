@@ -66,5 +66,5 @@ bool add_to_employee(int db, mlDMA employee, const added_amounts&, std::uint16_t
 std::uint16_t year_of(std::uint16_t day);
 // The totals of the year, but not what lines have taken, are those of the checks before this one.
 void put_totals_before(record_buffer* employee_copy, mlDMA employee, std::uint16_t day, mlDMA itself);
-record_ptr employee_up_to(int db, mlDMA employee,
-                          std::uint16_t day);  // with the totals of its year until then
+// His totals and leave as that stored check has left them.
+record_ptr employee_with(int db, const record_buffer* check);

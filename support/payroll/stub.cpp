@@ -88,7 +88,7 @@ int begin_stub(std::uint64_t address) {
   if (!stored || !may_see(occ_value(stored.get(), py::value::employee, 1))) return 0;
   const record_ptr journal(rcred(db, occ_value(stored.get(), py::value::journal, 1)));
   printed = read_paycheck(db, stored.get(), journal.get());
-  const record_ptr employee = employee_up_to(db, printed.employee, printed.check_day);
+  const record_ptr employee = employee_with(db, stored.get());
   if (!employee) return 0;
   for (const auto* lines : {&printed.wages, &printed.ticket_lines})
     for (const wage_line& line : *lines) add_wages(line);

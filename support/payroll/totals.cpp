@@ -249,11 +249,10 @@ void for_each_check(int db, mlDMA employee, std::uint16_t from, std::uint16_t to
   }
 }
 
-void add_year(int db, record_buffer* employee, mlDMA address, int year, mlDMA except,
-              std::uint16_t up_to = 0) {
+void add_year(int db, record_buffer* employee, mlDMA address, int year, mlDMA except) {
   clear_year(employee);
   const auto last = static_cast<std::uint16_t>(first_day(year + 1) - 1);
-  for_each_check(db, address, first_day(year), up_to ? up_to : last, [&](const record_buffer* check) {
+  for_each_check(db, address, first_day(year), last, [&](const record_buffer* check) {
     if (head_of(check)->address != except) add_of_year(employee, read_added(check), 1);
   });
 }
@@ -397,13 +396,27 @@ void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, ml
   });
 }
 
-record_ptr employee_up_to(int db, mlDMA address, std::uint16_t day) {
+record_ptr employee_with(int db, const record_buffer* check) {
+  const auto day_of = [](const record_buffer* r) {
+    return static_cast<std::uint16_t>(fixed_int(r, py::fixed::check_date));
+  };
+  const auto paid_at = [&](const record_buffer* r) {  // two of a day: by their numbers
+    const std::string number = text_in(r, py::text::number);
+    return std::tuple(day_of(r), number.size(), number);
+  };
+  const mlDMA address = occ_value(check, py::value::employee, 1);
   const record_ptr employee(rcred(db, address));
   if (!employee) return nullptr;
   record_ptr copy(rctmp());
   rccpy(employee.get(), copy.get());
   copy->database = employee->database;
-  add_year(db, copy.get(), address, year_of(day), 0, day);
+  clear_year(copy.get());
+  for_each_check(db, address, first_day(year_of(day_of(check))), any_day, [&](const record_buffer* each) {
+    if (paid_at(each) > paid_at(check))
+      add_leave(copy.get(), read_added(each), -1);
+    else
+      add_of_year(copy.get(), read_added(each), 1);
+  });
   return copy;
 }
 

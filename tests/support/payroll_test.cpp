@@ -1,6 +1,6 @@
 // Paychecks worked out by hand from the rates of 2026, and what they leave with the employee.
 #include "bookkit/bookkit.h"
-#include "payroll/paycheck.h"
+#include "payroll/inside.h"
 #include "postings/postings.h"
 #include "station/tables.h"
 #include "tables/timeticket.h"
@@ -308,6 +308,25 @@ TEST_F(payroll, an_employees_second_check_of_a_batch_knows_the_first) {
   EXPECT_EQ(second.sums.after_tax, 5700)
       << "50.00 are left of the loan, and 7.00 are for the second of a month";
   EXPECT_EQ(first.taxes[FC3].employer + second.taxes[FC3].employer, 4200) << "0.6 % of 7,000";
+}
+
+// A stub that is printed once more says what it said when the check was paid.
+TEST_F(payroll, a_check_knows_what_its_year_and_leave_were) {
+  edit(ann, [&](record_buffer* r) {
+    put_fixed_int(r, emp::fixed::hourly_rate, 2000);
+    put_fixed_int(r, emp::fixed::standard_hours, 8000);
+    put_number_in(r, emp::text::vacation_balance, 1, 4000);
+  });
+  pays_for({{"V", "HOURS/20"}});
+  std::vector<mlDMA> checks;
+  for (const char* day : {"06052026", "06192026", "06192026", "07032026"})
+    checks.push_back(file_check(computed(day)));
+  const amount gross[] = {160000, 320000, 480000, 640000};
+  for (std::size_t n = 0; n < checks.size(); ++n) {
+    const record_ptr check(rcred(db, checks[n])), employee = employee_with(db, check.get());
+    EXPECT_EQ(fixed_int(employee.get(), emp::fixed::gross), gross[n]);
+    EXPECT_EQ(number_in(employee.get(), emp::text::vacation_balance), 4400 + 400 * n);
+  }
 }
 
 // Federal unemployment counts 7,000.00 of the year, and Medicare 0.9 % more above 200,000.00: whichever checks
