@@ -61,7 +61,8 @@ void share_typed(vb_block& m, int line) {
 void job_amount_typed(vb_block& m, int line) {
   constexpr amount whole = 100 * money_one;
   const PWS* task = current_pws();
-  const amount cost = m.at.amount.number(line), typed = m.own.job_amount.number(line);
+  const amount cost = in_home_currency(m, m.at.amount.number(line)),  // in which the job is billed
+      typed = m.own.job_amount.number(line);
   const int key = task->reqevent == field_event::exit_char ? task->input.exit_key : 0;
   amount billed = typed;
   if (key == '+')
