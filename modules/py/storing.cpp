@@ -51,7 +51,7 @@ bool was_paid_since(const py_block& b) { return !b.doc_address && earned_this_ye
 // be looked at first.
 bool fits_ticket(py_block& b, const paycheck& check) {
   if (b.doc_address) {
-    if (b.was_asked || check.wages_paid + check.ticket_pay == gross_as_filed(b.working_record)) return true;
+    if (b.was_asked || pays_what_it_did(b.database, b.working_record, b.stored_tj)) return true;
     compute_check(b);
     return !b.follows || refuse_filing(nullptr);
   }

@@ -45,6 +45,8 @@ amount gross_of_year(const record_buffer* employee);  // that taxes go by, of th
 //   "A2 5000"       other deductions by account, the second of py::value::added_account
 //   "V 800" "S 800" hours of leave that it has used; accrued ones are below 0
 //   "M 1"           it is one of the month's checks
+//   "H 8000"        its hours, and "HO 800" those of leave and the like: no total, but a corrected time
+//                   ticket is known by them
 struct added_line {
   char to;
   std::string key;
@@ -60,6 +62,8 @@ struct added_amounts {
 added_amounts added_by(const paycheck&);
 added_amounts read_added(const record_buffer* stored);
 void put_added(record_buffer* stored, const added_amounts&);
+// False: its time ticket has other lines by now than those that it has paid.
+bool is_as_filed(const record_buffer* stored, const paycheck& read);
 
 // Inside the change: the employee gets it. `day` and `itself` are those of the check.
 bool add_to_employee(int db, mlDMA employee, const added_amounts&, std::uint16_t day, mlDMA itself);

@@ -379,6 +379,5 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
 
 // All but the ticket's lines is read from the journal record, so nothing else can differ.
 bool pays_what_it_did(int db, const record_buffer* stored, const record_buffer* journal) {
-  const amount paid = -journal_lines{journal}.value(line_named(stored, py::text::net_posting));
-  return read_paycheck(db, stored, journal).net == paid;
+  return is_as_filed(stored, read_paycheck(db, stored, journal));
 }

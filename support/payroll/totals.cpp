@@ -119,6 +119,8 @@ added_amounts added_by(const paycheck& check) {
   added.add('V', "", sums.vacation_hours);
   added.add('S', "", sums.sick_hours);
   added.add('M', "", check.counts_in_month);
+  added.add('H', "", sums.hours);
+  added.add('H', "O", sums.other_hours);
   return added;
 }
 
@@ -289,6 +291,29 @@ void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_
 
 constexpr std::uint16_t any_day = 0xFFFF;
 
+// Whatever the order of its lines.
+std::map<std::string, amount> by_name(const added_amounts& added) {
+  std::map<std::string, amount> all;
+  for (const added_line& line : added.lines) {
+    const bool of_account = line.to == 'A';
+    const std::string key =
+        of_account
+            ? std::to_string(added.accounts[static_cast<std::size_t>(text_to_int64(line.key.c_str())) - 1])
+            : line.key;
+    all[line.to + key] += line.value;
+  }
+  return all;
+}
+
+}
+
+// Older checks don't tell their hours.
+bool is_as_filed(const record_buffer* stored, const paycheck& read) {
+  const std::map<std::string, amount> before = by_name(read_added(stored));
+  std::map<std::string, amount> now = by_name(added_by(read));
+  if (!before.contains("H") && !before.contains("HO"))
+    std::erase_if(now, [](const auto& line) { return line.first[0] == 'H'; });
+  return before == now;
 }
 
 amount gross_as_filed(const record_buffer* stored) {

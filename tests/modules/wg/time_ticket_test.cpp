@@ -3,6 +3,7 @@
 
 #include "bookkit/bookkit.h"
 #include "payroll/paycheck.h"
+#include "tables/emp.h"
 #include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/timeticket.h"
@@ -123,6 +124,23 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
                          told("or delete", "D") + "expect @ = Add:\n"),
             "");
   EXPECT_EQ(accounts(), figures{});
+}
+
+// Her salary stays, but an hour for each 26 is vacation.
+TEST_F(time_ticket, has_its_paycheck_filed_again_for_hours_that_cost_nothing) {
+  ASSERT_EQ(company.play(new_ticket + "enter DANA | 06012026 | 06142026\nenter 06012026 | 6010 | | | 8\n" +
+                         kept + "open PY\nenter DANA\npress F10\nexpect @ = Add:\n" + newest +
+                         "go UN:1\nenter 13\npress F10\n" + told("You MUST refile the paycheck") +
+                         "expect @ = Add:\n"),
+            "");
+  EXPECT_NE(company.check(), "");
+  ASSERT_EQ(company.play(june +
+                         "open PY\ngo NO\nenter D101\nexpect @ = Select:\nclick Details\ngo MO\n"
+                         "enter More hours\npress F10\n" +
+                         told("Recompute", "Y") + "press F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+  EXPECT_EQ(text_in(read(T_EMPLOYEE, "DANA").get(), emp::text::vacation_balance), "6450");
 }
 
 // A voided check can't stand again when its ticket has other hours by now.
