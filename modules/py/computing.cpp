@@ -27,6 +27,7 @@ void compute_check(pay_block& on_screen, typed stays) {
                : employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
   b.earned_before = earned_this_year(b);
+  b.ticket_look = look_of_ticket(check);
   const std::string fault = compute_paycheck(check, b.rules, employee.get(), stays);
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);

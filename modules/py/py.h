@@ -10,6 +10,7 @@ struct py_block : pay_block {
   mlDMA filled_for;                 // the employee whose pay the lines are
   composite_account cash_on_offer;  // that nobody has typed
   amount earned_before;             // by the employee this year, when the amounts were reckoned
+  std::size_t ticket_look;          // and what his time ticket looked like then
   bool was_asked, follows;          // a change of a stored check asks once whether its amounts follow
   bool terminates, reopens_ticket, told_left_out;  // answers
   std::uint16_t paid_up_to;  // the end of the period that was filed last; the next check is for the same one

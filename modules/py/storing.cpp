@@ -55,7 +55,7 @@ bool fits_ticket(py_block& b, const paycheck& check) {
     compute_check(b);
     return !b.follows || refuse_filing(nullptr);
   }
-  if (check.ticket_pay == b.at.ticket.number()) return true;
+  if (look_of_ticket(check) == b.ticket_look) return true;
   b.at.ticket.put_linked(std::to_string(check.ticket_pay), check.ticket);
   compute_check(b);
   return refuse_filing("The time ticket has been changed. These are the new amounts.");

@@ -212,7 +212,8 @@ std::string batch_filing::read_check(int line, paycheck& check) const {
   paycheck_image now;
   image_marks marks;
   put_into_image(check, b.rules, now, marks);
-  if (!same_sums(image, now)) return "the time ticket has been changed";
+  const bool same_ticket = marks.ticket_look == (*b.list)[line].marks.ticket_look;
+  if (!same_ticket || !same_sums(image, now)) return "the time ticket has been changed";
   check.paid_by = way_of_payment(employee.get());
   check.check_day = day;
   check.period_end = ticket ? day_in(ticket.get(), timeticket::fixed::last_day) : period_end;

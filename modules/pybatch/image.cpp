@@ -193,6 +193,7 @@ std::string put_into_image(const paycheck& check, const pay_rules& rules, payche
   image.employee = check.employee;
   image.ticket = check.ticket;
   marks.number_in_month = check.number_in_month;
+  marks.ticket_look = look_of_ticket(check);
   image.is_final = check.is_final;
   to.text(image.memo, check.memo);
   put_wages(check, rules, image, marks, to);

@@ -52,6 +52,7 @@ struct image_marks {
   std::bitset<most_shares> by_hand;                   // distribution_line
   int number_in_month = 1;                            // of the paycheck
   std::array<amount, payroll_taxes> beyond_limit{};   // paycheck_tax
+  std::size_t ticket_look = 0;
 };
 
 // "", or what is too much for it: nothing is cut that would change what he gets.

@@ -115,6 +115,13 @@ std::vector<wage_line> lines_of_ticket(const record_buffer* r, const composite_a
   return lines;
 }
 
+std::size_t look_of_ticket(const paycheck& check) {
+  std::string all;
+  for (const wage_line& line : check.ticket_lines)
+    for (const amount part : {line.hours, line.rate, amount{line.kind}}) all += std::to_string(part) + ' ';
+  return std::hash<std::string>()(all);
+}
+
 bool ticket_is_final(int db, mlDMA address) {
   const record_ptr ticket(rcred(db, address));
   return ticket && fixed_int(ticket.get(), timeticket::fixed::flags) & timeticket::flags::final_paycheck;

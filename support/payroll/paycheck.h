@@ -180,6 +180,8 @@ void begin_paycheck(paycheck&, const pay_rules&, const record_buffer* employee);
 // `usual` is the account of lines that name none.
 std::vector<wage_line> lines_of_ticket(int db, mlDMA ticket, const composite_account& usual = {});
 std::vector<wage_line> lines_of_ticket(const record_buffer* ticket, const composite_account& usual = {});
+// By this somebody who holds the check sees that its ticket got other hours, rates or kinds of pay.
+std::size_t look_of_ticket(const paycheck&);
 mlDMA open_ticket(int db, mlDMA name, mlDMA behind = 0);  // his first, or the next one behind it; 0: none
 
 // A wage code of the employee, else of the company. False: there is none.

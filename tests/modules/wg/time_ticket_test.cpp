@@ -127,10 +127,16 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
 }
 
 // Her salary stays, but an hour for each 26 is vacation.
-TEST_F(time_ticket, has_its_paycheck_filed_again_for_hours_that_cost_nothing) {
-  ASSERT_EQ(company.play(new_ticket + "enter DANA | 06012026 | 06142026\nenter 06012026 | 6010 | | | 8\n" +
-                         kept + "open PY\nenter DANA\npress F10\nexpect @ = Add:\n" + newest +
-                         "go UN:1\nenter 13\npress F10\n" + told("You MUST refile the paycheck") +
+TEST_F(time_ticket, has_its_paycheck_computed_anew_for_hours_that_cost_nothing) {
+  ASSERT_EQ(
+      company.play(new_ticket + "enter DANA | 06012026 | 06142026\nenter 06012026 | 6010 | | | 8\n" + kept +
+                   "open PY\nenter DANA\nopen TIMETICKET\npress F2\nexpect @ = Select:\ngo UN:1\nenter 10\n" +
+                   kept + "close\nexpect screen PY\npress F10\n" +
+                   told("The time ticket has been changed. These are the new amounts") +
+                   "press F10\nexpect @ = Add:\n"),
+      "");
+  EXPECT_EQ(text_in(read(T_EMPLOYEE, "DANA").get(), emp::text::vacation_balance), "6438");
+  ASSERT_EQ(company.play(newest + "go UN:1\nenter 13\npress F10\n" + told("You MUST refile the paycheck") +
                          "expect @ = Add:\n"),
             "");
   EXPECT_NE(company.check(), "");
