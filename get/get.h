@@ -103,6 +103,9 @@ constexpr std::uint32_t books_follow = 0x10000;
 constexpr std::uint32_t posted_value = 0x20000;
 // Also of a kit whose components else stand on lines of their own: the components move.
 constexpr std::uint32_t whole_kit = 0x40000;
+// What is taken back goes as it came, whatever the item is by now: in units of the stock, and as a kit or a
+// service only when `kit` says so.
+constexpr std::uint32_t as_then = 0x80000;
 }
 // `taken`: from which stock entries a removal took. Its document keeps that text with the line and hands it in
 // again: when the goods are taken back, they return to just those entries; when the line is filed anew, it

@@ -152,8 +152,8 @@ void count_mark(int db, mlDMA mark, amount quantity, const amount* price, bool s
   const std::int64_t kind = fixed_int(r.get(), inventoryaux::fixed::flags);
   const amount count = mark_count(r.get()) + (kind & is::by_amount ? as_money(quantity, price) : quantity);
   put_mark_count(r.get(), count);
-  const bool gone = count <= 0 &&
-                    (kind & is::serial || (kind & is::lot && setting_begins("ZERO LOT DORMANT", 'Y')));
+  const bool gone =
+      count <= 0 && (kind & is::serial || (kind & is::lot && setting_begins("ZERO LOT DORMANT", 'Y')));
   if (!stays_awake)
     put_fixed_int(r.get(), inventoryaux::fixed::flags, gone ? kind | is::dormant : kind & ~is::dormant);
   rcwrtd(db, r);
@@ -247,8 +247,14 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
   record_ptr r(task->has(flag::cost_inquiry) ? rcredf(db, *item, items) : rcredlf(db, *item, items));
   if (!r) return 0;
   if (!*location) *location = global.default_location;
-  flags |= fixed_int(r.get(), inventory::fixed::flags) & ~stock_rule::purchase;
-  const amount ratio = flags & stock_rule::purchase ? fixed_int(r.get(), inventory::fixed::unit_ratio) : 0;
+  const bool as_then = flags & stock_rule::as_then;
+  flags |=
+      fixed_int(r.get(), inventory::fixed::flags) & ~(stock_rule::purchase | (as_then ? stock_rule::kit : 0));
+  // What came back to an item since it isn't kept in stock any more is sold like any stock.
+  if (flags & stock_rule::kit && !as_then && quantity && *quantity < 0 && on_hand(r.get()) > 0)
+    flags &= ~stock_rule::kit;
+  const bool in_packs = flags & stock_rule::purchase && !as_then;
+  const amount ratio = in_packs ? fixed_int(r.get(), inventory::fixed::unit_ratio) : 0;
   for (amount* counted : {quantity, counter1, counter2})
     if (counted && ratio) *counted = scaled_product(*counted, ratio, quantity_one);
 

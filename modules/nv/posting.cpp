@@ -377,6 +377,9 @@ void give_stock_back(const filing& f, const std::vector<bool>& staying) {
     const auto cost_line = static_cast<int>(cost_lines.number(line));
     std::string taken = text_in(stock.invoice, nv::text::taken, line);
     amount cost = posted.number(cost_line);
+    // An item that wasn't kept in stock then may be by now.
+    const bool was_service = moved.taken > 0 && !cost_line && taken.empty();
+    const std::uint32_t as_then = was_service ? rule | stock_rule::kit : rule;
     const bool is_stocks_cost =
         !stock.has_typed_cost(line) ||
         (moved.taken < 0 && cost < 0 &&
@@ -384,6 +387,6 @@ void give_stock_back(const filing& f, const std::vector<bool>& staying) {
     if (cost_line && is_stocks_cost)
       stock.move(rule | stock_rule::posted_value, line, back, 0, taken, &cost);
     else
-      stock.move(rule, line, back, 0, taken);
+      stock.move(as_then, line, back, 0, taken);
   }
 }

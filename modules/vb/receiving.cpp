@@ -30,8 +30,9 @@ struct receipt {
   }
   int lines() const { return occ_count_values(invoice, vb::value::item); }
 
+  // `came_as`: how the stored version came; "": the item tells, as for what comes now.
   void move(const vb_block& m, int line, int direction, amount price, amount cents, mlDMA document,
-            std::string& taken) const {
+            std::string& taken, const std::string& came_as = "") const {
     mlDMA item = occ_value(invoice, vb::value::item, line),
           serial = occ_value(invoice, vb::value::serial, line),
           lot = occ_value(invoice, vb::value::lot, line),
@@ -39,7 +40,13 @@ struct receipt {
     amount added = direction * quantity(line), short_of = direction * missing(line),
            posted = direction * cents;
     if (!item || (!added && !short_of)) return;
-    constexpr std::uint32_t rules = stock_rule::purchase | stock_rule::posted_value | stock_rule::whole_kit;
+    std::uint32_t rules = stock_rule::purchase | stock_rule::posted_value | stock_rule::whole_kit;
+    if (!came_as.empty()) {
+      const bool was_kit = came_as[0] == 'K';
+      rules |= stock_rule::as_then | (was_kit ? stock_rule::kit : 0);
+      for (amount* counted : {&added, &short_of})
+        *counted = scaled_product(*counted, text_to_int64(came_as.c_str() + was_kit), quantity_one);
+    }
     invmod(costing_rule(m) | rules, &item, &serial, &lot, &location, &added, &short_of, nullptr, &price,
            &posted, nullptr, document, &taken);
   }
@@ -48,6 +55,11 @@ struct receipt {
   column ordered, received, prices;
   bool from_order;
 };
+
+std::string comes_as(const record_ptr& item) {
+  const amount pack = fixed_int(item.get(), inventory::fixed::unit_ratio);
+  return (has_flag(item, inventory::flags::no_stock) ? "K" : "") + std::to_string(pack ? pack : quantity_one);
+}
 
 // What the stored version has posted for its lines, without what it has taken off the cost of sales.
 column posted_cents(const filing& f) {
@@ -194,9 +206,10 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const receipt now(f.record.get());
   const std::vector<bool> staying = staying_lines(f, now, amounts);
   take_goods_back(f, staying);
-  column taken, off_sales, former_costs;
+  column taken, off_sales, former_costs, came_as;
   for (int line = 1; line < std::ssize(staying); ++line) {
     std::string from = staying[line] ? text_in(f.old_record.get(), vb::text::taken, line) : "";
+    came_as.put(line, staying[line] ? text_in(f.old_record.get(), vb::text::came_as, line) : "");
     amount cheaper = staying[line] ? number_in(f.old_record.get(), vb::text::sold_cheaper, line) : 0;
     if (!staying[line]) {
       const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, vb::value::item, line));
@@ -204,6 +217,7 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
         cheaper = sold_cheaper(item, now.quantity(line), amounts.number(line));
       else if (item && lies_in_stock(m, item, m.at.account.in(f.screen.get()).account(line)))
         cheaper = -amounts.number(line);
+      if (item) came_as.put(line, comes_as(item));
       const std::string former = text_in(f.old_record.get(), vb::text::former_cost, line);
       const bool tells = !f.unvoiding || (item && !former.empty() &&
                                           has_told_last(f, item.get(), text_to_int64(former.c_str())));
@@ -222,6 +236,7 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
     e.add(e.completed({occ_value(f.record.get(), vb::value::job_cost_account, line)}), -cheaper);
   }
   taken.put_into(f.record.get(), vb::text::taken);
+  came_as.put_into(f.record.get(), vb::text::came_as);
   off_sales.put_into(f.record.get(), vb::text::sold_cheaper);
   former_costs.put_into(f.record.get(), vb::text::former_cost);
 }
@@ -234,7 +249,8 @@ void take_goods_back(const filing& f, const std::vector<bool>& staying) {
   for (int line = 1; line <= before.lines(); ++line) {
     if (line < std::ssize(staying) && staying[line]) continue;
     std::string taken = text_in(f.old_record.get(), vb::text::taken, line);
-    before.move(m, line, -1, 0, cents.number(line) + off_sales.number(line), f.address, taken);
+    before.move(m, line, -1, 0, cents.number(line) + off_sales.number(line), f.address, taken,
+                text_in(f.old_record.get(), vb::text::came_as, line));
   }
   take_costs_back(f, before, staying);
 }

@@ -211,6 +211,40 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
   EXPECT_EQ(all, "HQ 1250 1256 1256.11 ELIAS 300");
 }
 
+// A clerk finds that an item was set up wrongly when it has been bought and sold already.
+TEST_F(masters, what_was_bought_and_sold_is_taken_back_as_it_was) {
+  const std::string sells = "open NV\nenter VALLEY | | 100 | ",
+                    buys = "open VB\nenter IRONWOOD\ngo QR:1\nenter 5 | ",
+                    files = "\npress F10\nexpect NM empty\n",
+                    voids = "press F8\nmessage or delete\nanswer V\nexpect NM empty\n",
+                    unvoids = "press F8\nmessage or delete\nanswer U\nexpect NM empty\n";
+  const struct {
+    std::string item, filed;
+    std::pair<const char*, card_lines> change;
+    std::string then;
+    card_lines on_hand;
+  } cases[] = {
+      {"SHOVEL",
+       buys + "SHOVEL\ngo VI\nenter A1" + files,
+       {"RATIO", {"120000"}},
+       "open VB\ngo VB\nenter 6001\n" + voids,
+       {"1000000"}},
+      {"DELIVERY", sells + "DELIVERY" + files, {"NOSTOCK", {}}, "open NV\ngo NV\nenter 1001\n" + voids, {}},
+      {"RAKE",
+       sells + "RAKE" + files,
+       {"NOSTOCK", {"Y"}},
+       "open NV\ngo NV\nenter 1002\n" + voids + "go NV\nenter 1002\n" + unvoids,
+       {}},
+  };
+  for (const auto& c : cases) {
+    ASSERT_EQ(company.play(c.filed), "") << c.item;
+    ASSERT_EQ(change("INVENTORY", c.item, {c.change}).why, "");
+    ASSERT_EQ(company.play(c.then), "") << c.item;
+    EXPECT_EQ(of("INVENTORY", c.item)["ONHAND"], c.on_hand) << c.item;
+  }
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(masters, secrets_are_not_shown_again) {
   ASSERT_TRUE(
       change("EMP", "GUS", {{"SSN", {"123-45-6789"}}, {"EMAIL", {"FTP://host,in,gus,sesame"}}}).address);
