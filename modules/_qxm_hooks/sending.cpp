@@ -191,11 +191,14 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
 }
 
 // The purchase invoice, which the nursery's own will be compared with. That of an order which is sent again
-// goes before the order changes: what has come by it is open again then, line by line.
-bool take_invoice_back(mlDMA order, std::string& why) {
+// goes before the order changes: what has come by it is open again then, line by line. The nursery's number
+// of it stays, where a clerk has typed that.
+bool take_invoice_back(mlDMA order, std::string& its_number, std::string& why) {
   index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
   const record_ptr before = get::read(T_VB, invoices.is(order).first());
   if (!before) return true;
+  if (const std::string typed = text_in(before.get(), vb::text::vendors_number); !typed.empty())
+    its_number = typed;
   driven_screen vb("VB", "vb");
   vb.put("VB", text_in(before.get(), vb::text::number));
   const bool gone = vb.remove();
@@ -203,11 +206,11 @@ bool take_invoice_back(mlDMA order, std::string& why) {
   return gone;
 }
 
-bool make_invoice(const std::string& number, std::string& why) {
+bool make_invoice(const std::string& number, const std::string& its_number, std::string& why) {
   driven_screen vb("VB", "vb");
   vb.put("BQ", number);
   vb.put("ST", "");  // the goods go to the customer, the money to the nursery
-  vb.put("VI", number);
+  vb.put("VI", its_number);
   const bool filed = vb.file();
   why = vb.why();
   return filed;
@@ -318,8 +321,8 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
     return;
   }
 
-  std::string why;
-  if (sent_before && !take_invoice_back(sent_before, why)) {
+  std::string its_number = number, why;
+  if (sent_before && !take_invoice_back(sent_before, its_number, why)) {
     show_alert(alert::error,
                ("Purchase order " + number + " stays as it was, since its invoice does.\n" + why).c_str());
     return;
@@ -341,7 +344,7 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
     if (!bq.file()) {
       if (sends) waiting.empty() ? void(disk_remove(file.c_str())) : void(write_whole(file, waiting));
       tell_why("Purchase order " + number, bq.why());
-      if (sent_before) make_invoice(number, why);  // as it was
+      if (sent_before) make_invoice(number, its_number, why);  // as it was
       return;
     }
   }
@@ -350,7 +353,7 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
   if (const std::vector<std::string> phones = faxes_of(get::read(T_NAME, nursery_name).get());
       sends && !phones.empty())
     fax("prt173", number, phones[0], "F" + without_marketer(number));
-  if (!make_invoice(number, why)) tell_why("The invoice for purchase order " + number, why);
+  if (!make_invoice(number, its_number, why)) tell_why("The invoice for purchase order " + number, why);
   if (!sends)
     show_alert(alert::plain, "Purchase order and invoice were processed locally");
   else if (send_waiting(nursery))

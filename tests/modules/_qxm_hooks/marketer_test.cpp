@@ -159,6 +159,10 @@ struct marketer_books : invoices {
 TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
   marketer_books changed, always;
   ASSERT_EQ(changed.buy("enter GROVE | PO-1 | 10 | CARN-RED | 5 | CARN-WHT | 3 | CARN-RED"), "");
+  ASSERT_EQ(
+      changed.company.play("open VB\ngo VB\nenter 6001\ngo VI\npress Home Shift+End\nenter N-17\npress F10\n"
+                           "expect NM empty"),
+      "");
   ASSERT_EQ(changed.buy("go KO\nenter QX100\ngo QO:1\nenter 20\ngo IN:2\npress Ctrl+Delete"), "");
   ASSERT_EQ(always.buy("enter GROVE | PO-1 | 20 | CARN-RED | 3 | CARN-RED"), "");
   EXPECT_EQ(changed.stock(), (figures{{"CARN-RED", 23'0000}}));
@@ -167,6 +171,7 @@ TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
   EXPECT_EQ(
       text_in(invoice.get(), vb::text::received, 1) + ' ' + text_in(invoice.get(), vb::text::received, 2),
       "20 3");
+  EXPECT_EQ(text_in(invoice.get(), vb::text::vendors_number), "N-17");
   EXPECT_EQ(changed.buy("go KO\nenter QX100\nclick Nurseries\ngo #5:1\nenter 9.00\nclick Order\ngo IN:1\n"
                         "enter MUM-WHT\nexpect #5:1 empty\ngo IN:2\nenter BABYS",
                         "message QX100-02 to Oskern stands\nanswer\n"),
