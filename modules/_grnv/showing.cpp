@@ -105,6 +105,7 @@ void show_postings(const invoice_block& m) {
     if (m.at.item.link(line)) put_cost_accounts(m, line);
     const int fee = static_cast<int>(fees.number(line));
     const amount quantity = shipped_quantity(invoice, line);
+    if (!quantity) renew_fees(m, line);  // for what may be shipped yet
     if (!fee || !quantity) continue;
     // The fee that gives these cents is more exact than what they tell.
     constexpr amount per_cent = quantity_one * quantity_one / money_one;

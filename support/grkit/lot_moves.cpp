@@ -200,13 +200,26 @@ bool find_stock(int db, lot_move& m) {
   return !goods.has_class("NDP,OSM");
 }
 
+// What it is worth by what the lot costs without this document.
+cost_split worth_without(int db, const lot_move& m, const std::vector<lot_move>& stored) {
+  lot_costs costs(seed_goods(m.lot ? m.lot : m.variety, db));
+  for (const lot_move& s : stored) {
+    if (target_of(s) != target_of(m)) continue;
+    cost_split back = {};
+    add(back, s.cents, -1);
+    costs.move(-s.quantity, back);
+  }
+  return costs.worth_of_part(m.quantity);
+}
+
 // A line that moves at the lot's own cost takes what it took before, as long as it is the same.
-void fill_own_cost(int db, lot_move& m, std::vector<lot_move>& stored_ones) {
+void fill_own_cost(int db, lot_move& m, const std::vector<lot_move>& stored,
+                   std::vector<lot_move>& stored_ones) {
   const auto same = std::ranges::find_if(stored_ones, [&](const lot_move& s) {
     return s.at_own_cost && s.quantity == m.quantity && target_of(s) == target_of(m);
   });
   if (same == stored_ones.end()) {
-    m.cents = worth_of(seed_goods(m.lot ? m.lot : m.variety, db), m.quantity);
+    m.cents = worth_without(db, m, stored);
     return;
   }
   m.cents = same->cents;
@@ -228,7 +241,7 @@ bool post_lot_move(int db, const moving_document& document, const std::vector<lo
         return false;
       }
       if (!find_stock(db, m)) continue;
-      if (m.at_own_cost) fill_own_cost(db, m, at_own_cost);
+      if (m.at_own_cost) fill_own_cost(db, m, stored, at_own_cost);
       all.take(m, 1);
     }
     return std::ranges::all_of(all.net, [&](const auto& one) { return all.post(one.first, one.second); });

@@ -136,6 +136,13 @@ TEST_F(lot_moves, of_an_old_document_count_like_new_ones) {
   EXPECT_EQ(state(a), "100 at 20000 = 200.00");
 }
 
+TEST_F(lot_moves, at_a_lots_own_cost_forget_what_the_document_said_before) {
+  document first{1001}, gift{1002};
+  ASSERT_TRUE(first.receive(a, 100, 20000) && gift.receive(a, 100, 90000));
+  ASSERT_TRUE(gift.file({{.lot = a, .quantity = 100 * one, .at_own_cost = true}}));
+  EXPECT_EQ(state(a), "200 at 20000 = 400.00");
+}
+
 TEST_F(lot_moves, that_cannot_be_had_change_nothing) {
   const std::string before = image_of(a);
   document d{1001};

@@ -410,6 +410,8 @@ TEST_F(seed_counter, owes_for_a_trait_what_the_grower_has_agreed_on) {
                  "expect TFP:1 = 38.5000\ngo NA\nenter LINDEN\nexpect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\n"
                  "click Shipping\ngo EU:1\nenter RUSK\nexpect ZO:1 = PLAINS\nexpect TFP:1 = 38.5000\n"
                  "click Sale\ngo UM:1\nenter B\nexpect TFP:1 = 42.5810\npress F10\nexpect NA empty\n"
+                 "go NV\nenter 1001\nexpect @ = Select:\nexpect TFP:1 = 42.5810\n"
+                 "go QS:1\nenter 0\npress F10\nexpect NA empty\n"  // shipped later
                  "go NV\nenter 1001\nexpect @ = Select:\nexpect TFP:1 = 42.5810\n"),
             "");
 }
