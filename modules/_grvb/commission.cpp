@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr const char* commission_words = " commission tax @";
+
 struct commission_rate {
   std::string text;
   composite_account account;
@@ -76,6 +78,17 @@ bool has_commission(const bill_block& m, int line) {
   return in_capitals(m.at.description.text(line + 1)).find("COMMISSION TAX") != std::string::npos;
 }
 
+bool has_own_commission(const bill_block& m, int line) {
+  const std::string name = text_in(get::read(T_ITEM, m.at.item.link(line)).get(), variety::text::specie);
+  return !name.empty() && m.at.description.text(line + 1).starts_with(name + commission_words);
+}
+
+void forget_former_commission(const bill_block& m, int line) {
+  if (m.at.description.text(line + 1).find(commission_words) != std::string::npos &&
+      !has_own_commission(m, line))
+    remove_line(m, line + 1);
+}
+
 void offer_commission(bill_block& m, int line) {
   const record_ptr bought = get::read(T_ITEM, m.at.item.link(line));
   if (!bought || has_commission(m, line)) return;
@@ -89,7 +102,7 @@ void offer_commission(bill_block& m, int line) {
   const int at = line + 1;
   insert_line(m, at);
   const bool is_percentage = rate.text.find('/') == std::string::npos;
-  m.at.description.put(name + " commission tax @ " + rate.text + (is_percentage ? "%" : ""), at);
+  m.at.description.put(name + commission_words + " " + rate.text + (is_percentage ? "%" : ""), at);
   composite_account a = rate.account;
   for (int n = 0; n < a.parts && !rate.account.account; ++n)
     a[n] = occ_value(bought.get(), variety::value::commission + n, 1);

@@ -238,6 +238,15 @@ int StoreCurrency() {
   return 0;
 }
 
+// A line that is deleted takes its commission tax along.
+int did_it_change() {
+  bill_block& m = current_bill();
+  const int line = current_pws()->curline;
+  if (m.screen && document_edited(m) && deletes_line(m) && has_own_commission(m, line))
+    remove_line(m, line + 1);
+  return 0;
+}
+
 int ini() { return open_document(current_bill(), seed_purchase_document); }
 
 // clang-format off
@@ -253,7 +262,7 @@ constexpr module_export exports[] = {
     {9,  "quit", on_bill::quit},
     {10, "file", on_bill::call<file_document>},
     {11, "savefile", on_bill::call<save_key>},
-    {12, "did_it_change", on_bill::call<document_edited>},
+    {12, "did_it_change", did_it_change},
     {13, "invoice", [] { return bill_number_field(current_bill()); }},
     {14, "vendorinvoice", [] { return vendors_number_field(current_bill()); }},
     {15, "vb_mmd", on_bill::call<hand_over_next>},

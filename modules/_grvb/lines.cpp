@@ -208,6 +208,7 @@ int item_field() {
     return 0;
   }
   if (!take_purchased_seed(m, line, m.own.order.link(line))) return 0;
+  forget_former_commission(m, line);
   if (m.at.item.link(line)) {
     put_usual_quantity(m, m.seed.second, line);
     fill_seed_class(m, goods_of(m, line), line);

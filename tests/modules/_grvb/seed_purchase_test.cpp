@@ -245,7 +245,9 @@ TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_dele
           rate + "open BQ\nenter BASIN | 1000 | ALF301\n" + filed + "press F9\n" +
               "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter ALF301.A26\n"
               "go QR:1\nenter 600\nclick Invoice\nexpect AM:2 = -32.25\ngo QO:3\nenter 10 | CRN4210.4210-F\n"
-              "go UM:3\npress Delete x2\npress Return\nexpect UM:3 = U\nexpect AM:3 = 1180.00\ngo UM:1\n"
+              "go UM:3\npress Delete x2\npress Return\nexpect UM:3 = U\nexpect AM:3 = 1180.00\n"
+              "go QO:4\nenter 100 | ALF301.A26\ngo IN:4\nenter CLV12.C3\nexpect DS:5 empty\n"
+              "go IN:4\nenter ALF301.A26\ngo QO:4\npress Ctrl+Delete\nexpect DS:4 empty\ngo UM:1\n"
               "press Ctrl+R\nexpect UM:4 = U\ngo QO:1\npress Ctrl+Delete\nexpect AM:2 = -32.25\n"
               "expect UM:3 = U\n" +
               filed + "press F9\n" + "open BQ\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = 400\n" +
