@@ -80,9 +80,7 @@ void put_rest(record_buffer* bill, sheet_side side, const std::vector<sheet_line
 bool renew_bill(int db, mlDMA address, const record_buffer* stored, record_buffer* now) {
   record_ptr bill = lock_of(db, T_PROCESS, address);
   if (!bill) return true;  // it is gone
-  const record_ptr before(rctmp());
-  before->database = bill->database;
-  rccpy(bill.get(), before.get());
+  const record_ptr before = read_of(db, T_PROCESS, address);
   for (const sheet_side side : {sheet_side::from, sheet_side::to}) {
     std::vector<sheet_line> lines = sheet_lines(bill.get(), side);
     if (stored) give_back(db, stored, side, lines);

@@ -209,14 +209,17 @@ TEST_F(blender, brings_the_lines_of_another_bill_in_place_of_the_wrong_ones) {
 
 // Half and half, and a blend has taken alfalfa alone off the bill.
 TEST_F(blender, begins_with_the_shares_of_what_is_left_on_a_bill) {
-  EXPECT_EQ(company.play("pass Blend Name\npass add it now | Y\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
-                         "enter ALF301 | 500 | CLV12 | 500\ngo IT:1\nenter PLOT1\n" +
-                         filed +
-                         "go IF:1\nenter ALF301.A26 | 250\ngo BM\nenter B801\ngo IT:1\nenter PLOT1.H1\n" +
-                         filed +
-                         "go BM\nenter B801\nexpect QF:1 = 250\nexpect QF:2 = 500\nexpect PF:1 = 33.33\n"
-                         "expect PF:2 = 66.67\nexpect PT:1 = 100.00"),
-            "");
+  EXPECT_EQ(
+      company.play("pass Blend Name\npass add it now | Y\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
+                   "enter ALF301 | 500 | CLV12 | 500\ngo IT:1\nenter PLOT1\n" +
+                   filed + "go IF:1\nenter ALF301.A26 | 250\ngo BM\nenter B801\ngo IT:1\nenter PLOT1.H1\n" +
+                   filed +
+                   "go BM\nenter B801\nexpect QF:1 = 250\nexpect QF:2 = 500\nexpect PF:1 = 33.33\n"
+                   "expect PF:2 = 66.67\nexpect PT:1 = 100.00\ngo IF:1\nenter ALF301.A26\ngo IF:2\n"
+                   "enter CLV12.C3\ngo IT:1\nenter PLOT1.H2\n" +
+                   filed),
+      "");
+  EXPECT_EQ(company.check(), "") << "nothing is left on the bill";
 }
 
 TEST_F(blender, follows_when_a_line_is_deleted_or_copied_and_keeps_thirds_whole) {
