@@ -102,7 +102,7 @@ void settle_paid(purchase_block& m) {
     m.paid_settled = false;
   } else if (!m.paid_settled) {
     m.paid_settled = true;
-    if (m.doc_address || paid.number())
+    if (m.doc_address || paid.is_current())
       compare_with_payments(m);
     else
       put_paid(m, 0);
