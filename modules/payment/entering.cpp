@@ -52,6 +52,8 @@ void follow_net(const payment_block& b, int line) {
   b.at.amount.put_amount(discounted ? rounded_product(net, whole, whole - discount) : net, line);
 }
 
+std::string description_of(const owed_invoice& invoice) { return "Invoice " + invoice.number(); }
+
 void take_invoice(payment_block& b, mlDMA address, int line) {
   const payment_fields& at = b.at;
   const owed_invoice invoice = invoice_on_screen(b, address, line);
@@ -64,9 +66,24 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   }
   at.invoice.put_linked(invoice.number(), address, line);
   at.account.put_account(invoice.account(), line);
-  at.description.put("Invoice " + invoice.number(), line);
+  at.description.put(description_of(invoice), line);
   at.amount.put_amount(open, line);
   calculate_net(b, line);
+  calculate_total(b);
+}
+
+// What it has brought goes with it. An amount that was typed is paid for something else.
+void let_invoice_go(payment_block& b, int line) {
+  const payment_fields& at = b.at;
+  if (const mlDMA former = at.invoice.link(line)) {
+    const owed_invoice invoice = invoice_on_screen(b, former, line);
+    if (at.description.text(line) == description_of(invoice)) at.description.clear(line);
+    if (at.amount.number(line) == invoice.balance())
+      for (const field f : {at.amount, at.discount, at.net}) f.clear(line);
+  }
+  at.invoice.put_link(0, line);
+  at.account.put_account({}, line);
+  if (at.amount.number(line)) put_usual_account(b, line);
   calculate_total(b);
 }
 
@@ -98,9 +115,7 @@ int invoice_field() {
   const bool listed = typed.ends_with('*');
   if (!listed && !was_edited()) return 0;
   if (typed.empty()) {
-    b.at.invoice.put_link(0, line);
-    b.at.account.put_account({}, line);
-    if (b.at.amount.number(line)) put_usual_account(b, line);
+    let_invoice_go(b, line);
     return 0;
   }
   const mlDMA found = listed ? pick_unpaid_invoice(b) : find_invoice(b, typed);

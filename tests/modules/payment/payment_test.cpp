@@ -135,6 +135,14 @@ TEST_F(payment, refuses_what_is_wrong) {
   EXPECT_EQ(accounts(), figures{});
 }
 
+TEST_F(payment, whose_invoice_is_taken_off_pays_nothing_for_it) {
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\ngo NV:1\npress Delete x4 Enter\nexpect AM:1 empty\n"
+                         "expect DS:1 empty\nexpect GT empty\ngo AM:2\nenter 5.00\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 5'00}, {"2300", -5'00}}));
+}
+
 TEST_F(payment, of_bills_less_a_discount_by_one_check) {
   const mlDMA first = add_bill("801", "IW-77", "IRONWOOD", 200'00),
               second = add_bill("802", "IW-78", "IRONWOOD", 100'00);
