@@ -74,7 +74,7 @@ void value_goods(const jn_block& b, int line) {
   put_account_of_job(b.at.job_sales, item.get(), inventory::accounts::sales, line);
 }
 
-void put_stock_account(const jn_block& b, const record_buffer* item, int line) {
+composite_account stock_account(const jn_block& b, const record_buffer* item, int line) {
   composite_account a = account_of_item(item, inventory::accounts::inventory);
   const composite_account company = company_account(b, defaults::accounts::inventory);
   if (!a.account) a.account = company.account;
@@ -82,18 +82,32 @@ void put_stock_account(const jn_block& b, const record_buffer* item, int line) {
     if (!a.centres[0]) a.centres[0] = centre;
   a.job = b.at.account.behind(job_part).link(line);
   if (!a.job) a.job = opening_job();
-  b.at.account.put_account(a, line);
+  return a;
 }
+
+std::string description_of(const record_ptr& item) { return get::text_in(item, inventory::text::description); }
 
 void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   const record_ptr item = get::read(T_ITEM, address);
   put_item(b, address, of, line);
-  if (const std::string text = get::text_in(item, inventory::text::description); !text.empty())
-    b.at.description.put(text, line);
-  put_stock_account(b, item.get(), line);
+  if (const std::string text = description_of(item); !text.empty()) b.at.description.put(text, line);
+  b.at.account.put_account(stock_account(b, item.get(), line), line);
   value_goods(b, line);
   if (!is_for_jobs(b) && !is_kept_in_stock(item.get()))
     show_alert(alert::plain, "This isn't kept in stock: no goods will be moved");
+}
+
+// What it was worth no longer leaves the stock's account, or comes to it.
+void take_item_off(const jn_block& b, int line) {
+  const entry_fields& at = b.at;
+  const record_ptr former = get::read(T_ITEM, at.item.link(line));
+  if (former && at.account.account(line) == stock_account(b, former.get(), line)) at.account.put_account({}, line);
+  if (former && at.description.text(line) == description_of(former)) at.description.clear(line);
+  put_item(b, 0, {}, line);
+  if (!former) return;
+  put_debit(b, 0, line);
+  for (const field f : {at.price, at.to_bill}) f.clear(line);
+  propose_balance(b, line);
 }
 
 // With Enter: an item of a job that isn't named yet needs that first.
@@ -292,7 +306,8 @@ int item_field() {
     calculate_totals(b);
     if (moves_on()) go_on_behind_item(b, line);
   } else {
-    put_item(b, 0, {}, line);
+    take_item_off(b, line);
+    calculate_totals(b);
   }
   return 0;
 }

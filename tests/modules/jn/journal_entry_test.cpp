@@ -110,6 +110,14 @@ TEST_F(journal_entry, refuses_what_is_wrong) {
   EXPECT_EQ(accounts(), figures{});
 }
 
+TEST_F(journal_entry, posts_nothing_for_an_item_that_was_taken_off_again) {
+  ASSERT_EQ(company.play("open IC\nenter 3 | HOSE | 2 | RAKE\ngo AC:3\nenter 5300\ngo IN:1\npress Delete x6 Enter\n"
+                         "expect AC:1 empty\nexpect CR:1 empty\nexpect DR:3 = 24.00\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", -24'00}, {"5300", 24'00}}));
+  EXPECT_EQ(stock(), (figures{{"RAKE", -2 * quantity_one}}));
+}
+
 TEST_F(journal_entry, moves_stock_that_is_worth_what_it_posts) {
   const amount first = worth("HOSE");  // 10 at 22.00, 40 at 24.00
   ASSERT_EQ(company.play("open IC\nenter 12 | HOSE\nexpect CR:1 = 267.99\nenter | | 5300\n" + filed), "");
