@@ -54,8 +54,16 @@ void follow_net(const payment_block& b, int line) {
 
 std::string description_of(const owed_invoice& invoice) { return "Invoice " + invoice.number(); }
 
+// What the clerk has typed, not what an invoice has brought.
+amount typed_amount(const payment_block& b, int line) {
+  const amount on_line = b.at.amount.number(line);
+  const mlDMA former = b.at.invoice.link(line);
+  return former && on_line == invoice_on_screen(b, former, line).balance() ? 0 : on_line;
+}
+
 void take_invoice(payment_block& b, mlDMA address, int line) {
   const payment_fields& at = b.at;
+  const amount typed = typed_amount(b, line);
   const owed_invoice invoice = invoice_on_screen(b, address, line);
   if (!at.name.link()) put_payee(b, invoice.partner());
   const amount open = invoice.balance();
@@ -67,7 +75,8 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   at.invoice.put_linked(invoice.number(), address, line);
   at.account.put_account(invoice.account(), line);
   at.description.put(description_of(invoice), line);
-  at.amount.put_amount(open, line);
+  const bool stays = typed && (typed < 0) == (open < 0);  // filing tells when it's too much
+  at.amount.put_amount(stays ? typed : open, line);
   calculate_net(b, line);
   calculate_total(b);
 }
@@ -78,7 +87,7 @@ void let_invoice_go(payment_block& b, int line) {
   if (const mlDMA former = at.invoice.link(line)) {
     const owed_invoice invoice = invoice_on_screen(b, former, line);
     if (at.description.text(line) == description_of(invoice)) at.description.clear(line);
-    if (at.amount.number(line) == invoice.balance())
+    if (!typed_amount(b, line))
       for (const field f : {at.amount, at.discount, at.net}) f.clear(line);
   }
   at.invoice.put_link(0, line);
