@@ -60,11 +60,13 @@ void follow_quantity(const order_block& m, int line) {
 
 void ordered_typed(order_block& m, int line) {
   const seed_sale_fields& at = m.at;
+  const std::string before = at.shipped.text(line);
   tidy(at.ordered, line);
   if (at.ordered.empty(line))
     at.shipped.put("", line);
   else
     put_open(m, line);
+  follow_list(m, lines_at_list(m, line, at.shipped, before, m.own.source));
   take_customers_discount(m, line);
   follow_quantity(m, line);
   if (at.price.empty(line)) price_lines(m, line);

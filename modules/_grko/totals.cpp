@@ -34,10 +34,10 @@ void add_up_order(document_block& b) {
   order_block& m = order_of(b);
   sold_lines lines(m);
   const bool is_shown_only = m.doc_address && !m.stored_loaded;
+  const int head = lines.changed_mix(m.parts_summed);
   if (is_shown_only) {
     m.mixes_summed = lines.grouping();
   } else {
-    const int head = is_in_lines(m) ? lines.mix_above(current_pws()->curline) : 0;
     if (head) lines.settle_mix(head);
     lines.settle_regrouped(m.mixes_summed);
   }

@@ -88,9 +88,12 @@ void quantity_changed(invoice_block& m, int line) {
   renew_line(m, line);
 }
 
+// What is shipped of it for now costs what the whole would.
 void ordered_typed(invoice_block& m, int line) {
+  const std::string before = m.at.shipped.text(line);
   tidy_seed_quantity(m.at.ordered, line);
   m.at.shipped.put(m.at.ordered.text(line), line);
+  follow_list(m, lines_at_list(m, line, m.at.shipped, before, m.own.order));
   take_customers_discount(m, line);
   quantity_changed(m, line);
 }

@@ -9,12 +9,6 @@ bool takes_discounts(const invoice_block& m) { return !(m.terms.flags & terms_fl
 
 namespace {
 
-// A component was changed: the mix has other figures now.
-void renew_mix(invoice_block& m, sold_lines& lines) {
-  const int head = is_in_lines(m) ? lines.mix_above(current_pws()->curline) : 0;
-  if (head) put_money_or_none(m, m.at.amount, lines.settle_mix(head), head);
-}
-
 // Whatever is no component any more has an amount of its own.
 void follow_grouping(invoice_block& m, sold_lines& lines) {
   if (!lines.settle_regrouped(m.mixes_summed)) return;
@@ -92,10 +86,11 @@ void add_up_invoice(document_block& b) {
   sold_lines lines(m);
   lines.takes_discounts = takes_discounts(m);
   const bool is_shown_only = m.doc_address && !m.stored_loaded;
+  const int head = lines.changed_mix(m.parts_summed);
   if (is_shown_only) {
     m.mixes_summed = lines.grouping();
   } else {
-    renew_mix(m, lines);
+    if (head) put_money_or_none(m, m.at.amount, lines.settle_mix(head), head);
     follow_grouping(m, lines);
   }
   const sums all = sums_of(m, lines);

@@ -1,7 +1,7 @@
 // What a line costs. The rule: the document's whole quantity of a variety decides about the price break, over
 // all lines whose lots are sold by the same price list. On an order a price that stands on a line is never
-// changed. On an invoice it follows the whole quantity, unless somebody has typed it: then the line stands
-// alone.
+// changed, but for one that was found before there was a quantity. On an invoice it follows the whole
+// quantity, unless somebody has typed it, or an order has brought it: then the line stands alone.
 #include <cmath>
 #include <map>
 #include "bookkit/company.h"
@@ -137,6 +137,18 @@ amount listed_price(const seed_sale_block& m, int line) {
   return own == group.members.end() ? 0 : group.at(*own, group.total(own->unit));
 }
 
+static void put_listed_price(const seed_sale_block& m, group_prices& group, const member& one) {
+  const bool is_priced = !m.at.price.empty(one.line);
+  const amount found = group.at(one, group.total(one.unit)), before = m.at.price.number(one.line);
+  if (!found || (is_priced && before == in_document_currency(m, found))) return;
+  put_home_money(m, m.at.price, found, one.line);
+  follow_price(m, one.line, before, m.at.price.number(one.line));
+  if (is_priced)
+    put_money_or_none(m, m.at.amount,
+                      full_worth(m.at.shipped.quantity(one.line, quantity_one), m.at.price.number(one.line)),
+                      one.line);
+}
+
 void price_lines(seed_sale_block& m, int line) {
   if (!m.at.item.link(line)) return;
   goods_at_hand known(m.database);
@@ -148,17 +160,33 @@ void price_lines(seed_sale_block& m, int line) {
     });
   }
   group_prices group(m, std::move(members));
-  for (const member& one : group.members) {
-    const bool is_priced = !m.at.price.empty(one.line);
-    if (is_priced && !m.prices_follow) continue;
-    const amount found = group.at(one, group.total(one.unit));
-    const amount before = m.at.price.number(one.line);
-    if (!found || (is_priced && before == in_document_currency(m, found))) continue;
-    put_home_money(m, m.at.price, found, one.line);
-    follow_price(m, one.line, before, m.at.price.number(one.line));
-    if (is_priced)
-      put_money_or_none(m, m.at.amount,
-                        full_worth(m.at.shipped.quantity(one.line, quantity_one), m.at.price.number(one.line)),
-                        one.line);
-  }
+  for (const member& one : group.members)
+    if (m.at.price.empty(one.line) || m.prices_follow) put_listed_price(m, group, one);
+}
+
+std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed, const std::string& before,
+                               field from_order) {
+  const bool had_quantity = changed != m.at.shipped || !before.empty();
+  std::vector<int> at_list;
+  if (!m.at.item.link(line) || m.at.price.empty(line) || (had_quantity && !m.prices_follow)) return at_list;
+  const std::string now = changed.text(line);
+  changed.put(before, line);
+  goods_at_hand known(m.database);
+  group_prices group(m, members_of(m, known, line));
+  for (const member& one : group.members)
+    if ((one.line == line || m.prices_follow) && !from_order.link(one.line) &&
+        (group.stands_at(one, group.total(one.unit)) || group.stands_at(one, one.quantity)))
+      at_list.push_back(one.line);
+  changed.put(now, line);
+  if (!std::ranges::count(at_list, line)) at_list.clear();
+  return at_list;
+}
+
+void follow_list(const seed_sale_block& m, const std::vector<int>& at_list) {
+  if (at_list.empty()) return;
+  goods_at_hand known(m.database);
+  std::vector<member> members = members_of(m, known, at_list[0]);
+  std::erase_if(members, [&](const member& one) { return !std::ranges::count(at_list, one.line); });
+  group_prices group(m, std::move(members));
+  for (const member& one : group.members) put_listed_price(m, group, one);
 }

@@ -69,6 +69,8 @@ struct seed_sale_block : document_block {
   amount summed;             // the lines' amounts, when they were last added up
   bool lines_moved;          // some were copied, inserted or removed since
   std::size_t mixes_summed;  // which lines were parts of which mix then: a number that tells another grouping
+  std::size_t parts_summed;  // likewise of what these parts were: a mix has the price that was typed until
+                             // they change
 
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };
@@ -121,6 +123,11 @@ bool refuses_place(const seed_sale_block&, int line);  // after a message: the u
 // Prices, and what is typed (pricing.cpp, typing.cpp, discounts.cpp) ----------------------------------------
 
 void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
+// The text of a quantity or unit was another one: it and the lines beside it that cost what the list said
+// then, so that they can cost what it says now.
+std::vector<int> lines_at_list(const seed_sale_block&, int line, field changed, const std::string& before,
+                               field from_order = {});
+void follow_list(const seed_sale_block&, const std::vector<int>& at_list);
 amount listed_price(const seed_sale_block&, int line);  // what it would cost then, in the company's currency
 void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.

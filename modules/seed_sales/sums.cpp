@@ -115,6 +115,19 @@ bool sold_lines::settle_regrouped(std::size_t& known_grouping) {
   return true;
 }
 
+int sold_lines::changed_mix(std::size_t& known_parts) {
+  std::string parts;
+  const std::vector<int> all = mixes();
+  for (int line = 1; line <= count; ++line)
+    if (all[line - 1])
+      for (const std::string& told : {shipped[line], units[line], packages[line], pure[line], prices[line],
+                                      discounts[line], m.at.unit_cost.text(line)})
+        parts += told + '|';
+  const std::size_t now = std::hash<std::string>{}(parts);
+  if (now == std::exchange(known_parts, now)) return 0;
+  return is_in_lines(m) ? mix_above(current_pws()->curline) : 0;
+}
+
 amount sold_lines::settle_mix(int head) {
   const std::vector<amount> worth = worths();
   amount sum = 0, cost = 0;

@@ -23,6 +23,8 @@ struct sold_lines {
   bool goes_on(int line);        // with the one above: code "+", the same seed and price
   std::vector<amount> worths();  // as worth_of_lines
 
+  // The mix whose component is being changed. 0: none; a price that was typed for the mix stays then.
+  int changed_mix(std::size_t& known_parts);
   // What a component was changed to changes its mix: quantity, price and cost. Gives what they are worth
   // together.
   amount settle_mix(int head);

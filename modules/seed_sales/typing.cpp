@@ -167,8 +167,12 @@ bool unit_typed(seed_sale_block& m, int line) {
   if (m.at.price.empty(line)) {
     price_lines(m, line);
   } else {
+    const bool by_package = m.at.package.is_current();
+    const std::vector<int> at_list = lines_at_list(m, line, by_package ? m.at.package : m.at.unit,
+                                                   by_package ? before.package : before.unit);
     convert_price(m, before, line);
     follow_price(m, line, price, m.at.price.number(line), true);
+    follow_list(m, at_list);
   }
   follow_cost(m, before, line);
   return true;

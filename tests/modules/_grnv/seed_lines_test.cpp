@@ -488,4 +488,32 @@ expect GT = 90.00)"),
             "");
   EXPECT_EQ(company.check(), "");
 }
+// 50 bags and more cost 255.00 each instead of 268.00, also when the quantity is typed last, or was a wrong
+// one. Of what was ordered 10 are shipped for now.
+TEST_F(seed_counter, follows_the_price_list_when_a_quantity_is_mended) {
+  EXPECT_EQ(
+      play("pass ORGANIC\nopen NV\nenter PINE\ngo IN:1\nenter CRN4210.4210-F\ngo QO:1\nenter 60\n"
+           "expect UP:1 = 255.0000\ngo QS:1\nenter 10\nexpect UP:1 = 255.0000\ngo QO:1\nenter 30\ngo QO:2\n"
+           "enter 30 | CRN4210.4210-R\nexpect GT = 15,300.00\ngo QO:2\nenter 19\nexpect AM:1 = 8,040.00\n"
+           "expect GT = 13,132.00\npress F10\nexpect NA empty\npress F9\nopen KO\nenter PINE\ngo IN:1\nenter "
+           "CRN4210\n"
+           "go OQ:1\nenter 60\nexpect UP:1 = 255.0000\ngo OQ:1\nenter 40\nexpect UP:1 = 255.0000\n"),
+      "");
+}
+
+// It was typed, and holds until a component changes: not because the cursor stands on one when the document
+// is filed.
+TEST_F(seed_counter, keeps_the_price_that_was_typed_for_a_mix) {
+  for (const std::string screen : {"NV", "KO"}) {
+    const std::string quantity = screen == "NV" ? "QO" : "OQ", number = screen == "NV" ? "NV" : "ON",
+                      first = screen == "NV" ? "1001" : "26001";
+    EXPECT_EQ(play("open " + screen + "\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo " + quantity +
+                   ":2\nenter 11 | ALF301.A26 | 48 | BRM40.B7\nexpect GT = 210.12\ngo UP:1\nenter 8.50\n"
+                   "expect GT = 501.50\ngo " +
+                   quantity + ":2\npress F10\nexpect NA empty\ngo " + number + "\nenter " + first +
+                   "\nexpect @ = Select:\nexpect GT = 501.50\ngo " + quantity +
+                   ":2\nenter 12\nexpect GT = 213.60\n"),
+              "");
+  }
+}
 }
