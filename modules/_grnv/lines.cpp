@@ -99,7 +99,11 @@ void ordered_typed(invoice_block& m, int line) {
 }
 
 void shipped_typed(invoice_block& m, int line) {
+  const std::string before = current_pws()->before_text;
   tidy_seed_quantity(m.at.shipped, line);
+  const amount ordered = m.opened_at_till ? 0 : m.at.ordered.quantity(line);
+  if (std::max(quantity_of(before.c_str()), m.at.shipped.quantity(line)) > ordered)
+    follow_list(m, lines_at_list(m, line, m.at.shipped, before, m.own.order));
   quantity_changed(m, line);
 }
 
