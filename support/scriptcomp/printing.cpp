@@ -243,6 +243,15 @@ static constexpr system_variable of_state(const char* name, zex_type type = zex_
           }};
 }
 
+// A spreadsheet's pages have no foot: there a document goes on to their last line.
+static constexpr system_variable body_length() {
+  system_variable v = of_state<&print_state::body_end, 1, longest_page>("_BODYLENGTH");
+  v.read = [](zex_program&) {
+    return zex_value(state().spreadsheet_pass ? state().page_length : state().body_end);
+  };
+  return v;
+}
+
 const std::vector<system_variable> system_variables = {
     of_state<&print_state::line, 0, INT16_MAX>("_ROW"),
     of_state<&print_state::column, 0, widest_page>("_COLUMN"),
@@ -250,7 +259,7 @@ const std::vector<system_variable> system_variables = {
     of_state<&print_state::centre_col, 0, widest_page>("_CENTER"),
     of_state<&print_state::report_page, 0, INT32_MAX / 2>("_PAGE", zex_type::lword),
     of_state<&print_state::page_length, 1, longest_page>("_PAGELENGTH"),
-    of_state<&print_state::body_end, 1, longest_page>("_BODYLENGTH"),
+    body_length(),
     of_state<&print_state::page_width, 1, widest_page>("_PAGEWIDTH"),
     of_state<&print_state::report_end, -1, 1>("_DONE"),
     of_state<&print_state::state_flags, 0, UINT16_MAX>("_ENVIRONMENT", zex_type::lword),

@@ -91,6 +91,19 @@ TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
   int printed_lines = 0;
   for (std::size_t at = 0; (at = text.find("DELIVERY", at + 1)) != text.npos;) ++printed_lines;
   EXPECT_EQ(printed_lines, 45);
+
+  // A spreadsheet has no pages, and each line a row.
+  const std::string file = (printed / "long.csv").string();
+  ASSERT_EQ(
+      company.play("open PRT115\nenter 1001\npress F2\nexpect screen PREVIEW\npress F10\n"
+                   "expect screen PRINTTOEXCEL\ngo CSV\ntype Y\ngo OPEN\ntype N\ngo NAME\n"
+                   "press End Shift+Home\nenter " +
+                   file + "\nexpect screen PREVIEW\npress F9\nexpect screen PRT115\npress F9\nexpect menu"),
+      "");
+  std::ifstream csv(file);
+  int rows = 0;
+  for (std::string row; std::getline(csv, row);) rows += row.starts_with("\"DELIVERY\"");
+  EXPECT_EQ(rows, 45);
 }
 
 TEST_F(forms, a_range_goes_by_number_with_memos_and_void_invoices_told_as_such) {
