@@ -55,6 +55,7 @@ struct window_request {
 
 window* open_window(const window_request&, window_callbacks);  // null when the main thread has stopped
 void close_window(window*);
+void leave_window(window*);  // closes it, once another one has had time to take the keyboard over
 bool is_open(const window*);
 void activate_window(window*);  // brings it to the front: only when the user asks
 void set_title(window*, const char* title);

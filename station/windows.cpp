@@ -25,15 +25,18 @@ struct task_view {
 };
 std::atomic<bool> main_in_front{false};  // the user went back to the menu and leaves the tasks open
 
-// The window system tells of each window that gets the keyboard, but late: until it has told of the one that
-// we asked for last, it speaks of the past, and brings keys to the wrong one. A click ends that wait too, and
-// so does time: it may refuse.
+// The window system takes its time to hand the keyboard on, and tells of it now too early, now too late. So keys
+// are for the window that we asked for last, until one has come to it, or until the user goes to another one: a
+// click says so, and so does word of another window when that of ours had come. It may refuse: then time ends the
+// wait.
 std::atomic<window*> coming_to_front{nullptr};
+std::atomic<bool> told_of_coming{false};
 std::atomic<std::uint32_t> coming_since{0};
-constexpr std::uint32_t coming_ms = 3000;  // a busy machine takes its time
+constexpr std::uint32_t coming_ms = 3000;
 
 void expect_in_front(window* w) {
   coming_since = clock_ms();
+  told_of_coming = false;
   coming_to_front = w;
 }
 
@@ -118,8 +121,8 @@ PWS* typed_into(PWS* task) {
 
 // The screen in which work goes on: the task's own, or the one opened from it that it waits for.
 PWS* waited_for(PWS* task) {
-  while (task->waiting_for_child && task->child_pws && task->child_pws.load()->task_window)
-    task = task->child_pws;
+  const auto is_open = [](const PWS* child) { return child && child->task_window && !child->has(flag::ended); };
+  while (task->waiting_for_child && is_open(task->child_pws)) task = task->child_pws;
   return task;
 }
 
@@ -177,17 +180,14 @@ void window_resized(window* w) {
 
 // The user comes back to a screen that waits for one opened from it: that one is where work goes on.
 void window_activated(window* w, bool active) {
-  if (!active) return;
-  has_come_to_front(w);
+  if (!active || !has_come_to_front(w)) return;
   window* wanted = nullptr;
   {
     lock_scope hold(views_lock);
     PWS* task = task_of(w);
     if (!task) return;
-    if (!is_open(coming_to_front)) {
-      global.home_pws = task;
-      main_in_front = false;
-    }
+    global.home_pws = task;
+    main_in_front = false;
     wanted = waited_for(task)->task_window;
   }
   if (wanted && wanted != w) bring_to_front(wanted);
@@ -277,12 +277,14 @@ void close_task_window(PWS* task) {
     std::erase_if(views, [&](auto& v) { return v.task == task; });
     last = views.empty();
   }
-  close_window(w);
   if (last && w) {
     bring_to_front(global.main_window);
     for (queued_key k; take_key(task, &k);)
       if (k.code < key::mouse_down) main_window_input({k.code, k.shift});
   }
+  window* own = w;
+  coming_to_front.compare_exchange_strong(own, nullptr);
+  is_open(coming_to_front) ? leave_window(w) : close_window(w);
   drop_contexts(task);
   task->task_window = nullptr;
   wake(&task->task_window);
@@ -403,7 +405,16 @@ void bring_to_front(window* w) {
   activate_window(w);
 }
 
-void has_come_to_front(window* w) { coming_to_front.compare_exchange_strong(w, nullptr); }
+bool has_come_to_front(window* w) {
+  if (w == coming_to_front)
+    told_of_coming = true;
+  else if (told_of_coming || !is_open(coming_to_front))
+    coming_to_front = nullptr;
+  else
+    return false;
+  main_in_front = w == global.main_window;
+  return true;
+}
 
 bool queue_for_coming_screen(const user_input& i) {
   if (const window* w = meant_for(global.main_window, i); w != global.main_window) {

@@ -101,6 +101,17 @@ void close_window(window* w) {
   if (w) post_to_main([w] { close_view(w); });
 }
 
+// Nobody sees it any more, but what is typed still comes: without a window that has the keyboard it would be lost.
+void leave_window(window* w) {
+  constexpr int handing_over_ms = 300;
+  if (!w) return;
+  if (QGuiApplication::platformName() != "xcb") return close_window(w);
+  ask(w, [w](window_view& view) {
+    view.setMask(QRect(0, 0, 1, 1));
+    run_after(handing_over_ms, [w] { close_window(w); });
+  });
+}
+
 bool is_open(const window* w) { return w && w->open; }
 
 // The main thread opens windows at once: were this to wait its turn there, it could undo a later opening.
