@@ -18,6 +18,7 @@
 #include "screen/mouse.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
+#include "station/station.h"
 
 static global_record& global = *get_global_record();
 
@@ -331,6 +332,10 @@ static int key_for_field(PWS* task, inp_vals& in, const queued_key& k) {
   }
   if (k.code >= key::mouse_down && k.code <= key::wheel_down) return key_of_mouse(task, in, k.code);
   if (serve_alt_letter(task, k)) return key::none;
+  if (k.code == key::alt_home) {
+    back_to_menu(task);
+    return key::none;
+  }
   if (k.code == key::f9) beep(1);
   if (const int left = calculate(task, in, k.code); left != k.code) return left;
   return begin_selection(task, in, with_modifiers(k.code, k.shift), k.shift);

@@ -84,7 +84,7 @@ void show_caret(window*, bool shown);
 enum class mouse_shape : std::uint8_t { arrow, text, wait, hand };
 void set_mouse_shape(window*, mouse_shape);
 
-bool left_button_held();               // right now
+bool left_button_held();  // right now
 void ring_bell();
 
 // Lines end with CR LF inside, however other programs end them.

@@ -94,7 +94,8 @@ PWS* next_to_use(const PWS* task) {
 }
 
 // On the main thread, where windows open too, and before the opener goes on: a screen that opens about now
-// must not lose the keyboard to an older one. What was typed after the key that has closed the screen goes there.
+// must not lose the keyboard to an older one. What was typed after the key that has closed the screen goes
+// there.
 void activate_next_window(PWS* task) {
   trace_scope trace(644);
   call_on_main([task] {

@@ -30,6 +30,9 @@ void send_window_command(PWS*, window_command, int argument = 0);
 // What a task's window is called, from any thread. "": as when the screen was opened.
 void set_task_caption(PWS*, const char* text);
 
+// Alt+Home that was typed ahead of the screen, with all that follows it.
+void back_to_menu(PWS*);
+
 // Popups stay in the middle of the window below them, and grow with its screen. On the main thread.
 void take_popups_along(window* below);
 

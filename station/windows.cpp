@@ -25,10 +25,10 @@ struct task_view {
 };
 std::atomic<bool> main_in_front{false};  // the user went back to the menu and leaves the tasks open
 
-// The window system takes its time to hand the keyboard on, and tells of it now too early, now too late. So keys
-// are for the window that we asked for last, until one has come to it, or until the user goes to another one: a
-// click says so, and so does word of another window when that of ours had come. It may refuse: then time ends the
-// wait.
+// The window system takes its time to hand the keyboard on, and tells of it now too early, now too late. So
+// keys are for the window that we asked for last, until one has come to it, or until the user goes to another
+// one: a click says so, and so does word of another window when that of ours had come. It may refuse: then
+// time ends the wait.
 std::atomic<window*> coming_to_front{nullptr};
 std::atomic<bool> told_of_coming{false};
 std::atomic<std::uint32_t> coming_since{0};
@@ -107,8 +107,8 @@ void queue_input(PWS* task, const user_input& i) {
   if (!put_key(task, k) && i.code != key::mouse_move) ring_bell();
 }
 
-// The screen that gets what the user types next: the task's own, or the one that he has opened from it, as soon
-// as that begins. With the list of tasks locked.
+// The screen that gets what the user types next: the task's own, or the one that he has opened from it, as
+// soon as that begins. With the list of tasks locked.
 PWS* typed_into(PWS* task) {
   for (;;) {
     PWS* const child = task->child_pws;
@@ -121,7 +121,9 @@ PWS* typed_into(PWS* task) {
 
 // The screen in which work goes on: the task's own, or the one opened from it that it waits for.
 PWS* waited_for(PWS* task) {
-  const auto is_open = [](const PWS* child) { return child && child->task_window && !child->has(flag::ended); };
+  const auto is_open = [](const PWS* child) {
+    return child && child->task_window && !child->has(flag::ended);
+  };
   while (task->waiting_for_child && is_open(task->child_pws)) task = task->child_pws;
   return task;
 }
@@ -269,6 +271,12 @@ void drop_contexts(PWS* task) {
   task->window_dc = task->output_dc = task->buffer_dc = task->measure_dc = nullptr;
 }
 
+// What the task hasn't taken was typed for the menu.
+void type_into_menu(PWS* task) {
+  for (queued_key k; take_key(task, &k);)
+    if (k.code < key::mouse_down) main_window_input({k.code, k.shift});
+}
+
 void close_task_window(PWS* task) {
   window* w = task->task_window;
   bool last;
@@ -279,8 +287,7 @@ void close_task_window(PWS* task) {
   }
   if (last && w) {
     bring_to_front(global.main_window);
-    for (queued_key k; take_key(task, &k);)
-      if (k.code < key::mouse_down) main_window_input({k.code, k.shift});
+    type_into_menu(task);
   }
   window* own = w;
   coming_to_front.compare_exchange_strong(own, nullptr);
@@ -398,6 +405,13 @@ std::vector<task_caption> task_captions() {
 void activate_main_window() {
   main_in_front = true;
   bring_to_front(global.main_window);
+}
+
+void back_to_menu(PWS* task) {
+  call_on_main([task] {
+    activate_main_window();
+    type_into_menu(task);
+  });
 }
 
 void bring_to_front(window* w) {

@@ -101,7 +101,8 @@ void close_window(window* w) {
   if (w) post_to_main([w] { close_view(w); });
 }
 
-// Nobody sees it any more, but what is typed still comes: without a window that has the keyboard it would be lost.
+// Nobody sees it any more, but what is typed still comes: without a window that has the keyboard it would be
+// lost.
 void leave_window(window* w) {
   constexpr int handing_over_ms = 300;
   if (!w) return;

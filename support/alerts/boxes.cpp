@@ -13,6 +13,7 @@
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
+#include "station/station.h"
 
 static global_record& global = *get_global_record();
 
@@ -275,6 +276,10 @@ queued_key next_key(PWS* task, bool* by_program = nullptr) {
     else
       wait_event(task->key_event);
     task->lower(flag::waiting_for_keys);
+  }
+  if (k.code == key::alt_home) {
+    back_to_menu(task);
+    return next_key(task, by_program);
   }
   if (by_program) *by_program = scripted;
   ++task->questions_asked;

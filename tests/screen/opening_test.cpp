@@ -455,6 +455,15 @@ TEST_F(openings, the_menu_has_the_companys_entries_opens_each_once_and_passes_on
     });
     wait([=] { return front_task() && front_task()->parent_pws == main && front_task() != one; });
     EXPECT_EQ(text(in_front("ONE"), "NA"), "ab");
+    call_on_main([] {  // two screens at a go
+      activate_main_window();
+      for (const char c : std::string("ze\rcd\r\tze\ref\r"))
+        main_window_input({static_cast<std::uint16_t>(c == '\t'   ? +key::alt_home
+                                                      : c == '\r' ? +key::enter
+                                                                  : c)});
+    });
+    wait([=] { return front_task() && text(in_front("ONE"), "NA") == "ef"; });
+    EXPECT_EQ(text(main->child_pws.load()->next_pws, "NA"), "cd");
     global.global_flags |= state_bit::menu_ends;
     post_to_main([] {});
   });

@@ -596,7 +596,8 @@ TEST_F(tasks, a_window_is_resized_under_a_popup_and_under_a_question) {
 
 TEST_F(tasks, events_leave_the_caret_where_it_is) {
   PWS* host = open("HOST");
-  for (const char* keys : {"Jane<317>", " <481>D<317>", "oe<13>"})  // F7, and a window that must be painted again
+  for (const char* keys :
+       {"Jane<317>", " <481>D<317>", "oe<13>"})  // F7, and a window that must be painted again
     type(host, keys);
   EXPECT_EQ(text(host, "NA"), "Jane Doe");
   close(host);
