@@ -65,10 +65,11 @@ bool accrues(const wage_line& line, std::uint32_t kind) {
   return line.kind & kind && line.hours < 0 && !line.pay();
 }
 
+// What was paid before is taxed here, but no part of the gross pay: it stands below the net pay.
 void add_wages(const wage_line& line) {
   if (accrues(line, pay_kind::vacation | pay_kind::sick) || !(line.pay() || line.hours)) return;
-  rows.push_back(
-      {wages, line.description.empty() ? "Wages" : line.description, line.hours, line.rate, line.pay()});
+  rows.push_back({line.kind & pay_kind::prepaid ? by_employer : wages,
+                  line.description.empty() ? "Wages" : line.description, line.hours, line.rate, line.pay()});
 }
 
 void add_leave(const char* what, std::uint32_t kind, amount left) {
@@ -98,6 +99,7 @@ int begin_stub(std::uint64_t address) {
   add_deductions(printed.employer, by_employer, employee.get());
   add_leave("Vacation", pay_kind::vacation, number_in(employee.get(), emp::text::vacation_balance));
   add_leave("Sick", pay_kind::sick, number_in(employee.get(), emp::text::sick_balance));
+  std::ranges::stable_sort(rows, {}, &stub_row::group);
   gross_of_the_year = fixed_int(employee.get(), emp::fixed::gross);
   net_of_the_year = fixed_int(employee.get(), emp::fixed::net);
   return 1;
