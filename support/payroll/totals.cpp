@@ -291,17 +291,18 @@ void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_
 
 constexpr std::uint16_t any_day = 0xFFFF;
 
-// Whatever the order of its lines.
-std::map<std::string, amount> by_name(const added_amounts& added) {
+// What other lines of a time ticket would change. Taxes and accounts may have been corrected in the journal.
+bool follows_lines(const added_line& line) {
+  const auto is = [&](fixed_place place) { return line.key == std::to_string(place.field); };
+  if (line.to != 'T') return text_find_char("HVS", line.to);
+  return is(emp::fixed::gross) || is(emp::fixed::net) || is(emp::fixed::prepaid) ||
+         std::ranges::any_of(payroll_tax_table, is, &payroll_tax_data::exempt_total);
+}
+
+std::map<std::string, amount> by_lines(const added_amounts& added) {
   std::map<std::string, amount> all;
-  for (const added_line& line : added.lines) {
-    const bool of_account = line.to == 'A';
-    const std::string key =
-        of_account
-            ? std::to_string(added.accounts[static_cast<std::size_t>(text_to_int64(line.key.c_str())) - 1])
-            : line.key;
-    all[line.to + key] += line.value;
-  }
+  for (const added_line& line : added.lines)
+    if (follows_lines(line)) all[line.to + line.key] += line.value;
   return all;
 }
 
@@ -309,8 +310,8 @@ std::map<std::string, amount> by_name(const added_amounts& added) {
 
 // Older checks don't tell their hours.
 bool is_as_filed(const record_buffer* stored, const paycheck& read) {
-  const std::map<std::string, amount> before = by_name(read_added(stored));
-  std::map<std::string, amount> now = by_name(added_by(read));
+  const std::map<std::string, amount> before = by_lines(read_added(stored));
+  std::map<std::string, amount> now = by_lines(added_by(read));
   if (!before.contains("H") && !before.contains("HO"))
     std::erase_if(now, [](const auto& line) { return line.first[0] == 'H'; });
   return before == now;
