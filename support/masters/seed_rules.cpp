@@ -10,6 +10,7 @@
 #include "tables/lot.h"
 #include "tables/sales_contract.h"
 #include "tables/seed_customer.h"
+#include "tables/seed_invoice.h"
 #include "tables/variety.h"
 #include "textops/textops.h"
 
@@ -213,6 +214,14 @@ static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
   return {};
 }
 
+// Invoices keep what they have taken in the lot's unit, also of one that is sold out by now.
+static card_result keep_unit(int db, const record_buffer* stored, const record_buffer* r) {
+  if (!stored || !differs(stored, r, lot::text::unit)) return {};
+  index_cursor invoices(db, seed_invoice::table, seed_invoice::index::variety_lot);
+  const bool is_sold = invoices.is(occ_value(stored, lot::value::variety, 1)).is(head_of(stored)->address).first();
+  return is_sold ? refusal("Its unit can't change any more: it has been sold.", "UNIT") : card_result{};
+}
+
 // Whoever has ordered it would get another seed.
 static card_result keep_variety(const record_buffer* stored, const record_buffer* r) {
   const bool moves = stored && occ_value(stored, lot::value::variety, 1) != occ_value(r, lot::value::variety, 1);
@@ -248,6 +257,8 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
   if (const mlDMA master = occ_value(variety.get(), variety::value::master, 1))
     return refusal("That is a substitute. Its lots are those of " + number_of(db, T_ITEM, master) + ".", "VARIETY");
   if (const card_result moved = keep_variety(stored, r); !moved.why.empty()) return moved;
+  const bool has_stock = stored && fixed_int(stored, lot::fixed::stock);
+  if (const card_result unit = has_stock ? card_result{} : keep_unit(db, stored, r); !unit.why.empty()) return unit;
   if (leads_to_itself(db, r, {lot::value::parent})) return refusal("A lot can't come from itself.", "PARENT");
 
   for (const int package : {columns::package, columns::second_package, columns::price_package})
@@ -257,7 +268,7 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
   if (text_in(r, columns::unit).empty()) occ_put_text2(r, columns::unit, 1, variety_unit(variety.get()).c_str());
   if (!stored && text_in(r, columns::unit_cost).empty()) take_usual_cost(r, variety.get());
   if (const card_result tests = check_tests(r); !tests.why.empty()) return tests;
-  return stored && fixed_int(stored, lot::fixed::stock) ? keep_worth(stored, r) : card_result{};
+  return has_stock ? keep_worth(stored, r) : card_result{};
 }
 
 // Cents may be left when the last of a lot has gone. They are in the books, so the lot stays until they aren't.
