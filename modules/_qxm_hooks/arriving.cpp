@@ -96,14 +96,20 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
   const auto is = [&](int field, const std::string& stored, int line = 1) {
     return r.text(field, line).empty() || r.text(field, line) == stored;
   };
+  constexpr amount cent = quantity_one / money_one;
+  const bool has_cents_only = get::setting("UNIT PRICE DECIMALS") != "4";
+  const auto is_price = [&](int line) {
+    const amount sent = price_of(r.text(sent_order::prices, line)),
+                 stored = number_in(order, ko::text::unit_price, line);
+    return r.text(sent_order::prices, line).empty() || sent == stored ||
+           (has_cents_only && rounded_quotient(sent, cent) * cent == stored);
+  };
   for (int line = 1; line <= std::max(r.count(sent_order::items), occ_count_values(order, ko::value::item));
        ++line) {
     const std::string quantity = r.text(sent_order::quantities, line);
     if (get::number_of(T_ITEM, occ_value(order, ko::value::item, line)) != r.text(sent_order::items, line) ||
         quantity_of(occ_text(order, ko::text::ordered, line)) != quantity_of(quantity.c_str()) ||
-        !is(sent_order::descriptions, text_in(order, ko::text::description, line), line) ||
-        !is(sent_order::prices, std::to_string(number_in(order, ko::text::unit_price, line) / price_in_cents),
-            line))
+        !is(sent_order::descriptions, text_in(order, ko::text::description, line), line) || !is_price(line))
       return false;
   }
   return text_in(order, ko::text::customers_order) == r.text(sent_order::customers_order) &&
@@ -144,7 +150,7 @@ void fill_line(driven_screen& ko, const exchange_record& r, int line) {
   }
   if (ko.text("DS", line) != r.text(sent_order::descriptions, line))
     ko.put("DS", r.text(sent_order::descriptions, line), line);
-  if (!price.empty()) ko.put("UP", price, line);
+  if (!price.empty()) ko.put_price("UP", price_of(price), line);
   for (const firm_column& c : firm_columns)
     if (const mlDMA firm = find_name(r.text(c.sent, line)); firm)
       ko.put_linked(c.label, r.text(c.sent, line), firm, line);

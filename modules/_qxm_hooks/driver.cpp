@@ -80,6 +80,15 @@ bool driven_screen::put(const char* label, const std::string& text, int line) {
   return leave_field(as.task, at, line);
 }
 
+bool driven_screen::put_price(const char* label, amount price, int line) {
+  const auto has_two = [&] {
+    const pws_scope as(form);
+    return as.task && action(labelled(label)) & field_flag::two_decimals;
+  };
+  return put(label, std::to_string(has_two() ? rounded_quotient(price, quantity_one / money_one) : price),
+             line);
+}
+
 void driven_screen::put_quietly(const char* label, const std::string& text, int line) {
   if (const pws_scope as(form); as.task) labelled(label).put(text, line);
 }

@@ -24,7 +24,8 @@ class driven_screen {
   driven_screen(const driven_screen&) = delete;
 
   explicit operator bool() const { return form != nullptr; }
-  bool put(const char* label, const std::string& text, int line = 1);            // false: it was refused
+  bool put(const char* label, const std::string& text, int line = 1);  // false: it was refused
+  bool put_price(const char* label, amount price, int line);           // 4 decimals, whichever the field has
   void put_quietly(const char* label, const std::string& text, int line = 1);    // no function runs
   void put_whole(const char* label, const std::string& lines);                   // likewise, parted by 0xFF
   void put_linked(const char* label, const std::string& text, mlDMA, int line);  // likewise

@@ -29,7 +29,9 @@ enum {
 };
 }
 
-constexpr int price_in_cents = 100;  // prices travel in cents, and are kept with 4 decimals
+// Prices are kept with 4 decimals, and travel in cents: "1612", "8.33".
+std::string price_in_cents(amount price);
+amount price_of(const std::string& cents);
 
 // The columns of both orders that name firms: on the screen, in the record, in the file.
 struct firm_column {

@@ -244,7 +244,7 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
     }
     ko.put("QO", line.quantity, n);
     ko.put("IN", line.item, n);
-    if (line.cents) ko.put("UP", std::to_string(line.cents), n);
+    if (line.cents) ko.put_price("UP", line.cents * (quantity_one / money_one), n);
     const std::pair<const char*, mlDMA> firms[] = {{"NU", line.nursery},
                                                    {"SF", line.ships_from},
                                                    {"XD", line.cross_dock ? line.cross_dock : usual_dock}};

@@ -24,6 +24,16 @@ const firm_column firm_columns[4] = {{"NU", ko::value::nursery, sent_order::nurs
                                      {"XD", ko::value::line_name_2, sent_order::cross_docks},
                                      {"TK", ko::value::line_name_1, sent_order::truckers}};
 
+std::string price_in_cents(amount price) {
+  char text[48];
+  num_text_scale_down(int64_to_text(price, text, 31), money_decimals, 31);
+  return num_text_trim_zeros(text);
+}
+amount price_of(const std::string& cents) {
+  char text[48];
+  return text_to_int64(num_text_scale_up(text_copy_max(text, cents.c_str(), 31), money_decimals, 47));
+}
+
 std::string without_marketer(const std::string& number) {
   return number.starts_with("QX") ? number.substr(2) : number;
 }
@@ -130,8 +140,7 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
     }
     put_changed(bq, "DS", o.text(ko::text::description, from), line);
     const std::string gross = item && (own || o.is_chain) ? o.text(ko::text::column_5, from) : "";
-    if (!gross.empty())
-      put_changed(bq, "UC", std::to_string(text_to_int64(gross.c_str()) * price_in_cents), line);
+    if (!gross.empty()) put_changed(bq, "UC", std::to_string(price_of(gross)), line);
   }
   for (int line = count + 1; line <= before; ++line) empty(line);
 }
@@ -180,8 +189,7 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
     to.put(sent_order::quantities, line, own ? o.text(ko::text::ordered, from) : "");
     to.put(sent_order::descriptions, line, o.text(ko::text::description, from));
     if (own || (o.is_chain && o.link(ko::value::item, from)))
-      to.put(sent_order::prices, line,
-             std::to_string(rounded_quotient(text_to_int64(bq.text("UC", line).c_str()), price_in_cents)));
+      to.put(sent_order::prices, line, price_in_cents(text_to_int64(bq.text("UC", line).c_str())));
     for (const firm_column& c : firm_columns) {
       const mlDMA who = c.link == ko::value::nursery ? nursery_of(o, from) : o.link(c.link, from);
       to.put(c.sent, line, get::number_of(T_NAME, who));

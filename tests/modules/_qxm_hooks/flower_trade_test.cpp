@@ -219,6 +219,38 @@ TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
   EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
 }
 
+// Sleeves cost less than a cent more than 8, and the nursery prices its goods with 4 decimals.
+TEST_F(trade, prices_arrive_to_their_last_decimal) {
+  firms.nursery.open();
+  ASSERT_TRUE(put_setting(company_slot, "UNIT PRICE DECIMALS", "4"));
+  firms.nursery.close();
+  ASSERT_EQ(firms.marketer.play(R"(
+open INVENTORY
+enter SLEEVE
+go COST
+enter 0.0833
+expect COST = 0.0833
+press F10
+close
+open KO
+go NM
+enter GROVE | PO-77 | 1000 | SLEEVE | 2 | CASE-SUN
+click Nurseries
+go NU:1
+enter 01
+press F10
+expect screen QXF_POPUP_1
+press F10
+message Update and order have been sent to Carvosta
+answer
+)"),
+            "");
+  const std::string accepts = std::string(accepts_it) + "press F9\n";
+  ASSERT_EQ(firms.nursery.play(accepts +
+                               "open KO\ngo KO\nenter QX100-01\nexpect UP:1 = 0.0833\nexpect GT = 185.90"),
+            "");
+}
+
 // What a reader that isn't ours sees in a picture of a label.
 std::string scanned(const std::string& picture) {
   std::string text;
