@@ -32,12 +32,42 @@ amount move(const document_block& b, stock_line& l, amount quantity, amount* pos
   return moved || current_pws()->has(flag::cost_inquiry) ? unit_cost : -1;
 }
 
-void put_standard_cost(const document_block& b, mlDMA address, amount unit_cost) {
+// Gives the cost that it had, for the entry to be taken back; "": it stays.
+std::string put_standard_cost(const filing& f, mlDMA address, amount unit_cost) {
+  const document_block& b = f.notes;
   record_ptr item = lock_of(b.database, T_ITEM, address);
   if (!item || (costing_rule(b) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::standard_cost)
-    return;
+    return "";
+  const amount former = fixed_int(item.get(), inventory::fixed::standard_cost);
   put_fixed_int(item.get(), inventory::fixed::standard_cost, unit_cost);
+  occ_put_value(item.get(), inventory::value::cost_told_by, 1, f.address);
   rcwrtd(b.database, item);
+  return former == unit_cost ? "" : std::to_string(former);
+}
+
+// The screen doesn't tell any more whether the stored version has set costs. It does so again.
+bool sets_cost_again(const filing& f, mlDMA item) {
+  const record_buffer* before = f.old_record.get();
+  const column former(before, jn::text::former_cost);
+  for (int line = 1; line <= former.lines(); ++line)
+    if (!former[line].empty() && occ_value(before, jn::value::item, line) == item)
+      return occ_value(read_of(f.notes.database, T_ITEM, item).get(), inventory::value::cost_told_by, 1) ==
+             f.address;
+  return false;
+}
+
+void take_costs_back(const filing& f) {
+  const record_buffer* entry = f.old_record.get();
+  const column former(entry, jn::text::former_cost), quantities(entry, jn::text::quantity),
+      postings(entry, jn::text::line_posting), amounts(f.journal.get(), tj::text::amount);
+  for (int line = former.lines(); line; --line) {
+    if (former[line].empty()) continue;
+    record_ptr item = lock_of(f.notes.database, T_ITEM, occ_value(entry, jn::value::item, line));
+    const amount posted = amounts.number(static_cast<int>(postings.number(line)));
+    if (!item || !has_cost_from(f.address, item.get(), unit_cost_of(posted, quantities.number(line)))) continue;
+    put_fixed_int(item.get(), inventory::fixed::standard_cost, former.number(line));
+    rcwrtd(f.notes.database, item);
+  }
 }
 
 // What goods that a line moves are worth: cents, signed as the quantity.
@@ -106,7 +136,7 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
   const jn_block& b = entry_of(f.notes);
   const record_buffer* entry = f.record.get();
   const column quantities(entry, jn::text::quantity);
-  column taken;
+  column taken, former_costs;
   const bool sets_cost = b.at.updates_cost.in(f.screen.get()).text().starts_with('Y');
   for (int line = 1; line <= quantities.lines(); ++line) {
     const amount quantity = quantities.number(line);
@@ -127,14 +157,19 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
       show_alert(alert::plain, why.c_str());
       return false;
     }
-    if (sets_cost && quantity > 0) put_standard_cost(b, l.item, unit_cost_of(posted, quantity));
+    if (quantity > 0 && (sets_cost || sets_cost_again(f, l.item)))
+      former_costs.put(line, put_standard_cost(f, l.item, unit_cost_of(posted, quantity)));
     taken.put(line, l.taken);
   }
   taken.put_into(f.record.get(), jn::text::taken);
+  former_costs.put_into(f.record.get(), jn::text::former_cost);
   return true;
 }
 
-void take_stock_back(const filing& f) { take_back(f.notes, f.old_record.get(), f.journal.get()); }
+void take_stock_back(const filing& f) {
+  take_back(f.notes, f.old_record.get(), f.journal.get());
+  take_costs_back(f);
+}
 
 void forget_jobs(const filing& f) {
   std::set<mlDMA> jobs;

@@ -117,11 +117,6 @@ amount told_cost(const record_buffer* item, amount price) {
   return pack ? scaled_product(price, quantity_one, pack) : price;
 }
 
-bool has_told_last(const filing& f, const record_buffer* item, amount cost) {
-  return occ_value(item, inventory::value::cost_told_by, 1) == f.address &&
-         fixed_int(item, inventory::fixed::standard_cost) == cost;
-}
-
 // Prices may go by what an item costs. So what a purchase has told of it doesn't outlast the line, unless
 // somebody has told it since.
 void take_costs_back(const filing& f, const receipt& before, const std::vector<bool>& staying) {
@@ -129,7 +124,7 @@ void take_costs_back(const filing& f, const receipt& before, const std::vector<b
   for (int line = former.lines(); line; --line) {
     if (former[line].empty() || (line < std::ssize(staying) && staying[line])) continue;
     record_ptr item = lock_of(f.notes.database, T_ITEM, occ_value(before.invoice, vb::value::item, line));
-    if (!item || !has_told_last(f, item.get(), told_cost(item.get(), before.prices.number(line)))) continue;
+    if (!item || !has_cost_from(f.address, item.get(), told_cost(item.get(), before.prices.number(line)))) continue;
     put_fixed_int(item.get(), inventory::fixed::standard_cost, former.number(line));
     rcwrtd(f.notes.database, item);
   }
@@ -220,7 +215,7 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
       if (item) came_as.put(line, comes_as(item));
       const std::string former = text_in(f.old_record.get(), vb::text::former_cost, line);
       const bool tells = !f.unvoiding || (item && !former.empty() &&
-                                          has_told_last(f, item.get(), text_to_int64(former.c_str())));
+                                          has_cost_from(f.address, item.get(), text_to_int64(former.c_str())));
       const amount price = tells ? now.prices.number(line) : 0,
                    known = fixed_int(item.get(), inventory::fixed::standard_cost);
       if (price && item && now.quantity(line) > 0 && told_cost(item.get(), price) != known)

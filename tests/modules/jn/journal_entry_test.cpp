@@ -190,6 +190,13 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
       "");
   EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 13'0000);
   EXPECT_EQ(accounts(), (figures{{"1230", 39'00}, {"5300", -39'00}}));
+  const auto cost_after = [this](const std::string& steps) {
+    EXPECT_EQ(company.play("open IC\n" + newest + steps), "");
+    return fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost);
+  };
+  EXPECT_EQ(cost_after("go CM\nenter Counted\n" + filed), 13'0000);
+  EXPECT_EQ(cost_after(undone("V") + "expect @ = Add:\n"), 12'0000);
+  EXPECT_EQ(cost_after(undone("U") + "expect @ = Add:\n"), 13'0000);
   // The job is for a customer of the second price.
   EXPECT_EQ(company.play("open INVJOB\nenter 2 | VS101\nexpect JAM:1 = 6.98\nenter 1200+J100\n"
                          "expect JAM:1 = 6.50"),
