@@ -37,10 +37,13 @@ bool outside_period(std::uint16_t day) {
   return day < current_period(&last) || (last && day > last);
 }
 
+bool keeps_to_period(const document_block& b) {
+  return global.company_flags & company_bit::check_period &&
+         !(global.option_flags & option_bit::file_outside_period) && !b.period_override;
+}
+
 bool period_allows(const document_block& b, const std::string& what, const char* verb, std::uint32_t flags) {
-  const bool closed = global.company_flags & company_bit::check_period &&
-                      !(global.option_flags & option_bit::file_outside_period) && !b.period_override;
-  if (closed) {
+  if (keeps_to_period(b)) {
     show_alert(flags, what.c_str());
     return false;
   }

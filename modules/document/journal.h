@@ -46,4 +46,5 @@ mlDMA post_entry(int db, mlDMA document, journal_entry&, const posting_head&, re
 // Outside the open period a day is refused with `what`, or asked about with "`what` - `verb` anyway". For a
 // document with a journal record of its own that is done already.
 bool outside_period(std::uint16_t day);
+bool keeps_to_period(const document_block&);  // the user has no choice
 bool period_allows(const document_block&, const std::string& what, const char* verb, std::uint32_t flags);

@@ -1,6 +1,8 @@
 #include "payments.h"
 
+#include "alerts/alerts.h"
 #include "get/journals.h"
+#include "journal.h"
 #include "postings/postings.h"
 #include "records.h"
 #include "tables/cd.h"
@@ -43,6 +45,14 @@ amount release_payments(const filing& f) {
   return released;
 }
 
+// The whole filing is undone.
+static void refuse_to_move(const record_buffer* payment) {
+  show_alert(alert::plain, ("Its account can't change: payment " + text_in(payment, cr::text::number) +
+                            " is outside the current period.")
+                               .c_str());
+  all_or_nothing(payment->database, [] { return false; });
+}
+
 void move_payments(const filing& f, int posting, field account) {
   const int db = f.notes.database;
   const record_ptr posted = read_of(db, T_TJ, occ_value(f.old_record.get(), 1, 1));
@@ -56,9 +66,12 @@ void move_payments(const filing& f, int posting, field account) {
     const bool counts = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
     for (int line = occ_count_values(payment.get(), cr::value::paid); line > 0; --line) {
       const auto paid = static_cast<int>(number_in(payment.get(), cr::text::line_posting, line));
-      if (occ_value(payment.get(), cr::value::paid, line) == f.address && paid &&
-          occ_value(journal.get(), tj::value::account, paid) == from)
-        occ_put_value(journal.get(), tj::value::account, paid, to);
+      if (occ_value(payment.get(), cr::value::paid, line) != f.address || !paid ||
+          occ_value(journal.get(), tj::value::account, paid) != from)
+        continue;
+      if (keeps_to_period(f.notes) && outside_period(day_in(journal.get(), tj::fixed::date)))
+        return refuse_to_move(payment.get());
+      occ_put_value(journal.get(), tj::value::account, paid, to);
     }
     if (counts)
       tj_write(db, journal.get());

@@ -2,6 +2,7 @@
 #include <future>
 #include <set>
 
+#include "bookkit/bookkit.h"
 #include "postings/postings.h"
 #include "tables/ap.h"
 #include "tables/cd.h"
@@ -250,6 +251,19 @@ TEST_F(payment, goes_with_its_invoice_to_another_account) {
                          "go TN\nenter 1310\n" + told("not accounts receivable") + filed),
             "");
   EXPECT_EQ(accounts(), (figures{{"1010", 20'00}, {"1100", -53'50}, {"1310", 33'50}}));
+}
+
+TEST_F(payment, in_a_closed_period_keeps_its_invoice_on_its_account) {
+  add_clerk(may::file | may::edit | may::refile);
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\ngo DT\nenter 01152026\n" + filed), "");
+  set_period(db, today(), 0);
+  put_setting(db, "LOCK PERIOD", "Y");
+  EXPECT_EQ(company.play("open NV\n" + recall("1001") + "go TN\nenter 1310\n" +
+                             told("not accounts receivable") + "press F10\n" +
+                             told("is outside the current period") + told("has not been filed"),
+                         "DANA"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 20'00}, {"1100", -20'00}}));
 }
 
 // The money has come, whatever is asked for now.
