@@ -226,6 +226,7 @@ int quantity_field() {
     totals how = passes_price(m) ? totals::cost_only : settle_field(m, line);
     if constexpr (build.by_box)
       if (share_out_category(m, line)) how = totals::tax_from_rate;
+    sum_up_hidden_lines(m);
     m.line_busy = false;
     calculate_totals(m, how);
     if constexpr (build.by_box) number_boxes(m);

@@ -155,7 +155,10 @@ int inventory_field() {
     m.at.item.go(m.at.item.link(line) ? last_line(m) + 1 : line);
     return 0;
   }
-  if (item_typed(m, line) && !turns_down_scan(m, line)) item_left(m, line);
+  if (item_typed(m, line) && !turns_down_scan(m, line)) {
+    item_left(m, line);
+    sum_up_hidden_lines(m);
+  }
   if constexpr (build.by_box) number_boxes(m);
   return 0;
 }

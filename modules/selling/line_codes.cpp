@@ -90,6 +90,19 @@ amount shipped_amount(const sale_block& m, int line) {
                         m.at.shipped.quantity(line, quantity_one), units_in_cent);
 }
 
+// What one of the assembled items holds. A line that is being deleted is none of it.
+std::string contents_of(const sale_block& m, int first, int end, amount count) {
+  constexpr std::size_t longest_description = 1999;
+  const PWS* task = current_pws();
+  const int deleted = task->reqevent == field_event::delete_line ? task->curline : 0;
+  const bool by_description = setting_is_on("ASSEMBLY USE DESCRIPTION");
+  std::string contents;
+  for (int line = first; line < end; ++line)
+    if (!m.at.description.empty(line) && line != deleted)
+      contents += (contents.empty() ? "" : ", ") + share_of(m, line, count, by_description);
+  return contents.substr(0, longest_description);
+}
+
 void put_sum_line(sale_block& m, int pattern, amount count, amount total, int line) {
   const sale_fields& at = m.at;
   put_quantities(m, count, line);
@@ -102,21 +115,17 @@ void put_sum_line(sale_block& m, int pattern, amount count, amount total, int li
 
 // The blank line that ends the group becomes its reversal. Gives the line behind that.
 int fold_group(sale_block& m, int first, amount count) {
-  constexpr std::size_t longest_description = 1999;
-  const bool by_description = setting_is_on("ASSEMBLY USE DESCRIPTION");
-  std::string description;
   amount total = 0;
   int line = first;
   for (; is_in_group(m, line); ++line) {
-    if (!m.at.description.empty(line))
-      description += (description.empty() ? "" : ", ") + share_of(m, line, count, by_description);
     total += shipped_amount(m, line);
     change_codes(m, "", "H,-", line);
   }
+  const std::string contents = contents_of(m, first, line, count);
   if (!is_blank(m, line)) insert_line(m, line);
   insert_line(m, line);
   put_sum_line(m, first, count, total, line);
-  m.at.description.put(description.substr(0, longest_description), line);
+  m.at.description.put(contents, line);
   m.at.line_codes.put("S", line);
   put_sum_line(m, first, count, -total, line + 1);
   m.at.line_codes.put("R,-", line + 1);
@@ -136,6 +145,23 @@ void fold(sale_block& m) {
   }
 }
 
+}
+
+void sum_up_hidden_lines(sale_block& m) {
+  for (int line = m.allow_order_summary ? last_line(m) : 0; line > 0; --line) {
+    if (!has_code(m, "S", line)) continue;
+    int first = line;
+    amount total = 0;
+    while (has_code(m, "H", first - 1)) total += m.at.line_amount.number(--first);
+    if (first == line || total == m.at.line_amount.number(line)) continue;
+    m.at.description.put(contents_of(m, first, line, m.at.shipped.quantity(line, quantity_one)), line);
+    for (const auto& [n, sum] : {std::pair{line, total}, {line + 1, -total}}) {
+      if (n > line && !has_code(m, "R", n)) continue;
+      put_money_or_none(m, m.at.line_amount, sum, n);
+      if (!sum) clear_money(m, m.at.price, n);
+      calculate_line(m, n);
+    }
+  }
 }
 
 int line_code_field(sale_block& m) {

@@ -423,6 +423,12 @@ TEST_F(invoice_entry, folding_keeps_the_total) {
     expect AM:4 = -60.00
     expect +-:4 = R,-
     expect GT = 64.20
+    go QO:1
+    enter 6                       # a hidden line counts in the sum
+    expect DS:3 = 3 pr GLOVES, 1 ea RAKE
+    expect AM:3 = 70.00
+    expect AM:4 = -70.00
+    expect GT = 74.90
     click Code
     message Show invoice detail
     answer Y
