@@ -73,7 +73,9 @@ constexpr copied_column copied_columns[] = {{&seed_sale_fields::ordered, text::o
                                             {&seed_sale_fields::seed_class, text::qu},
                                             {&seed_sale_fields::origin, text::rs},
                                             {&seed_sale_fields::seed_size, text::bs},
-                                            {&seed_sale_fields::taxable, text::taxable}};
+                                            {&seed_sale_fields::taxable, text::taxable},
+                                            {&seed_sale_fields::is_vat, text::vx},
+                                            {&seed_sale_fields::vat_rate, text::vr}};
 
 void copy_account(const seed_sale_block& m, const record_buffer* source, int from, int to) {
   composite_account a;

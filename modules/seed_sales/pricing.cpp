@@ -10,7 +10,7 @@
 #include "grkit/prices.h"
 #include "grkit/pure_seed.h"
 #include "modules/selling/selling.h"
-#include "seed_sales.h"
+#include "sums.h"
 #include "tables/lot.h"
 #include "tables/name.h"
 
@@ -149,6 +149,29 @@ static void put_listed_price(const seed_sale_block& m, group_prices& group, cons
                       one.line);
 }
 
+// Where the list gives a component another price, its mix has another one, too. (That of the line which is
+// being typed follows with the sums.)
+struct mixes_of_group {
+  mixes_of_group(const seed_sale_block& sale, const std::vector<member>& members) : m(sale) {
+    if (members.size() < 2) return;
+    sold_lines lines(m);
+    const int own = lines.mix_above(current_pws()->curline);
+    for (const member& one : members)
+      if (const int head = lines.mix_above(one.line);
+          head && head != own && !std::ranges::count(heads, head) && lines.costs_its_parts(head))
+        heads.push_back(head);
+  }
+  void follow() const {
+    for (const int head : heads) {
+      sold_lines lines(m);
+      put_money_or_none(m, m.at.amount, lines.settle_mix(head), head);
+    }
+  }
+
+  const seed_sale_block& m;
+  std::vector<int> heads = {};
+};
+
 void price_lines(seed_sale_block& m, int line) {
   if (!m.at.item.link(line)) return;
   goods_at_hand known(m.database);
@@ -160,8 +183,10 @@ void price_lines(seed_sale_block& m, int line) {
     });
   }
   group_prices group(m, std::move(members));
+  const mixes_of_group mixes(m, group.members);
   for (const member& one : group.members)
     if (m.at.price.empty(one.line) || m.prices_follow) put_listed_price(m, group, one);
+  mixes.follow();
 }
 
 std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed, const std::string& before,
@@ -188,5 +213,7 @@ void follow_list(const seed_sale_block& m, const std::vector<int>& at_list) {
   std::vector<member> members = members_of(m, known, at_list[0]);
   std::erase_if(members, [&](const member& one) { return !std::ranges::count(at_list, one.line); });
   group_prices group(m, std::move(members));
+  const mixes_of_group mixes(m, group.members);
   for (const member& one : group.members) put_listed_price(m, group, one);
+  mixes.follow();
 }

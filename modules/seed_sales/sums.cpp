@@ -147,6 +147,14 @@ amount sold_lines::settle_mix(int head) {
   return sum;
 }
 
+bool sold_lines::costs_its_parts(int head) {
+  const std::vector<amount> worth = worths();
+  amount sum = 0;
+  for (int line = head + 1; is_component(line); ++line) sum += worth[line - 1];
+  const amount quantity = shipped.quantity(head);
+  return quantity && prices.number(head) == price_of_mix(sum, quantity);
+}
+
 // Pounds ----------------------------------------------------------------------------------------------------
 
 std::string pounds_text(double pounds) {

@@ -28,6 +28,7 @@ struct sold_lines {
   // What a component was changed to changes its mix: quantity, price and cost. Gives what they are worth
   // together.
   amount settle_mix(int head);
+  bool costs_its_parts(int head);  // nobody has typed another price for the mix
   // Lines have come, gone or lost their variety: a mix that has other components now has other figures, too.
   // False: all belong where they did.
   bool settle_regrouped(std::size_t& grouping);

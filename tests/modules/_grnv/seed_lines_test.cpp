@@ -210,6 +210,12 @@ enter 1001
 expect VT:1 = 62.00
 expect TM = 62.00)"),
             "");
+  // An order's line is taxed so, too, when it is shipped.
+  EXPECT_EQ(
+      play("open KO\nenter LINDEN\ngo OQ:1\nenter 100 | ALF301.A26\nclick Figures\ngo VX:1\nenter Y\n"
+           "go VR:1\nenter 10\nexpect VT:1 = 34.80\npress F10\nexpect NA empty\npress F9\nopen NV\n"
+           "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect TM = 34.80\nexpect GT = 382.80\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -500,6 +506,15 @@ TEST_F(seed_counter, follows_the_price_list_when_a_quantity_is_mended) {
            "go OQ:1\nenter 60\nexpect UP:1 = 255.0000\ngo OQ:1\nenter 40\nexpect UP:1 = 255.0000\npress F10\n"
            "expect NA empty\npress F9\nopen POS\ngo IN:1\nenter CRN4210.4210-F\nexpect UP:1 = 268.0000\n"
            "go QS:1\nenter 60\nexpect UP:1 = 255.0000\n"),
+      "");
+}
+
+// 3,000 pounds of alfalfa cost 3.62 each, also those in a mix: 100 of them, with 50 of bromegrass at 3.84.
+TEST_F(seed_counter, prices_a_mix_by_what_its_components_cost_now) {
+  EXPECT_EQ(
+      play("pass ORGANIC\nopen NV\nenter PINE\ngo QO:1\nenter 10 | ALF301.A26\ngo IN:2\nenter PASTMIX\n"
+           "go QO:3\nenter 100 | ALF301.A26 | 50 | BRM40.B7\nexpect AM:2 = 571.00\ngo QO:1\nenter 3000\n"
+           "expect AM:2 = 554.00\nexpect GT = 11,414.00\n"),
       "");
 }
 
