@@ -256,7 +256,7 @@ bool correction::write() {
 
 // The questions ---------------------------------------------------------------------------------------------
 
-bool is_in_period(const record_buffer* journal) {
+bool is_in_period(const record_buffer* journal, int kind) {
   const global_record& global = *get_global_record();
   std::uint16_t last = 0;
   const auto day = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::date));
@@ -264,7 +264,9 @@ bool is_in_period(const record_buffer* journal) {
   if (is_open || !(global.company_flags & company_bit::check_period) ||
       global.option_flags & option_bit::file_outside_period)
     return true;
-  show_alert(alert::refusal, "Document date is outside current period\rYou can't make this adjustment");
+  show_alert(alert::refusal, kind == cost_of::invoice
+                                 ? "Document date is outside current period.\rYou can't make this adjustment."
+                                 : "Document date is outside current period\rYou can't make this adjustment");
   return false;
 }
 
@@ -307,7 +309,7 @@ bool correct_cost(int db, const cost_correction& asked) {
     show_alert(alert::refusal, "This line has posted no cost");
     return false;
   }
-  if (!is_in_period(shown.journal.get())) return false;
+  if (!is_in_period(shown.journal.get(), asked.kind)) return false;
   const std::optional<amount> cost = agreed_cost(*kind, asked.cost);
   if (!cost) return false;
   cost_correction agreed = asked;
