@@ -10,6 +10,7 @@
 #include "get/common.h"
 #include "payroll/labour.h"
 #include "postings/postings.h"
+#include "rightskit/rightskit.h"
 #include "tables/defaults.h"
 #include "tables/jn.h"
 #include "tables/job.h"
@@ -218,6 +219,17 @@ int line_that_bills(int db, const record_buffer* invoice, const charge_line& cha
   return found == billed.end() ? 0 : static_cast<int>(found - billed.begin()) + 1;
 }
 
+bool is_closed_to_user(std::uint16_t day) {
+  const global_record& global = *get_global_record();
+  std::uint16_t last = 0;
+  const bool is_open = day >= current_period(&last) && (!last || day <= last);
+  if (is_open || !(global.company_flags & company_bit::check_period) ||
+      global.option_flags & option_bit::file_outside_period)
+    return false;
+  const flag_scope quiet(current_pws(), flag::quiet);
+  return !user_has_right(area::ledger, right_to::periods, may::special);
+}
+
 // An invoice and its entry, in which costs of lines change. A line's cost and its work in progress are posted
 // alike, so that the entry balances whatever they are.
 struct billing_invoice {
@@ -238,6 +250,12 @@ struct billing_invoice {
   }
   bool write() {
     if (!changed) return true;
+    if (is_closed_to_user(static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date)))) {
+      show_alert(alert::plain, ("Invoice " + text_in(invoice, nv::text::number) +
+                                ", which has billed this to a job, is outside the current period.")
+                                   .c_str());
+      return false;
+    }
     const bool counts = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
     return (counts ? tj_write(db, journal.get()) : rcwrt(db, journal.get()) != 0) && rcwrt(db, invoice);
   }

@@ -163,6 +163,28 @@ TEST_F(jobs, are_relieved_of_what_a_billed_line_costs_now) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The purchase is in the open period, and the invoice that has billed it isn't.
+TEST_F(jobs, keep_what_was_billed_in_a_closed_period) {
+  ASSERT_EQ(company.play(day()), "");
+  ASSERT_EQ(company.play(on_nv("1001") +
+                         "go DT\npress Home Shift+End\nenter 07012026\npress F10\nexpect @ = Add:\n"),
+            "");
+  ASSERT_TRUE(put_user({"DANA",
+                        "",
+                        {area::purchases | area::inventory | area::jobs},
+                        {{area::purchases, right_to::purchase_invoices, may::open | may::edit | may::refile}},
+                        true,
+                        address_of(T_NAME, "DANA")},
+                       "secret"));
+  set_period(db, date_text_to_day("06012026"), date_text_to_day("06302026"));
+  put_setting(db, "LOCK PERIOD", "Y");
+  EXPECT_EQ(company.play(june + "open VB\npress F2\nexpect @ = Select:\ngo UP:1\nenter 320.00\npress F10\n" +
+                             told("Invoice 1001, which has billed this") + told("has not been filed"),
+                         "DANA"),
+            "");
+  EXPECT_EQ(accounts(), sold);
+}
+
 TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
   ASSERT_EQ(company.play(day()), "");
   ASSERT_EQ(
