@@ -56,7 +56,7 @@ amount tax_on(invoice_block& m, const sums& all) {
   if (m.typed_for != taxed) m.tax_typed = false;
   if (!m.tax_typed) return rounded_product(all.taxable, m.at.tax_rate.number(), rate_one) + all.vat;
   const amount typed = m.at.tax.number();
-  if (m.at.tax.is_current() && all.taxable)
+  if (m.at.tax.is_current() && was_edited() && all.taxable)
     m.at.tax_rate.put_number(rounded_product(typed - all.vat, rate_one, all.taxable));
   return typed;
 }

@@ -509,6 +509,15 @@ TEST_F(seed_counter, follows_the_price_list_when_a_quantity_is_mended) {
       "");
 }
 
+// The rate is that of the place, not what the rounded tax would tell, also when the cursor stands on the tax.
+TEST_F(seed_counter, keeps_the_tax_rate_when_an_invoice_is_filed_again) {
+  EXPECT_EQ(
+      play("open NV\nenter OTTO\ngo QO:1\nenter 1 | CLV12.C3\nexpect TM = 0.16\npress F10\nexpect NA empty\n"
+           "go NV\nenter 1001\nexpect @ = Select:\ngo DE:1\nenter Clover\ngo TM\npress F10\nexpect NA empty\n"
+           "go NV\nenter 1001\nexpect @ = Select:\nexpect XR = 5.5000\n"),
+      "");
+}
+
 // 3,000 pounds of alfalfa cost 3.62 each, also those in a mix: 100 of them, with 50 of bromegrass at 3.84.
 TEST_F(seed_counter, prices_a_mix_by_what_its_components_cost_now) {
   EXPECT_EQ(
