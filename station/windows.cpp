@@ -27,12 +27,12 @@ std::atomic<bool> main_in_front{false};  // the user went back to the menu and l
 
 // The window system takes its time to hand the keyboard on, and tells of it now too early, now too late. So
 // keys are for the window that we asked for last, until one has come to it, or until the user goes to another
-// one: a click says so, and so does word of another window when that of ours had come. It may refuse: then
-// time ends the wait.
+// one: a click says so, and so does word of another window, unless that is an echo of an earlier request. It
+// may refuse: then time ends the wait.
 std::atomic<window*> coming_to_front{nullptr};
 std::atomic<bool> told_of_coming{false};
 std::atomic<std::uint32_t> coming_since{0};
-constexpr std::uint32_t coming_ms = 3000;
+constexpr std::uint32_t echo_ms = 500, coming_ms = 3000;
 
 void expect_in_front(window* w) {
   coming_since = clock_ms();
@@ -158,11 +158,11 @@ void queue_in(const window* w, const user_input& i) {
 void window_input(window* w, const user_input& i) {
   if (i.code != key::mouse_move) withdraw_tip();
   if (i.code == key::alt_home) return activate_main_window();
-  w = meant_for(w, i);
-  if (w == global.main_window)
-    main_window_input(i);
-  else
-    queue_in(w, i);
+  window* const meant = meant_for(w, i);
+  if (meant != global.main_window) return queue_in(meant, i);
+  main_window_input(i);
+  window* none = nullptr;
+  if (meant != w) coming_to_front.compare_exchange_strong(none, meant);  // no key has come to it by itself
 }
 
 // The task paints its screen anew as soon as it waits for keys.
@@ -422,7 +422,7 @@ void bring_to_front(window* w) {
 bool has_come_to_front(window* w) {
   if (w == coming_to_front)
     told_of_coming = true;
-  else if (told_of_coming || !is_open(coming_to_front))
+  else if ((told_of_coming && clock_ms() - coming_since > echo_ms) || !is_open(coming_to_front))
     coming_to_front = nullptr;
   else
     return false;
