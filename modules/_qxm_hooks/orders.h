@@ -40,6 +40,9 @@ struct firm_column {
 };
 extern const firm_column firm_columns[4];
 
+// With which the marketer has bought a sales order's goods there: its number ends with the code that the
+// nursery had then. 0: not yet.
+mlDMA purchase_order_to(mlDMA nursery, const std::string& sales_order);
 std::string order_key(const std::string& purchase_order);         // "QX100-01": "100"
 std::string without_marketer(const std::string& purchase_order);  // "100-01"
 std::string mmddyyyy(const record_buffer*, fixed_place);          // as dates travel; "": none

@@ -15,6 +15,7 @@
 #include "hooks.h"
 #include "keyin/keyin.h"
 #include "modules/document/records.h"
+#include "orders.h"
 #include "partners.h"
 #include "tables/bq.h"
 #include "tables/cd.h"
@@ -185,7 +186,7 @@ amount received_worth(const record_buffer* order) {
 void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   const partner to = partner_at(nursery);
   const std::string number = text_in(order, ko::text::number) + "-" + to.code;
-  const mlDMA bought = get::find_exact(T_BQ, bq::index::number, number);
+  const mlDMA bought = purchase_order_to(nursery, text_in(order, ko::text::number));
   if (!bought) return p.report(text_in(order, ko::text::number) + "\nNursery BQ is missing for " + to.name);
   index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
   const record_ptr first = get::read(T_VB, invoices.is(bought).first()),

@@ -37,6 +37,19 @@ amount price_of(const std::string& cents) {
 std::string without_marketer(const std::string& number) {
   return number.starts_with("QX") ? number.substr(2) : number;
 }
+mlDMA purchase_order_to(mlDMA nursery, const std::string& sales_order) {
+  const std::string begins = sales_order + '-';
+  if (const mlDMA usual = get::find_exact(T_BQ, bq::index::number, begins + get::number_of(T_NAME, nursery)))
+    return usual;
+  index_cursor orders(current_database(), get::index_in(T_BQ, bq::index::number));
+  for (mlDMA at = orders.begins(begins.c_str()).first(); at; at = orders.next()) {
+    const record_ptr order = get::read(T_BQ, at);
+    const bool is_of_it =
+        text_in(order.get(), bq::text::number).find('-', begins.size()) == std::string::npos;
+    if (is_of_it && occ_value(order.get(), bq::value::vendor, 1) == nursery) return at;
+  }
+  return 0;
+}
 std::string order_key(const std::string& number) {
   return file_name_of(without_marketer(number.substr(0, number.rfind('-'))));
 }
@@ -309,9 +322,9 @@ std::string summary_of(const sales_order& o, const partner& nursery, const order
 
 void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
   const partner nursery = partner_at(nursery_name);
-  const std::string number = o.number + "-" + nursery.code;
   const order_lines lines = lines_for(o, nursery_name);
-  const mlDMA sent_before = get::find_exact(T_BQ, bq::index::number, number);
+  const mlDMA sent_before = purchase_order_to(nursery_name, o.number);
+  const std::string number = sent_before ? get::number_of(T_BQ, sent_before) : o.number + "-" + nursery.code;
   if (sent_before && !ask_yes_no(message::caution, (with_backslashes(nursery.name) +
                                                     "\nThis order has been sent to this nursery already."
                                                     "\nSend it again?")
@@ -377,7 +390,8 @@ void tell_what_is_left(const sales_order& o, const std::vector<mlDMA>& nurseries
     const record_ptr bought = get::read(T_BQ, at);
     const partner from = partner_at(occ_value(bought.get(), bq::value::vendor, 1));
     const std::string number = text_in(bought.get(), bq::text::number);
-    if (number != begins + from.code || std::ranges::find(nurseries, from.address) != nurseries.end())
+    if (purchase_order_to(from.address, o.number) != at ||
+        std::ranges::find(nurseries, from.address) != nurseries.end())
       continue;
     show_alert(alert::plain,
                ("Purchase order " + with_backslashes(number) + " to " + with_backslashes(from.name) +

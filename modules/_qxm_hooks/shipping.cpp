@@ -106,9 +106,11 @@ struct shipped_order {
   mlDMA order = 0, nursery = 0;
 };
 shipped_order find_shipped(const std::string& number) {
+  const record_ptr bought = get::read(T_BQ, get::find_exact(T_BQ, bq::index::number, number));
+  const mlDMA vendor = occ_value(bought.get(), bq::value::vendor, 1);  // who may have another code by now
   for (std::size_t dash = number.find('-'); dash != number.npos; dash = number.find('-', dash + 1)) {
     const shipped_order found{get::find_exact(T_ORDER, ko::index::number, number.substr(0, dash)),
-                              find_name(number.substr(dash + 1))};
+                              vendor ? vendor : find_name(number.substr(dash + 1))};
     if (found.order && found.nursery) return found;
   }
   return {};

@@ -179,6 +179,18 @@ TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
+TEST(purchases, stay_with_a_nursery_that_has_got_another_code) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
+  const figures accounts = firm.accounts();
+  ASSERT_EQ(firm.company.play(
+                "open AP\nenter 02\ngo CODE\npress Home Shift+End\nenter 20\nmessage Change 02 to 20\n"
+                "answer Y\npress F10\nexpect @ = Filed. Add:"),
+            "");
+  ASSERT_EQ(firm.buy("go KO\nenter QX100"), "");
+  EXPECT_EQ(firm.accounts(), accounts);
+}
+
 TEST(purchases, are_not_copied_with_an_order) {
   marketer_books firm;
   ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
