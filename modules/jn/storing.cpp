@@ -80,11 +80,12 @@ bool may_reverse(const jn_block& b) {
   return refuse_filing(nullptr, b.at.reversing_date);
 }
 
-// Who has forgotten to tell that the amounts are balances would believe the accounts closed.
+// Who has forgotten to tell that the amounts are balances would believe the accounts closed. One that is
+// memorized may get its amounts each time.
 bool has_amounts(const jn_block& b) {
   for (int line = last_entry_line(b.at); line; --line)
     if (debit_of(b.at, line) || b.at.item.link(line)) return true;
-  if (is_of_balances(b)) return true;
+  if (b.memorize_key || is_of_balances(b)) return true;
   const field amounts = b.at.debit ? b.at.debit : b.at.credit;
   return refuse_filing("Journal entry has no amounts", amounts);
 }
