@@ -17,7 +17,8 @@ struct kind_word {
 };
 constexpr kind_word kinds[] = {
     {"date", "##/##/####", field_flag::date},
-    {"money", ">#,###,###.##", field_flag::numeric | field_flag::two_decimals},
+    {"money", ">###,###,###.##", field_flag::numeric | field_flag::two_decimals},
+    {"wages", ">#,###,###.##", field_flag::numeric | field_flag::two_decimals},
     {"quantity", ">###,###.####", field_flag::numeric | field_flag::four_decimals},
     {"price", ">##,###.####", field_flag::numeric | field_flag::four_decimals},
     {"hours", ">####.##", field_flag::numeric | field_flag::two_decimals},
