@@ -353,7 +353,7 @@ std::string current_key(zex_program& p) {
 
 int compare_key(zex_program& p, const zex_value& other, std::size_t bytes) {
   const selection* s = selection_of(p, p.last_handle);
-  if (!s || is_word(other, "(LAST)")) return -1;
+  if (!s || is_word(other, "(LAST)") || is_word(other, "(ALL)")) return -1;
   if (is_word(other, "(FIRST)")) return 1;
   if (s->index) return compare_first_segment(*s, other, bytes);
   const std::string key = first_segment_of(p.sorted, other);

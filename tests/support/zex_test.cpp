@@ -204,7 +204,7 @@ TEST_F(zex, selections) {
         end + "\") break\nsay(stodt(unsigned(_KEY[1;14])))\nendwhile");
   };
   EXPECT_EQ(days("02152026"), "02152026");
-  EXPECT_EQ(days("(LAST)"), "02152026 03152026");
+  for (const char* open : {"(LAST)", "(ALL)"}) EXPECT_EQ(days(open), "02152026 03152026");
   for (const char* code : {"GARDEN-CENTRE-1", "GARDEN-CENTRE-2", "GARDEN-CENTRE-3"}) put_name(db, code, code);
   EXPECT_EQ(run("word h\nh = open_select(NAME by CODE)\nrestart(h >= \"GARDEN-CENTRE-1\")\nwhile select(h)\n"
                 "if str(_KEY[1;14]) > str(\"GARDEN-CENTRE-2\") break\nsay($CODE OF NAME$)\nendwhile"),
