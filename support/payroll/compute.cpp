@@ -308,7 +308,8 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
     return anew;
   };
   paycheck anew = computed_by(employee.get());
-  const bool shows_what_it_paid = is_as_filed(stored, filed);
+  const bool follows_its_lines = filed.sums.gross + filed.ticket_pay == gross_as_filed(stored);
+  const bool shows_what_it_paid = follows_its_lines && is_as_filed(stored, filed);
   // Formulas of tax tables know the year's wages alone, and see the later checks in them.
   bool by_earlier_ones = false;
   if (shows_what_it_paid && !same_limited_taxes(filed, anew)) {

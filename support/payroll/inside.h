@@ -41,7 +41,7 @@ amount gross_of_year(const record_buffer* employee);  // that taxes go by, of th
 //   "T-24 130000"   the total of the year at the fixed place -24
 //   "D3 5000"       the employee's deduction line 3, this year
 //   "CD 5000"       the year-end code D
-//   "L5 5000"       pay above the yearly limit of the fifth tax
+//   "L5 5000"       pay above the yearly limit of the fifth tax, and "L8IA 5000" of Iowa's eighth
 //   "A2 5000"       other deductions by account, the second of py::value::added_account
 //   "V 800" "S 800" hours of leave that it has used; accrued ones are below 0
 //   "M 1"           it is one of the month's checks
@@ -60,6 +60,8 @@ struct added_amounts {
   void add_total(fixed_place place, amount value) { add('T', std::to_string(place.field), value); }
 };
 added_amounts added_by(const paycheck&);
+std::string limit_of(const paycheck&, int tax);  // "5", "8IA": each state has limits of its own
+amount beyond_limit(const record_buffer* employee, const std::string& limit);
 added_amounts read_added(const record_buffer* stored);
 void put_added(record_buffer* stored, const added_amounts&);
 // False: its time ticket has other lines by now than those that it has paid.

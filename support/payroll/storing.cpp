@@ -362,7 +362,7 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
     check.taxes[n] = {n == EI ? lines.value(withheld) : -lines.value(withheld), -lines.value(owed),
                       lines.account(withheld), lines.account(owed), lines.account(cost)};
     const auto beyond = std::ranges::find_if(added.lines, [&](const added_line& line) {
-      return line.to == 'L' && line.key == std::to_string(n + 1);
+      return line.to == 'L' && line.key == limit_of(check, n);
     });
     if (beyond != added.lines.end()) check.taxes[n].beyond = beyond->value;
   }

@@ -99,7 +99,7 @@ std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_
     tax_request request{.kind = kind.kind, .taxable = taxable(check, rules, n), .period = check.period};
     const bool by_own_wages = n == FC || n == ME || n == FC3 || n == SD || n == SU;
     request.ytd_wages = gross_of_year(employee) - (by_own_wages ? total_of(employee, kind.exempt_total) : 0);
-    request.ytd_beyond = number_in(employee, emp::text::beyond_limit, n + 1);
+    request.ytd_beyond = beyond_limit(employee, limit_of(check, n));
     request.check_day = check.check_day;
     request.employee = employee;
     request.batch = rules.batch;

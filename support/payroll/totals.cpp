@@ -86,10 +86,15 @@ void add_taxes(added_amounts& added, const paycheck& check) {
     if (kind.employer_total.width && tax.owed.account) added.add_total(kind.employer_total, tax.employer);
     if (kind.exempt_total.width)
       added.add_total(kind.exempt_total, check.sums.untaxed + check.sums.exempt[n]);
-    added.add('L', std::to_string(n + 1), tax.beyond);
+    added.add('L', limit_of(check, n), tax.beyond);
   }
 }
 
+}
+
+std::string limit_of(const paycheck& check, int tax) {
+  const bool is_federal = tax == FI || tax == EI || tax == FC || tax == ME || tax == FC3;
+  return std::to_string(tax + 1) + (is_federal ? "" : check.state);
 }
 
 added_amounts added_by(const paycheck& check) {
@@ -157,19 +162,28 @@ void put_or_clear(record_buffer* employee, int field, int n, amount value) {
   occ_put_text2(employee, field, n, value ? std::to_string(value).c_str() : "");
 }
 
-void add_to_code(record_buffer* employee, const std::string& code, amount value) {
-  using text = emp::text;
+struct sums_by_code {
+  int code, sum;
+};
+constexpr sums_by_code year_end{emp::text::year_end_code, emp::text::year_end_amount},
+    beyond{emp::text::limited_tax, emp::text::beyond_limit};
+
+int line_of(const record_buffer* employee, const sums_by_code& in, const std::string& code) {
   int n = 1;
-  while (n <= occ_count(employee, text::year_end_code) && text_in(employee, text::year_end_code, n) != code)
-    ++n;
-  const amount sum = number_in(employee, text::year_end_amount, n) + value;
+  while (n <= occ_count(employee, in.code) && text_in(employee, in.code, n) != code) ++n;
+  return n;
+}
+
+void add_to_code(record_buffer* employee, const sums_by_code& in, const std::string& code, amount value) {
+  const int n = line_of(employee, in, code);
+  const amount sum = number_in(employee, in.sum, n) + value;
   if (!sum) {
-    occ_delete(employee, text::year_end_code, n);
-    occ_delete(employee, text::year_end_amount, n);
+    occ_delete(employee, in.code, n);
+    occ_delete(employee, in.sum, n);
     return;
   }
-  occ_put_text2(employee, text::year_end_code, n, code.c_str());
-  put_number_in(employee, text::year_end_amount, n, sum);
+  occ_put_text2(employee, in.code, n, code.c_str());
+  put_number_in(employee, in.sum, n, sum);
 }
 
 void add_to_account(record_buffer* employee, mlDMA account, amount value) {
@@ -200,10 +214,9 @@ bool add_of_year(record_buffer* employee, const added_amounts& added, int sign) 
       put_or_clear(employee, emp::text::deduction_taken, key,
                    number_in(employee, emp::text::deduction_taken, key) + value);
     } else if (line.to == 'L') {
-      put_or_clear(employee, emp::text::beyond_limit, key,
-                   number_in(employee, emp::text::beyond_limit, key) + value);
+      add_to_code(employee, beyond, line.key, value);
     } else if (line.to == 'C') {
-      add_to_code(employee, line.key, value);
+      add_to_code(employee, year_end, line.key, value);
     } else if (line.to == 'A') {
       add_to_account(employee, added.accounts[static_cast<std::size_t>(key) - 1], value);
     }
@@ -234,7 +247,8 @@ void clear_year(record_buffer* employee) {
   for (int n = 1; n <= occ_count(employee, text::deduction_taken); ++n)
     if (!is_leave(text_in(employee, text::deduction_type, n)))
       occ_put_text2(employee, text::deduction_taken, n, "");
-  for (const int list : {text::year_end_code, text::year_end_amount, text::other_taken, text::beyond_limit})
+  for (const int list :
+       {text::year_end_code, text::year_end_amount, text::other_taken, text::beyond_limit, text::limited_tax})
     occ_put_text(employee, list, 0, "");
   occ_put_value(employee, emp::value::other_account, 0, 0);
 }
@@ -295,7 +309,7 @@ constexpr std::uint16_t any_day = 0xFFFF;
 bool follows_lines(const added_line& line) {
   const auto is = [&](fixed_place place) { return line.key == std::to_string(place.field); };
   if (line.to != 'T') return text_find_char("HVS", line.to);
-  return is(emp::fixed::gross) || is(emp::fixed::net) || is(emp::fixed::prepaid) ||
+  return is(emp::fixed::gross) || is(emp::fixed::reimbursements) || is(emp::fixed::prepaid) ||
          std::ranges::any_of(payroll_tax_table, is, &payroll_tax_data::exempt_total);
 }
 
@@ -315,6 +329,10 @@ bool is_as_filed(const record_buffer* stored, const paycheck& read) {
   if (!before.contains("H") && !before.contains("HO"))
     std::erase_if(now, [](const auto& line) { return line.first[0] == 'H'; });
   return before == now;
+}
+
+amount beyond_limit(const record_buffer* employee, const std::string& limit) {
+  return number_in(employee, beyond.sum, line_of(employee, beyond, limit));
 }
 
 amount gross_as_filed(const record_buffer* stored) {
@@ -410,7 +428,7 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
 
 void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
   for (const fixed_place place : year_totals) put_fixed_int(copy, place, 0);
-  occ_put_text(copy, emp::text::beyond_limit, 0, "");
+  for (const int list : {beyond.code, beyond.sum}) occ_put_text(copy, list, 0, "");
   bool passed = false;  // those behind it on its own day were filed later
   for_each_check(copy->database, address, first_day(year_of(day)), day, [&](const record_buffer* check) {
     passed |= head_of(check)->address == itself;
@@ -488,7 +506,7 @@ static std::map<std::string, amount> summed_up(const record_buffer* employee) {
   for (int n = 1; n <= occ_count(employee, text::deduction_taken); ++n)
     sums["D" + std::to_string(n)] = number_in(employee, text::deduction_taken, n);
   for (int n = 1; n <= occ_count(employee, text::beyond_limit); ++n)
-    sums["L" + std::to_string(n)] = number_in(employee, text::beyond_limit, n);
+    sums["L" + text_in(employee, text::limited_tax, n)] = number_in(employee, text::beyond_limit, n);
   for (int n = 1; n <= occ_count(employee, text::year_end_code); ++n)
     sums["C" + text_in(employee, text::year_end_code, n)] = number_in(employee, text::year_end_amount, n);
   for (int n = 1; n <= occ_count_values(employee, emp::value::other_account); ++n)

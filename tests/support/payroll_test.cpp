@@ -329,8 +329,8 @@ TEST_F(payroll, a_check_knows_what_its_year_and_leave_were) {
   }
 }
 
-// Federal unemployment counts 7,000.00 of the year, and Medicare 0.9 % more above 200,000.00: whichever checks
-// are taken back and paid again, the year owes the same.
+// Federal unemployment counts 7,000.00 of the year, and Medicare 0.9 % more above 200,000.00: whichever
+// checks are taken back and paid again, the year owes the same.
 TEST_F(payroll, the_checks_of_a_year_together_owe_what_its_limits_say) {
   const auto take_back = [&](mlDMA check) {
     record_ptr r(rcredl(db, check));
@@ -344,14 +344,13 @@ TEST_F(payroll, the_checks_of_a_year_together_owe_what_its_limits_say) {
   edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 300000); });
   const struct {
     amount wages, first_again, medicare;
-  } years[] = {{300000, 300000, 17400},
-               {300000, 400000, 18850},
-               {300000, 50000, 13775},
-               {10000000, 10000000, 760000}};
+  } years[] = {
+      {300000, 300000, 17400}, {300000, 400000, 18850}, {300000, 50000, 13775}, {10000000, 10000000, 760000}};
   for (const bool batch : {false, true})
     for (const auto& year : years) {
       std::vector<mlDMA> checks;
-      for (const char* day : {"01152026", "02152026", "03152026"}) checks.push_back(pay(day, year.wages, batch));
+      for (const char* day : {"01152026", "02152026", "03152026"})
+        checks.push_back(pay(day, year.wages, batch));
       take_back(checks[0]);
       checks[0] = pay("01162026", year.first_again, batch);
       checks.push_back(pay("04152026", year.wages, batch));
@@ -362,7 +361,30 @@ TEST_F(payroll, the_checks_of_a_year_together_owe_what_its_limits_say) {
     }
 }
 
-// Wages and a bonus on one day: what the month's first check pays is still the first one's when it's corrected.
+// Ann moves to Iowa, where 20,400.00 of the year count: 10,000.00 beyond the limit of Illinois change
+// nothing.
+TEST_F(payroll, who_moves_to_another_state_comes_to_its_limit_by_all_wages_of_the_year) {
+  ASSERT_EQ(put_tax_table(db, "IL", tax_table_text(db, "IL"),
+                          "valid 2026-01-01 2026-12-31\nkind SU\nrate 0 1.0\nlimit 5000\n"),
+            "");
+  edit(ann, [](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 500000); });
+  const struct {
+    const char *day, *state;
+    amount due;
+  } checks[] = {{"01152026", "IL", 5000}, {"02152026", "IL", 0},   {"03152026", "IL", 0},
+                {"04152026", "IA", 5000}, {"05152026", "IA", 400}, {"06152026", "IA", 0}};
+  for (const auto& [day, state, due] : checks) {
+    edit(ann, [&](record_buffer* r) { occ_put_text(r, emp::text::state, 1, state); });
+    const paycheck check = computed(day);
+    EXPECT_EQ(check.taxes[SU].employer, due) << day;
+    file_check(check);
+  }
+  EXPECT_EQ(faults(), "");
+  std::filesystem::remove_all(file.substr(0, file.size() - 4) + ".taxes");
+}
+
+// Wages and a bonus on one day: what the month's first check pays is still the first one's when it's
+// corrected.
 TEST_F(payroll, a_corrected_check_keeps_its_place_among_those_of_its_day) {
   edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 100000); });
   const std::uint16_t day = date_text_to_day("06152026");

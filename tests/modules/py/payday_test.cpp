@@ -397,6 +397,36 @@ expect @ = Add:)")),
   EXPECT_EQ(text_in(employee("MARCO").get(), emp::text::deduction_taken, 1), "5000");
 }
 
+// Her 5 % were those of the old wages as long as the amounts weren't to follow the lines.
+TEST_F(payday, amounts_that_follow_the_lines_after_all_follow_in_the_deductions_too) {
+  EXPECT_EQ(company.play(june + R"(open PY
+enter DANA
+press F10
+expect @ = Add:
+go NO
+enter D101
+go UN:3
+press Enter
+enter 100.00
+message Recompute
+answer N
+enter 7
+press F10
+expect @ = Add:
+go NO
+enter D101
+message no longer match
+answer
+go RT:3
+press Home Delete x9
+enter 200.00
+message Recompute
+answer Y
+click Taxes
+expect BT:1 = 132.50)"),
+            "");
+}
+
 // Marco's check was Dana's: she gets her own pay, and his loan has nothing to do with her 401(k).
 TEST_F(payday, a_check_under_a_wrong_name_becomes_that_of_another_employee) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
