@@ -48,13 +48,21 @@ void compute_check(pay_block&, typed stays) {
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
 }
 
+// What was computed stays, unless another station has corrected his time ticket since.
+static void keep_amounts(pybatch_block& b, const paycheck& check) {
+  if (b.list->has(b.current) && look_of_ticket(check) != (*b.list)[b.current].marks.ticket_look)
+    compute_check(b, typed::nothing);
+  else
+    keep_line(b, check);
+}
+
 void total_check(pay_block&) {
   pybatch_block& b = batch_screen();
   if (!b.employee) return;
   const paycheck check = check_on_screen(b);
   put_totals(b, check);
   b.has_typed |= !is_in_lines(b.at.share);
-  keep_line(b, check);
+  keep_amounts(b, check);
   if (is_in_lines(b.at.after_tax) || is_in_lines(b.at.employer))
     compute_later_checks(b, b.employee, b.current + 1);
 }
@@ -75,14 +83,14 @@ int line_wages() {
 // A field that changes no amount: a memo, a description, whether it is his last check.
 int line_edited() {
   pybatch_block& b = batch_screen();
-  if (check_changed(b) && b.employee) keep_line(b, check_on_screen(b));
+  if (check_changed(b) && b.employee) keep_amounts(b, check_on_screen(b));
   return 0;
 }
 
 int line_account() {
   pybatch_block& b = batch_screen();
   account_field();
-  if (b.employee && !b.refused.where) keep_line(b, check_on_screen(b));
+  if (b.employee && !b.refused.where) keep_amounts(b, check_on_screen(b));
   return 0;
 }
 
@@ -125,7 +133,9 @@ int employee_field() {
   paycheck check{.employee = address, .check_day = b.at.check_date.day()};
   begin_paycheck(check, b.rules, employee.get());
   const std::string fault = compute_line(b, check, employee.get());
+  const mlDMA before = b.employee;
   write_line(b, b.current, check, fault, pay_state_of(read_of(b.database, T_EMPLOYEE, address).get()));
+  compute_later_checks(b, before, b.current + 1);
   show_line(b, b.current);
   if (!fault.empty()) show_alert(alert::refusal, fault.c_str());
   return 0;

@@ -260,6 +260,33 @@ expect OD:1 = 15.00
   EXPECT_EQ(gross["MARCO"], 172000 + 30000);
 }
 
+// An hour less while the batch is on the screen: his taxes are those of the new pay, whatever is typed then.
+TEST_F(payroll_batch, takes_a_time_ticket_that_is_corrected_meanwhile_with_its_taxes) {
+  const std::string ticket =
+      june +
+      "open TIMETICKET\nenter WADE | 06012026 | 06142026\ngo DT:1\npress Enter\ngo UN:1\nenter 8\n"
+      "press F10\nexpect @ = Add:\npress F9\n";
+  ASSERT_EQ(company.play(ticket + batch + R"(press Ctrl+End
+expect NM = WADE
+expect GW = 208.00
+open TIMETICKET
+press F2
+expect @ = Select:
+go UN:1
+enter 7
+press F10
+expect @ = Add:
+press F9
+expect screen PYBATCH
+go MO
+enter Thank you
+expect GW = 182.00
+click Taxes
+expect FC:1 = 11.28
+)" + filed),
+            "");
+}
+
 // The clerk corrects the same lines on both screens. His first number is that of a new box of forms.
 TEST_F(payroll_batch, pays_what_the_paycheck_screen_pays_after_the_same_corrections) {
   const struct {
