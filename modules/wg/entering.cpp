@@ -246,10 +246,6 @@ std::uint16_t typed_minutes(const wg_block& b, std::string text) {
   return time_text_to_minutes(text.c_str());
 }
 
-amount hours_between(const std::string& from, const std::string& to) {
-  return (time_text_to_minutes(to.c_str()) - time_text_to_minutes(from.c_str())) * 100 / 60;
-}
-
 enum class times : std::uint8_t { refused, taken, corrected };  // corrected: overtime is to be offered anew
 
 times take_time(const wg_block& b, field typed, int line) {

@@ -63,6 +63,27 @@ bool wants(const char* question) { return ask_yes_no(message::plain, question); 
 
 }
 
+amount hours_between(const std::string& from, const std::string& to) {
+  return (time_text_to_minutes(to.c_str()) - time_text_to_minutes(from.c_str())) * 100 / 60;
+}
+
+// Older tickets don't tell it. There these lines have the hours of the times above them, together with that
+// line.
+void find_split_off(const ticket_fields& at) {
+  const auto may_be = [&](int n, int of) {
+    return flags_from_text(at.kind.text(n).c_str()) & pay_kind::overtime && at.from.empty(n) &&
+           at.to.empty(n) && at.date.text(n) == at.date.text(of);
+  };
+  for (int line = 1; line < at.hours.lines(); ++line) {
+    if (at.from.empty(line) || at.to.empty(line)) continue;
+    amount sum = at.hours.number(line);
+    int last = line;
+    while (may_be(last + 1, line)) sum += at.hours.number(++last);
+    if (sum != hours_between(at.from.text(line), at.to.text(line))) continue;
+    for (; last > line; --last) at.split_off.put("X", last);
+  }
+}
+
 bool take_overtime_back(const wg_block& b, int line) {
   const ticket_fields& at = b.at;
   int last = line;

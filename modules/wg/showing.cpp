@@ -27,6 +27,7 @@ std::string show_ticket(document_block& base) {
     if (!at.category.link(line)) at.category.put(at.work_code.text(line), line);
     at.billed.put_link(occ_value(ticket, timeticket::value::billing_invoice, line), line);
   }
+  find_split_off(at);
   put_totals(b);
   return "Time Tic (" + short_date(fixed_int(ticket, timeticket::fixed::first_day)) + ", " +
          at.address.text() + ")";

@@ -68,6 +68,8 @@ std::string letters(std::uint32_t kind);
 // Overtime (overtime.cpp)
 int offer_overtime(const wg_block&, const worker&, int line);  // gives how many lines it has made below
 bool take_overtime_back(const wg_block&, int line);  // false: none was split off
+void find_split_off(const ticket_fields&);
+amount hours_between(const std::string& from, const std::string& to);
 
 // What modules/document calls (storing.cpp, showing.cpp)
 bool check_ticket(document_block&);

@@ -225,6 +225,17 @@ TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
       "");
 }
 
+// A ticket of an older version doesn't tell which lines those are.
+TEST_F(time_ticket, that_is_older_finds_the_overtime_of_its_times) {
+  ASSERT_EQ(company.play(two_days()), "");
+  record_ptr ticket = lock_of(db, T_TICKET, all(T_TICKET)[0]);
+  occ_put_text(ticket.get(), timeticket::text::split_off, 0, "");
+  rcwrtd(db, ticket);
+  EXPECT_EQ(company.play(newest + "go TF:1\nenter 7:00\n" + told("Overtime this date", "Y") +
+                         "expect UN:2 = 2.50\nexpect TH = 18.50\n" + kept),
+            "");
+}
+
 // Marco's hours were Wade's, but for a rate that was typed. Dana has a salary: her first line is that.
 // Overtime that was split off follows its times, also when its hours were typed over.
 TEST_F(time_ticket, follows_the_employee_and_the_times_that_are_corrected) {
