@@ -359,10 +359,14 @@ bool forget_tests(int db, const record_buffer* stored, record_buffer* voided) {
 bool describe_finished(int db, const record_buffer* stored, record_buffer* now) {
   column told(stored, stored ? text::to_told : 0), given;
   const stored_blend b(db, now);
-  const bool is_unchanged = stored && is_same_seed(b.from, sheet_lines(stored, sheet_side::from)) &&
+  const bool is_unchanged = stored && is_in_books(now) &&
+                            is_same_seed(b.from, sheet_lines(stored, sheet_side::from)) &&
                             is_same_seed(b.to, sheet_lines(stored, sheet_side::to));
   if (!take_all_back(db, stored, told, is_unchanged)) return false;
-  if (!is_in_books(now)) return true;
+  if (!is_in_books(now)) {
+    told.put_into(now, text::to_told);
+    return true;
+  }
   column tells;
   std::set<mlDMA> described;
   for (int n = 1; n <= std::ssize(b.to); ++n) {

@@ -78,7 +78,8 @@ bool has_commission(const bill_block& m, int line) {
   return in_capitals(m.at.description.text(line + 1)).find("COMMISSION TAX") != std::string::npos;
 }
 
-bool has_own_commission(const bill_block& m, int line) {
+// By the name of its variety.
+static bool has_own_commission(const bill_block& m, int line) {
   const std::string name = text_in(get::read(T_ITEM, m.at.item.link(line)).get(), variety::text::specie);
   return !name.empty() && m.at.description.text(line + 1).starts_with(name + commission_words);
 }
@@ -114,10 +115,20 @@ void offer_commission(bill_block& m, int line) {
 }
 
 // The rate stands in the line itself.
-void renew_commission(const bill_block& m, int line) {
-  if (!m.at.item.link(line) || !has_commission(m, line)) return;
-  const std::string text = m.at.description.text(line + 1);
-  std::string rate = get::trimmed(get::behind(text, '@'));
+static void charge_commission(const bill_block& m, int line, int at) {
+  std::string rate = get::trimmed(get::behind(m.at.description.text(at), '@'));
   if (rate.ends_with('%')) rate.pop_back();
-  if (!rate.empty()) put_commission(m, commission_of(m, rate, line), line + 1);
+  if (!rate.empty()) put_commission(m, commission_of(m, rate, line), at);
+}
+
+void renew_commission(const bill_block& m, int line) {
+  if (m.at.item.link(line) && has_commission(m, line)) charge_commission(m, line, line + 1);
+}
+
+void drop_commission(const bill_block& m, int line) {
+  if (!has_own_commission(m, line)) return;
+  if (line > 1 && m.at.item.link(line - 1) == m.at.item.link(line))
+    charge_commission(m, line - 1, line + 1);
+  else
+    remove_line(m, line + 1);
 }

@@ -74,8 +74,9 @@ void spread_cost_line(bill_block&, int line);
 void offer_commission(bill_block&, int line);
 void renew_commission(const bill_block&, int line);  // of the line behind it
 bool has_commission(const bill_block&, int line);
-bool has_own_commission(const bill_block&, int line);        // by the name of its variety
 void forget_former_commission(const bill_block&, int line);  // of the variety that the line had before
+// Of a line that is being deleted. Was that a copy of the line above, the tax is that one's again.
+void drop_commission(const bill_block&, int line);
 
 // orders.cpp
 int order_field();

@@ -241,9 +241,7 @@ int StoreCurrency() {
 // A line that is deleted takes its commission tax along.
 int did_it_change() {
   bill_block& m = current_bill();
-  const int line = current_pws()->curline;
-  if (m.screen && document_edited(m) && deletes_line(m) && has_own_commission(m, line))
-    remove_line(m, line + 1);
+  if (m.screen && document_edited(m) && deletes_line(m)) drop_commission(m, current_pws()->curline);
   return 0;
 }
 

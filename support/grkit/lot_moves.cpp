@@ -200,16 +200,23 @@ bool find_stock(int db, lot_move& m) {
   return !goods.has_class("NDP,OSM");
 }
 
-// What it is worth by what the lot costs without this document.
+// What it is worth by what the lot costs without this document. When most of that has left again, the rest tells
+// no cost any more: then as the lot costs now.
 cost_split worth_without(int db, const lot_move& m, const std::vector<lot_move>& stored) {
-  lot_costs costs(seed_goods(m.lot ? m.lot : m.variety, db));
+  constexpr double most = 2;  // times as dear
+  const lot_costs now(seed_goods(m.lot ? m.lot : m.variety, db));
+  lot_costs costs = now;
   for (const lot_move& s : stored) {
     if (target_of(s) != target_of(m)) continue;
     cost_split back = {};
     add(back, s.cents, -1);
     costs.move(-s.quantity, back);
   }
-  return costs.worth_of_part(m.quantity);
+  const auto worth = [](const lot_costs& c) { return static_cast<double>(total(c.worth)); };
+  const bool is_likely = costs.stock > 0 && worth(costs) >= 0 &&
+                         (now.stock <= 0 || worth(costs) * static_cast<double>(now.stock) <=
+                                                most * worth(now) * static_cast<double>(costs.stock));
+  return (is_likely ? costs : now).worth_of_part(m.quantity);
 }
 
 // A line that moves at the lot's own cost takes what it took before, as long as it is the same.

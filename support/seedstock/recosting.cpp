@@ -162,6 +162,7 @@ void correction::begin_postings() {
     if (!a.account)
       a = {occ_value(company.get(), defaults::value::accounts, of_company),
            {occ_value(company.get(), defaults::value::accounts, of_company + 1)}};
+    if (!a.centres[0]) a.centres[0] = get_global_record()->default_centre;
     const int posting = occ_count(journal.get(), tj::text::amount) + 1;
     put_number_in(journal.get(), tj::text::amount, posting, 0);
     occ_put_value(journal.get(), tj::value::account, posting, a.account);

@@ -143,6 +143,17 @@ TEST_F(lot_moves, at_a_lots_own_cost_forget_what_the_document_said_before) {
   EXPECT_EQ(state(a), "200 at 20000 = 400.00");
 }
 
+// 1 of the 100 that were there before is left, and by the books it would be worth 96.05, or -344.50.
+TEST_F(lot_moves, at_a_lots_own_cost_are_never_worth_what_sales_have_left_over) {
+  for (const auto& [cents, expected] : {std::pair{1000, "101 at 19906 = 201.05"}, {90000, "101 at 20347 = 205.50"}}) {
+    document first{1001}, gift{1002}, sale{1003};
+    ASSERT_TRUE(first.receive(a, 100, 20000) && gift.receive(a, 100, cents) && sale.sell(a, 99));
+    ASSERT_TRUE(gift.file({{.lot = a, .quantity = 100 * one, .at_own_cost = true}}));
+    EXPECT_EQ(state(a), expected);
+    ASSERT_TRUE(first.file({}) && gift.file({}) && sale.file({}));
+  }
+}
+
 TEST_F(lot_moves, that_cannot_be_had_change_nothing) {
   const std::string before = image_of(a);
   document d{1001};

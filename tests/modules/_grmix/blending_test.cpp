@@ -180,6 +180,11 @@ TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of
   const std::string first = "open BLEND\ngo PN\nenter B801\nexpect @ = Select:\n";
   ASSERT_EQ(company.play(first + undone("U") + find + undone("U")), "");
   EXPECT_EQ(weeds(), "23 14");
+  const std::string file_it = "press F10\nexpect IF:1 empty\n";
+  ASSERT_EQ(company.play(first + "go FL\nenter 3\n" + file_it + find + undone("V")), "");
+  EXPECT_EQ(weeds(), " ") << "an unfinished blend has told nothing";
+  ASSERT_EQ(company.play(first + "go FL\npress Backspace x9\n" + file_it + find + undone("U")), "");
+  EXPECT_EQ(weeds(), "23 14");
   ASSERT_EQ(company.play(first + undone("D") + find + undone("D")), "");
   EXPECT_EQ(weeds(), " ");
   EXPECT_FALSE(is_blended("PLOT1.W1"));

@@ -249,6 +249,8 @@ TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_dele
               "go QO:4\nenter 100 | ALF301.A26\ngo IN:4\nenter CLV12.C3\nexpect DS:5 empty\n"
               "go IN:4\nenter ALF301.A26\ngo QO:4\npress Ctrl+Delete\nexpect DS:4 empty\ngo UM:1\n"
               "press Ctrl+R\nexpect UM:4 = U\ngo QO:1\npress Ctrl+Delete\nexpect AM:2 = -32.25\n"
+              "go QO:1\npress Ctrl+G\ngo QR:2\nenter 100\ngo QO:2\npress Ctrl+Delete\n"
+              "expect AM:2 = -32.25\n"
               "expect UM:3 = U\n" +
               filed + "press F9\n" + "open BQ\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = 400\n" +
               retyped + "expect ND:1 = 600\ngo QO:1\npress Ctrl+G\nexpect ND:2 = 1200\n" + filed +
