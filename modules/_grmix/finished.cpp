@@ -248,24 +248,35 @@ bool take_told_back(record_buffer* lot, const std::string& kept) {
   return true;
 }
 
-// A later blend has found the lot as this one has left it. It will bring back what there was before both.
-bool pass_on(const stored_blend& b, const record_buffer* lot, const std::string& kept) {
+struct told_line {
+  mlDMA sheet = 0;
+  int line = 0;
+};
+
+// A later blend that has found the lot as this one has left it.
+told_line next_told(const stored_blend& b, const record_buffer* lot, const std::string& kept) {
   for (int n = kept.empty() ? 0 : occ_count_values(lot, lot::value::history_document); n; --n) {
     const mlDMA at = occ_value(lot, lot::value::history_document, n);
     const record_ptr seen = at == head_of(b.sheet)->address ? nullptr : read_of(b.db, T_PROCESS, at);
-    column told(seen.get(), seen ? text::to_told : 0);
-    for (int line = 1; line <= told.lines(); ++line) {
-      if (occ_value(seen.get(), process::value::to_lot, line) != head_of(lot)->address ||
-          get::before(told[line], before_after) != get::behind(kept, before_after))
-        continue;
-      record_ptr r = lock_of(b.db, T_PROCESS, at);
-      if (!r) return false;
-      told.put(line, get::before(kept, before_after) + before_after + get::behind(told[line], before_after));
-      told.put_into(r.get(), text::to_told);
-      return rcwrtd(b.db, r);
-    }
+    const column told(seen.get(), seen ? text::to_told : 0);
+    for (int line = 1; line <= told.lines(); ++line)
+      if (occ_value(seen.get(), process::value::to_lot, line) == head_of(lot)->address &&
+          get::before(told[line], before_after) == get::behind(kept, before_after))
+        return {at, line};
   }
-  return false;
+  return {};
+}
+
+// It will bring back what there was before both.
+bool pass_on(const stored_blend& b, const record_buffer* lot, const std::string& kept) {
+  const told_line next = next_told(b, lot, kept);
+  const record_ptr r = next.sheet ? lock_of(b.db, T_PROCESS, next.sheet) : nullptr;
+  if (!r) return false;
+  column told(r.get(), text::to_told);
+  told.put(next.line,
+           get::before(kept, before_after) + before_after + get::behind(told[next.line], before_after));
+  told.put_into(r.get(), text::to_told);
+  return rcwrt(b.db, r.get());
 }
 
 void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
@@ -347,6 +358,19 @@ bool take_all_back(int db, const record_buffer* stored, column& told, bool stays
   }
   return true;
 }
+}
+
+std::vector<mlDMA> blends_told_after(int db, const record_buffer* stored) {
+  std::vector<mlDMA> all;
+  if (!is_in_books(stored)) return all;
+  const stored_blend b(db, stored);
+  const column told(stored, text::to_told);
+  for (int n = 1; n <= std::ssize(b.to); ++n) {
+    const record_ptr lot = b.to[n - 1].lot ? read_of(db, T_LOT, b.to[n - 1].lot) : nullptr;
+    if (!lot || told_by(lot.get()) == get::behind(told[n], before_after)) continue;
+    if (const told_line next = next_told(b, lot.get(), told[n]); next.sheet) all.push_back(next.sheet);
+  }
+  return all;
 }
 
 bool forget_tests(int db, const record_buffer* stored, record_buffer* voided) {

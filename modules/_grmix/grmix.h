@@ -97,3 +97,4 @@ double pure_share_in(const record_buffer* sheet, sheet_side, int line);
 bool describe_finished(int db, const record_buffer* stored, record_buffer* now);
 // `voided`: the record that stays, or null
 bool forget_tests(int db, const record_buffer* stored, record_buffer* voided);
+std::vector<mlDMA> blends_told_after(int db, const record_buffer* stored);  // which that will change, too

@@ -181,9 +181,9 @@ int compare_quantities(document_block& b, int prompt, record_buffer* r) {
   return compare_units(b, r, prompt == blend_of(b).from.quantity ? text::from_quantity : text::to_quantity);
 }
 
-// Its bill of materials is written, too.
+// Its bill of materials is written, too, and what later blends know of its lots.
 std::vector<mlDMA> linked_documents(const document_block& b) {
-  std::vector<mlDMA> linked;
+  std::vector<mlDMA> linked = blends_told_after(b.database, b.working_record);
   for (const mlDMA bill : {blend_of(b).at.bill.link(), occ_value(b.working_record, value::bill, 1)})
     if (bill && !std::ranges::count(linked, bill)) linked.push_back(bill);
   return linked;
