@@ -107,13 +107,17 @@ static void tell_wrong_type(const purchase_block& m, mlDMA account) {
     show_alert(message::important, "A/P G/L Account type must be ACCOUNTS PAYABLE");
 }
 
+// A seed firm chooses among several.
+static void propose_remit_to(const purchase_block& m, const record_buffer* vendor) {
+  const bool chooses = seed_mode() && m.is_invoice && occ_value(vendor, ap::value::remit_to, 2);
+  put_name(m.at.remit_to, chooses ? 0 : occ_value(vendor, ap::value::remit_to, 1));
+}
+
 static void take_conditions(purchase_block& m, const record_buffer* vendor) {
   take_purchase_terms(m, terms_code_of(vendor));
   if (const std::string via = text_in(vendor, ap::text::ship_via); !via.empty()) m.at.ship_via.put(via);
   if (m.at.freight_terms.empty()) m.at.freight_terms.put(text_in(vendor, ap::text::pr));
-  // A seed firm chooses among several
-  const bool chooses = seed_mode() && m.is_invoice && occ_value(vendor, ap::value::remit_to, 2);
-  put_name(m.at.remit_to, chooses ? 0 : occ_value(vendor, ap::value::remit_to, 1));
+  propose_remit_to(m, vendor);
   m.at.header_account.put_account(account_to_credit(m, vendor));
   tell_wrong_type(m, account_in(vendor, ap::value::account).account);
 }
@@ -143,12 +147,22 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
     refuse(m.name_refused, m.at.vendor);
     return false;
   }
+  const bool is_another = m.at.vendor.link() != name;
   show_vendor(m, name);
-  if (m.doc_address) return true;
-  if (vendor)
-    take_conditions(m, vendor.get());
-  else
+  if (m.doc_address && !is_another) return true;
+  if (!vendor) {
     take_purchase_terms(m, "CASH");
+    m.at.header_account.put_account(header_default(m));
+    put_name(m.at.remit_to, 0);
+  } else if (!m.doc_address) {
+    take_conditions(m, vendor.get());
+  } else {
+    // The stored terms stay, but nobody else is sent his money.
+    const mlDMA remit_to = m.at.remit_to.link();
+    if (remit_to && !occ_locate_value(vendor.get(), ap::value::remit_to, remit_to))
+      propose_remit_to(m, vendor.get());
+    return true;
+  }
   renew_due_date(m);
   return true;
 }

@@ -399,6 +399,21 @@ TEST_F(purchase, in_cash_is_paid_when_it_is_filed) {
   EXPECT_TRUE(figure_of("6001", vb::fixed::flags) & vb::flags::paid_up);
 }
 
+TEST_F(purchase, from_a_customer_keeps_nothing_of_the_vendor_that_was_typed_before) {
+  ASSERT_EQ(company.play("open AP\nenter HOLLIS\nclick Account\ngo TERMS\npress End Shift+Home Delete\n"
+                         "enter CASH\ngo ACCOUNT\nenter 2010\npress F10 F9\n"
+                         "open VB\nenter HOLLIS\nexpect TN = 2010\ngo ST\nenter HOLLIS-LB\ngo NM\nenter PIKE\n"
+                         "expect TR = CASH\nexpect TN = 1020\nexpect ST empty\n"),
+            "");
+  // Also when the invoice was filed under that vendor: nobody but vendors is owed anything.
+  ASSERT_EQ(company.play("open VB\nenter BADGER | B-1 | 10 | HOSE\ngo ST\nenter HOLLIS-LB\n" + filed +
+                         "press F2\nenter IRONWOOD\nexpect ST empty\nexpect TR = NET 30\nexpect TN = 2010\n" + filed +
+                         "press F2\nenter PIKE\nexpect TR = CASH\nexpect TN = 1020\n"
+                         "press F10\nmessage This is a CASH purchase invoice\nanswer Y\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1020", -240'00}, {"1230", 240'00}}));
+}
+
 // Nobody asks for that part any more.
 TEST_F(purchase, that_the_clerk_calls_paid_tells_her_that_no_check_has_paid_it) {
   const std::string told_so = told("Computed Paid Amount is $0.00");
