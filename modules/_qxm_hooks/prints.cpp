@@ -19,6 +19,7 @@
 #include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
+#include "tables/tj.h"
 
 namespace {
 
@@ -133,7 +134,10 @@ void print_boxes(const labelled_document& d, const std::vector<label_line>& form
   const std::vector<mlDMA> boxes = boxes_in(r.get(), d);
   if (!number_boxes(address, d, static_cast<int>(boxes.size()))) return;
   const mlDMA place = occ_value(r.get(), d.ship_to, 1);
-  const record_ptr ship_to = get::read(T_NAME, place ? place : find_name(known["CUSTOMER"]));
+  const mlDMA customer = d.customer ? occ_value(r.get(), d.customer, 1)
+                                    : occ_value(journal_of(r.get()).get(), tj::value::name, 1);
+  if (known["CUSTOMER"].empty()) known["CUSTOMER"] = get::number_of(T_NAME, customer);
+  const record_ptr ship_to = get::read(T_NAME, place ? place : customer);
   known["SHIPTO"] = text_in(ship_to.get(), name::text::name);
   if (known["REF"].empty()) known["REF"] = text_in(r.get(), d.reference);
   known["BOXES"] = std::to_string(boxes.size());

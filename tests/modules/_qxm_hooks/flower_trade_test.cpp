@@ -389,6 +389,9 @@ press F10
 message has become invoice 1001
 )"),
             "");
+  ASSERT_EQ(firms.nursery.play("open PRT202\ngo LABEL\nenter BOX\ngo KIND\ntype O\ngo NUMBER\nenter 2001\n"
+                               "go FROM\nenter 3 | 3\npress F3\nwait 500\npress F9\n"),
+            "");
   std::string printed;
   for (const std::string& file : files_in(papers))
     printed += squeezed(text_of_pdf(papers + "/" + file)) + '\n';
@@ -396,6 +399,7 @@ message has become invoice 1001
             "Code 4711 for SUNRISE|#\n"
             "Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#\n"
             "Code 815 for SUNRISE|#\n"
+            "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n"
             "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
