@@ -125,14 +125,16 @@ moving_document document_of(const filing& f, std::uint16_t day) {
 cost_split cents_of(const filing& f, const lot_move& move, amount sum, const seed_goods& goods,
                     const std::string& cost_class) {
   const record_buffer* const bill = stored_version_stands(f) ? f.old_record.get() : nullptr;
+  cost_split like = {};
   for (int n = 1; n <= (bill && cost_class.empty() ? occ_count(bill, text::moved) : 0); ++n) {
     const lot_move before = stored_move(occ_value(bill, value::variety, n), occ_value(bill, value::lot, n),
                                         text_in(bill, text::moved, n));
-    if (before.lot == move.lot && before.variety == move.variety && total(before.cents) &&
+    if (before.lot == move.lot && before.variety == move.variety &&
+        (!total(like) || total(before.cents) == sum) &&
         cost_class_of(classes_of(bill, letters_of(bill), n)).empty())
-      return split_like(sum, before.cents);
+      like = before.cents;
   }
-  return split_cents(sum, goods, cost_class.c_str());
+  return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
 // What the line posts to the inventory account is what its lot gains.
