@@ -57,7 +57,11 @@ bool selection::is_wanted(const record_buffer* employee) {
   if (!department.empty() && !same_text(text_in(employee, text::department), department)) return false;
   const bool deposited = way_of_payment(employee) == paid_by::direct_deposit;
   if (deposited ? deposits == "N" : deposits == "Y") return false;
-  const bool is_paid = !b.rules.only_tickets && fixed_int(employee, emp::fixed::last_check) == day;
+  const bool paid_later = fixed_int(employee, emp::fixed::last_check) > day;
+  const record_ptr then =
+      paid_later ? employee_for_check(b.database, head_of(employee)->address, day) : nullptr;
+  const bool is_paid =
+      !b.rules.only_tickets && fixed_int(then ? then.get() : employee, emp::fixed::last_check) == day;
   some_are_paid |= is_paid;
   return !is_paid;
 }

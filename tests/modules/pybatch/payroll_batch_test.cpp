@@ -287,6 +287,13 @@ expect FC:1 = 11.28
             "");
 }
 
+TEST_F(payroll_batch, of_a_date_pays_nobody_once_more_when_a_later_one_has_been_paid) {
+  EXPECT_EQ(company.play(batch + filed + "press F9\ntoday 06292026\nopen PYBATCH\npress F4\n" + filed +
+                         "pass Pay end date\ngo DT\npress Home Delete x10\nenter 06152026\npress F4\n"
+                         "message Nobody is due\nanswer\nexpect CN empty\n"),
+            "");
+}
+
 // The clerk corrects the same lines on both screens. His first number is that of a new box of forms.
 TEST_F(payroll_batch, pays_what_the_paycheck_screen_pays_after_the_same_corrections) {
   const struct {
