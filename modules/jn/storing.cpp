@@ -80,14 +80,17 @@ bool may_reverse(const jn_block& b) {
   return refuse_filing(nullptr, b.at.reversing_date);
 }
 
-// Who has forgotten to tell that the amounts are balances would believe the accounts closed. One that is
-// memorized may get its amounts each time.
-bool has_amounts(const jn_block& b) {
-  for (int line = last_entry_line(b.at); line; --line)
+// Who has forgotten to tell that the amounts are balances would believe the accounts closed. A comment needs
+// no amounts, and one that is memorized may get them each time.
+bool may_lack_amounts(const jn_block& b) {
+  bool names_accounts = false;
+  for (int line = last_entry_line(b.at); line; --line) {
     if (debit_of(b.at, line) || b.at.item.link(line)) return true;
-  if (b.memorize_key || is_of_balances(b)) return true;
-  const field amounts = b.at.debit ? b.at.debit : b.at.credit;
-  return refuse_filing("Journal entry has no amounts", amounts);
+    names_accounts |= b.at.account.link(line) != 0;
+  }
+  if (!names_accounts || is_of_balances(b) || b.memorize_key || current_pws()->script_mode) return true;
+  return ask_yes_no(message::caution, "The entry has no amounts - file anyway") ||
+         refuse_filing(nullptr, b.at.debit ? b.at.debit : b.at.credit);
 }
 
 bool is_refused(const refusal& mark, const char* why) {
@@ -234,7 +237,7 @@ bool check_entry(document_block& base) {
   if (stored & jn::flags::voided) return refuse_filing("Can't alter voided document");
   for (int line = 1, last = last_entry_line(at); line <= last; ++line)
     if (!line_accepted(b, line)) return false;
-  if (!has_amounts(b) || !is_balanced(b)) return false;
+  if (!may_lack_amounts(b) || !is_balanced(b)) return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);
   if (!may_reverse(b)) return false;

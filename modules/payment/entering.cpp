@@ -34,22 +34,31 @@ void put_usual_account(const payment_block& b, int line) {
   if (!b.at.account.link(line)) b.at.account.put_account(usual_account(b), line);
 }
 
-void calculate_net(const payment_block& b, int line) {
+void calculate_net(payment_block& b, int line) {
+  b.lowered = {};
   const amount gross = b.at.amount.number(line);
   b.at.net.put_amount(gross - rounded_product(gross, b.at.discount.number(line), whole), line);
 }
 
 // Money that is typed pays just that much, and what is missing stays owed: no more is given away than the
-// discount that stands there. It becomes less when more has come.
-void follow_net(const payment_block& b, int line) {
-  const amount net = b.at.net.number(line), gross = b.at.amount.number(line);
-  const amount discount = b.at.discount.number(line), given = gross - net;
-  const amount allowed = rounded_product(gross, discount, whole);
-  if (given && (given < 0) == (allowed < 0) && std::abs(given) <= std::abs(allowed))
-    return b.at.discount.put_amount(rounded_product(given, whole, gross), line);
-  if (!given || discount >= whole) b.at.discount.clear(line);
-  const bool discounted = given && discount < whole;
-  b.at.amount.put_amount(discounted ? rounded_product(net, whole, whole - discount) : net, line);
+// discount that stands there. It becomes less when more has come; who types another net then still has all of it.
+void follow_net(payment_block& b, int line) {
+  const payment_fields& at = b.at;
+  const amount net = at.net.number(line), gross = at.amount.number(line), shown = at.discount.number(line);
+  const bool was_lowered = b.lowered.line == line && b.lowered.gross == gross && b.lowered.to == shown;
+  const amount discount = was_lowered ? b.lowered.from : shown;
+  const amount given = gross - net, allowed = rounded_product(gross, discount, whole);
+  b.lowered = {};
+  if (!given || ((given < 0) == (allowed < 0) && std::abs(given) <= std::abs(allowed))) {
+    const amount made = given ? rounded_product(given, whole, gross) : 0;
+    b.lowered = {line, gross, made, discount};
+    return given ? at.discount.put_amount(made, line) : at.discount.clear(line);
+  }
+  if (discount >= whole)
+    at.discount.clear(line);
+  else if (discount != shown)
+    at.discount.put_amount(discount, line);
+  at.amount.put_amount(discount < whole ? rounded_product(net, whole, whole - discount) : net, line);
 }
 
 std::string description_of(const owed_invoice& invoice) { return "Invoice " + invoice.number(); }
@@ -76,8 +85,10 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   at.account.put_account(invoice.account(), line);
   at.description.put(description_of(invoice), line);
   const bool stays = typed && (typed < 0) == (open < 0);  // filing tells when it's too much
-  at.amount.put_amount(stays ? typed : open, line);
-  calculate_net(b, line);
+  if (!stays && at.amount.number(line) != open) {
+    at.amount.put_amount(open, line);
+    calculate_net(b, line);
+  }
   calculate_total(b);
 }
 

@@ -24,6 +24,11 @@ struct payment_fields {
 struct payment_block : document_block {
   payment_fields at;
   refusal refused;  // an account
+  // The discount that a typed net has made less, as long as the line shows that.
+  struct {
+    int line;
+    amount gross, to, from;
+  } lowered;
 };
 inline payment_block& payment_of(document_block& b) { return static_cast<payment_block&>(b); }
 inline const payment_block& payment_of(const document_block& b) {

@@ -37,6 +37,7 @@ amount payment_total(const payment_kind& kind, const record_buffer* payment, con
 std::string show_payment(document_block& base) {
   payment_block& b = payment_of(base);
   b.refused = {};
+  b.lowered = {};
   const payment_kind& kind = kind_of(b);
   const record_buffer* payment = b.working_record;
   put_payee(b, occ_value(b.stored_tj, tj::value::name, 1));

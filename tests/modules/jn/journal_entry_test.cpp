@@ -87,12 +87,19 @@ TEST_F(journal_entry, is_of_the_day_on_which_it_is_entered) {
             "");
 }
 
+TEST_F(journal_entry, needs_no_amounts_as_a_comment_or_a_pattern) {
+  EXPECT_EQ(company.play("open JN\ngo DS:1\nenter Audited up to here\n" + filed +
+                         "enter 6100\ngo AC:2\nenter 2010\npress Ctrl+F10\nexpect screen MEMDOCSAVE\n"
+                         "type Electricity\npress F10\nexpect screen JN"),
+            "");
+}
+
 TEST_F(journal_entry, refuses_what_is_wrong) {
   const std::string bill_reversed =
       bill + "go RE\nenter 01152020\n" + told("Reversing date must be after date") + "press F10\n";
   const std::pair<std::string, const char*> mistakes[] = {
       {"open JN\nenter 6100 | 10.00 | Paper\npress F10\n", "G/L account must be specified"},
-      {"open JN\nenter 6100\npress F10\n", "Journal entry has no amounts"},
+      {"open JN\nenter 6100\npress F10\n", "The entry has no amounts"},
       {"open JN\ngo DR:1\nenter 10.00\npress F10\n", "Account error"},
       {"open JN\ngo FL\nenter 0\n", "You must use F8"},
       {"open IC\nenter 2 | RAKE | | 5300\ngo CR:1\npress Delete x9\ngo DR:1\nenter 24.00\npress F10\n",

@@ -104,6 +104,21 @@ TEST_F(payment, that_brings_less_leaves_the_rest_owed) {
   EXPECT_EQ(accounts(), (figures{{"1010", 29'85}, {"1100", -30'00}, {"4900", 15}}));
 }
 
+// 1001 is of 53.50.
+TEST_F(payment, is_the_same_however_its_amounts_were_corrected) {
+  const std::string less_2 = "go NV:1\nenter 1001\ngo DI:1\nenter 2 | ", settled = "expect AM:1 = 53.50\n";
+  const std::string steps[] = {
+      less_2 + "53.00\ngo NE:1\nenter 52.43\n" + settled + "expect DI:1 = 2.00",
+      less_2 + "53.50\ngo NE:1\nenter 52.43\n" + settled + "expect DI:1 = 2.00",
+      less_2 + "53.00\ngo NE:1\nenter 49.00\nexpect AM:1 = 50.00\nexpect DI:1 = 2.00",
+      less_2 + "53.50\ngo DI:1\nenter 0 | 52.43\nexpect AM:1 = 52.43",
+      "go AM:1\nenter 53.50\ngo DI:1\nenter 2 | 53.48\ngo NV:1\nenter 1001\n" + settled + "expect NE:1 = 53.48",
+  };
+  for (const std::string& typed : steps)
+    EXPECT_EQ(company.play("open CR\nenter BAKER\n" + typed + "\npass Abandon | Y\npress F9\nexpect menu"), "")
+        << typed;
+}
+
 TEST_F(payment, with_more_than_is_owed_leaves_a_prepayment_that_the_next_invoice_tells_of) {
   put_setting(db, "REPORT PREPAY", "Y");
   ASSERT_EQ(
