@@ -1,6 +1,4 @@
 // The head of an order: its customer and what he brings, and the quotation that it is made from.
-#include <utility>
-
 #include "get/row_list.h"
 #include "ko.h"
 #include "modules/document/finding.h"
@@ -47,7 +45,7 @@ void refuse_customer(ko_block& m) {
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_conditions(m);
-  follow_exemption(m, std::exchange(m.default_taxable, 'Y'));
+  tax_again(m, m.default_taxable);
   refuse(m.name_refused, m.at.customer);
 }
 

@@ -239,7 +239,8 @@ void take_order(nv_block& m, mlDMA address, mlDMA former) {
   if (is_his) copy_head(m, order);
   if (!last_line(m)) {
     copy_lines(m, order);
-    for (int line = last_line(m); line > 0 && !is_his; --line) mark_taxed(m, line);
+    for (int line = last_line(m); line > 0 && !is_his; --line)
+      if (!m.at.taxable.empty(line)) mark_taxed(m, line);
   }
   calculate_totals(m, totals::tax_from_rate);
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);

@@ -39,7 +39,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
     m.name_refused = {m.at.customer, 1};
     m.at.customer.put_link(0);
     m.at.address.put("");
-    return;
+    return add_up_quotation(m);
   }
   put_name(m.at.customer, address);
   take_customer(m, customers_name.get(), customer.get());

@@ -301,6 +301,12 @@ TEST_F(orders, and_quotations_are_for_people_who_come_once) {
     enter Ada Hill
     go QO
     enter 1 | RAKE
+    go NM
+    enter MILLER                  # who pays no tax
+    expect SX = 0.00
+    go NM
+    press Delete Tab
+    expect SX = 1.40
     press F10
     expect OO empty)"),
             "");
