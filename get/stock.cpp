@@ -251,7 +251,10 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
   flags |=
       fixed_int(r.get(), inventory::fixed::flags) & ~(stock_rule::purchase | (as_then ? stock_rule::kit : 0));
   // What came back to an item since it isn't kept in stock any more is sold like any stock.
-  if (flags & stock_rule::kit && !as_then && quantity && *quantity < 0 && on_hand(r.get()) > 0)
+  const bool has_parts_on_lines =
+      fixed_int(r.get(), inventory::fixed::flags) & inventory::flags::open_kit && !(flags & stock_rule::whole_kit);
+  if (flags & stock_rule::kit && !as_then && !has_parts_on_lines && quantity && *quantity < 0 &&
+      on_hand(r.get()) >= -*quantity)
     flags &= ~stock_rule::kit;
   const bool in_packs = flags & stock_rule::purchase && !as_then;
   const amount ratio = in_packs ? fixed_int(r.get(), inventory::fixed::unit_ratio) : 0;

@@ -245,6 +245,21 @@ TEST_F(masters, what_was_bought_and_sold_is_taken_back_as_it_was) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Shovels come back that were sold before their item became a kit.
+TEST_F(masters, a_kit_that_lies_in_stock_itself_moves_only_its_parts) {
+  const std::string sells = "open NV\nenter VALLEY | | ", files = " | SHOVEL\npress F10\nexpect NM empty\n";
+  ASSERT_EQ(company.play("pass stock\n" + sells + "100" + files), "");
+  ASSERT_EQ(change("INVENTORY", "SHOVEL",
+                   {{"NOSTOCK", {"Y"}}, {"OPENKIT", {"Y"}}, {"PART", {"RAKE"}}, {"PARTQTY", {"10000"}}})
+                .why,
+            "");
+  ASSERT_EQ(company.play("open NV\npress F2 F8\nmessage or delete\nanswer V\nexpect NM empty\n" + sells + "2" +
+                         files),
+            "");
+  EXPECT_EQ(of("INVENTORY", "SHOVEL")["ONHAND"], card_lines{"1000000"});
+  EXPECT_EQ(of("INVENTORY", "RAKE")["ONHAND"], card_lines{"980000"});
+}
+
 TEST_F(masters, secrets_are_not_shown_again) {
   ASSERT_TRUE(
       change("EMP", "GUS", {{"SSN", {"123-45-6789"}}, {"EMAIL", {"FTP://host,in,gus,sesame"}}}).address);
