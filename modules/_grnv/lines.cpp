@@ -25,10 +25,22 @@ static amount worth_of_line(const invoice_block& m, int line) {
   return full_worth(quantity, m.at.price.number(line));
 }
 
+// Those that go on with it may be worth a cent more or less now.
+static void renew_lines_below(const invoice_block& m, int line) {
+  if (!follows_above(m, line + 1)) return;
+  sold_lines lines(m);
+  lines.takes_discounts = false;
+  const std::vector<amount> worths = lines.worths();
+  for (int n = line + 1; n <= lines.count && follows_above(m, n); ++n)
+    if (const amount worth = worths[n - 1]; std::abs(worth - lines.amounts.number(n)) == 1)
+      put_money(m, m.at.amount, worth, n);
+}
+
 // Its price or quantity has changed.
 void renew_line(invoice_block& m, int line) {
   put_money_or_none(m, m.at.amount, worth_of_line(m, line), line);
   complete_line(m, line);
+  renew_lines_below(m, line);
 }
 
 // What the stored version took of a lot or variety is there for the new one.
@@ -101,9 +113,14 @@ void ordered_typed(invoice_block& m, int line) {
 void shipped_typed(invoice_block& m, int line) {
   const std::string before = current_pws()->before_text;
   tidy_seed_quantity(m.at.shipped, line);
-  const amount ordered = m.opened_at_till ? 0 : m.at.ordered.quantity(line);
-  if (std::max(quantity_of(before.c_str()), m.at.shipped.quantity(line)) > ordered)
-    follow_list(m, lines_at_list(m, line, m.at.shipped, before, m.own.order));
+  const std::string ordered = m.opened_at_till ? "" : m.at.ordered.text(line), now = m.at.shipped.text(line);
+  const auto size = [](const std::string& quantity) { return std::abs(quantity_of(quantity.c_str())); };
+  if (std::max(size(before), size(now)) > size(ordered)) {
+    const std::vector<int> at_list = lines_at_list(m, line, m.at.shipped, before, m.own.order);
+    if (size(now) < size(ordered)) m.at.shipped.put(ordered, line);
+    follow_list(m, at_list);
+    m.at.shipped.put(now, line);
+  }
   quantity_changed(m, line);
 }
 
@@ -215,6 +232,7 @@ int quantity_field() {
   if (task->reqevent == field_event::delete_line) {
     if (!is_in_lines(m) || !may_change(m)) return 0;
     line_deleted(m, line);
+    renew_lines_below(m, line);
   } else {
     if (!was_edited() || !may_change(m) || (is_in_lines(m) && refuses_line(m, line))) return 0;
     for (const auto& c : shared_columns)
@@ -231,7 +249,7 @@ int quantity_field() {
 int unit_field() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
-  if (!m.screen || !unit_typed(m, line)) return 0;
+  if (!m.screen || !unit_typed(m, line, m.own.order)) return 0;
   renew_fees(m, line);
   renew_line(m, line);
   add_up_invoice(m);

@@ -142,6 +142,12 @@ void show_foot(invoice_block& m) {
       m.terms.flags & terms_flag::paid_at_once & ~terms_flag::cash ? m.card_account : m.cash_account);
 }
 
+void follow_posted_discounts(invoice_block& m) {
+  m.rounds_each_discount = false;
+  m.rounds_each_discount =
+      posted_amount(m.working_record, m.stored_tj, text::discount_posting) != discounts_of(m, 0);
+}
+
 // The lists -------------------------------------------------------------------------------------------------
 
 amount paid_by_receipt(const invoice_block& m, const record_buffer* receipt) {
@@ -195,6 +201,7 @@ std::string show_invoice(document_block& b) {
   show_foot(m);
   show_lists(m);
   if (m.at_till) show_at_till(m);
+  follow_posted_discounts(m);
   add_up_invoice(m);
   if (const int line = unextended_line(m)) {
     m.at.price.go(line);

@@ -37,7 +37,8 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
     }
     const amount worth = amounts.number(line),
                  off = lines.takes_discounts
-                           ? discount_on_part(above, lines.goes_on(line), worth, lines.discounts.number(line))
+                           ? discount_on_part(above, !m.rounds_each_discount && lines.goes_on(line), worth,
+                                              lines.discounts.number(line))
                            : 0;
     all.pounds += weight;
     all.lines += worth;
@@ -114,8 +115,8 @@ amount discounts_of(const invoice_block& m, record_handle screen) {
   amount sum = 0, above = 0;
   for (int line = 1; line <= lines.discounts.lines(); ++line)
     if (line > std::ssize(mixes) || !mixes[line - 1])
-      sum += discount_on_part(above, lines.goes_on(line), lines.amounts.number(line),
-                              lines.discounts.number(line));
+      sum += discount_on_part(above, !m.rounds_each_discount && lines.goes_on(line),
+                              lines.amounts.number(line), lines.discounts.number(line));
   return sum;
 }
 

@@ -195,6 +195,9 @@ std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed
   std::vector<int> at_list;
   if (!m.at.item.link(line) || m.at.price.empty(line) || (had_quantity && !m.prices_follow)) return at_list;
   const std::string now = changed.text(line);
+  const bool comes_back =
+      changed == m.at.shipped && quantity_of(before.c_str()) > 0 && quantity_of(now.c_str()) < 0;
+  if (comes_back) return at_list;  // for what it was sold for
   changed.put(before, line);
   goods_at_hand known(m.database);
   group_prices group(m, members_of(m, known, line));

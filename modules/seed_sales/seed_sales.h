@@ -133,7 +133,8 @@ void complete_line(const seed_sale_block&, int line);  // its account and tax, o
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
 void price_typed(seed_sale_block&, int line, const std::string& unit);
 void amount_typed(seed_sale_block&, int line);
-bool unit_typed(seed_sale_block&, int line);  // or its package. False: it was refused, or stays
+// Or its package. False: it was refused, or stays.
+bool unit_typed(seed_sale_block&, int line, field from_order = {});
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then

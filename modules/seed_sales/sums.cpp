@@ -120,8 +120,9 @@ int sold_lines::changed_mix(std::size_t& known_parts) {
   const std::vector<int> all = mixes();
   for (int line = 1; line <= count; ++line)
     if (all[line - 1])
-      for (const std::string& told : {shipped[line], units[line], packages[line], pure[line], prices[line],
-                                      discounts[line], m.at.unit_cost.text(line)})
+      for (const std::string& told :
+           {shipped[line], units[line], packages[line], pure[line], shares[line], prices[line],
+            discounts[line], m.at.unit_cost.text(line), std::to_string(occ_value(screen, m.at.lot(), line))})
         parts += told + '|';
   const std::size_t now = std::hash<std::string>{}(parts);
   if (now == std::exchange(known_parts, now)) return 0;

@@ -1,6 +1,8 @@
 // Lines of seed invoices, on a sample company: what they cost, and where they come from.
 #include <gtest/gtest.h>
+#include "get/common.h"
 #include "rightskit/rightskit.h"
+#include "tables/seed_invoice.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -253,8 +255,8 @@ expect UC:1 = 50.0000)"),
             "");
 }
 
-// Discounts go with their item, but not with a copy of it. An item that nobody knows is told wherever its line
-// has gone.
+// Discounts go with their item, but not with a copy of it. An item that nobody knows is told wherever its
+// line has gone.
 TEST_F(seed_counter, charges_what_is_left_when_a_clerk_changes_his_mind) {
   constexpr char orders[] = R"(pass this season
 open KO
@@ -442,6 +444,23 @@ TEST_F(seed_counter, charges_for_two_lots_what_one_would_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Twice 34.97 less 3.50 was 62.94, though one line would be a cent dearer. What was filed so stays.
+TEST_F(seed_counter, keeps_what_an_old_invoice_took_off_its_lines) {
+  const std::string line = "10.5 | ALF301.A26\ngo UP:", priced = "\nenter 3.33\n";
+  ASSERT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter " + line + "1" + priced + "go QO:2\nenter " + line +
+                 "2" + priced + "click Fees\ngo DS:1\nenter 10\ngo DS:2\nenter 10\nexpect GT = 62.94\n" +
+                 "press F10\nexpect NA empty\n"),
+            "");
+  const int db = company.open();
+  record_ptr invoice(rcredl(db, get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, "1001")));
+  occ_put_text(invoice.get(), seed_invoice::text::mix_mark, 2, "+");
+  rcwrtd(db, invoice);
+  company.close();
+  EXPECT_EQ(play("open NV\ngo NV\nenter 1001\nexpect @ = Select:\nexpect GT = 62.94\ngo PR\nenter PO-1\n"
+                 "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\nexpect GT = 62.94\n"),
+            "");
+}
+
 // Nobody knew what it cost when it was sold.
 TEST_F(seed_counter, has_a_cost_that_is_told_afterwards) {
   EXPECT_EQ(play(R"(open INVENTORY
@@ -509,6 +528,15 @@ TEST_F(seed_counter, follows_the_price_list_when_a_quantity_is_mended) {
       "");
 }
 
+// Bags that were sold for 255.00 come back for that, however few they are: also where only some have come
+// yet.
+TEST_F(seed_counter, takes_seed_back_for_what_it_was_sold_for) {
+  EXPECT_EQ(play("pass ORGANIC\nopen NV\nenter PINE\ngo QO:1\nenter 60 | CRN4210.4210-F\n"
+                 "expect UP:1 = 255.0000\ngo QO:1\nenter -10\nexpect GT = -2,550.00\ngo QO:2\nenter -60 | "
+                 "CRN4210.4210-R\ngo QS:2\nenter -5\nexpect UP:2 = 255.0000\n"),
+            "");
+}
+
 // The rate is that of the place, not what the rounded tax would tell, also when the cursor stands on the tax.
 TEST_F(seed_counter, keeps_the_tax_rate_when_an_invoice_is_filed_again) {
   EXPECT_EQ(
@@ -525,6 +553,14 @@ TEST_F(seed_counter, prices_a_mix_by_what_its_components_cost_now) {
            "go QO:3\nenter 100 | ALF301.A26 | 50 | BRM40.B7\nexpect AM:2 = 571.00\ngo QO:1\nenter 3000\n"
            "expect AM:2 = 554.00\nexpect GT = 11,414.00\n"),
       "");
+}
+
+// 4.079 pounds of pure live seed are 9.2705 of a lot with 44 % of it.
+TEST_F(seed_counter, weighs_a_mix_by_what_its_components_contain) {
+  EXPECT_EQ(play("pass ORGANIC\nopen KO\nenter PINE\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
+                 "enter 10 | ALF301.A26 | 5 | BRM40.B7\nclick Seed\ngo PL:3\nexpect OQ:1 = 15\ngo PU:3\n"
+                 "enter 50\nexpect OQ:1 = 19.2705\n"),
+            "");
 }
 
 // It was typed, and holds until a component changes: not because the cursor stands on one when the document
