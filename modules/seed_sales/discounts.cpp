@@ -6,7 +6,7 @@
 #include "modules/document/records.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
-#include "seed_sales.h"
+#include "sums.h"
 #include "tables/variety.h"
 
 namespace {
@@ -149,12 +149,16 @@ void follow_price(const seed_sale_block& m, int line, amount before, amount now,
   }
 }
 
-// The customer's own ------------------------------------------------------------------------------------------
+// The customer's own
+// ------------------------------------------------------------------------------------------
 
-// Two decimals of a percent. Some varieties take none, and so does what is a discount itself.
+// Two decimals of a percent. Some varieties take none, and so does what is a discount itself. The price of a
+// mix has those of its components.
 static amount customers_discount(const seed_sale_block& m, amount rate, int line) {
   constexpr amount rate_of_percent = 100;
-  const bool takes_none = m.at.price.number(line) < 0 || goods_of(m, line).has_class("NDS");
+  const seed_goods goods = goods_of(m, line);
+  const bool takes_none = m.at.price.number(line) < 0 || goods.has_class("NDS") ||
+                          (goods.has_class("OSM") && sold_lines(m).is_component(line + 1));
   return takes_none ? 0 : rounded_quotient(rate, rate_of_percent);
 }
 
@@ -165,8 +169,15 @@ void take_customers_discount(const seed_sale_block& m, int line) {
 // One that was typed for a line stays.
 void follow_customers_discount(const seed_sale_block& m, amount rate_before, field from_order) {
   if (m.name_rate == rate_before) return;
+  std::vector<int> mixes;
+  sold_lines before(m);
+  for (int line = 1; line < before.count; ++line)
+    if (before.is_mix(line) && before.is_component(line + 1) && !from_order.link(line) &&
+        before.costs_its_parts(line))
+      mixes.push_back(line);
   for (int line = last_line(m); line; --line)
     if (!m.at.shipped.empty(line) && !from_order.link(line) &&
         m.at.discount.number(line) == customers_discount(m, rate_before, line))
       m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
+  for (const int mix : mixes) put_money_or_none(m, m.at.amount, sold_lines(m).settle_mix(mix), mix);
 }

@@ -129,7 +129,17 @@ int sold_lines::changed_mix(std::size_t& known_parts) {
   return is_in_lines(m) ? mix_above(current_pws()->curline) : 0;
 }
 
+// Typed before it had components, a mix may have the customer's own discount, which they have now.
+void sold_lines::leave_discount_to_parts(int head) {
+  constexpr amount rate_of_percent = 100;
+  const amount own = rounded_quotient(m.name_rate, rate_of_percent);
+  if (!own || discounts.number(head) != own || discounts.number(head + 1) != own) return;
+  m.at.discount.put("", head);
+  discounts.put(head, "");
+}
+
 amount sold_lines::settle_mix(int head) {
+  leave_discount_to_parts(head);
   const std::vector<amount> worth = worths();
   amount sum = 0, cost = 0;
   for (int line = head + 1; is_component(line); ++line) {

@@ -44,6 +44,7 @@ struct sold_lines {
   int count;
 
  private:
+  void leave_discount_to_parts(int head);
   amount quantity_of_mix(int head);
   column weights, prices_of_pound;
   goods_at_hand known;

@@ -555,6 +555,22 @@ TEST_F(seed_counter, prices_a_mix_by_what_its_components_cost_now) {
       "");
 }
 
+// 10 pounds of alfalfa for 37.90 and 5 of bromegrass for 19.20, less 10 %, whether the mix or its components
+// are typed first, or the customer is named last.
+TEST_F(seed_counter, gives_a_discount_on_a_mix_once) {
+  const std::string parts = "10 | ALF301.A26 | 5 | BRM40.B7\n", again = "press F9\nopen ";
+  EXPECT_EQ(play("pass prohibited\npass ORGANIC\npass Abandon | Y\nopen AR\nenter PINE\nclick Account\ngo "
+                 "DISCOUNT\nenter 10\n"
+                 "press F10\nexpect CODE empty\n" +
+                 again + "NV\nenter PINE\ngo QO:1\nenter 15 | PASTMIX\ngo QO:2\nenter " + parts +
+                 "expect GT = 51.39\n" + again + "NV\ngo IN:1\nenter PASTMIX\ngo QO:2\nenter " + parts +
+                 "go NA\nenter PINE\nexpect GT = 51.39\ngo QO:2\nenter 11\ngo QO:2\nenter 10\n"
+                 "expect GT = 51.39\n" +
+                 again + "KO\ngo IN:1\nenter PASTMIX\ngo OQ:2\nenter " + parts +
+                 "go NA\nenter PINE\nexpect GT = 51.39\n"),
+            "");
+}
+
 // 4.079 pounds of pure live seed are 9.2705 of a lot with 44 % of it.
 TEST_F(seed_counter, weighs_a_mix_by_what_its_components_contain) {
   EXPECT_EQ(play("pass ORGANIC\nopen KO\nenter PINE\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
