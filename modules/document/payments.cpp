@@ -69,7 +69,7 @@ void move_payments(const filing& f, int posting, field account) {
       if (occ_value(payment.get(), cr::value::paid, line) != f.address || !paid ||
           occ_value(journal.get(), tj::value::account, paid) != from)
         continue;
-      if (keeps_to_period(f.notes) && outside_period(day_in(journal.get(), tj::fixed::date)))
+      if (counts && keeps_to_period(f.notes) && outside_period(day_in(journal.get(), tj::fixed::date)))
         return refuse_to_move(payment.get());
       occ_put_value(journal.get(), tj::value::account, paid, to);
     }

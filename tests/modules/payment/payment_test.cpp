@@ -281,6 +281,20 @@ TEST_F(payment, in_a_closed_period_keeps_its_invoice_on_its_account) {
   EXPECT_EQ(accounts(), (figures{{"1010", 20'00}, {"1100", -20'00}}));
 }
 
+TEST_F(payment, that_is_voided_in_a_closed_period_holds_no_invoice) {
+  add_clerk(may::file | may::edit | may::refile);
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\ngo DT\nenter 01152026\n" + filed + "press F2\n" +
+                         undone("V") + "expect @ = Add:"),
+            "");
+  set_period(db, today(), 0);
+  put_setting(db, "LOCK PERIOD", "Y");
+  EXPECT_EQ(company.play("open NV\n" + recall("1001") + "go TN\nenter 1310\n" +
+                             told("not accounts receivable") + filed,
+                         "DANA"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1100", -53'50}, {"1310", 53'50}}));
+}
+
 // The money has come, whatever is asked for now.
 TEST_F(payment, can_be_put_right_after_its_invoice_was_lowered_or_voided) {
   const std::string changed = "open CR\npress F2\ngo ME\nenter X\n";
