@@ -67,9 +67,8 @@ static void keep_currency(const filing& f, const currency_figures& at, bool same
   record_buffer* invoice = f.record.get();
   const record_buffer* before = f.old_record.get();
   if (!text_length(occ_text(before, at.currency, 1))) return;
-  for (const int field :
-       {at.currency, at.currency + behind::rate, at.currency + behind::prices, at.currency + behind::amounts,
-        at.currency + behind::tax, at.currency + behind::cash})
+  const int last = at.currency + (at.cash ? behind::cash : behind::tax);
+  for (int field = at.currency; field <= last; ++field)
     occ_put_text(invoice, field, 0, occ_text(before, field, 0));
   const auto same = [&](int field) { return column(invoice, field).texts == column(before, field).texts; };
   if (!same_totals || !same(at.shipped) || !same(at.unit_price)) convert_changes(f, at);
