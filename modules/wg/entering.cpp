@@ -493,7 +493,7 @@ int line_deleted() {
   }
   const field split_off = b.at.split_off;
   if (const int line = current_line(); is_in_lines(b.at.date) && split_off.empty(line))
-    for (int below = line + 1; !split_off.empty(below); ++below) split_off.put("", below);
+    for (const int below : overtime_of(b.at, line)) split_off.put("", below);
   return 0;
 }
 

@@ -84,13 +84,21 @@ void find_split_off(const ticket_fields& at) {
   }
 }
 
+// Another day's line may have been copied or inserted between them.
+std::vector<int> overtime_of(const ticket_fields& at, int line) {
+  std::vector<int> lines;
+  for (int n = line + 1; n <= at.date.lines(); ++n) {
+    if (at.date.text(n) != at.date.text(line)) continue;
+    if (at.split_off.empty(n)) break;
+    lines.push_back(n);
+  }
+  return lines;
+}
+
 bool take_overtime_back(const wg_block& b, int line) {
-  const ticket_fields& at = b.at;
-  int last = line;
-  while (!at.split_off.empty(last + 1) && at.date.text(last + 1) == at.date.text(line)) ++last;
-  if (last == line) return false;
-  for (; last > line; --last) DeleteCoupledLine(cursor_scope(at.date).task, last);
-  return true;
+  const std::vector<int> lines = overtime_of(b.at, line);
+  for (std::size_t n = lines.size(); n; --n) DeleteCoupledLine(cursor_scope(b.at.date).task, lines[n - 1]);
+  return !lines.empty();
 }
 
 int offer_overtime(const wg_block& b, const worker& who, int line) {

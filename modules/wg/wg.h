@@ -14,7 +14,7 @@
 // Accounts have their centres and job behind them.
 struct ticket_fields {
   field employee, address, first_day, last_day, is_final, paycheck, entry, flags, total_hours, total_wages;
-  field date, from, to, hours, rate, kind, wage_code, description, account;      // lines
+  field date, from, to, hours, rate, kind, wage_code, description, account;  // lines
   field split_off;  // "X": overtime of the line above
   field category, work_code, cost, charge, billed, cost_account, sales_account;  // what jobs are charged
 };
@@ -67,8 +67,9 @@ std::string letters(std::uint32_t kind);
 
 // Overtime (overtime.cpp)
 int offer_overtime(const wg_block&, const worker&, int line);  // gives how many lines it has made below
-bool take_overtime_back(const wg_block&, int line);  // false: none was split off
-void find_split_off(const ticket_fields&);
+bool take_overtime_back(const wg_block&, int line);            // false: none was split off
+std::vector<int> overtime_of(const ticket_fields&, int line);  // the lines that were split off
+void find_split_off(const ticket_fields&);                     // of an older ticket
 amount hours_between(const std::string& from, const std::string& to);
 
 // What modules/document calls (storing.cpp, showing.cpp)

@@ -236,6 +236,19 @@ TEST_F(time_ticket, that_is_older_finds_the_overtime_of_its_times) {
             "");
 }
 
+// The next day is a copy of the first, and stands between that and its overtime.
+TEST_F(time_ticket, corrects_the_overtime_of_a_day_whose_line_was_copied) {
+  const std::string overtime = told("Overtime this date", "Y");
+  EXPECT_EQ(
+      company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | | 8:00\ntype 5:30p\n" +
+                   "press Enter\n" + overtime +
+                   "go DT:1\npress Ctrl+G\ngo DT:2\npress Home Delete x10\nenter 06022026\n"
+                   "go WG:2\npress Home Delete x9\nenter 5:00p\n" +
+                   overtime + "go WG:1\npress Home Delete x9\nenter 5:00p\n" + overtime +
+                   "expect TH = 18.00\n" + kept),
+      "");
+}
+
 // Marco's hours were Wade's, but for a rate that was typed. Dana has a salary: her first line is that.
 // Overtime that was split off follows its times, also when its hours were typed over.
 TEST_F(time_ticket, follows_the_employee_and_the_times_that_are_corrected) {
