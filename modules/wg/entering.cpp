@@ -274,6 +274,16 @@ bool is_outside_period(const wg_block& b, std::uint16_t day) {
   return day && ((first && day < first) || (last && day > last));
 }
 
+// Overtime goes along with the line that it was split off, unless that was the copy of another of its day.
+void move_overtime(const ticket_fields& at, const std::string& before, int line) {
+  const auto is_of_day = [&](int n) { return at.date.text(n) == before; };
+  if (before.empty() || !at.split_off.empty(line)) return;
+  for (int n = 1; n <= at.date.lines(); ++n)
+    if (is_of_day(n) && at.split_off.empty(n)) return;
+  for (int n = 1; n <= at.date.lines(); ++n)
+    if (is_of_day(n)) at.date.put(at.date.text(line), n);
+}
+
 void take_line_date(wg_block& b, int line) {
   const ticket_fields& at = b.at;
   if (at.date.empty(line) && moves_on()) {
@@ -284,6 +294,7 @@ void take_line_date(wg_block& b, int line) {
   if (at.date.empty(line)) return;
   if (is_outside_period(b, date_text_to_day(at.date.text(line).c_str())))
     return refuse_field(at.date, line, "Date must be within the Period Start and End Dates");
+  if (was_edited()) move_overtime(at, current_pws()->before_text, line);
   begin_line(b, worker(b), line);
 }
 

@@ -236,7 +236,8 @@ TEST_F(time_ticket, that_is_older_finds_the_overtime_of_its_times) {
             "");
 }
 
-// The next day is a copy of the first, and stands between that and its overtime.
+// The next day is a copy of the first, and stands between that and its overtime. Then the first was another
+// one.
 TEST_F(time_ticket, corrects_the_overtime_of_a_day_whose_line_was_copied) {
   const std::string overtime = told("Overtime this date", "Y");
   EXPECT_EQ(
@@ -245,7 +246,9 @@ TEST_F(time_ticket, corrects_the_overtime_of_a_day_whose_line_was_copied) {
                    "go DT:1\npress Ctrl+G\ngo DT:2\npress Home Delete x10\nenter 06022026\n"
                    "go WG:2\npress Home Delete x9\nenter 5:00p\n" +
                    overtime + "go WG:1\npress Home Delete x9\nenter 5:00p\n" + overtime +
-                   "expect TH = 18.00\n" + kept),
+                   "expect TH = 18.00\ngo DT:1\npress Home Delete x10\nenter 06032026\n"
+                   "expect DT:2 = 06032026\nexpect DT:4 = 06022026\n" +
+                   kept),
       "");
 }
 
