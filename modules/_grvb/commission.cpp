@@ -4,6 +4,7 @@
 // A rate is a percentage of the line's amount, "2.5", or so much a unit, "0.50/B" or "1.20/50LB BAG". Letters
 // may stand before it, and behind it the account in brackets.
 #include <cmath>
+#include <numeric>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "grvb.h"
@@ -79,10 +80,11 @@ bool has_commission(const bill_block& m, int line) {
 }
 
 // By the name of its variety.
-static bool has_own_commission(const bill_block& m, int line) {
+static bool is_commission_of(const bill_block& m, int line, int at) {
   const std::string name = text_in(get::read(T_ITEM, m.at.item.link(line)).get(), variety::text::specie);
-  return !name.empty() && m.at.description.text(line + 1).starts_with(name + commission_words);
+  return !name.empty() && m.at.description.text(at).starts_with(name + commission_words);
 }
+static bool has_own_commission(const bill_block& m, int line) { return is_commission_of(m, line, line + 1); }
 
 void forget_former_commission(const bill_block& m, int line) {
   if (m.at.description.text(line + 1).find(commission_words) != std::string::npos &&
@@ -131,4 +133,14 @@ void drop_commission(const bill_block& m, int line) {
     charge_commission(m, line - 1, line + 1);
   else
     remove_line(m, line + 1);
+}
+
+bool return_commission(const bill_block& m, int line) {
+  if (line < 2 || !is_commission_of(m, line - 1, line + 1)) return false;
+  std::vector<int> lines(last_line(m));
+  std::iota(lines.begin(), lines.end(), 1);
+  std::swap(lines[line - 1], lines[line]);
+  reorder_lines(m, lines);
+  charge_commission(m, line - 1, line);
+  return true;
 }

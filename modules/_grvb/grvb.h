@@ -77,6 +77,8 @@ bool has_commission(const bill_block&, int line);
 void forget_former_commission(const bill_block&, int line);  // of the variety that the line had before
 // Of a line that is being deleted. Was that a copy of the line above, the tax is that one's again.
 void drop_commission(const bill_block&, int line);
+// True: the line was put in between another one and its tax, and stands behind both now.
+bool return_commission(const bill_block&, int line);
 
 // orders.cpp
 int order_field();

@@ -202,12 +202,14 @@ static bool has_right_account(bill_block& m, int line) {
 
 int item_field() {
   bill_block& m = current_bill();
-  const int line = current_pws()->curline;
+  int line = current_pws()->curline;
   if (scanner_lead_typed()) {
     m.at.item.go(line);
     return 0;
   }
   if (!take_purchased_seed(m, line, m.own.order.link(line))) return 0;
+  const bool moved = return_commission(m, line);
+  if (moved) ++line;
   forget_former_commission(m, line);
   if (m.at.item.link(line)) {
     put_usual_quantity(m, m.seed.second, line);
@@ -220,7 +222,10 @@ int item_field() {
   if (!m.at.item.link(line)) return 0;
   const bool fits = has_right_account(m, line);
   offer_commission(m, line);
-  if (!moves_on()) return 0;
+  if (!moves_on()) {
+    if (moved) m.at.description.go(line);
+    return 0;
+  }
   if (!fits || !m.at.account.link(line))
     m.at.account.go(line);
   else if (!m.at.price.number(line))

@@ -260,6 +260,17 @@ TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_dele
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_buyer, keeps_commission_tax_with_its_seed_when_a_line_is_put_in_between) {
+  EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n"
+                         "open VB\nenter BASIN | X-1 | 1000 | ALF301.A26\ngo QO:2\npress Ctrl+B\ngo QO:2\n"
+                         "enter 100 | CLV12.C3\nexpect AM:2 = -53.75\nexpect IN:3 = CLV12.C3\n"
+                         "expect WG = 2281.25\n" +
+                             filed,
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 1000 pounds of a bulk line of 4000 come in a lot: that part gets a line of its own. Tax of 6 % is owed too,
 // and a bill of class 7 adds to the lot's cost alone.
 TEST_F(seed_buyer, follows_the_settings_of_the_company) {
