@@ -49,7 +49,6 @@ void take_settings(PWS* task, const opening& o) {
   if (!task->task_database) task->task_database = global.default_database ? global.default_database : 1;
   if (parent->take(flag::share_report) || o.mode & opened::same_report)
     task->report_area = parent->report_area;
-  if (o.mode & opened::functions_only) task->raise(flag::driven);
   if (parent->has(flag::no_warnings)) task->raise(flag::no_warnings);
   if (parent->has(flag::share_background)) task->background_work = parent->background_work.load();
   if (parent->has(flag::hide_amounts)) task->raise(flag::hide_amounts);
@@ -99,7 +98,9 @@ PWS* next_to_use(const PWS* task) {
 void activate_next_window(PWS* task) {
   trace_scope trace(644);
   call_on_main([task] {
-    if (front_task() != task) return;  // the user works elsewhere meanwhile
+    const PWS* const front = front_task();  // the window system may have left the keyboard with the opener
+    if (front != task && !(task->release_parent_wait && front == task->parent_pws))
+      return;  // the user works elsewhere meanwhile
     std::optional<in_use> next;
     if (const lock_scope hold(global.use_count_lock); PWS* const found = next_to_use(task))
       next.emplace(found);
@@ -129,6 +130,7 @@ void end_task(PWS* task) {
 void run_task(hand_over& work) {
   PWS* const task = CreatePWS(work.what.parent);
   const in_use busy(task);
+  if (work.what.mode & opened::functions_only) task->raise(flag::driven);  // before it seems to take keys
   take_screen(task, work.what);
   take_place(task, work.what);
   take_settings(task, work.what);

@@ -271,10 +271,12 @@ void drop_contexts(PWS* task) {
   task->window_dc = task->output_dc = task->buffer_dc = task->measure_dc = nullptr;
 }
 
-// What the task hasn't taken was typed for the menu.
+// What the task hasn't taken was typed for the menu. That may hand it back: where it waits for this screen.
 void type_into_menu(PWS* task) {
+  std::vector<user_input> typed;
   for (queued_key k; take_key(task, &k);)
-    if (k.code < key::mouse_down) main_window_input({k.code, k.shift});
+    if (k.code < key::mouse_down) typed.push_back({k.code, k.shift});
+  for (const user_input& i : typed) main_window_input(i);
 }
 
 void close_task_window(PWS* task) {

@@ -4,6 +4,7 @@
 #include "corekit/corekit.h"
 #include "exports.h"
 #include "global_record.h"
+#include "keyin/key_queue.h"
 #include "keyin/keyin.h"
 #include "platform/main_thread.h"
 #include "platform/windows.h"
@@ -391,6 +392,7 @@ TEST_F(openings, what_is_typed_ahead_is_for_the_screen_that_comes) {
     EXPECT_EQ(text(other, field), "ab") << name;
     EXPECT_EQ(text(one, "NA"), "") << name;
 
+    if (other->has(flag::is_popup)) global.home_pws = one;  // the window system may leave the keyboard there
     call_on_main([=] {
       send_key(other->task_window, "F9");
       send_text(other->task_window, "cd");
@@ -400,6 +402,24 @@ TEST_F(openings, what_is_typed_ahead_is_for_the_screen_that_comes) {
     await([=] { return text(one, "NA") == "cd"; });
     close();
   }
+}
+
+// As the main thread waits for whoever signs on.
+TEST_F(openings, the_way_back_to_the_menu_ends_also_where_the_menu_waits_for_the_screen) {
+  std::atomic<PWS*> two{};
+  at_start = [&] {
+    two = current_pws();
+    call_on_main([] {
+      for (const std::uint16_t code : {+key::alt_home, int{'a'}, int{'b'}, +key::enter}) main_window_input({code});
+    });
+  };
+  std::thread user([&] {
+    for (int n = 0; n < 5000 && !(two && text(two, "na") == "ab"); ++n) thread_sleep(2);
+    EXPECT_EQ(text(two, "na"), "ab");
+    put_key(two, {key::f9});
+  });
+  screen(opened::by_name | opened::waits, 1, 0, "TWO");
+  user.join();
 }
 
 TEST_F(openings, a_screen_that_closes_by_itself_takes_nobody_away) {
