@@ -56,12 +56,12 @@ struct renumbering {
     const std::size_t equals = std::min(line.find('='), line.size());
     const std::string keyword = line.substr(0, equals), rest = line.substr(equals);
     const auto is_keyword = [&](const char* k) { return is_same(keyword, k); };
-    const auto with = [&](const std::string& value) { return keyword + '=' + value; };
     if (rest.empty()) return line;
-    if (table == T_GL && std::ranges::any_of(account_options, is_keyword))
-      return with(account(rest.substr(1)));
+    const std::string value = trimmed(rest.substr(1));
+    const auto with = [&](const std::string& after) { return after == value ? line : keyword + '=' + after; };
+    if (table == T_GL && std::ranges::any_of(account_options, is_keyword)) return with(account(value));
     if (is_keyword(table == T_AUX ? "DEFAULT LOCATION" : "BROKER ID") && (table == T_AUX || table == T_NAME))
-      return with(number(rest.substr(1)));
+      return with(number(value));
     const bool of_customer = table == T_NAME && !now.empty() && is_keyword((former + "commission").c_str());
     return of_customer ? now + "commission" + rest : line;
   }

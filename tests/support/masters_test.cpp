@@ -191,7 +191,7 @@ TEST_F(masters, only_what_nothing_refers_to_is_deleted) {
 
 TEST_F(masters, settings_follow_the_numbers_that_they_name) {
   const std::pair<const char*, const char*> set[] = {
-      {"VATGL", "1255.10"}, {"BROKER ID", "eli"}, {"BAKERcommission", "300"}};
+      {"VATGL", " 1255.10"}, {"BROKER ID", "eli"}, {"BAKERcommission", "300"}};
   for (const auto& [keyword, value] : set) ASSERT_TRUE(put_setting(db, keyword, value));
   EXPECT_NE(remove("GL", "1255").find("the settings"), std::string::npos);
   const struct {
