@@ -210,10 +210,18 @@ void take_purchase_terms(purchase_block& m, const std::string& code) {
     m.at.header_account.put_account(header_default(m));
 }
 
-void renew_due_date(const purchase_block& m) {
+static std::string due_by_terms(const purchase_block& m, const std::string& date) {
   char day[12];
-  due_date(&m.terms, text_copy_max(day, m.at.date.text().c_str(), sizeof day - 1));
-  m.at.due_date.put(day);
+  due_date(&m.terms, text_copy_max(day, date.c_str(), sizeof day - 1));
+  return day;
+}
+
+void renew_due_date(const purchase_block& m) { m.at.due_date.put(due_by_terms(m, m.at.date.text())); }
+
+void follow_date(const purchase_block& m) {
+  const bool was_typed =
+      m.at.due_date.day() != date_text_to_day(due_by_terms(m, current_pws()->before_text).c_str());
+  if (m.at.due_date.empty() || (was_edited() && !was_typed)) renew_due_date(m);
 }
 
 // Who is no vendor can't be owed anything: he is paid in cash or by card.

@@ -5,7 +5,7 @@ int date_field() {
   vb_block& m = bill();
   if (is_abandoned()) return 0;
   if (!m.at.due_date.is_current()) date_entered(m);
-  if (m.at.date.is_current() && (was_edited() || m.at.due_date.empty())) renew_due_date(m);
+  if (m.at.date.is_current()) follow_date(m);
   return 0;
 }
 

@@ -414,6 +414,13 @@ TEST_F(purchase, from_a_customer_keeps_nothing_of_the_vendor_that_was_typed_befo
   EXPECT_EQ(accounts(), (figures{{"1020", -240'00}, {"1230", 240'00}}));
 }
 
+TEST_F(purchase, is_due_by_its_terms_unless_the_clerk_has_typed_another_day) {
+  ASSERT_EQ(company.play("open VB\nenter BADGER\ngo DT\nenter 12012026\nexpect DD = 12/31/2026\ngo DD\n"
+                         "enter 12152026\ngo DT\nenter 12022026\nexpect DD = 12/15/2026\n"
+                         "go DD\npress Delete\ngo DT\nenter 12032026\nexpect DD = 01/02/2027\n"),
+            "");
+}
+
 // Nobody asks for that part any more.
 TEST_F(purchase, that_the_clerk_calls_paid_tells_her_that_no_check_has_paid_it) {
   const std::string told_so = told("Computed Paid Amount is $0.00");
