@@ -84,6 +84,10 @@ static composite_account account_to_credit(purchase_block& m, const record_buffe
   return completed(account_in(vendor, ap::value::account), usual);
 }
 
+static composite_account usual_purchases(const purchase_block& m) {
+  return m.vendors_purchases.account ? m.vendors_purchases : company_account(m, defaults::accounts::purchases);
+}
+
 // What is bought from the next vendor isn't booked to the last one's accounts.
 static void take_accounts(purchase_block& m, const record_buffer* vendor) {
   if (m.vendors_purchases.account && m.line_account == m.vendors_purchases)
@@ -132,6 +136,16 @@ void show_vendor(purchase_block& m, mlDMA name) {
   take_accounts(m, vendor.get());
 }
 
+// Lines that were typed before the vendor was put right, and have got their account by themselves.
+static void rebook_lines(const purchase_block& m, composite_account before) {
+  composite_account now = usual_purchases(m);
+  if (now == before) return;
+  for (composite_account* a : {&before, &now})
+    if (!a->job) a->job = opening_job();
+  for (int line = last_line(m); line; --line)
+    if (!m.at.item.link(line) && m.at.account.account(line) == before) m.at.account.put_account(now, line);
+}
+
 // An order is placed with vendors alone. An invoice from anybody else is paid at once.
 bool enter_vendor(purchase_block& m, mlDMA name) {
   const record_ptr vendor = vendor_record(name);
@@ -148,7 +162,9 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
     return false;
   }
   const bool is_another = m.at.vendor.link() != name;
+  const composite_account usual = usual_purchases(m);
   show_vendor(m, name);
+  if (!m.doc_address) rebook_lines(m, usual);
   if (m.doc_address && !is_another) return true;
   if (!vendor) {
     take_purchase_terms(m, "CASH");
