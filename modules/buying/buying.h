@@ -67,7 +67,7 @@ bool needs_approval(const record_buffer* vendor);  // his invoices are paid when
 int purchase_terms_field(purchase_block&);
 void take_purchase_terms(purchase_block&, const std::string& code);
 void renew_due_date(const purchase_block&);
-void follow_date(const purchase_block&);  // the date was left: a due date that was typed stays
+void follow_date(const purchase_block&);             // the date was left: a due date that was typed stays
 composite_account& header_default(purchase_block&);  // for its terms: the credit card's, cash or payable
 int purchase_account_field(purchase_block&);         // of the header or of a line
 

@@ -85,7 +85,8 @@ static composite_account account_to_credit(purchase_block& m, const record_buffe
 }
 
 static composite_account usual_purchases(const purchase_block& m) {
-  return m.vendors_purchases.account ? m.vendors_purchases : company_account(m, defaults::accounts::purchases);
+  return m.vendors_purchases.account ? m.vendors_purchases
+                                     : company_account(m, defaults::accounts::purchases);
 }
 
 // What is bought from the next vendor isn't booked to the last one's accounts.
@@ -136,6 +137,17 @@ void show_vendor(purchase_block& m, mlDMA name) {
   take_accounts(m, vendor.get());
 }
 
+// How the last vendor ships is nothing to the next one, unless the clerk has typed it.
+static void forget_shipping(const purchase_block& m) {
+  const record_ptr former = vendor_record(m.at.vendor.link());
+  const auto is_his = [&](field f, int text) {
+    return !f.empty() && get::same_text(f.text(), get::text_in(former, text));
+  };
+  if (is_his(m.at.ship_via, ap::text::ship_via))
+    m.at.ship_via.put(m.is_invoice || seed_mode() ? company_text(m, defaults::settings::ship_via) : "");
+  if (is_his(m.at.freight_terms, ap::text::pr)) m.at.freight_terms.put("");
+}
+
 // Lines that were typed before the vendor was put right, and have got their account by themselves.
 static void rebook_lines(const purchase_block& m, composite_account before) {
   composite_account now = usual_purchases(m);
@@ -163,6 +175,7 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   }
   const bool is_another = m.at.vendor.link() != name;
   const composite_account usual = usual_purchases(m);
+  if (!m.doc_address && is_another) forget_shipping(m);
   show_vendor(m, name);
   if (!m.doc_address) rebook_lines(m, usual);
   if (m.doc_address && !is_another) return true;

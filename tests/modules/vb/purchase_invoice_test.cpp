@@ -422,10 +422,11 @@ TEST_F(purchase, is_due_by_its_terms_unless_the_clerk_has_typed_another_day) {
 }
 
 TEST_F(purchase, is_booked_to_the_accounts_of_its_vendor_also_when_he_is_put_right_last) {
-  ASSERT_EQ(company.play("open VB\nenter PRAIRIE | P-1\ngo DS:1\nenter Twine | 30.00\ngo DS:2\nenter Rent | 7.00\n"
-                         "go AC:2\nenter 5200\ngo NM\nenter TRICOUNTY\nexpect AC:1 = 5020\nexpect AC:2 = 5200\n" +
-                         filed),
-            "");
+  ASSERT_EQ(
+      company.play("open VB\nenter PRAIRIE | P-1\ngo DS:1\nenter Twine | 30.00\ngo DS:2\nenter Rent | 7.00\n"
+                   "go AC:2\nenter 5200\ngo NM\nenter TRICOUNTY\nexpect AC:1 = 5020\nexpect AC:2 = 5200\n" +
+                   filed),
+      "");
   EXPECT_EQ(accounts(), (figures{{"2010", -37'00}, {"5020", 30'00}, {"5200", 7'00}}));
 }
 

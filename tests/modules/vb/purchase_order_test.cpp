@@ -323,6 +323,14 @@ TEST_F(purchase_order, is_not_received_from_another_vendor) {
             "");
 }
 
+TEST_F(purchase_order, isnt_shipped_in_the_way_of_a_vendor_who_was_typed_by_mistake) {
+  ASSERT_EQ(company.play(
+                "open AP\nenter BADGER\nclick Account\ngo SHIPVIA\nenter Truck\ngo FREIGHT\nenter COLLECT\n"
+                "press F10 F9\nopen BQ\nenter BADGER\nexpect SV = Truck\ngo NM\nenter IRONWOOD\n"
+                "expect SV empty\ngo SV\nenter RAIL\ngo NM\nenter HOLLIS\nexpect SV = RAIL\n"),
+            "");
+}
+
 // The template of an order that has come is still to come each time, and that of its invoice receives no
 // order.
 TEST_F(purchase_order, is_memorized_as_it_was_placed) {
