@@ -43,16 +43,25 @@ void fill_head(order_block& m, const record_buffer* customer) {
 
 // The customer's field --------------------------------------------------------------------------------------
 
+void follow_names(const order_block& m, const column& agreed_before) {
+  for (const int line : drop_agreements(m, agreed_before, m.own.source)) take_agreement(m, line);
+}
+
+// The lines lose what the former one has brought.
 void refuse_customer(order_block& m) {
+  const bool was_exempt = m.is_exempt;
+  const amount rate_before = m.name_rate;
+  const column agreed = agreements_by_names(m);
+  m.at.customer.put_link(0);
   m.at.address.put("");
   forget_customer(m);
+  follow_customers_discount(m, rate_before, m.own.source);
+  follow_names(m, agreed);
+  follow_exemption(m, was_exempt);
+  add_up_order(m);
   refuse(m.name_refused, m.at.customer);
 }
 
-}
-
-static void follow_names(const order_block& m, const column& agreed_before) {
-  for (const int line : drop_agreements(m, agreed_before, m.own.source)) take_agreement(m, line);
 }
 
 bool enter_customer(order_block& m, mlDMA address) {
@@ -60,12 +69,11 @@ bool enter_customer(order_block& m, mlDMA address) {
   if (m.at.customer.link() != address) forget_what_he_brought(m);
   if (!customer) {
     if (!m.at.customer.empty()) show_alert(alert::refusal, "Name must be a customer");
-    m.at.customer.put_link(0);
     refuse_customer(m);
     return false;
   }
   if (!is_welcome(m, customer.get())) {
-    m.at.customer.clear();
+    m.at.customer.put("");
     refuse_customer(m);
     return false;
   }

@@ -161,16 +161,20 @@ static bool sell_for_cash(invoice_block& m, const char* otherwise) {
   return false;
 }
 
+static void follow_names(const invoice_block& m, const column& agreed_before) {
+  for (const int line : drop_agreements(m, agreed_before, m.own.order)) renew_fees(m, line);
+}
+
 static void drop_customer(invoice_block& m) {
   const bool was_exempt = m.is_exempt;
+  const amount rate_before = m.name_rate;
+  const column agreed = agreements_by_names(m);
   forget_customer(m);
   follow_exemption(m, was_exempt);
   m.at.customer.clear();
   m.at.address.put("");
-}
-
-static void follow_names(const invoice_block& m, const column& agreed_before) {
-  for (const int line : drop_agreements(m, agreed_before, m.own.order)) renew_fees(m, line);
+  follow_customers_discount(m, rate_before, m.own.order);
+  follow_names(m, agreed);
 }
 
 bool enter_customer(invoice_block& m, mlDMA address) {

@@ -555,6 +555,21 @@ TEST_F(seed_counter, prices_a_mix_by_what_its_components_cost_now) {
       "");
 }
 
+// Linden has 10 % and his own trait agreement, Rusk pays no tax. Neither is left to whoever comes after one
+// who was refused: Otto pays 2,410.00 for 10 bags, and 5.5 % tax.
+TEST_F(seed_counter, leaves_nothing_of_a_former_customer_on_the_lines) {
+  const std::string refused = "go NA\nenter BRIGHT\nexpect NA empty\n", otto = "go NA\nenter OTTO\nexpect ";
+  EXPECT_EQ(
+      play("pass hold on all | N\npass Abandon | Y\npass Prebuy\nopen AR\nenter LINDEN\nclick Account\n"
+           "go DISCOUNT\nenter 10\npress F10\nexpect CODE empty\npress F9\nopen NV\nenter LINDEN\n"
+           "go QO:1\nenter 10 | CRN4210.4210-F\nexpect SU = 2,169.00\n" +
+           refused + otto + "SU = 2,410.00\nexpect ZO:1 empty\npress F9\nopen KO\nenter LINDEN\ngo OQ:1\n" +
+           "enter 10 | CRN4210.4210-F\nexpect GT = 2,169.00\n" + refused + otto +
+           "GT = 2,542.55\npress F9\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" + refused +
+           otto + "WG = 147.40\n"),
+      "");
+}
+
 // 10 pounds of alfalfa for 37.90 and 5 of bromegrass for 19.20, less 10 %, whether the mix or its components
 // are typed first, or the customer is named last.
 TEST_F(seed_counter, gives_a_discount_on_a_mix_once) {
