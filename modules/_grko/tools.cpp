@@ -47,7 +47,7 @@ int PDF() {
 int GetWeight() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
-  if (!take_weight(m, line)) return 0;
+  if (!take_weight(m, line, m.own.source)) return 0;
   put_open(m, line);
   follow_with_discounts(m, line);
   add_up_order(m);

@@ -268,7 +268,7 @@ int pls_field() {
 int weigh() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
-  if (!take_weight(m, line)) return 0;
+  if (!take_weight(m, line, m.own.order)) return 0;
   quantity_changed(m, line);
   add_up_invoice(m);
   return 0;

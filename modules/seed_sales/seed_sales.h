@@ -171,5 +171,6 @@ struct sort_key {
 bool wants_sorting(seed_sale_block&, const char* question);
 void sort_lines(seed_sale_block&, const std::vector<sort_key>&);  // a key for each line
 void show_stock_of_line(const seed_sale_block&);
-bool take_weight(seed_sale_block&, int line);  // what lies on the scale is the line's quantity, in its unit
+// What lies on the scale is the line's quantity, in its unit.
+bool take_weight(seed_sale_block&, int line, field from_order);
 void open_paper(seed_sale_block&);

@@ -93,7 +93,7 @@ void show_stock_of_line(const seed_sale_block& m) {
   inv_popup(goods_of(m, line), m.at.unit.text(line), m.at.package.text(line));
 }
 
-bool take_weight(seed_sale_block& m, int line) {
+bool take_weight(seed_sale_block& m, int line, field from_order) {
   char weight[20] = "", unit[10] = "";
   if (!m.screen || !is_in_lines(m) || !scale_weight(weight, unit) || !*weight || !document_edited(m))
     return false;
@@ -103,8 +103,10 @@ bool take_weight(seed_sale_block& m, int line) {
     return false;
   if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
     quantity = bulk_to_pls(goods_of(m, line), quantity, m.at.pls_share.number(line));
+  const std::string before = m.at.shipped.text(line);
   m.at.ordered.put_quantity(quantity, line);
   m.at.shipped.put_quantity(quantity, line);
+  follow_list(m, lines_at_list(m, line, m.at.shipped, before, from_order));
   if (m.at.price.empty(line)) price_lines(m, line);
   take_customers_discount(m, line);
   return true;
