@@ -17,6 +17,7 @@ namespace {
 constexpr std::int64_t voided = 1, paid_up = 2;
 constexpr const char* not_paid = "!!! INVOICE NOT PAID !!!";
 constexpr const char* not_by_card = "This invoice wasn't paid by credit card";
+constexpr const char* not_above_zero = "Invoice total must be greater than zero for sale.";
 
 int turn_down(std::uint32_t flags, const std::string& why) {
   show_alert(flags, why.c_str());
@@ -330,8 +331,7 @@ void tell_stray_cards(const document_block& m, bool at_till) {
 }
 
 int credit_sale(const till_sale& sale) {
-  constexpr const char *nothing = "Nothing to charge on credit card",
-                       *not_above_zero = "Invoice total must be greater than zero for sale.";
+  constexpr const char* nothing = "Nothing to charge on credit card";
   payment p(sale);
   const charged_fields& at = p.at;
   const till_fields& own = p.own;
@@ -439,6 +439,7 @@ int credit_adjust(const till_sale& sale) {
   if (!paid || own.card_reference.empty()) return turn_down(alert::plain, not_by_card);
   const amount more =
       at.total.number() - (p.sale.at_till ? own.on_account.number() : 0) - tendered_in(own, 1, settled);
+  if (paid + more <= 0) return turn_down(alert::refusal, not_above_zero);  // that is a void, or a refund
   if (!has_one_payment(sale) || !p.may_begin()) return 0;
 
   p.t.ask("ADJUSTMENT", paid + more, own.card_reference.text());

@@ -585,6 +585,23 @@ answer)"),
             "");
 }
 
+TEST(till, adjusts_no_card_payment_to_less_than_nothing) {
+  EXPECT_EQ(shop().play(R"(open POS
+enter HOSE
+go NM
+enter BAKER
+press F7
+expect IN:1 empty
+open NV
+press F2
+go QO:1
+enter -1
+press Shift+F11
+message Invoice total must be greater than zero
+answer)"),
+            "");
+}
+
 // Devices, and what is left of a card
 // ------------------------------------------------------------------------
 
