@@ -61,7 +61,6 @@ void refuse_customer(order_block& m) {
   add_up_order(m);
   refuse(m.name_refused, m.at.customer);
 }
-
 }
 
 bool enter_customer(order_block& m, mlDMA address) {

@@ -118,12 +118,6 @@ void add_made(conversion& c, const record_buffer* item, amount quantity, const s
              theirs, depth + 1);
 }
 
-// Lines that another nursery grows are on the order for its information only.
-bool is_ours(const conversion& c, int line) {
-  const mlDMA nursery = occ_value(c.order.get(), ko::value::nursery, line);
-  return !nursery || get::number_of(T_NAME, nursery) == own_code();
-}
-
 void read_order(conversion& c) {
   const record_buffer* r = c.order.get();
   c.reference = text_in(r, ko::text::customers_order);
@@ -132,7 +126,7 @@ void read_order(conversion& c) {
   c.item_label = label_of(c, {"UPC LABEL", "UPCL"}, "UPCL");
   c.firms = {occ_value(r, ko::value::ship_to, 1), occ_value(r, ko::value::customer, 1)};
   for (int line = 1, last = occ_count_values(r, ko::value::item); line <= last; ++line)
-    if (is_ours(c, line))
+    if (is_grown_here(r, line))
       add_made(c, get::read(T_ITEM, occ_value(r, ko::value::item, line)).get(),
                quantity_of(occ_text(r, ko::text::ordered, line)),
                customers_code(text_in(r, ko::text::description, line)));

@@ -9,6 +9,7 @@
 #include "rightskit/rightskit.h"
 #include "tables/bq.h"
 #include "tables/defaults.h"
+#include "tables/ko.h"
 #include "tables/name.h"
 
 // Who they are ----------------------------------------------------------------------------------------------
@@ -52,6 +53,13 @@ partner partner_at(mlDMA address) {
 }
 
 std::string own_code() { return default_text(current_database(), defaults::settings::own_name); }
+
+// The marketer's orders are all his own.
+bool is_grown_here(const record_buffer* order, int line) {
+  const mlDMA nursery = occ_value(order, ko::value::nursery, line);
+  const std::string own = own_code();
+  return !nursery || own == marketer || get::number_of(T_NAME, nursery) == own;
+}
 
 std::string company_folder() {
   const std::string path = text_in(get::global.database_names, 1, current_database());

@@ -18,6 +18,7 @@ mlDMA find_search_name(const std::string& search_name);  // the first that has i
 inline constexpr char marketer[] = "DESMOTEK";
 
 std::string own_code();        // under which the company itself stands among the names
+bool is_grown_here(const record_buffer* order, int line);  // others stand there for information
 std::string company_folder();  // with its last slash
 // Where partners put their files, as the start folder of their log-in: it has "updates/" and "photos/". The
 // setting QXF UPDATES names it, perhaps beside the company. With its last slash; "": there is none.

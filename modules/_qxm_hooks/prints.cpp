@@ -92,7 +92,7 @@ std::vector<mlDMA> boxes_in(const record_buffer* r, const labelled_document& d) 
     const mlDMA address = occ_value(r, d.items, line);
     const record_ptr item = get::read(T_ITEM, address);
     const amount count = quantity_of(occ_text(r, d.quantities, line)) / quantity_one;
-    if (!item || count <= 0) continue;
+    if (!item || count <= 0 || (d.is_order && !is_grown_here(r, line))) continue;
     lines.push_back(address);
     if (is_boxed(item.get())) cases.resize(std::min<std::size_t>(cases.size() + count, most), address);
   }

@@ -365,7 +365,11 @@ TEST_F(trade, only_the_labels_that_were_chosen_are_printed_in_the_customers_way)
   ASSERT_EQ(firms.nursery.play(R"(
 open KO
 go NM
-enter DESMOTEK | PO-5 | 2 | CASE-SUN | 1 | CASE-ROM | 1 | CASE-SUN
+enter DESMOTEK | PO-5 | 2 | CASE-SUN | 1 | CASE-ROM | 1 | CASE-SUN | 5 | CASE-ROM
+click Nurseries
+go NU:4
+enter FASTLANE # these boxes are packed there
+click Order
 go DS:1
 enter Case [CD 4711]
 go DS:3
