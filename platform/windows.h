@@ -24,6 +24,7 @@ struct user_input {
   std::uint16_t shift = 0;  // shift_state
   int x = 0, y = 0;  // mouse: in the window's picture; outside of it in a drag, and -1 when it has left
   bool numeric_pad = false;
+  bool repeated = false;  // by the keyboard: the key is held down
 };
 
 // With Ctrl held down: what the calculator of the fields is given.

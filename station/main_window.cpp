@@ -287,7 +287,7 @@ void use_menu(const user_input& i) {
     case key::mouse_up:
       if (const int line = line_at(i.x, i.y); line == std::exchange(pressed, -1)) choose(line);
       return;
-    case key::enter: return choose(current);
+    case key::enter: return i.repeated ? void() : choose(current);
     case key::shift_f1: return open_entry({"", "TASK"});
     case key::up: step(-1); break;
     case key::down: step(1); break;
@@ -328,9 +328,9 @@ void use_kept_inputs() {
 
 void main_window_input(const user_input& i) {
   if (queue_for_message(i)) return;
-  if (held && i.code != key::mouse_move)
-    kept_inputs.push_back(i);
-  else if (!queue_for_coming_screen(i))
+  if (held && i.code != key::mouse_move) {
+    if (!i.repeated) kept_inputs.push_back(i);
+  } else if (!queue_for_coming_screen(i))
     use_menu(i);
 }
 

@@ -107,6 +107,18 @@ void queue_input(PWS* task, const user_input& i) {
   if (!put_key(task, k) && i.code != key::mouse_move) ring_bell();
 }
 
+// A key that is held down too long means the screen where it was pressed, and not the one behind that: F10
+// would file that too. So one that may close a screen isn't typed ahead by itself.
+bool comes_by_itself(PWS* task, const user_input& i) {
+  static const PWS* pressed_in = nullptr;  // on the main thread
+  if (!i.repeated) {
+    if (i.code < key::mouse_down) pressed_in = task;
+    return false;
+  }
+  const bool may_close = i.code == key::enter || i.code == key::esc || (i.code >= key::f1 && i.code <= key::f16);
+  return task != pressed_in || (may_close && !waits_for_keys(task));
+}
+
 // The screen that gets what the user types next: the task's own, or the one that he has opened from it, as
 // soon as that begins. With the list of tasks locked.
 PWS* typed_into(PWS* task) {
@@ -150,6 +162,7 @@ void queue_in(const window* w, const user_input& i) {
   if (!task || (is_click(i) && is_covered(task))) return;
   const lock_scope stays(global.use_count_lock);
   PWS* const taker = i.code < key::mouse_down ? typed_into(task) : task;
+  if (comes_by_itself(taker, i)) return;
   if (taker != task) hand_on_keys(task, taker);
   queue_input(taker, i);
 }
@@ -439,7 +452,7 @@ bool queue_for_coming_screen(const user_input& i) {
   }
   const lock_scope stays(global.use_count_lock);
   PWS *const main = current_pws(), *const task = i.code < key::mouse_down ? typed_into(main) : main;
-  if (task != main) queue_input(task, i);
+  if (!comes_by_itself(task, i) && task != main) queue_input(task, i);
   return task != main;
 }
 

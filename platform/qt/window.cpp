@@ -128,7 +128,10 @@ void window_view::serve(QEvent* e) {
 
     case QEvent::KeyPress: {
       const auto& press = *static_cast<QKeyEvent*>(e);
-      for (const user_input& i : inputs_of(press)) deliver(i);
+      for (user_input i : inputs_of(press)) {
+        i.repeated = press.isAutoRepeat();
+        deliver(i);
+      }
       break;
     }
     // Letters made of several keys come this way.

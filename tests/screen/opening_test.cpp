@@ -404,6 +404,23 @@ TEST_F(openings, what_is_typed_ahead_is_for_the_screen_that_comes) {
   }
 }
 
+TEST_F(openings, a_key_that_is_held_down_closes_one_screen) {
+  PWS* const one = open("ONE");
+  run([] { screen(opened::by_name, 1, 0, "TWO"); });
+  PWS* const two = front("TWO");
+  call_on_main([=] {
+    bring_to_front(two->task_window);
+    main_window_input({key::f9});
+    for (int n = 0; n < 3; ++n) main_window_input({.code = key::f9, .repeated = true});
+  });
+  await([=] { return !two->task_window; });
+  bring_to_front(one->task_window);
+  main_window_input({.code = key::f9, .repeated = true});
+  EXPECT_EQ(front(), one);
+  enter("still open");
+  await([=] { return text(one, "NA") == "still open"; });
+}
+
 // As the main thread waits for whoever signs on.
 TEST_F(openings, the_way_back_to_the_menu_ends_also_where_the_menu_waits_for_the_screen) {
   std::atomic<PWS*> two{};
