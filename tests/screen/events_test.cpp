@@ -148,7 +148,7 @@ struct events : in_station {
       const in_use kept(open);
       open->raise(flag::closed);
       signal_event(open->key_event);
-      await([=] { return front_task() != open; });
+      await([=] { return front_task() != open && !open->task_window; });
     }
   }
 

@@ -65,7 +65,7 @@ struct services : in_station {
   void TearDown() override {
     while (PWS* const open = front_task()) {
       press("Esc");
-      await([=] { return front_task() != open; });
+      await([=] { return front_task() != open && !open->task_window; });
     }
     EXPECT_EQ(shown_texts(), "");
     notes.clear();
