@@ -82,7 +82,7 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
     return at.invoice.go(line);
   }
   at.invoice.put_linked(invoice.number(), address, line);
-  at.account.put_account(invoice.account(), line);
+  at.account.put_account(invoice.account(usual_account(b)), line);
   at.description.put(description_of(invoice), line);
   const bool stays = typed && (typed < 0) == (open < 0);  // filing tells when it's too much
   if (!stays && at.amount.number(line) != open) {
@@ -176,7 +176,7 @@ int account_field() {
   composite_account a;
   if (!look_up_account(b, b.refused, look_up::empty_ok, a)) return 0;
   const mlDMA invoice = f == b.at.account ? b.at.invoice.link(line) : 0;
-  const composite_account own = invoice ? invoice_on_screen(b, invoice).account() : a;
+  const composite_account own = invoice ? invoice_on_screen(b, invoice).account(a) : a;
   if (a != own) show_alert(alert::plain, "An invoice is paid on the account from which it is owed.");
   f.put_account(own, line);
   const bool bank = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & gl::flags::cash;

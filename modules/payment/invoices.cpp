@@ -60,10 +60,11 @@ bool owed_invoice::is_credited() const {
   return has & flags::credit_memo && occ_value(record.get(), kind.invoices.credited, 1);
 }
 
-composite_account owed_invoice::account() const {
-  composite_account a;
+composite_account owed_invoice::account(const composite_account& otherwise) const {
   const int line = static_cast<int>(number_in(record.get(), kind.invoices.owed));
-  if (line) trnaccount(journal.get(), line, &a, nullptr, 0);
+  if (!line) return otherwise;
+  composite_account a;
+  trnaccount(journal.get(), line, &a, nullptr, 0);
   return a;
 }
 

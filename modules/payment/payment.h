@@ -68,7 +68,7 @@ struct owed_invoice {
   amount balance() const;  // below 0: the other way round
   std::string number() const;
   mlDMA partner() const;
-  composite_account account() const;                    // from which it is owed
+  composite_account account(const composite_account& otherwise) const;  // from which it is owed, if any
   bool is_credited() const;                             // a memo that is taken off another invoice
   std::string why_not(mlDMA payee, amount paid) const;  // "": he can pay so much of it
 

@@ -138,7 +138,7 @@ bool store_payment(filing& f) {
     composite_account account = b.at.account.in(screen).account(line);
     if (invoice && gross) {
       if (!pay_invoice(f, invoice, payee, gross)) return false;
-      account = owed_invoice(kind, b.database, invoice).account();
+      account = owed_invoice(kind, b.database, invoice).account(account);
       occ_put_value(payment, cr::value::paid, line, invoice);
     }
     if (gross) postings.put_number(line, e.add(account, -kind.side * gross));
