@@ -140,33 +140,46 @@ bool driven_screen::file() {
   return true;
 }
 
-bool driven_screen::replace(const char* label, const std::string& stored, const std::function<void()>& fill) {
+bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other) {
   for (;;) {
-    put(label, stored);
     int tries =
         0;  // the second one comes when somebody had a record, and finds the screen as the first left it
     const bool done = all_or_nothing(current_database(), [&] {
       told.declined.clear();
-      if (++tries > 1 || !remove()) return false;
-      put(label, stored);
-      fill();
+      if (++tries > 1 || !fill()) return false;
       told.declined.clear();
       return file_once();
     });
     if (done) return true;
     if (tries < 2 && !agrees()) return false;
-    close();
-    open();
+    for (driven_screen* begun_anew : {this, other}) {
+      if (!begun_anew) continue;
+      begun_anew->close();
+      begun_anew->open();
+    }
   }
+}
+
+bool driven_screen::replace(const char* label, const std::string& stored, const std::function<void()>& fill) {
+  return file([&] {
+    put(label, stored);
+    if (!remove()) return false;
+    put(label, stored);
+    fill();
+    return true;
+  });
 }
 
 bool driven_screen::remove() {
   const pws_scope as(form);
   if (!as.task) return false;
   as.task->lower(flag::changed);
-  told.choice = 'D';
+  overheard_alerts heard;  // another driven screen may be listening
+  heard.choice = 'D';
+  heard.agreed = told.agreed;
   call_export(module, "delet", "");
-  told.choice = 0;
+  told.texts.insert(told.texts.end(), heard.texts.begin(), heard.texts.end());
+  told.declined = heard.declined;
   return labelled("@").text().starts_with("Add");
 }
 

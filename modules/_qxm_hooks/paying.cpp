@@ -91,7 +91,7 @@ amount posted_in(const record_buffer* payment, int posting) {
 struct written_checks {
   struct share {
     amount total = 0;
-    std::set<std::string> memos;
+    std::set<std::string> payees;  // by their codes of today
     std::set<std::pair<std::string, std::string>> lines;  // payee and description
   };
   std::map<std::string, share> by_receipt;
@@ -105,7 +105,7 @@ struct written_checks {
   }
   bool has(const std::string& receipt, const std::string& payee) const {
     const auto own = by_receipt.find(receipt);
-    return own != by_receipt.end() && own->second.memos.contains(memo_of(receipt, payee));
+    return own != by_receipt.end() && own->second.payees.contains(payee);
   }
   // The receipt, not this one, whose check to him has that line. "": none.
   std::string paid_by(const std::string& payee, const std::string& line, const std::string& not_this) const {
@@ -116,13 +116,14 @@ struct written_checks {
 
  private:
   void add(const record_buffer* check, const std::string& memo) {
-    const std::size_t payee = memo.find(memo_goes_on);
-    if (!memo.starts_with(memo_begins) || payee == memo.npos) return;
-    share& s = by_receipt[memo.substr(memo_begins.size(), payee - memo_begins.size())];
+    const std::size_t end = memo.find(memo_goes_on);
+    if (!memo.starts_with(memo_begins) || end == memo.npos) return;
+    const record_ptr journal = get::read(T_TJ, occ_value(check, cd::value::journal, 1));
+    const std::string payee = get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1));
+    share& s = by_receipt[memo.substr(memo_begins.size(), end - memo_begins.size())];
     s.total += posted_in(check, static_cast<int>(number_in(check, cd::text::payment_posting)));
-    s.memos.insert(memo);
-    for (const std::string& line : column(check, cd::text::description).texts)
-      s.lines.emplace(memo.substr(payee + memo_goes_on.size()), line);
+    s.payees.insert(payee);
+    for (const std::string& line : column(check, cd::text::description).texts) s.lines.emplace(payee, line);
   }
 };
 

@@ -214,17 +214,14 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
 // The purchase invoice, which the nursery's own will be compared with. That of an order which is sent again
 // goes before the order changes: what has come by it is open again then, line by line. The nursery's number
 // of it stays, where a clerk has typed that.
-bool take_invoice_back(mlDMA order, std::string& its_number, std::string& why) {
+bool take_invoice_back(driven_screen& vb, mlDMA order, std::string& its_number) {
   index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
   const record_ptr before = get::read(T_VB, invoices.is(order).first());
   if (!before) return true;
   if (const std::string typed = text_in(before.get(), vb::text::vendors_number); !typed.empty())
     its_number = typed;
-  driven_screen vb("VB", "vb");
   vb.put("VB", text_in(before.get(), vb::text::number));
-  const bool gone = vb.remove();
-  why = vb.why();
-  return gone;
+  return vb.remove();
 }
 
 bool make_invoice(const std::string& number, const std::string& its_number, std::string& why) {
@@ -343,29 +340,37 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
   }
 
   std::string its_number = number, why;
-  if (sent_before && !take_invoice_back(sent_before, its_number, why)) {
-    show_alert(alert::error,
-               ("Purchase order " + number + " stays as it was, since its invoice does.\n" + why).c_str());
-    return;
-  }
   const std::string file_name = "B" + order_key(number) + "P.KEL",
                     file = outbox_path(company_folder(), nursery.code, file_name),
                     waiting = read_whole(file, largest_exchange_file);  // of an earlier version
   {
+    std::optional<driven_screen> invoice;
+    if (sent_before) invoice.emplace("VB", "vb");
     driven_screen bq("BQ", "bq");
-    fill_order(bq, o, number, nursery, lines);
     std::optional<sending_turn> nobody_sends_it_yet;
     if (sends) {
       constexpr int patience_ms = 30'000;
       nobody_sends_it_yet.emplace(company_folder(), nursery.code, patience_ms);
       queue_updates(o, nursery, number);
-      put_into_outbox(company_folder(), nursery.code, file_name,
-                      exchange_bytes(order_file(bq, o, number, lines, answers.get())));
     }
-    if (!bq.file()) {
+    bool invoice_stays = false;
+    const auto renew = [&] {
+      invoice_stays = invoice && !take_invoice_back(*invoice, sent_before, its_number);
+      if (invoice_stays) return false;
+      fill_order(bq, o, number, nursery, lines);
+      if (sends)
+        put_into_outbox(company_folder(), nursery.code, file_name,
+                        exchange_bytes(order_file(bq, o, number, lines, answers.get())));
+      return true;
+    };
+    if (!bq.file(renew, invoice ? &*invoice : nullptr)) {
       if (sends) waiting.empty() ? void(disk_remove(file.c_str())) : void(write_whole(file, waiting));
-      tell_why("Purchase order " + number, bq.why());
-      if (sent_before) make_invoice(number, its_number, why);  // as it was
+      if (invoice_stays)
+        show_alert(alert::error, ("Purchase order " + number + " stays as it was, since its invoice does.\n" +
+                                  invoice->why())
+                                     .c_str());
+      else
+        tell_why("Purchase order " + number, bq.why());
       return;
     }
   }

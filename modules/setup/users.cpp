@@ -250,9 +250,10 @@ int take_user() {
   if (current_pws()->reqevent == field_event::esc ||
       !text_compare_nocase(typed.c_str(), shown_user().c_str()))
     return 0;
-  bool on_file = false;
+  bool on_file = false, shown_is_on_file = false;
   user_named(typed, &on_file);
-  if (!on_file && shown_user().empty() && !typed.empty()) {  // what was entered before the name is his
+  user_named(shown_user(), &shown_is_on_file);
+  if (!on_file && !shown_is_on_file && !typed.empty()) {  // what was entered before the name is his
     for (const field f : {at("USER"), as_shown(at("USER"))}) f.put(typed);
     for (const field f : {at("@"), as_shown(at("@"))}) f.put(new_one);
   } else if (may_abandon()) {

@@ -66,9 +66,8 @@ struct reference_search {
 
   std::string first_found() {
     const global_record& global = *get_global_record();
-    if (own[0] == global.default_centre || own[0] == global.default_location ||
-        is_in_settings(db, slot, number))
-      return "the settings";
+    if (own[0] == global.default_centre || own[0] == global.default_location) return "the settings";
+    if (const std::string who = found_in_settings(db, slot, number); !who.empty()) return who;
     if (refers(record_ptr(rcone(db, defaults::record)).get())) return "the System Defaults";
     if (refers(record_ptr(rcone(db, tax_places)).get())) return "a tax place";
     for (int table = dd::table + 1; table <= most_tables; ++table) {

@@ -1,9 +1,12 @@
-// Settings name accounts, profit centers and names by their numbers. They follow when a number changes, and
-// what they name isn't deleted.
+// Settings name accounts, profit centers, names and items by their numbers, and so does what an employee usually
+// works. They follow when a number changes, and what they name isn't deleted.
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "links.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/defaults.h"
+#include "tables/emp.h"
+#include "tables/users.h"
 #include "textops/textops.h"
 
 namespace {
@@ -65,53 +68,105 @@ struct renumbering {
     const bool of_customer = table == T_NAME && !now.empty() && is_keyword((former + "commission").c_str());
     return of_customer ? now + "commission" + rest : line;
   }
+
+  // What cleaning is charged with, a line for each charge: "SPECIE|ITEM|NAME|UNIT|RATE|PER|TYPES|LOTS|ACCOUNT".
+  std::string charges(const std::string& list) const {
+    constexpr int item_part = 2, account_part = 9;
+    std::string all;
+    int part = 1;
+    for (std::size_t from = 0, to = 0; to < list.size(); from = to + 1) {
+      to = std::min(list.find_first_of("|\xFE", from), list.size());
+      const std::string text = list.substr(from, to - from);
+      all += table == T_ITEM && part == item_part   ? number(text)
+             : table == T_GL && part == account_part ? account(text)
+                                                     : text;
+      if (to < list.size()) all += list[to];
+      part = to < list.size() && list[to] == '|' ? part + 1 : 1;
+    }
+    return all;
+  }
+
+  std::string entry(const module_setting& e) const {
+    if (is_same(e.module, "process") && is_same(e.key, "CD")) return charges(e.value);
+    const bool is_account = table == T_GL && std::ranges::any_of(account_entries, [&](const auto& a) {
+                              return is_same(e.module, a.first) && is_same(e.key, a.second);
+                            });
+    return is_account ? account(e.value) : e.value;
+  }
 };
 
-bool change_defaults(int db, const renumbering& r, bool& found) {
+// Where a number was found that a record has had. "": nowhere.
+using finding_place = std::string;
+constexpr const char* settings = "the settings";
+
+bool change_defaults(int db, const renumbering& r, finding_place& found) {
   using in = defaults::text;
-  record_ptr settings((r.now.empty() ? rcone : rconel)(db, defaults::record));
-  if (!settings) return false;
+  record_ptr company((r.now.empty() ? rcone : rconel)(db, defaults::record));
+  if (!company) return false;
   bool changed = false;
   const auto put = [&](int field, int line, const std::string& before, const std::string& after) {
     if (before == after) return;
-    occ_put_text2(settings.get(), field, line, after.c_str());
+    occ_put_text2(company.get(), field, line, after.c_str());
     changed = true;
   };
-  for (int n = occ_count(settings.get(), in::options); n > 0; --n)
-    if (const std::string line = text_in(settings.get(), in::options, n); !line.empty())
+  for (int n = occ_count(company.get(), in::options); n > 0; --n)
+    if (const std::string line = text_in(company.get(), in::options, n); !line.empty())
       put(in::options, n, line, r.option(line));
-  const std::string own = text_in(settings.get(), in::settings, defaults::settings::own_name);
+  const std::string own = text_in(company.get(), in::settings, defaults::settings::own_name);
   if (r.table == T_NAME && !own.empty()) put(in::settings, defaults::settings::own_name, own, r.number(own));
-  found |= changed;
-  return !changed || r.now.empty() || rcwrtd(db, settings);
+  if (changed) found = settings;
+  return !changed || r.now.empty() || rcwrtd(db, company);
 }
 
-bool change_entries(int db, const renumbering& r, bool& found) {
-  if (r.table != T_GL) return true;
+bool change_entries(int db, const renumbering& r, finding_place& found) {
   for (module_setting& e : module_settings(db)) {
-    if (std::ranges::none_of(account_entries, [&](const auto& a) {
-          return is_same(e.module, a.first) && is_same(e.key, a.second);
-        }))
-      continue;
-    const std::string after = r.account(e.value);
+    const std::string after = r.entry(e);
     if (after == e.value) continue;
-    found = true;
+    found = settings;
     e.value = after;
     if (!r.now.empty() && !put_module_entry(db, e)) return false;
   }
   return true;
 }
 
+// The lines of one text, in all records of a table.
+bool change_lines(int db, const renumbering& r, int table, int field, const char* whose, finding_place& found,
+                  std::string (renumbering::*changed)(const std::string&) const) {
+  const auto changes = [&](const record_ptr& record) {
+    const card_lines before = lines_of(record.get(), field);
+    card_lines after = before;
+    for (std::string& line : after) line = (r.*changed)(line);
+    if (!r.now.empty()) put_lines(record.get(), field, after);
+    return after != before;
+  };
+  for (mlDMA at = table ? mlfirst(db, table) : 0; at; at = mlget(db, at, 1)) {
+    if (!changes(record_ptr(rcred(db, at)))) continue;
+    found = whose;
+    if (r.now.empty()) return true;
+    record_ptr record(rcredl(db, at));
+    if (!record || (changes(record) && !rcwrtd(db, record))) return false;
+  }
+  return true;
+}
+
+bool change_all(int db, const renumbering& r, finding_place& found) {
+  return change_defaults(db, r, found) && change_entries(db, r, found) &&
+         change_lines(db, r, company_table(db, T_USER, users::table), users::text::settings,
+                      "a user's own settings", found, &renumbering::option) &&
+         (r.table != T_ITEM ||
+          change_lines(db, r, table_number(db, T_EMPLOYEE), emp::text::default_line_code,
+                       "an employee's line code", found, &renumbering::number));
+}
+
 }
 
 bool renumber_in_settings(int db, table_slot table, const std::string& former, const std::string& now) {
-  bool found = false;
-  const renumbering r{table, former, now};
-  return now.empty() || former.empty() || (change_defaults(db, r, found) && change_entries(db, r, found));
+  finding_place found;
+  return now.empty() || former.empty() || change_all(db, {table, former, now}, found);
 }
 
-bool is_in_settings(int db, table_slot table, const std::string& number) {
-  bool found = false;
-  const renumbering gone{table, number, ""};
-  return !number.empty() && change_defaults(db, gone, found) && change_entries(db, gone, found) && found;
+std::string found_in_settings(int db, table_slot table, const std::string& number) {
+  finding_place found;
+  if (!number.empty()) change_all(db, {table, number, ""}, found);
+  return found;
 }

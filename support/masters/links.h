@@ -30,4 +30,4 @@ inline card_result refusal(std::string why, const char* label = "", int line = 1
 
 // in_settings.cpp. The first runs inside the change that gives a record another number.
 bool renumber_in_settings(int db, table_slot, const std::string& former, const std::string& now);
-bool is_in_settings(int db, table_slot, const std::string& number);
+std::string found_in_settings(int db, table_slot, const std::string& number);  // who names it; "": nobody

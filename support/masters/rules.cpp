@@ -158,7 +158,22 @@ const char* vendor_in_use(const record_buffer*, const record_buffer* r) {
 
 // Items -----------------------------------------------------------------------------------------------------
 
+// Those that are priced by their category find their prices where an item has its name as its number.
+static bool is_pricing_others(const record_buffer* item) {
+  index_cursor goods(item->database, table_index(item->database, T_ITEM, inventory::index::category));
+  goods.is(text_in(item, inventory::text::number).c_str());
+  for (mlDMA at = goods.first(); at; at = goods.next())
+    if (const record_ptr other{rcred(item->database, at)};
+        at != head_of(item)->address &&
+        fixed_int(other.get(), inventory::fixed::kind) & inventory::kind::priced_by_category)
+      return true;
+  return false;
+}
+
 card_result settle_item(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
+  if (stored && text_in(stored, inventory::text::number) != text_in(r, inventory::text::number) &&
+      is_pricing_others(stored))
+    return refusal("The items of this category have their prices from it, by its number.", "CODE");
   // A marked-up cost holds for items that aren't offered to buyers.
   if (!text_in(r, inventory::text::cost_markup).empty())
     put_bits(r, inventory::fixed::flags, inventory::flags::unlisted_2, true);
@@ -218,7 +233,9 @@ const char* item_in_use(const record_buffer* r, const record_buffer*) {
   if (on_hand(r)) return "it has stock on hand";
   const bool ordered =
       occ_value(r, inventory::value::orders, 1) || occ_value(r, inventory::value::purchase_orders, 1);
-  return ordered ? "it is on order" : nullptr;
+  return ordered                ? "it is on order"
+         : is_pricing_others(r) ? "the items of its category have their prices from it"
+                                : nullptr;
 }
 const char* mark_in_use(const record_buffer* r, const record_buffer*) {
   return fixed_int(r, inventoryaux::fixed::quantity) ? "it has stock on hand" : nullptr;

@@ -177,6 +177,7 @@ TEST_F(masters, only_what_nothing_refers_to_is_deleted) {
                {"NAME", "MILLER-N", "customer MILLER"},
                {"INVENTORY", "RAKE", "stock on hand"},
                {"INVENTORY", "STARTER", "item YARDKIT"},
+               {"INVENTORY", "REPAIR", "an employee's line code"},
                {"GL", "4900", "System Defaults"},
                {"GL", "2110", "a tax place"},
                {"GL", "6000", "account 6"}};
@@ -200,6 +201,7 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
                {"GL", ".10", ".11"},
                {"EMP", "ELI", "ELIAS"},
                {"AR", "BAKER", "BAKERY"},
+               {"INVENTORY", "REPAIR", "MENDING"},
                {"NAME", "HOME", "HQ"}};
   for (const auto& c : cases) ASSERT_EQ(change(c.screen, c.former, {{"CODE", {c.now}}}).why, "");
   std::string all = default_text(db, defaults::settings::own_name);
@@ -209,6 +211,14 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
     all += std::string(" ") + value;
   }
   EXPECT_EQ(all, "HQ 1250 1256 1256.11 ELIAS 300");
+  EXPECT_EQ(of("EMP", "WADE")["LINECODE"], card_lines{"MENDING"});
+}
+
+TEST_F(masters, an_item_that_prices_its_category_stays_under_its_number) {
+  ASSERT_EQ(change("INVENTORY", "RAKE", {{"CATEGORY", {"GLOVES"}}, {"BYCAT", {"Y"}}}).why, "");
+  EXPECT_NE(change("INVENTORY", "GLOVES", {{"CODE", {"MITTENS"}}}).why.find("prices from it"), std::string::npos);
+  ASSERT_EQ(change("INVENTORY", "RAKE", {{"BYCAT", {}}}).why, "");
+  EXPECT_EQ(change("INVENTORY", "GLOVES", {{"CODE", {"MITTENS"}}}).why, "");
 }
 
 // A clerk finds that an item was set up wrongly when it has been bought and sold already.

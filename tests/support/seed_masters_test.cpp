@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
 #include "masters/lot_counts.h"
+#include "seriesdefs/seriesdefs.h"
 #include "tables/seed_customer.h"
 #include "tables/variety.h"
 #include "tests/fixtures/session.h"
@@ -142,6 +143,18 @@ TEST_F(seed_masters, documents_leave_the_day_on_which_a_lot_was_received) {
   card after = of("LOT", "BRM40.B7");
   EXPECT_EQ(after["RECEIVED"], card_lines{"08302025"});
   EXPECT_EQ(after["MOVEDBY"], (card_lines{"", "P1"}));
+}
+
+TEST_F(seed_masters, charges_for_cleaning_follow_the_numbers_that_they_name) {
+  ASSERT_TRUE(put_module_setting(db, "process", "CD", 0, nullptr,
+                                 "|CLEAN|Cleaning|L|0.05|L|||4050.10\xFEWHEAT|CLEAN|4050|L|0.04|L|||4050"));
+  EXPECT_NE(remove("INVENTORY", "CLEAN"), "");
+  ASSERT_EQ(change("INVENTORY", "CLEAN", {{"CODE", {"CLEANING"}}}), "");
+  ASSERT_EQ(change("GL", "4050", {{"CODE", {"4055"}}}), "");
+  char charges[200];
+  get_module_list(db, "process", "CD", 0, nullptr, charges, sizeof charges - 1);
+  EXPECT_STREQ(charges,
+               "|CLEANING|Cleaning|L|0.05|L|||4055.10\xFEWHEAT|CLEANING|4050|L|0.04|L|||4055");
 }
 
 TEST_F(seed_masters, a_customers_status_stands_in_both_forms) {

@@ -179,6 +179,32 @@ TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
+// Dana may not change purchase orders. What was bought before stands as a clerk has corrected it.
+TEST(purchases, stay_as_they_are_when_the_changed_order_is_refused) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
+  ASSERT_EQ(firm.company.play("open VB\ngo VB\nenter 6001\ngo UP:1\npress Home Shift+End\nenter 3.33\npress F10\n"
+                              "expect NM empty"),
+            "");
+  constexpr std::uint32_t all = ~may::own_salesman_only;
+  ASSERT_TRUE(sign_on("ANNA", "secret") &&
+              put_user({"DANA",
+                        "",
+                        {area::sales | area::orders | area::purchases | area::purchase_orders},
+                        {{area::sales, right_to::sales_orders, all},
+                         {area::purchases, right_to::purchase_invoices, all},
+                         {area::purchases, right_to::purchase_orders, may::open | may::file}}},
+                       "secret"));
+  const figures accounts = firm.accounts(), stock = firm.stock();
+  EXPECT_EQ(firm.company.play("station QX-1\npass Send it again | Y\nopen KO\ngo KO\nenter QX100\ngo QO:1\nenter 20\n"
+                              "press F10\nexpect screen QXF_POPUP_1\npress F7\nmessage has not been filed\nanswer",
+                              "DANA"),
+            "");
+  EXPECT_EQ(firm.accounts(), accounts);
+  EXPECT_EQ(firm.stock(), stock);
+  EXPECT_EQ(firm.company.check(), "");
+}
+
 TEST(purchases, stay_with_a_nursery_that_has_got_another_code) {
   marketer_books firm;
   ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
@@ -241,11 +267,21 @@ TEST_F(marketer_screens, a_receipt_is_shared_out_once) {
 press F12
 message 4 checks written
 answer
+open AP
+enter FASTLANE
+go CODE
+press Home Shift+End
+enter FASTER
+message Change FASTLANE to FASTER
+answer Y
+press F10
+expect @ = Filed. Add:
+close
+go NO
+enter 5001
 press F12
 message 0 checks written
 answer
-go NO
-enter 5001
 press F8
 message Void or delete
 answer V
