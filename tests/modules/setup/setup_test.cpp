@@ -40,7 +40,12 @@ TEST_F(setup, screens_refuse_who_lacks_the_right_and_take_who_was_given_it) {
       press Up Ctrl+Z
       press F10
       expect @ = PETRA is filed.
-      enter Newman | Nora New | one | two
+      enter Newmann | Nora New
+      go USER
+      press Home Shift+End
+      enter Newman
+      go PW
+      enter one | two
       press F10
       message The passwords are not the same
       answer
