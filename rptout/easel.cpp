@@ -36,18 +36,6 @@ easel::~easel() {
 
 namespace {
 
-constexpr std::string_view next_statement = "{{z}}{{x";
-
-std::vector<std::string> statements_of(const std::string& line) {
-  std::vector<std::string> all;
-  for (std::size_t at = 0, end; at < line.size(); at = end) {
-    end = line.find(next_statement, at);
-    end = end == std::string::npos ? line.size() : line.find("{{x", end);
-    all.push_back(line.substr(at, end - at));
-  }
-  return all;
-}
-
 // The easel's workspace, bound to the thread and set up for one page on one context.
 struct stroke {
   stroke(easel& e, device_context* dc, const page_look& look, page_frame frame)

@@ -112,7 +112,7 @@ bool print_page(output_job& job, const report_page& page) {
   trace_scope trace(205);
   switch (job.kind) {
     case output_kind::paper: return print_on_paper(job, page);
-    case output_kind::text: return write_output(job, as_text(page));
+    case output_kind::text: return write_output(job, as_text(page, job.spread));
     case output_kind::csv: return write_output(job, as_csv(page, job.columns));
     case output_kind::web_page: return write_output(job, as_web_page(page, job.columns, !job.done));
     case output_kind::workbook: break;
@@ -141,8 +141,20 @@ static bool mark_csv(output_job& job) {
   return disk_write(job.out, 0, "\xEF\xBB\xBF", 3) == 3 || fail_output(job, errno);
 }
 
+// All pages get the same columns.
+static bool spread_columns(output_job& job) {
+  wait_until({&job.whole, &job.stop}, [&] { return job.whole || job.stop; });
+  report_page page;
+  for (int n = 0; n < job.pages->pages && !job.stop; ++n) {
+    if (!job.pages->read(n, page)) return fail_output(job, errno);
+    job.spread = spread_for(page, job.spread);
+  }
+  return !job.stop;
+}
+
 void run_output(output_job& job) {
   if (job.kind == output_kind::csv && !job.draft.empty() && !mark_csv(job)) return;
+  if (job.kind == output_kind::text && !job.draft.empty() && job.from_preview && !spread_columns(job)) return;
   if (!print_pages(job)) return;
   if (job.kind == output_kind::workbook && !write_workbook(job)) return;
   if (job.kind == output_kind::web_page && !write_output(job, web_page_end)) return;

@@ -36,6 +36,8 @@ struct output_job {
   disk_file out = no_file;
   std::uint64_t written = 0;
   std::vector<column_span> columns;  // as the first page has them
+  bool from_preview = false;         // its pages were laid out for paper
+  int spread = 100;                  // how far apart the columns of a text stand, in percent
 };
 
 void run_output(output_job&);  // the thread's work. Each of these is false once `failure` is set, or `stop`
@@ -52,7 +54,10 @@ std::string draft_name(const std::string& file);
 // The lines of the text formats (text_formats.cpp)
 character_grid grid_of(std::uint16_t report_flags, int font_size, int chars_per_inch, int lines_per_inch);
 character_grid grid_of(const page_look&);
-std::string as_text(const report_page&);
+// Letters on paper are narrower than plain characters: where a text would reach into the next one, all columns
+// stand wider apart. Gives `spread`, or more if the page needs it.
+int spread_for(const report_page&, int spread);
+std::string as_text(const report_page&, int spread);
 std::string as_csv(const report_page&, std::vector<column_span>& columns);
 std::string as_web_page(const report_page&, std::vector<column_span>& columns, bool first);
 constexpr std::string_view web_page_end = "</body>\n</html>\n";

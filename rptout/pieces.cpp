@@ -153,6 +153,17 @@ std::vector<text_piece> pieces_of(std::string_view line) {
   return pieces;
 }
 
+std::vector<std::string> statements_of(const std::string& line) {
+  constexpr std::string_view next_statement = "{{z}}{{x";
+  std::vector<std::string> all;
+  for (std::size_t at = 0, end; at < line.size(); at = end) {
+    end = line.find(next_statement, at);
+    end = end == std::string::npos ? line.size() : line.find("{{x", end);
+    all.push_back(line.substr(at, end - at));
+  }
+  return all;
+}
+
 std::string readable_text(std::string_view line, std::vector<int>* places) {
   std::string text;
   const auto add = [&](char c, std::size_t at) {

@@ -16,6 +16,9 @@ struct text_piece {
 };
 std::vector<text_piece> pieces_of(std::string_view line);
 
+// A line's texts as the report's statements have printed them, each behind its own position.
+std::vector<std::string> statements_of(const std::string& line);
+
 // What can be read of a line, its pieces parted by a blank. `places` gets where each character stands in it.
 std::string readable_text(std::string_view line, std::vector<int>* places = nullptr);
 

@@ -94,6 +94,7 @@ void start_job(report_area& area) {
   const auto job = std::make_shared<output_job>();
   job->kind = kind_of(area);
   job->pages = run.pages;
+  job->from_preview = area.reprint_mode;
   if (job->kind == output_kind::paper) {
     job->task = run.task;
     job->area = &area;

@@ -25,18 +25,55 @@ static std::string_view line_of(const report_page& page, int n) {
 
 // Text ------------------------------------------------------------------------------------------------------
 
+// `spread` is how far apart the columns stand, in percent.
+static std::vector<placed_text> texts_of(const std::string& line, const page_look& look, int spread) {
+  character_grid grid = grid_of(look);
+  grid.columns *= spread;
+  grid.per *= 100;
+  std::vector<placed_text> all;
+  for (const std::string& statement : statements_of(line))
+    std::ranges::move(place_pieces(pieces_of(statement), grid, 0, 0), std::back_inserter(all));
+  return all;
+}
+
+static bool keeps_apart(std::vector<placed_text> texts) {
+  for (placed_text& t : texts) {
+    const std::size_t blanks = t.text.find_first_not_of(' ');
+    if (blanks != std::string::npos) t.column += static_cast<int>(blanks);
+    t.text = without_outer_blanks(t.text);
+  }
+  std::erase_if(texts, [](const placed_text& t) { return t.text.empty(); });
+  std::ranges::stable_sort(texts, {}, &placed_text::column);
+  for (std::size_t n = 1; n < texts.size(); ++n) {
+    const int gap = texts[n].column - texts[n - 1].column - static_cast<int>(texts[n - 1].text.size());
+    if (gap < 0 || (!gap && texts[n].how != placing::follows)) return false;
+  }
+  return true;
+}
+
+int spread_for(const report_page& page, int spread) {
+  constexpr int step = 5, most = 160;
+  if (page.look.flags & (report_flag::keep_blanks | report_flag::plain_text)) return spread;
+  for (const std::string& line : page.lines) {
+    int wanted = spread;
+    while (wanted <= most && !keeps_apart(texts_of(line, page.look, wanted))) wanted += step;
+    if (wanted <= most) spread = wanted;
+  }
+  return spread;
+}
+
 // Lines that were laid out for the file are plain already; those of a preview still have their markup. Of an
 // export all are plain, and what looks like markup is data.
-std::string as_text(const report_page& page) {
+std::string as_text(const report_page& page, int spread) {
   const bool fixed_length = page.look.flags & report_flag::keep_blanks,
              is_data = page.look.flags & report_flag::plain_text;
   std::string all;
   for (int n = 0; n < lines_in_file(page); ++n) {
     std::string line(line_of(page, n));
     if (!is_data && line.find('{') != std::string::npos) {
-      const auto pieces = place_pieces(pieces_of(line), grid_of(page.look), 0, 0);
+      const std::vector<placed_text> texts = texts_of(line, page.look, spread);
       line.clear();
-      for (const placed_text& piece : pieces) put_plain(line, piece, INT16_MAX, fixed_length);
+      for (const placed_text& piece : texts) put_plain(line, piece, INT16_MAX, fixed_length);
     }
     if (fixed_length && line.size() < page.look.line_width) line.resize(page.look.line_width, ' ');
     all += line + "\r\n";

@@ -20,7 +20,7 @@ struct column {
 };
 
 struct cell_formats {
-  lxw_format *texts[kinds] = {}, *dates[kinds] = {}, *numbers[4] = {};
+  lxw_format *texts[kinds] = {}, *dates[kinds] = {}, *numbers[4] = {}, *dollars = nullptr;
 };
 
 struct sheet {
@@ -90,6 +90,7 @@ void add_formats(workbook& w) {
     w.formats.dates[kind] = add(kind, "mm/dd/yyyy");
   }
   for (int n = 0; n < 4; ++n) w.formats.numbers[n] = add(right, decimals[n]);
+  w.formats.dollars = add(right, "\"$\"0.00");
 }
 
 bool lay_out_sheet(workbook& w, sheet& s) {
@@ -114,6 +115,15 @@ bool is_amount(const std::string& text) {
          std::ranges::count_if(text, [](char c) { return std::isdigit(c); }) <= most_digits;
 }
 
+// "-$1,234.50" as the number that it is. "": it's none, or has no such sign.
+std::string without_dollar_sign(std::string text) {
+  const std::size_t at = text.starts_with("-$");
+  if (at >= text.size() || text[at] != '$') return "";
+  text.erase(at, 1);
+  const bool in_cents = text.size() > 3 && text[text.size() - 3] == '.';
+  return in_cents && is_amount(text) ? text : "";
+}
+
 lxw_error write_cell(sheet& s, lxw_row_t row, lxw_col_t place, cell_kind kind, std::string text) {
   if (const std::string date(without_outer_blanks(text)); is_date(date)) {
     if (const int day = date_text_to_day(date.c_str()))
@@ -122,6 +132,9 @@ lxw_error write_cell(sheet& s, lxw_row_t row, lxw_col_t place, cell_kind kind, s
   }
   std::string number = text;
   std::erase(number, ' ');
+  if (const std::string dollars = without_dollar_sign(number); kind == right && !dollars.empty())
+    return worksheet_write_number(s.cells, row, place, num_text_to_double(dollars.c_str()),
+                                  s.formats.dollars);
   if (kind == right && is_amount(number)) {
     const std::size_t point = number.find('.');
     const std::size_t digits =

@@ -2,6 +2,7 @@
 #include "keys.h"
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "fixed_amount.h"
 #include "prompt_entry.h"
 #include "pws.h"
 #include "slotio/items.h"
@@ -87,7 +88,7 @@ std::string caption_of(int prompt) {
   return caption.empty() ? text_in(definition, screen::text::label, prompt) : caption;
 }
 
-// As users write it: dates with slashes, amounts with their point.
+// As users write it: dates with slashes, amounts with their point, rates without zeros at their end.
 std::string shown_text_of(const seek_key& key) {
   char text[32];
   if (key.value_width && key.flags & seek_flag::date) {
@@ -96,7 +97,8 @@ std::string shown_text_of(const seek_key& key) {
   }
   if (!key.value_width || !decimals_of(key.flags)) return key.text;
   int64_to_text(static_cast<std::int64_t>(key.value[0]), text, sizeof text - 1);
-  return num_text_scale_down(text, decimals_of(key.flags), sizeof text - 1);
+  num_text_scale_down(text, decimals_of(key.flags), sizeof text - 1);
+  return decimals_of(key.flags) > money_decimals ? num_text_trim_zeros(text) : text;
 }
 
 }

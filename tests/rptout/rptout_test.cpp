@@ -6,6 +6,7 @@
 #include "key_codes.h"
 #include "platform/programs.h"
 #include "printers/printers.h"
+#include "rptout/outputs.h"
 #include "rptout/preview.h"
 #include "tests/fixtures/reports.h"
 #include "tests/fixtures/with_main_thread.h"
@@ -243,7 +244,7 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
       print("=1+1{{r55}}3.14159-");
       print("007{{r55}}7");
       area.to_summary = true;
-      if (area.to_spreadsheet && !area.to_csv) print("{{x20}}Sum{{r30}}1238.36");
+      if (area.to_spreadsheet && !area.to_csv) print("{{x20}}Sum{{r30}}-$1,238.36");
     });
   const std::string convert = "cd " + folder.path + " && soffice -env:UserInstallation=file://" +
                               folder.file("office") + " --headless --convert-to pdf >/dev/null 2>&1 ";
@@ -253,7 +254,7 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
     const std::string text = squeezed(text_of_pdf(folder.file(name)));
     EXPECT_NE(text.find("Heading 1|Name Date Amount|Müller \"&\" <Sons> " + cells), text.npos) << text;
   };
-  shows("a.pdf", "12/31/2024 1234.50|=1+1 -3.141590|007 7|#Sum 1238.36|");
+  shows("a.pdf", "12/31/2024 1234.50|=1+1 -3.141590|007 7|#Sum -$1238.36|");
   shows("b.pdf", "12/31/24 1234.5|'=1+1 -3.14159|7 7|");
   shows("c.pdf", "12/31/2024 1,234.5|=1+1 3.14159-|007 7|");
   EXPECT_NE(contents(folder.file("b.csv")).find("\"007\",\"\",\"7\"\r\n"), std::string::npos);
@@ -435,6 +436,18 @@ TEST_F(reports, a_name_with_odd_characters_is_only_a_name) {
   });
   EXPECT_EQ(files_in(folder.path), names{"-a $(touch b) `c`, 'Müller' & \"d\".HTM"});
   EXPECT_EQ(handed_over.size(), 1u);
+}
+
+// What fits on paper may be wider in plain characters. All lines move apart then, so that columns stay columns.
+TEST(text_files, of_a_preview_keep_their_texts_apart) {
+  const report_page page{.look = {.page_lines = 3, .line_width = 200, .font_size = 10},
+                         .lines = {"{{x0}}Item{{z}}{{x0,r20}}Sold", "{{x0,r20}}12{{z}}{{x5}}Clover, by the lb",
+                                   "{{x5}}Rake{{z}}{{x0,r20}}3"}};
+  EXPECT_EQ(as_text(page, spread_for(page, 100)),
+            "Item                  Sold\r\n      Clover, by the lb 12\r\n      Rake               3\r\n");
+  report_page narrow = page;
+  narrow.lines.erase(narrow.lines.begin() + 1);
+  EXPECT_EQ(spread_for(narrow, 100), 100);
 }
 
 TEST(page_lists, name_pages_and_ranges_that_there_are) {

@@ -175,6 +175,9 @@ TEST_F(search, an_empty_field_of_the_user_asks_once_for_its_key) {
   EXPECT_FALSE(keys_take(seek, seek_take::compare, first, text, &status, 29, 0, nullptr));
   keys_view(seek);
   EXPECT_EQ(shown_texts(), "#1 > 100.00");
+  store({"6.8750"}, seek_flag::number | field_flag::one_decimal << 3);
+  keys_view(seek);
+  EXPECT_EQ(shown_texts(), "NA = 6.875");
 }
 
 TEST_F(search, keys_stand_together_by_prompt_and_are_limited) {
