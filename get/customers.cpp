@@ -18,7 +18,7 @@ static std::string prepaid_lines(const record_ptr& journal) {
   const record_ptr document = read(T_CR, occ_value(journal.get(), tj::value::document, 1));
   const record_buffer* receipt = document.get();
   std::string numbers;
-  if (fixed_int(receipt, cr::fixed::flags) & cr::flags::no_prepayment) return numbers;
+  if (fixed_int(receipt, cr::fixed::flags) & (cr::flags::no_prepayment | cr::flags::voided)) return numbers;
   for (int n = 1, lines = occ_count(receipt, cr::text::line_posting); n <= lines; ++n) {
     const int posting = static_cast<int>(number_in(receipt, cr::text::line_posting, n));
     if (posting <= 0 || occ_value(receipt, cr::value::paid, n)) continue;

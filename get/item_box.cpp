@@ -158,25 +158,32 @@ std::string sharpenings(mlDMA serial) {
          std::to_string(-fixed_int(r.get(), inventoryaux::fixed::quantity) / quantity_one);
 }
 
-std::string last_purchase(mlDMA item) {
+// The one that is due last, among those that stand.
+record_ptr last_purchase_of(mlDMA item) {
   constexpr int last_day = 0xFFFF;
   const index_handle by_item = index_in(T_VB, vb::index::item);
-  if (!by_item) return "";
+  if (!by_item) return nullptr;
   std::uint8_t key[most_key_bytes + 8] = {};
   put_key_number(key, by_item, 1, item);
   put_key_number(key, by_item, 2, last_day);
   const int db = current_database();
   ixbest(db, by_item, key);
-  const mlDMA at = ixstep(db, by_item, key, -1);
-  const record_ptr purchase = std::memcmp(key, &item, sizeof item) ? nullptr : read(T_VB, at);
+  for (mlDMA at; (at = ixstep(db, by_item, key, -1)) && !std::memcmp(key, &item, sizeof item);)
+    if (record_ptr r = read(T_VB, at); r && !(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided))
+      return r;
+  return nullptr;
+}
+
+std::string last_purchase(mlDMA item) {
+  const record_ptr purchase = last_purchase_of(item);
   if (!purchase) return "";
   const record_ptr journal = read(T_TJ, occ_value(purchase.get(), vb::value::journal, 1));
   const record_ptr vendor = read(T_NAME, occ_value(journal.get(), tj::value::name, 1));
   char date[12];
   date_day_to_mmddyyyy(static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date)), date);
   return next_line + "Last Purch: " + pictured("' /  /   '", date) +
-         " VB:" + link_to(text_in(purchase, vb::text::number), "vb", at) + " - " +
-         text_in(vendor, name::text::name);
+         " VB:" + link_to(text_in(purchase, vb::text::number), "vb", head_of(purchase.get())->address) +
+         " - " + text_in(vendor, name::text::name);
 }
 
 }

@@ -54,8 +54,8 @@ std::string draft_name(const std::string& file);
 // The lines of the text formats (text_formats.cpp)
 character_grid grid_of(std::uint16_t report_flags, int font_size, int chars_per_inch, int lines_per_inch);
 character_grid grid_of(const page_look&);
-// Letters on paper are narrower than plain characters: where a text would reach into the next one, all columns
-// stand wider apart. Gives `spread`, or more if the page needs it.
+// Letters on paper are narrower than plain characters: where a text would reach into the next one, all
+// columns stand wider apart. Gives `spread`, or more if the page needs it.
 int spread_for(const report_page&, int spread);
 std::string as_text(const report_page&, int spread);
 std::string as_csv(const report_page&, std::vector<column_span>& columns);

@@ -515,6 +515,10 @@ TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {
   set(purchase, vb::text::number, "77");
   set_links(purchase, vb::value::journal, {journal});
   set_links(purchase, vb::value::item, {seed});
+  const mlDMA taken_back = add(vb::table, {"78"});
+  set_links(taken_back, vb::value::item, {seed});
+  set(taken_back, vb::fixed::due_date, date_text_to_day("04152026"));
+  set(taken_back, vb::fixed::flags, vb::flags::voided);
   const auto box = [](mlDMA item) {
     std::string text = item_box_text(item, {}, true);
     for (const char* place : {"{{r", "{{d", "{{x60"})
@@ -617,7 +621,8 @@ TEST_F(lookups, drill_down_chooses_the_screen_by_the_record) {
   const mlDMA mill = add_name("MILL", "Mill", name_kind::vendor), receipt = add(cr::table, {"R1"}),
               paycheck = add("py", {"500"}), barn = add(job::table, {"J1"}), cash = add_account("1000"),
               memo = flagged(nv::table, nv::fixed::flags, nv::flags::credit_memo),
-              contract = add(bq::table, {"8"}), quote = flagged(ko::table, ko::fixed::flags, ko::flags::quoted),
+              contract = add(bq::table, {"8"}),
+              quote = flagged(ko::table, ko::fixed::flags, ko::flags::quoted),
               change = flagged(jn::table, jn::fixed::flags, jn::flags::inventory_change);
   bill_of(add_partner("A"));
   set(contract, seed_purchase_order::text::status, "5");
@@ -673,7 +678,8 @@ TEST_F(lookups, drill_down_chooses_the_screen_by_the_record) {
 TEST_F(lookups, prepayments_are_told_line_by_line) {
   const mlDMA smith = add_partner("SMITH"), bank = add_account("1000"),
               deposits = add_account("2300", gl::flags::prepayment);
-  for (const auto& [number, flags] : {std::pair{"R1", 0u}, {"R2", cr::flags::no_prepayment}}) {
+  for (const auto& [number, flags] :
+       {std::pair{"R1", 0u}, {"R2", cr::flags::no_prepayment}, {"R3", cr::flags::voided}}) {
     const mlDMA receipt = add(cr::table, {number}), journal = add(tj::table, {});
     set(receipt, cr::fixed::flags, flags);
     set(receipt, cr::text::line_posting,

@@ -438,11 +438,12 @@ TEST_F(reports, a_name_with_odd_characters_is_only_a_name) {
   EXPECT_EQ(handed_over.size(), 1u);
 }
 
-// What fits on paper may be wider in plain characters. All lines move apart then, so that columns stay columns.
+// What fits on paper may be wider in plain characters. All lines move apart then, so that columns stay
+// columns.
 TEST(text_files, of_a_preview_keep_their_texts_apart) {
   const report_page page{.look = {.page_lines = 3, .line_width = 200, .font_size = 10},
-                         .lines = {"{{x0}}Item{{z}}{{x0,r20}}Sold", "{{x0,r20}}12{{z}}{{x5}}Clover, by the lb",
-                                   "{{x5}}Rake{{z}}{{x0,r20}}3"}};
+                         .lines = {"{{x0}}Item{{z}}{{x0,r20}}Sold",
+                                   "{{x0,r20}}12{{z}}{{x5}}Clover, by the lb", "{{x5}}Rake{{z}}{{x0,r20}}3"}};
   EXPECT_EQ(as_text(page, spread_for(page, 100)),
             "Item                  Sold\r\n      Clover, by the lb 12\r\n      Rake               3\r\n");
   report_page narrow = page;
