@@ -243,6 +243,7 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
       if (*file == 'X') rm_rprint(print_kind::page_end);
       print("=1+1{{r55}}3.14159-");
       print("007{{r55}}7");
+      for (int n = 5; n < 56 && *file == 'W'; ++n) print("more");
       area.to_summary = true;
       if (area.to_spreadsheet && !area.to_csv) print("{{x20}}Sum{{r30}}-$1,238.36");
     });
@@ -256,7 +257,9 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
   };
   shows("a.pdf", "12/31/2024 1234.50|=1+1 -3.141590|007 7|#Sum -$1238.36|");
   shows("b.pdf", "12/31/24 1234.5|'=1+1 -3.14159|7 7|");
-  shows("c.pdf", "12/31/2024 1,234.5|=1+1 3.14159-|007 7|");
+  shows("c.pdf", "12/31/2024 1,234.5|=1+1 3.14159-|007 7|more|");
+  EXPECT_TRUE(squeezed(text_of_pdf(folder.file("c.pdf"))).ends_with("more|more|#"));
+  EXPECT_EQ(std::ranges::count(squeezed(text_of_pdf(folder.file("c.pdf"))), '#'), 1);
   EXPECT_NE(contents(folder.file("b.csv")).find("\"007\",\"\",\"7\"\r\n"), std::string::npos);
 }
 
