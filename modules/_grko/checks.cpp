@@ -29,16 +29,18 @@ amount worth_of_lots(const column& prices, const column& open, const std::functi
   return sum;
 }
 
+// An order that comes to no more than before isn't asked about again.
 bool within_credit(const order_block& m) {
   if (!m.credit_limit || is_firm("DRUMBAL")) return true;
   const amount others = GetOpenSalesOrderBalance(m.at.customer.link(), m.doc_address),
-               on_screen = worth_of_lots(column(0, m.at.price), column(0, m.at.shipped),
-                                         [&](int line) { return m.at.lot().link(line); });
+               now = in_home_currency(m, worth_of_lots(column(0, m.at.price), column(0, m.at.shipped),
+                                                       [&](int line) { return m.at.lot().link(line); }));
   const record_buffer* stored = m.working_record;
   const amount before =
       worth_of_lots(column(stored, seed_order::text::unit_price), column(stored, seed_order::text::open),
                     [&](int line) { return occ_value(stored, seed_order::value::lot, line); });
-  if (m.credit_limit - m.balance - others - in_home_currency(m, on_screen) + before >= 0) return true;
+  const bool same_customer = occ_value(stored, seed_order::value::customer, 1) == m.at.customer.link();
+  if (m.balance + others + now <= m.credit_limit || (same_customer && now <= before)) return true;
   return ask_yes_no(message::caution, "Sale will exceed customer's credit limit - file anyway") &&
          (!m.asks_supervisor_for_credit || ask_supervisor());
 }

@@ -70,7 +70,7 @@ void copy_head(order_block& m, const record_buffer* source) {
     put_name(broker, occ_value(source, value::broker, 1));
   if (const mlDMA ship_to = occ_value(source, value::ship_to, 1); ship_to && ship_to != at.ship_to.link()) {
     put_name(at.ship_to, ship_to);
-    take_tax_rate(m);  // of that place
+    renew_tax(m, m.is_exempt);
   }
   constexpr std::uint32_t carried = 0xE000;  // D, E, F
   const std::uint32_t flags = flags_from_text(occ_text(source, text::status, 1)) & carried;

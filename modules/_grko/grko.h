@@ -38,6 +38,7 @@ order_block& current_order();  // the calling task's
 
 // head.cpp
 int name_field();
+int date_field();
 int account_field();
 int terms_field();
 int status_field();
@@ -46,6 +47,8 @@ int PriceCode();
 void forget_customer(order_block&);
 bool enter_customer(order_block&, mlDMA name);                          // likewise; with all that he brings
 void show_customer(order_block&, const record_buffer* customers_name);  // of a stored order
+void renew_tax(order_block&, bool was_exempt);  // of the place; the lines follow when somebody else is exempt
+void follow_day(order_block&);                  // a new year may bring a new rate; one that was typed stays
 void show_kind(const order_block&);                                     // quotation, or order and contract
 
 // items.cpp

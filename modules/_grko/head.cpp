@@ -63,6 +63,19 @@ void refuse_customer(order_block& m) {
 }
 }
 
+// Another customer, place or year: what the rate was is no longer right.
+void renew_tax(order_block& m, bool was_exempt) {
+  m.tax_rate = 0;
+  take_tax_rate(m);
+  follow_exemption(m, was_exempt);
+}
+
+void follow_day(order_block& m) {
+  if (m.doc_address || !m.at.customer.link() || m.tax_rate != m.places_rate) return;
+  renew_tax(m, m.is_exempt);
+  add_up_order(m);
+}
+
 bool enter_customer(order_block& m, mlDMA address) {
   const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
   if (m.at.customer.link() != address) forget_what_he_brought(m);
@@ -89,6 +102,7 @@ bool enter_customer(order_block& m, mlDMA address) {
     follow_names(m, agreed);
   }
   fill_head(m, customer.get());
+  if (is_another) m.tax_rate = 0;
   take_tax_rate(m);
   follow_exemption(m, was_exempt);
   if (!tell_notes(customer.get())) m.at.terms.put("CASH");
@@ -118,9 +132,7 @@ void ship_to_chosen(order_block& m) {
       put_name(m.at.salesman, occ_value(customer.get(), customer_value::salesman, 1));
     if (m.at.terms.empty()) m.at.terms.put(terms_in_words(terms_code_of(m, customer.get())));
   }
-  const bool was_exempt = m.is_exempt;
-  take_tax_rate(m);
-  follow_exemption(m, was_exempt);
+  renew_tax(m, m.is_exempt);
   add_up_order(m);
 }
 
@@ -155,6 +167,13 @@ int name_field() {
   follow_names(m, agreed);
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.end_user) take_agreement(m, line);
+  return 0;
+}
+
+int date_field() {
+  order_block& m = current_order();
+  date_entered(m);
+  if (!is_abandoned() && was_edited() && may_change(m)) follow_day(m);
   return 0;
 }
 

@@ -191,6 +191,7 @@ void copied(document_block& b) {
     if (!extra[line].empty()) open.put(line, quantity_text(open.quantity(line) + extra.quantity(line)));
   open.put_into(0, m.at.shipped);
   add_up_order(m);
+  follow_day(m);
 }
 
 const char* refuses(const document_block& b, const record_buffer* order, bool) {
@@ -290,7 +291,7 @@ constexpr module_export exports[] = {
     {9, "quit", on_order::quit},
     {10, "file", on_order::call<file_document>},
     {11, "order", on_order::call<number_entered>},
-    {12, "date", on_order::call<date_entered>},
+    {12, "date", date_field},
     {13, "name", name_field},
     {14, "inventory", item_field},
     {15, "account", account_field},

@@ -65,7 +65,7 @@ void add_up_order(document_block& b) {
   m.summed = sum_of_lines(m);
   const amount tax = rounded_product(taxable, m.tax_rate, rate_one);
   put_money(m, m.at.tax, tax + vat);
-  put_money(m, m.at.total, subtotal + tax);
+  put_money(m, m.at.total, subtotal + tax + vat);
   m.at.pounds.put(pounds_text(pounds));
   m.price_of_pound = pounds != 0 ? std::llround(static_cast<double>(subtotal + tax) * money_one / pounds) : 0;
   if (m.price_of_pound)

@@ -52,7 +52,6 @@ struct invoice_block : seed_sale_block, till_state {
   composite_account tax_account, line_tax_account, cash_account, card_account, cost_account, stock_account;
 
   char tax_name[10];
-  amount places_rate;  // where the seed goes to, on the day of the invoice
   char cost_mask[20];  // the customer's, for inventory accounts; his others follow account_mask
   terms_block terms;
   amount prior_paid;        // besides the cash amount, in the home currency

@@ -86,7 +86,6 @@ static void take_comments(const invoice_block& m, const record_buffer* customer)
 
 void take_tax(invoice_block& m, bool was_exempt) {
   const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
-  m.places_rate = m.at.tax_rate.number();
   m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
   follow_exemption(m, was_exempt);
 }

@@ -66,7 +66,7 @@ void show_head(invoice_block& m) {
     text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
     show_customer(m, who.get());
   }
-  m.places_rate = find_exemption(m);
+  find_exemption(m);
 }
 
 // The lines -------------------------------------------------------------------------------------------------

@@ -135,12 +135,23 @@ void drop_commission(const bill_block& m, int line) {
     remove_line(m, line + 1);
 }
 
-bool return_commission(const bill_block& m, int line) {
-  if (line < 2 || !is_commission_of(m, line - 1, line + 1)) return false;
+static void swap_with_next(const bill_block& m, int line) {
   std::vector<int> lines(last_line(m));
   std::iota(lines.begin(), lines.end(), 1);
   std::swap(lines[line - 1], lines[line]);
   reorder_lines(m, lines);
+}
+
+void copy_commission(const bill_block& m, int line) {
+  const mlDMA variety = m.at.item.link(line);
+  if (!variety || m.at.item.link(line + 1) != variety || !has_own_commission(m, line + 1)) return;
+  copy_line(m, line + 2);
+  swap_with_next(m, line + 1);
+}
+
+bool return_commission(const bill_block& m, int line) {
+  if (line < 2 || !is_commission_of(m, line - 1, line + 1)) return false;
+  swap_with_next(m, line);
   charge_commission(m, line - 1, line);
   return true;
 }

@@ -33,6 +33,7 @@ struct bill_block : seed_purchase_block {
   amount seed_tax, other_tax, service_tax;  // 6 decimals
 
   char last_vendor[40];  // typed or shown
+  int copied_line;       // by Ctrl+G, just now
 
   bool reopens_orders;  // the user's answer, for the filing under way
 };
@@ -75,6 +76,7 @@ void offer_commission(bill_block&, int line);
 void renew_commission(const bill_block&, int line);  // of the line behind it
 bool has_commission(const bill_block&, int line);
 void forget_former_commission(const bill_block&, int line);  // of the variety that the line had before
+void copy_commission(const bill_block&, int line);  // of a line that has its copy below it now
 // Of a line that is being deleted. Was that a copy of the line above, the tax is that one's again.
 void drop_commission(const bill_block&, int line);
 // True: the line was put in between another one and its tax, and stands behind both now.

@@ -1,5 +1,7 @@
 // What kind of document a seed purchase is, how its screen starts, and what it and other modules call.
 #include "exports.h"
+
+#include <utility>
 #include "grkit/units.h"
 #include "grvb.h"
 #include "modules/buying/labels.h"
@@ -242,6 +244,14 @@ int StoreCurrency() {
 int did_it_change() {
   bill_block& m = current_bill();
   if (m.screen && document_edited(m) && deletes_line(m)) drop_commission(m, current_pws()->curline);
+  if (current_pws()->reqevent == field_event::copy_line) m.copied_line = current_pws()->curline;
+  return 0;
+}
+
+int total() {
+  bill_block& m = current_bill();
+  if (const int line = std::exchange(m.copied_line, 0); line && m.screen) copy_commission(m, line);
+  if (m.screen) add_up_bill(m);
   return 0;
 }
 
@@ -283,7 +293,7 @@ constexpr module_export exports[] = {
     {32, "show_inv", show_stock},
     {33, "order", order_field},
     {34, "update_vb_no", on_bill::call<refresh_number>},
-    {35, "total", on_bill::call<add_up_bill>},
+    {35, "total", total},
     {36, "StoreCurrency", StoreCurrency},
     {37, "QuikAdd", [] { return 0; }},
     {38, "look_after_filing", on_bill::call<look_after_filing>},

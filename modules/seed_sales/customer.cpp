@@ -95,7 +95,8 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
   const double rate = sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(),
                                      &account, &exempt, tax_name, tax_name_max);
   m.is_exempt = exempt;
-  if (!m.doc_address || !m.tax_rate) m.tax_rate = std::llround(rate * rate_one);
+  m.places_rate = std::llround(rate * rate_one);
+  if (!m.doc_address || !m.tax_rate) m.tax_rate = m.places_rate;
   m.at.tax_rate.put_number(m.tax_rate);
   return account;
 }
@@ -111,12 +112,12 @@ void follow_exemption(const seed_sale_block& m, bool was_exempt) {
   }
 }
 
-amount find_exemption(seed_sale_block& m) {
+void find_exemption(seed_sale_block& m) {
   std::uint16_t exempt = 0;
   const double rate = sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(),
                                      nullptr, &exempt, nullptr, 0);
   m.is_exempt = exempt;
-  return std::llround(rate * rate_one);
+  m.places_rate = std::llround(rate * rate_one);
 }
 
 column agreements_by_names(const seed_sale_block& m) {

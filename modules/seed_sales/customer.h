@@ -14,8 +14,7 @@ void list_ship_tos(const seed_sale_block&, const record_buffer* customer);
 composite_account take_tax_rate(seed_sale_block&, char* tax_name = nullptr, int tax_name_max = 0);
 // The lines were for somebody who was exempt, or wasn't.
 void follow_exemption(const seed_sale_block&, bool was_exempt);
-// Of a stored document's customer, for lines to come. Gives the rate of the place.
-amount find_exemption(seed_sale_block&);
+void find_exemption(seed_sale_block&);  // of a stored document's customer, for lines to come
 bool tell_notes(const record_buffer* customer);  // false: he may not charge
 // A trait costs what was agreed with whoever sows the seed, or else gets it, or buys it.
 column agreements_by_names(const seed_sale_block&);

@@ -49,7 +49,8 @@ struct seed_sale_block : document_block {
   amount open_orders;                       // his others; below 0: not asked yet
   char last_customer[40];
   bool needs_order_number, is_exempt, credit_warned;
-  amount tax_rate;  // 6 decimals
+  amount tax_rate;     // 6 decimals
+  amount places_rate;  // where the seed goes to, on the day of the document
 
   refusal name_refused, account_refused, item_refused;
   int line_below_cost;  // that the user was told of last

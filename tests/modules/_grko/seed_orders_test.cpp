@@ -125,6 +125,28 @@ TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
             "");
 }
 
+// 28.50 of clover for Otto, whose town takes 6 % from 2027 on. Cobb's takes 7 %, and Rusk is exempt.
+TEST_F(seed_desk, taxes_an_order_by_its_day_and_its_customer) {
+  EXPECT_EQ(company.play("pass Prebuy\npass ORGANIC\npass prohibited from charging\nopen TAXES\ngo TAX:3\n"
+                         "enter FB | NE | Fremont Bay | | 01012027 | 6.0 | 2100\n"
+                         "enter PG | NE | Plum Grove | | | 7.0 | 2100\n"
+                         "press F10\nexpect menu\ntoday 12272026\nopen KO\nenter OTTO\ngo OQ:1\n"
+                         "enter 10 | CLV12.C3\nexpect WG = 1.57\ngo OD\nenter 01052027\nexpect WG = 1.71\n"
+                         "go OD\nenter 12272026\nexpect WG = 1.57\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
+                         "expect WG = 1.57\ngo NA\nenter COBB\nexpect WG = 2.00\ngo NA\nenter RUSK\n"
+                         "expect TX:1 = N\nexpect WG = 0.00\ngo NA\nenter OTTO\nexpect TX:1 = Y\nexpect WG = 1.57\n"),
+            "");
+}
+
+// Otto may owe 15,000.00. A bag of corn is 241.00.
+TEST_F(seed_desk, asks_when_an_order_grows_beyond_the_limit) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
+                         "go OQ:1\nenter 40 | CRN4210.4210-F\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
+                         "go OQ:1\nenter 70\npress F10\nmessage credit limit - file anyway\nanswer Y\n"
+                         "expect NA empty\ngo ON\nenter 26001\ngo OQ:1\nenter 69\npress F10\nexpect NA empty\n"),
+            "");
+}
+
 TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
   EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 1000 | ALF301.A26\ngo UM:1\nenter M\n"
                          "expect UP:1 = 0.0166\ngo UM:1\nenter K\nexpect UP:1 = 7.6721\ngo UM:1\nenter L\n"

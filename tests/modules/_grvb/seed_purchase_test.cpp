@@ -236,6 +236,7 @@ TEST_F(seed_buyer, orders_at_a_cost_worked_out_from_the_amount) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A copied line has its commission tax, too.
 TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_deleted) {
   const std::string rate = "open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n",
                     retyped =
@@ -248,8 +249,9 @@ TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_dele
               "go UM:3\npress Delete x2\npress Return\nexpect UM:3 = U\nexpect AM:3 = 1180.00\n"
               "go QO:4\nenter 100 | ALF301.A26\ngo IN:4\nenter CLV12.C3\nexpect DS:5 empty\n"
               "go IN:4\nenter ALF301.A26\ngo QO:4\npress Ctrl+Delete\nexpect DS:4 empty\ngo UM:1\n"
-              "press Ctrl+R\nexpect UM:4 = U\ngo QO:1\npress Ctrl+Delete\nexpect AM:2 = -32.25\n"
-              "go QO:1\npress Ctrl+G\ngo QR:2\nenter 100\ngo QO:2\npress Ctrl+Delete\n"
+              "press Ctrl+R\nexpect UM:5 = U\ngo QO:1\npress Ctrl+Delete\nexpect AM:2 = -32.25\n"
+              "go QO:1\npress Ctrl+G\ngo QR:3\nenter 100\nexpect AM:2 = -32.25\nexpect AM:4 = -5.38\n"
+              "go QO:3\npress Ctrl+Delete\n"
               "expect AM:2 = -32.25\n"
               "expect UM:3 = U\n" +
               filed + "press F9\n" + "open BQ\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = 400\n" +
