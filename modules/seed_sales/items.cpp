@@ -238,6 +238,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   const amount price = keeps_price ? m.at.price.number(line) : 0;
   if (before != choice.variety || lot_before != choice.lot) forget_item(m, before != choice.variety, line);
   if (price) put_money(m, m.at.price, price, line);
+  if (choice.lot && choice.place.empty()) choice.place = main_place_of(choice.lot);  // typed once more
   if (choice.variety && !fill_line(m, choice.place, line)) return false;
   put_usual_account(m, line);
   return true;

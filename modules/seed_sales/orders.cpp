@@ -7,6 +7,7 @@
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
 #include "modules/selling/selling.h"
+#include "pick_list.h"
 #include "tables/name.h"
 
 using text = seed_order::text;
@@ -168,5 +169,8 @@ std::vector<offered_line> pick_order_lines(const seed_sale_block& m, field taken
   }
   std::vector<offered_line> chosen;
   for (const std::uint64_t row : choose_several(list)) chosen.push_back(offered[row - 1]);
+  // A row that is chosen without any mark stands for its whole order.
+  const bool any_marked = std::ranges::any_of(current_pws()->pick_list.rows, &pick_row::marked);
+  if (chosen.size() == 1 && !any_marked) chosen[0].line = 0;
   return chosen;
 }

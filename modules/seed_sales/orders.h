@@ -26,7 +26,8 @@ struct offered_line {
   mlDMA order;
   int line;  // 0: all that are offered
 };
-// What the user marks in the list of the customer's open orders. `taken`: the column of those that stand
+// What the user marks in the list of the customer's open orders; without any mark, the order that he stands on.
+// `taken`: the column of those that stand
 // already.
 std::vector<offered_line> pick_order_lines(const seed_sale_block&, field taken, int line);
 

@@ -166,7 +166,8 @@ void seed_search::offer_lots() {
   found.lot = pick_lot(variety, asked, &found.place);
 }
 
-// The only place that it has; of several the one where most of it lies in the lot's own package.
+}
+
 std::string main_place_of(mlDMA lot) {
   const seed_goods goods(lot, current_database());
   const record_buffer* const r = goods.record();
@@ -178,7 +179,6 @@ std::string main_place_of(mlDMA lot) {
         (!main || number_in(r, lot::text::place_stock, n) > number_in(r, lot::text::place_stock, main)))
       main = n;
   return main ? text_in(r, lot::text::place, main) : "";
-}
 }
 
 mlDMA pick_variety(const std::string& typed, const std::string& package) {

@@ -31,6 +31,8 @@ mlDMA pick_variety(const std::string& typed, const std::string& package_filter =
 
 // Lots of a variety to choose from, with what is there and free of each, by package and location.
 mlDMA pick_lot(const seed_goods& variety, const seed_pick&, std::string* place);
+// The only place that a lot has; of several the one where most of it lies in the lot's own package.
+std::string main_place_of(mlDMA lot);
 mlDMA make_lot(mlDMA variety, const std::string& number,
                const std::string& unit);  // 0, after a message: it can't be
 

@@ -125,6 +125,16 @@ TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
             "");
 }
 
+// From the list comes a whole order, or what was marked of it.
+TEST_F(seed_desk, takes_the_lines_that_were_marked_in_the_list_or_all) {
+  const std::string listed = "click Shipping\ngo KO:1\ntype *\n";
+  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40.B7 | 20 | CLV12.C3\npress F10\n"
+                         "expect NA empty\npress F9\nopen NV\nenter LINDEN\n" +
+                         listed + "press Enter\nexpect IN:2 = CLV12.C3\npress F6\nenter LINDEN\n" + listed +
+                         "press Down Space Enter\nexpect IN:1 = CLV12.C3\nexpect IN:2 empty\n"),
+            "");
+}
+
 // 28.50 of clover for Otto, whose town takes 6 % from 2027 on. Cobb's takes 7 %, and Rusk is exempt.
 TEST_F(seed_desk, taxes_an_order_by_its_day_and_its_customer) {
   EXPECT_EQ(company.play("pass Prebuy\npass ORGANIC\npass prohibited from charging\nopen TAXES\ngo TAX:3\n"

@@ -411,6 +411,12 @@ TEST_F(seed_counter, sells_in_the_customers_currency) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_counter, ships_from_where_the_lot_lies_when_it_is_typed_once_more) {
+  EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
+                 "enter 25 | CRN4210.4210-F\ngo IN:1\nenter CRN4210.4210-F\nclick Shipping\nexpect LOC:1 = WH1\n"),
+            "");
+}
+
 // The fee is for the trait's owner, by the agreement of whoever sows the seed: 38.50 a bag for Rusk, 35.00
 // for Linden. By the bushel it has more decimals than the cents of one invoice tell.
 TEST_F(seed_counter, owes_for_a_trait_what_the_grower_has_agreed_on) {
