@@ -201,10 +201,27 @@ static bool has_stored_totals(const filing& f) {
          m.own.paid.in(screen).number() == fixed_int(f.old_record.get(), fixed::paid);
 }
 
+// In the invoice's currency, as store_currency keeps the lines.
+static void store_foreign_discounts(const filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  record_buffer* const invoice = f.record.get();
+  if (text_in(invoice, text::currency).empty()) return;
+  if (f.typed) {
+    put_number_in(invoice, text::foreign_discount, 1, discounts_of(m, f.typed.get()));
+    return;
+  }
+  const amount home = discounts_of(m, f.screen.get()), rate = number_in(invoice, text::exchange_rate);
+  if (home == posted_amount(f.old_record.get(), f.journal.get(), text::discount_posting))
+    occ_put_text2(invoice, text::foreign_discount, 1, occ_text(f.old_record.get(), text::foreign_discount, 1));
+  else
+    put_number_in(invoice, text::foreign_discount, 1, rounded_product(home, rate_one, std::max<amount>(rate, 1)));
+}
+
 bool store_invoice(filing& f) {
   const invoice_block& m = invoice_of(f.notes);
   store_lines(f);
   store_currency(f, figures_of(m), m.in_stored_currency, has_stored_totals(f));
+  store_foreign_discounts(f);
   store_head(f);
   const std::uint32_t letters = store_flags_and_payment(f);
   return receive_missing(f) && ship_orders(f, letters) && move_goods(f, letters) &&

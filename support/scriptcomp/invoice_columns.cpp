@@ -28,8 +28,10 @@ static zex_value customer(zex_program& p, const record_buffer* r, int) {
 static zex_value line_amount(zex_program& p, const record_buffer* r, int line) {
   return -posted(p, r, nv::text::sales_posting, line);
 }
+// Seed invoices post their lines' value added tax apart.
 static zex_value tax(zex_program& p, const record_buffer* r, int) {
-  return -posted(p, r, nv::text::tax_posting);
+  const std::int64_t of_lines = seed_mode() ? posted(p, r, seed_invoice::text::line_tax_posting) : 0;
+  return sum(-posted(p, r, nv::text::tax_posting), -of_lines);
 }
 static zex_value charged(zex_program& p, const record_buffer* r, int) {
   return posted(p, r, nv::text::account_posting);
@@ -56,7 +58,8 @@ static bool is_foreign(const record_buffer* r) {
 
 static std::int64_t foreign(const record_buffer* r, int field, int line = 1) {
   const std::int64_t as_shown = number_in(r, here(field), line);
-  return fixed_int(r, nv::fixed::flags) & nv::flags::credit_memo ? -as_shown : as_shown;
+  const bool credits_above_0 = !seed_mode() && fixed_int(r, nv::fixed::flags) & nv::flags::credit_memo;
+  return credits_above_0 ? -as_shown : as_shown;
 }
 
 static zex_value face_price(zex_program&, const record_buffer* r, int line) {
@@ -71,12 +74,20 @@ static zex_value face_tax(zex_program& p, const record_buffer* r, int) {
 static zex_value face_cash(zex_program& p, const record_buffer* r, int) {
   return is_foreign(r) ? foreign(r, nv::text::foreign_cash) : cash(p, r, 1);
 }
+// The lines of seed invoices are told without it.
+static std::int64_t face_discount(zex_program& p, const record_buffer* r) {
+  using seed = seed_invoice::text;
+  if (!seed_mode()) return 0;
+  if (text_length(occ_text(r, seed::foreign_discount, 1))) return number_in(r, seed::foreign_discount);
+  const std::int64_t rate = number_in(r, seed::exchange_rate);
+  return rate > 0 ? rounded_product(posted(p, r, seed::discount_posting), rate_one, rate) : 0;
+}
 static zex_value face_total(zex_program& p, const record_buffer* r, int) {
   if (!is_foreign(r)) return total(p, r, 1);
   zex_value all = face_tax(p, r, 1);
   for (int line = occ_count(r, here(nv::text::foreign_amount)); line; --line)
     all = sum(all, face_amount(p, r, line));
-  return all;
+  return sum(all, -face_discount(p, r));
 }
 
 // Later payments are booked in the home currency, and count at the invoice's rate.

@@ -144,6 +144,19 @@ TEST_F(seed_seller_with_forms, tells_customers_what_the_seed_is) {
                   "Subtotal 5,653.00"});
 }
 
+// 333 pounds by pure live seed less 3.33 %, and value added tax on the corn; then two bags come back.
+TEST_F(seed_seller_with_forms, tells_customers_what_they_owe_in_their_currency) {
+  print_after_filing("");
+  EXPECT_EQ(play("pass Calculate a discount | N\nopen NV\ngo FX\nenter CAD\ngo NA\nenter OTTO\ngo QO:1\n"
+                 "enter 13 | CRN4210.4210-F | 333 | ALF301.A26\nclick Fees\ngo DS:2\nenter 3.33\ngo VX:1\nenter Y\n"
+                 "go VR:1\nenter 8.25\nclick Seed\ngo PL:2\nexpect GT = 6,327.54\npress F10\nexpect NA empty\npress F9\n"
+                 "open ARMEMO\ngo FX\nenter CAD\ngo NA\nenter OTTO\ngo QO:1\nenter -3 | CRN4210.4210-F\npress F10\n"
+                 "expect NA empty\npress F9\nopen PRT115\nenter 1001 | 1002\npress F3 F9\nexpect menu"),
+            "");
+  expect_printed({"308.1249 308.1249 Lb 5.0146 1,545.12", "Discounts -51.45", "Subtotal 5,671.00",
+                  "Total CAD 6,327.54", "Total credit CAD 1,017.02"});
+}
+
 TEST_F(seed_seller_with_forms, gives_a_receipt_at_the_till) {
   print_after_filing("8");
   std::filesystem::create_directories(company.folder / "quorvald");
