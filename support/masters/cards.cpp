@@ -294,6 +294,9 @@ card_result file_locked(int db, const card& before, const card& now) {
   if (written && kind.follow && !kind.follow(db, stored.get(), written)) return {};
   if (written && stored && kind.logged_as)
     log_change(stored.get(), record_ptr(rcred(db, written)).get(), kind.logged_as, ee::action::refiled);
+  if (written && stored && before.key() != now.key())
+    if (const std::string why = renumber_in_tax_tables(db, kind.table, before.key(), now.key()); !why.empty())
+      return refusal(why);
   return {written};
 }
 

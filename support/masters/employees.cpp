@@ -1,9 +1,11 @@
 // What the screen EMP keeps of an employee beside his name, and what it refuses.
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "field_words.h"
 #include "links.h"
 #include "rightskit/rightskit.h"
 #include "rules.h"
+#include "tables/defaults.h"
 #include "tables/emp.h"
 #include "tables/name.h"
 #include "textops/textops.h"
@@ -272,9 +274,11 @@ card_result check_filing_codes(const tax_tables& tables, const record_buffer* st
     std::uint16_t kind;
     const char* label;
   } codes[] = {{tax_kind::federal, "FEDERAL"}, {tax_kind::state, "STATEALW"}, {tax_kind::local, "LOCALALW"}};
+  const bool same_state = text_in(r, is::state) == text_in(stored, is::state);
   for (int n = 1; n <= std::ssize(codes); ++n) {
     const std::string code = text_in(r, is::allowances, n);
-    if (code == text_in(stored, is::allowances, n)) continue;
+    if (code == text_in(stored, is::allowances, n) && (same_state || codes[n - 1].kind == tax_kind::federal))
+      continue;
     const std::string why = filing_code_fault(tables, codes[n - 1].kind, today(), code);
     if (!why.empty()) return refusal(why + ".", codes[n - 1].label);
   }
@@ -381,7 +385,9 @@ std::vector<master_field> employee_fields() {
 card_result settle_employee(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
   occ_put_text2(r, is::code, 1, text_in(name, name::text::code).c_str());
   const record_ptr before(address_on_file(r) ? rcred(db, address_on_file(r)) : nullptr);
-  const tax_tables tables = load_tax_tables(db, text_in(r, is::state).c_str());
+  const std::string state = text_in(r, is::state);
+  const tax_tables tables =
+      load_tax_tables(db, (state.empty() ? default_text(db, defaults::settings::state) : state).c_str());
   for (const card_result& checked : {check_filing_codes(tables, before.get(), r), check_adjustments(r),
                                      check_deductions(tables, before.get(), r)})
     if (!checked.why.empty()) return checked;

@@ -1,5 +1,5 @@
-// Settings name accounts, profit centers, names and items by their numbers, and so does what an employee usually
-// works. They follow when a number changes, and what they name isn't deleted.
+// Settings and payroll tax tables name accounts, profit centers, names and items by their numbers, and so does
+// what an employee usually works. They follow when a number changes, and what they name isn't deleted.
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "links.h"
@@ -8,6 +8,7 @@
 #include "tables/emp.h"
 #include "tables/users.h"
 #include "textops/textops.h"
+#include "wagelevy/wagelevy.h"
 
 namespace {
 
@@ -165,8 +166,22 @@ bool renumber_in_settings(int db, table_slot table, const std::string& former, c
   return now.empty() || former.empty() || change_all(db, {table, former, now}, found);
 }
 
+std::string renumber_in_tax_tables(int db, table_slot table, const std::string& former,
+                                   const std::string& now) {
+  const renumbering r{table, former, now};
+  if (table != T_GL || now.empty() || former.empty()) return "";
+  return rename_tax_accounts(db, [&](const std::string& account) { return r.account(account); });
+}
+
 std::string found_in_settings(int db, table_slot table, const std::string& number) {
   finding_place found;
-  if (!number.empty()) change_all(db, {table, number, ""}, found);
+  const renumbering gone{table, number, ""};
+  if (number.empty()) return "";
+  if (table == T_GL)
+    rename_tax_accounts(db, [&](const std::string& account) {
+      if (gone.account(account) != account) found = "a payroll tax table";
+      return account;
+    });
+  if (found.empty()) change_all(db, gone, found);
   return found;
 }

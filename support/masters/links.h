@@ -28,6 +28,8 @@ inline card_result refusal(std::string why, const char* label = "", int line = 1
   return {0, std::move(why), label, line};
 }
 
-// in_settings.cpp. The first runs inside the change that gives a record another number.
+// in_settings.cpp. The first two run inside the change that gives a record another number, the second as its
+// last step, since no undoing reaches a file of texts: "", or why it can't be written.
 bool renumber_in_settings(int db, table_slot, const std::string& former, const std::string& now);
+std::string renumber_in_tax_tables(int db, table_slot, const std::string& former, const std::string& now);
 std::string found_in_settings(int db, table_slot, const std::string& number);  // who names it; "": nobody

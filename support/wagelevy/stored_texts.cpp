@@ -180,6 +180,39 @@ std::string put_tax_table(int db, const std::string& code, const std::string& be
   return why;
 }
 
+// "account 1 2310   ; withheld": the number begins at the third word. npos: the line names none.
+static std::size_t account_in(const std::string& line) {
+  const std::string code = line.substr(0, line.find(';'));
+  std::size_t at = 0;
+  for (int word = 1; word < 3; ++word) {
+    at = code.find_first_not_of(" \t", at);
+    const std::size_t end = std::min(code.find_first_of(" \t", at), code.size());
+    if (at == code.npos || (word == 1 && text_compare_nocase(code.substr(at, end - at).c_str(), "account")))
+      return code.npos;
+    at = end;
+  }
+  return code.find_first_not_of(" \t", at);
+}
+
+std::string rename_tax_accounts(int db, const std::function<std::string(const std::string&)>& renamed) {
+  for (const std::string& code : tax_table_codes(db)) {
+    if (!has_own_tax_table(db, code)) continue;
+    const std::string before = tax_table_text(db, code);
+    std::string now;
+    for (std::string line : lines_in(before)) {
+      if (const std::size_t at = account_in(line); at != line.npos) {
+        const std::size_t end = std::min(line.find_first_of(" \t;", at), line.size());
+        line.replace(at, end - at, renamed(line.substr(at, end - at)));
+      }
+      now += line + "\n";
+    }
+    if (now == before) continue;
+    if (const std::string why = put_tax_table(db, code, before, now); !why.empty())
+      return "Payroll tax table " + code + " names this account. " + why;
+  }
+  return "";
+}
+
 static int year_of(std::uint16_t day) {
   char date[12];
   return std::atoi(date_day_to_mmddyyyy(day, date) + 4);

@@ -114,6 +114,10 @@ tax_text_fault tax_text_checked(const std::string& code, const std::string& text
 std::string put_tax_table(int db, const std::string& code, const std::string& before,
                           const std::string& text);
 
+// Tables name accounts by their numbers: what `renamed` makes of each takes its place in the company's own.
+// "", or why a table can't be written.
+std::string rename_tax_accounts(int db, const std::function<std::string(const std::string&)>& renamed);
+
 // The text with its last set once more, for that year or the next one, marked as unchecked.
 std::string with_next_year(const std::string& code, const std::string& text, int year = 0);
 

@@ -67,6 +67,7 @@ TEST_F(employees, what_no_paycheck_could_use_is_refused) {
   } mistakes[] = {
       {{{"FEDERAL", {"Q"}}}, "FEDERAL:1"},
       {{{"STATEALW", {"SX"}}}, "STATEALW:1"},
+      {{{"TAXSTATE", {}}, {"STATEALW", {"SX"}}}, "STATEALW:1"},  // the company's state
       {{{"FEDADJ", {"5%"}}}, "FEDADJ:1"},
       {{{"LOCALADJ", {"+1234567.89"}}}, "LOCALADJ:1"},
       {{{"DEPOSIT", {"Y"}}}, "BANK:1"},

@@ -12,6 +12,7 @@
 #include "tables/py.h"
 #include "tables/tj.h"
 #include "tests/fixtures/session.h"
+#include "wagelevy/wagelevy.h"
 
 namespace {
 
@@ -194,10 +195,14 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
   const std::pair<const char*, const char*> set[] = {
       {"VATGL", " 1255.10"}, {"BROKER ID", "eli"}, {"BAKERcommission", "300"}};
   for (const auto& [keyword, value] : set) ASSERT_TRUE(put_setting(db, keyword, value));
+  const std::string taxes = "valid 2026-01-01 2026-12-31\nkind OT1\naccount 1 ";
+  ASSERT_EQ(put_tax_table(db, "IL", tax_table_text(db, "IL"), taxes + "2110.10 ; withheld\n"), "");
   EXPECT_NE(remove("GL", "1255").find("the settings"), std::string::npos);
+  EXPECT_NE(remove("GL", "2110").find("a payroll tax table"), std::string::npos);
   const struct {
     const char *screen, *former, *now;
   } cases[] = {{"GL", "1255", "1256"},
+               {"GL", "2110", "2115"},
                {"GL", ".10", ".11"},
                {"EMP", "ELI", "ELIAS"},
                {"AR", "BAKER", "BAKERY"},
@@ -212,6 +217,7 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
   }
   EXPECT_EQ(all, "HQ 1250 1256 1256.11 ELIAS 300");
   EXPECT_EQ(of("EMP", "WADE")["LINECODE"], card_lines{"MENDING"});
+  EXPECT_EQ(tax_table_text(db, "IL"), taxes + "2115.11 ; withheld\n");
 }
 
 TEST_F(masters, an_item_that_prices_its_category_stays_under_its_number) {
