@@ -115,6 +115,15 @@ void tell_left_out(py_block& b, const paycheck& check) {
              ("The employer's share isn't posted, since no account is set for " + left_out).c_str());
 }
 
+// It comes back as it was paid. Only the user knows whether its replacement stays, too.
+void tell_taxes_due_otherwise(const py_block& b) {
+  const std::string taxes = taxes_due_otherwise(b.database, b.rules, b.working_record, b.stored_tj);
+  if (!taxes.empty())
+    show_alert(alert::plain, ("Other paychecks have counted toward the year's limits since: " + taxes +
+                              ".\rChange this check when it stands again, and let its amounts be recomputed.")
+                                 .c_str());
+}
+
 mlDMA payer_of(const py_block& b, const record_buffer* ticket) {
   const bool paid = fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::paid;
   return ticket && paid && b.working_record ? occ_value(ticket, timeticket::value::paycheck, 1) : 0;
@@ -145,6 +154,7 @@ bool prepare_paycheck(document_block& base, deed what) {
     show_alert(alert::plain, "Its time ticket has been changed since. Make a new paycheck.");
     return false;
   }
+  if (what == deed::unvoid) tell_taxes_due_otherwise(b);
   if (what != deed::unvoid && by == b.doc_address && ticket)
     b.reopens_ticket = ask_yes_no(message::caution, "Reopen the timeticket for this paycheck");
   return true;

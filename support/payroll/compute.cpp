@@ -296,6 +296,23 @@ static bool same_limited_taxes(const paycheck& one, const paycheck& other) {
   });
 }
 
+static std::string taxes_at_other_limits(const paycheck& filed, const paycheck& now) {
+  std::string names;
+  for (int n = 0; n < payroll_taxes; ++n)
+    if (filed.taxes[n].beyond != now.taxes[n].beyond)
+      names += (names.empty() ? "" : ", ") + std::string(payroll_tax_table[n].name);
+  return names;
+}
+
+std::string taxes_due_otherwise(int db, const pay_rules& rules, const record_buffer* stored,
+                                const record_buffer* journal) {
+  const paycheck filed = read_paycheck(db, stored, journal);
+  const record_ptr employee = employee_for_check(db, filed.employee, filed.check_day, stored);
+  paycheck now = filed;
+  return employee && compute_paycheck(now, rules, employee.get()).empty() ? taxes_at_other_limits(filed, now)
+                                                                          : "";
+}
+
 record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rules,
                                    const record_buffer* stored, const record_buffer* journal) {
   const mlDMA itself = head_of(stored)->address;
@@ -310,14 +327,17 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
   paycheck anew = computed_by(employee.get());
   const bool follows_its_lines = filed.sums.gross + filed.ticket_pay == gross_as_filed(stored);
   const bool shows_what_it_paid = follows_its_lines && is_as_filed(stored, filed);
-  // Formulas of tax tables know the year's wages alone, and see the later checks in them.
+  // Formulas of tax tables know the year's wages alone, and see the later checks in them. Where others have
+  // used up a yearly limit since, though, the check is to follow.
   bool by_earlier_ones = false;
   if (shows_what_it_paid && !same_limited_taxes(filed, anew)) {
     const record_ptr earlier = employee_for_check(db, filed.employee, filed.check_day, stored);
     put_totals_before(earlier.get(), filed.employee, filed.check_day, itself);
     const paycheck by_these = computed_by(earlier.get());
-    by_earlier_ones = same_limited_taxes(filed, by_these);
-    if (by_earlier_ones) anew = by_these;
+    if (same_limited_taxes(filed, by_these)) {
+      by_earlier_ones = taxes_at_other_limits(filed, anew).empty();
+      anew = by_these;
+    }
   }
   check.kept.clear();
   std::map<int, amount> before = made_by_record(filed), now = made_by_record(anew);

@@ -214,6 +214,11 @@ void total_paycheck(paycheck&);  // the sums and the net pay alone
 record_ptr employee_for_correction(int db, paycheck& check, const pay_rules&, const record_buffer* stored,
                                    const record_buffer* journal);
 
+// Other checks may have come to yearly limits while this one was void: the names of the taxes that it would
+// owe otherwise by now.
+std::string taxes_due_otherwise(int db, const pay_rules&, const record_buffer* stored,
+                                const record_buffer* journal);
+
 // What the formulas of tax tables ask of the check that the calling thread is computing: both modules export
 // them under names of their own.
 int give_formula_values();

@@ -111,6 +111,34 @@ expect @ = Add:)")),
   EXPECT_EQ(lines_without_centre("D101"), 0) << "all go to the check's profit center";
 }
 
+// A voided check was replaced, and then turns out to have been cashed: federal unemployment counts 7,000.00
+// of the year, which its replacement has used up.
+TEST_F(payday, a_check_that_stands_again_beside_its_replacement_can_be_brought_in_line_with_the_year) {
+  const std::string pays =
+      "enter DANA\ngo RT:1\nenter 8,000.00\nexpect FC:3 = 42.00\npress F10\nexpect @ = Add:\n";
+  EXPECT_EQ(checked(company.play(june + "open PY\n" + pays + R"(press F3 F8
+message Void or delete
+answer V
+expect @ = Add:
+)" + pays + R"(press F3 F11
+message Un-void or delete
+answer U
+message year's limits since: Federal unemployment
+answer
+expect @ = Select:
+expect FC:3 = 42.00
+go UN:1
+enter 81
+message Recompute paycheck
+answer Y
+expect FC:3 empty
+expect FC:1 = 496.00
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("DANA", emp::fixed::fc3), 4200);
+}
+
 // Dana's 401(k) and her vacation come from her record: a line of them stays, without an amount.
 TEST_F(payday, what_the_record_brings_can_be_taken_off_one_check) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
