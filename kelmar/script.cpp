@@ -72,13 +72,17 @@ front wait_for_front() {
   }
 }
 
-// What is looked at may need its time. `look` gives "" when all is well, else what was there instead.
+void close_passed_messages();
+
+// What is looked at may need its time, and messages may come meanwhile. `look` gives "" when all is well,
+// else what was there instead.
 void wait_until_seen(const std::function<std::string(const front&)>& look) {
   const std::uint32_t start = clock_ms();
   for (;;) {
     const std::string instead = look(wait_for_front());
     if (instead.empty()) return;
     if (clock_ms() - start > patience) fail(instead);
+    close_passed_messages();
     thread_sleep(5);
   }
 }
