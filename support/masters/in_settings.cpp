@@ -1,5 +1,5 @@
-// Settings and payroll tax tables name accounts, profit centers, names and items by their numbers, and so does
-// what an employee usually works. They follow when a number changes, and what they name isn't deleted.
+// Settings and payroll tax tables name accounts, profit centers, names and items by their numbers, and so
+// does what an employee usually works. They follow when a number changes, and what they name isn't deleted.
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "links.h"
