@@ -28,9 +28,13 @@ struct schedule_reader {
     });
   }
 
+  // A balance has all that was planned up to its day.
+  bool is_balance() const { return column.type & column_letter::balance; }
+  int first_day() const { return is_balance() ? 0 : column.days.first; }
+
   // In cents.
   amount planned(const record_buffer* schedule) const {
-    const int first = column.days.first, last = column.days.last;
+    const int first = first_day(), last = column.days.last;
     amount sum = 0;
     for (int n = 1, count = occ_count(schedule, schedule::text::first_day); n <= count; ++n) {
       const int from = day_in(schedule, schedule::text::first_day, n),
@@ -46,12 +50,11 @@ struct schedule_reader {
 
   void add(const account_entry& a, const std::vector<int>& targets) {
     const record_ptr account(rcred(db, a.address));
-    const bool balance = column.type & column_letter::balance;
     for (int n = 1, count = occ_count_values(account.get(), gl::value::schedule); n <= count; ++n) {
       const int from = day_in(account.get(), gl::text::schedule_from, n),
                 to = day_in(account.get(), gl::text::schedule_to, n);
-      if (from > column.days.last || to < column.days.first) continue;
-      if (balance && name.empty() && to < column.days.last) continue;
+      if (from > column.days.last || to < first_day()) continue;
+      if (is_balance() && name.empty() && to < column.days.last) continue;
       const std::string centre = centre_of(account.get(), n);
       if (!is_listed(s.selected, centre) || !is_listed(centres, centre)) continue;
       const record_ptr schedule(rcred(db, occ_value(account.get(), gl::value::schedule, n)));
@@ -85,8 +88,7 @@ bool add_schedules(statement& s, journal_progress& progress) {
         r.add(a, lines->second);
       }
       // The plan of a balance goes on from what the accounts had when it began.
-      const bool goes_on = c.type & column_letter::balance && r.begins;
-      if (goes_on && !add_balances(s, company, c, r.begins, progress)) return false;
+      if (r.is_balance() && r.begins && !add_balances(s, company, c, r.begins, progress)) return false;
     }
   }
   return true;

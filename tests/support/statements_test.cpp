@@ -381,8 +381,10 @@ TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
 
   // What is planned for a balance goes on from the one that it begins with.
   post(day("03012026"), {{5000, accounts["6010"]}, {-5000, accounts["1020"]}});
-  const mlDMA balance = make_form("I", {"6*|Expenses|2"}, {"Name|1", "Balance|5,V|Y"});
-  EXPECT_EQ(words(rows_of(balance, day("04302026"))), "Expenses 95000\n");
+  const mlDMA balance = make_form("I", {"6*|Expenses|2"}, {"Name|1", "Balance|5,V|Y", "Of a month|5,V|M"});
+  edit(balance, [](record_buffer* r) { occ_put_text2(r, statement_form::text::schedule, 1, "PLAN"); });
+  EXPECT_EQ(words(rows_of(balance, day("04302026"))), "Expenses 95000 95000\n");
+  EXPECT_EQ(words(rows_of(balance, day("05312026"))), "Expenses 95000 95000\n");
 }
 
 // 300.00 of revenue on 4 and 2.5 acres. Register 5 has it as a figure above 0.
