@@ -3,12 +3,14 @@
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "get/journals.h"
 #include "jn.h"
 #include "jobcost/charges.h"
 #include "modules/document/journal.h"
 #include "rebuild/rebuild.h"
 #include "screen/screen.h"
 #include "tables/defaults.h"
+#include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/job.h"
 #include "tables/tj.h"
@@ -101,16 +103,38 @@ bool is_refused(const refusal& mark, const char* why) {
 // The journal record ----------------------------------------------------------------------------------------
 
 // Amounts that are balances post what each account lacks of its own; an account on several lines has it
-// once. What is then open goes to the account for balance offsets: to its line, or one of its own.
+// once. What is then open goes to the account for balance offsets: to its line, or one of its own. Where the
+// entry names a customer or vendor, what he owes or is owed is brought to that, and not what all of them do.
 struct balance_adjustment {
-  const jn_block& b;
+  mlDMA name;
   std::uint16_t day;
   std::set<mlDMA> seen = {};
   amount offset = 0;
 
+  bool is_his(mlDMA account) const {
+    constexpr std::int64_t partners = gl::flags::receivable | gl::flags::payable;
+    return name && fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & partners;
+  }
+  amount his_part(mlDMA account) const {
+    amount sum = 0;
+    for (int kind = tj::kind::disbursement; kind <= tj::kind::entry; ++kind)
+      get::for_each_journal(kind, name, [&](const record_ptr& r) {
+        if (fixed_int(r.get(), tj::fixed::flags) & tj::flags::voided || day_in(r.get(), tj::fixed::date) > day) return;
+        const column amounts(r.get(), tj::text::amount);
+        for (int n = amounts.lines(); n; --n)
+          if (occ_value(r.get(), tj::value::account, n) == account) sum += amounts.number(n);
+      });
+    return sum;
+  }
+
   amount missing(mlDMA account, amount balance) {
     amount now = 0;
-    if (seen.insert(account).second) account_balance_at(0, account, 0, day, &now, nullptr);
+    if (seen.insert(account).second) {
+      if (is_his(account))
+        now = his_part(account);
+      else
+        account_balance_at(0, account, 0, day, &now, nullptr);
+    }
     offset -= balance - now;
     return balance - now;
   }
@@ -124,7 +148,7 @@ void add_lines(const filing& f, journal_entry& e, column& postings) {
   const int last = last_entry_line(b.at, screen);
   const composite_account offset = company_account(b, defaults::accounts::balance_offset);
   int takes_offset = 0;
-  balance_adjustment adjustment{b, b.at.date.in(screen).day()};
+  balance_adjustment adjustment{b.at.name.in(screen).link(), b.at.date.in(screen).day()};
   for (int line = 1; line <= last; ++line) {
     const composite_account account = b.at.account.in(screen).account(line);
     amount debit = debits.number(line) - credits.number(line);

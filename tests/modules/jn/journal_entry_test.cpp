@@ -231,6 +231,14 @@ TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
   EXPECT_EQ(accounts(), (figures{{"1010", -12'50}, {"3020", 12'50}}));
 }
 
+// A new firm enters what each of its customers owes.
+TEST_F(journal_entry, of_balances_with_a_name_is_about_what_he_owes) {
+  const std::string owes = "open JN\ngo NM\nenter KRAMER\ngo BB\ngo AC:1\nenter 1100 | 1500.00 | Opening | 3020\n";
+  ASSERT_EQ(company.play(owes + filed + owes + filed), "");
+  EXPECT_EQ(customers(), (figures{{"KRAMER", 260'00}}));  // of 1,240.00
+  EXPECT_EQ(accounts(), (figures{{"1100", 260'00}, {"3020", -260'00}}));
+}
+
 // Of the stock's account too: its goods are worth what it posts. A company may have such a screen of its own.
 TEST_F(journal_entry, of_balances_can_move_the_stock_of_the_account) {
   own_stock_screen("BB", "X");
