@@ -6,6 +6,7 @@
 #include <cmath>
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
+#include "modules/document/payments.h"
 #include "seedstock/allocation_use.h"
 #include "storing.h"
 #include "tables/seed_order.h"
@@ -243,6 +244,7 @@ bool post_invoice(filing& f, std::uint32_t letters) {
   add_costs(e, letters);
   add_tax(e);
   add_money(e);
+  move_payments(f, text::account_posting, e);
   std::uint16_t kind = tj::flags::normal;
   if (letters & invoice_flag::paid_up) kind |= tj::flags::paid;
   if (letters & invoice_flag::not_posted) kind |= tj::flags::voided;

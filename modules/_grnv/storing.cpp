@@ -92,10 +92,7 @@ amount settle_receipts(const filing& f) {
   const mlDMA customer = invoice_of(f.notes).at.customer.in(f.screen.get()).link(),
               before = occ_value(journal_of(f.old_record.get()).get(), tj::value::name, 1);
   amount released = 0;
-  if (f.old_record && before != customer)
-    released = release_payments(f);
-  else if (f.old_record)
-    move_payments(f, text::account_posting, invoice_of(f.notes).at.receivable_account);
+  if (f.old_record && before != customer) released = release_payments(f);
   for (int n = occ_count_values(invoice, value::receipts); n; --n) {
     const record_ptr receipt = read_of(f.notes.database, T_CR, occ_value(invoice, value::receipts, n));
     if (!receipt || !occ_locate_value(receipt.get(), cr::value::paid, f.address))

@@ -221,11 +221,7 @@ mlDMA vendor_in(const filing& f) {
 // Another vendor's checks don't pay it. Gives what they had paid.
 amount release_if_not_his(const filing& f) {
   if (!f.old_record) return 0;
-  if (vendor_of(f.old_record.get()) == vendor_in(f)) {
-    const auto& m = static_cast<const purchase_block&>(f.notes);
-    move_payments(f, vb::text::account_posting, m.at.header_account);
-    return 0;
-  }
+  if (vendor_of(f.old_record.get()) == vendor_in(f)) return 0;
   while (occ_count_values(f.record.get(), vb::value::checks))
     occ_delete_value(f.record.get(), vb::value::checks, 1);
   return release_payments(f);

@@ -53,13 +53,22 @@ static void refuse_to_move(const record_buffer* payment) {
   all_or_nothing(payment->database, [] { return false; });
 }
 
-void move_payments(const filing& f, int posting, field account) {
+static composite_account account_on(const record_buffer* journal, int line) {
+  composite_account a;
+  if (line) trnaccount(journal, line, &a, nullptr, 0);
+  return a;
+}
+
+void move_payments(const filing& f, int posting, const journal_entry& now) {
   const int db = f.notes.database;
+  if (!f.old_record) return;
   const record_ptr posted = read_of(db, T_TJ, occ_value(f.old_record.get(), 1, 1));
-  const auto owed = static_cast<int>(number_in(f.old_record.get(), posting));
-  const mlDMA from = owed ? occ_value(posted.get(), tj::value::account, owed) : 0,
-              to = account.in(f.screen.get()).link();
-  if (!from || !to || from == to) return;
+  const auto owed_line = static_cast<std::size_t>(number_in(f.record.get(), posting));
+  if (!owed_line || owed_line > now.lines.size()) return;
+  const posting_line& owed = now.lines[owed_line - 1];
+  const composite_account from = account_on(posted.get(), static_cast<int>(number_in(f.old_record.get(), posting))),
+                          to{owed.account, {owed.part[0], owed.part[1], owed.part[2], owed.part[3]}, owed.job};
+  if (!from.account || !to.account || from == to) return;
   for (const mlDMA address : payments_of(f)) {
     const record_ptr payment = read_of(db, payments_table(f), address),
                      journal = lock_of(db, T_TJ, occ_value(payment.get(), cr::value::journal, 1));
@@ -67,11 +76,11 @@ void move_payments(const filing& f, int posting, field account) {
     for (int line = occ_count_values(payment.get(), cr::value::paid); line > 0; --line) {
       const auto paid = static_cast<int>(number_in(payment.get(), cr::text::line_posting, line));
       if (occ_value(payment.get(), cr::value::paid, line) != f.address || !paid ||
-          occ_value(journal.get(), tj::value::account, paid) != from)
+          account_on(journal.get(), paid) != from)
         continue;
       if (counts && keeps_to_period(f.notes) && outside_period(day_in(journal.get(), tj::fixed::date)))
         return refuse_to_move(payment.get());
-      occ_put_value(journal.get(), tj::value::account, paid, to);
+      for (int n = 0; n < to.parts; ++n) occ_put_value(journal.get(), tj::value::account + n, paid, to[n]);
     }
     if (counts)
       tj_write(db, journal.get());

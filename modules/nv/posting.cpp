@@ -11,6 +11,7 @@
 #include "jobcost/charges.h"
 #include "life.h"
 #include "modules/document/journal.h"
+#include "modules/document/payments.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/nv.h"
@@ -345,6 +346,7 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   const std::optional<amount> sum = add_lines(e, amounts.lines);
   if (!sum) return false;
   add_foot(e, amounts, *sum);
+  move_payments(f, nv::text::account_posting, e);
   e.sales_lines.put_into(invoice, nv::text::sales_posting);
   e.cost_lines.put_into(invoice, nv::text::cost_posting);
   e.stock_lines.put_into(invoice, nv::text::stock_posting);

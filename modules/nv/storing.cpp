@@ -173,10 +173,8 @@ void release_billed(const filing& f) {
 
 // They are those of the customer who has paid.
 void keep_payments(const filing& f, invoice_amounts& a) {
-  const sale_fields& at = invoice_of(f.notes).at;
-  if (!f.old_record) return;
-  if (customer_of(f.old_record.get()) == at.customer.in(f.screen.get()).link())
-    return move_payments(f, nv::text::account_posting, at.receivable_account);
+  const mlDMA customer = invoice_of(f.notes).at.customer.in(f.screen.get()).link();
+  if (!f.old_record || customer_of(f.old_record.get()) == customer) return;
   a.paid -= release_payments(f);
   while (occ_count_values(f.record.get(), nv::value::receipts))
     occ_delete_value(f.record.get(), nv::value::receipts, 1);

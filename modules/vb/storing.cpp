@@ -174,6 +174,7 @@ bool store_invoice(filing& f) {
   if (!keeps_billing(invoice, f.old_record.get())) return false;
   drop_other_checks(f);
   receive_goods(f, amounts, e);
+  move_payments(f, vb::text::account_posting, e);
   const bool is_paid = fixed_int(invoice, vb::fixed::flags) & flags::paid_up;
   const mlDMA journal =
       post_entry(f, e,

@@ -268,6 +268,24 @@ TEST_F(payment, goes_with_its_invoice_to_another_account) {
   EXPECT_EQ(accounts(), (figures{{"1010", 20'00}, {"1100", -53'50}, {"1310", 33'50}}));
 }
 
+TEST_F(payment, goes_with_its_invoice_to_another_center) {
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1 | 1 | HOSE\ngo TN\nenter 2010.10\n" + filed +
+                         "open CD\nenter IRONWOOD | IW1\n" + filed + "open VB\ngo VI\nenter IW1\ngo TN\nenter 2010.20\n" +
+                         filed + "open NV\n" + recall("1001") + "go TN\nenter 1100.10\n" + filed +
+                         "open CR\nenter BAKER | 1001\n" + filed + "open NV\n" + recall("1001") +
+                         "go TN\nenter 1100.20\n" + filed),
+            "");
+  figures centres;
+  for (const mlDMA at : all(T_TJ))
+    for (const record_ptr journal = read_of(db, T_TJ, at); const int line : {1, 2, 3, 4, 5, 6})
+      if (const mlDMA account = occ_value(journal.get(), tj::value::account, line);
+          account == address_of(T_GL, "1100") || account == address_of(T_GL, "2010"))
+        add(centres, name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, line)),
+            number_in(journal.get(), tj::text::amount, line));
+  EXPECT_EQ(centres[".10"], 0);
+  EXPECT_EQ(centres[".20"], 0);
+}
+
 TEST_F(payment, in_a_closed_period_keeps_its_invoice_on_its_account) {
   add_clerk(may::file | may::edit | may::refile);
   ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\ngo DT\nenter 01152026\n" + filed), "");
