@@ -1,5 +1,6 @@
 // The invoices that are paid.
 #include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "get/journals.h"
 #include "get/row_list.h"
 #include "modules/document/finding.h"
@@ -20,8 +21,17 @@ bool is_memo(const owed_invoice& i) { return fixed_int(i.record.get(), i.kind.in
 
 std::string money_text(amount cents) { return get::trimmed(get::pictured("###,###,###^##", cents)); }
 
+// A bill in cash is paid as it is, also by a check that was drawn before its terms were changed.
+bool is_paid_at_once(const owed_invoice& i) {
+  terms_block terms{};
+  const std::string code = i.kind.invoices.table == T_VB ? text_in(i.record.get(), vb::text::terms) : "";
+  if (!code.empty()) terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
+  return terms.flags & (terms_flag::cash | terms_flag::credit_card);
+}
+
 void add_to_paid(owed_invoice& invoice, amount more) {
   record_buffer* r = invoice.record.get();
+  if (is_paid_at_once(invoice)) return;
   const amount paid = fixed_int(r, invoice.kind.invoices.paid) + more;
   put_fixed_int(r, invoice.kind.invoices.paid, paid);
   const bool covered = is_memo(invoice) || (paid && paid == invoice.total());

@@ -92,6 +92,7 @@ constexpr payment_kind checks{
 // Seed purchases have nearly the same fields.
 static_assert(seed_purchase::text::number == vb::text::number && seed_purchase::text::description == vb::text::description &&
               seed_purchase::text::account_posting == vb::text::account_posting &&
+              seed_purchase::text::terms == vb::text::terms &&
               seed_purchase::value::checks == vb::value::checks &&
               seed_purchase::index::vendors_number == vb::index::vendors_number &&
               seed_purchase::fixed::paid.field == vb::fixed::paid.field &&

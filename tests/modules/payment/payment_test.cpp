@@ -268,6 +268,17 @@ TEST_F(payment, goes_with_its_invoice_to_another_account) {
   EXPECT_EQ(accounts(), (figures{{"1010", 20'00}, {"1100", -53'50}, {"1310", 33'50}}));
 }
 
+// The check was how it was paid. What is void since doesn't leave a bill in cash to be paid once more.
+TEST_F(payment, of_a_bill_that_becomes_one_in_cash_is_part_of_that) {
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1 | 5 | HOSE\n" + filed + "open CD\nenter IRONWOOD | IW1 | 40.00\n" +
+                         filed + "open VB\ngo VI\nenter IW1\ngo TR\nenter CASH\npress F10\n" +
+                         told("CASH purchase", "Y") + "expect NM empty\nopen CD\npress F2\n" + undone("V") +
+                         "expect @ = Add:"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1020", -120'00}, {"1230", 120'00}}));
+  EXPECT_TRUE(is_paid(T_VB, "6001", vb::fixed::flags));
+}
+
 TEST_F(payment, goes_with_its_invoice_to_another_center) {
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1 | 1 | HOSE\ngo TN\nenter 2010.10\n" + filed +
                          "open CD\nenter IRONWOOD | IW1\n" + filed + "open VB\ngo VI\nenter IW1\ngo TN\nenter 2010.20\n" +
