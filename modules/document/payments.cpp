@@ -7,7 +7,9 @@
 #include "records.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
+#include "tables/nv.h"
 #include "tables/tj.h"
+#include "tables/vb.h"
 
 static_assert(cd::value::paid == cr::value::paid && cd::text::applied == cr::text::applied &&
               cd::text::line_posting == cr::text::line_posting && cd::flags::voided == cr::flags::voided);
@@ -29,21 +31,118 @@ static std::vector<mlDMA> payments_of(const filing& f) {
   return payments;
 }
 
-amount release_payments(const filing& f) {
-  const int db = f.notes.database;
-  amount released = 0;
-  for (const mlDMA address : payments_of(f)) {
-    record_ptr payment = lock_of(db, payments_table(f), address);
-    if (!payment) continue;
-    const bool stands = !(fixed_int(payment.get(), cr::fixed::flags) & cr::flags::voided);
-    while (const int line = occ_locate_value(payment.get(), cr::value::paid, f.address)) {
-      if (stands) released += number_in(payment.get(), cr::text::applied, line);
-      occ_put_value(payment.get(), cr::value::paid, line, 0);
-    }
-    rcwrtd(db, payment);
-  }
-  return released;
+// Departments ------------------------------------------------------------------------------------------------
+
+namespace {
+
+// An invoice that was posted to no centre may be shared out among departments: each owes its own part.
+struct departments {
+  amount total = 0;
+  std::map<mlDMA, amount> parts = {};  // by centre
+  amount paid = 0;                     // with the payment that is shared out next
+  bool owe_the_same(const departments& d) const { return total == d.total && parts == d.parts; }
+};
+using invoice_departments = std::map<mlDMA, departments>;
+
+departments departments_in(const std::vector<posting_line>& lines, std::int64_t owed, amount paid = 0) {
+  departments d;
+  if (owed < 1 || owed > std::ssize(lines) || lines[owed - 1].part[0]) return d;
+  d.total = lines[owed - 1].amount;
+  d.paid = paid;
+  for (const posting_line& line : lines)
+    if (line.part[0] && line.account == lines[owed - 1].account) d.parts[line.part[0]] += line.amount;
+  return d;
 }
+
+std::vector<posting_line> lines_of(const record_buffer* journal) {
+  std::vector<posting_line> lines;
+  const column amounts(journal, tj::text::amount);
+  for (int n = 1; n <= amounts.lines(); ++n) {
+    composite_account a;
+    trnaccount(journal, n, &a, nullptr, 0);
+    lines.push_back({amounts.number(n), a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
+  }
+  return lines;
+}
+
+departments departments_of(int db, table_slot payments, mlDMA address) {
+  const bool bill = payments == T_CD;
+  const record_ptr invoice = read_of(db, bill ? T_VB : T_INVOICE, address);
+  return departments_in(lines_of(journal_of(invoice.get()).get()),
+                        number_in(invoice.get(), bill ? vb::text::account_posting : nv::text::account_posting),
+                        fixed_int(invoice.get(), bill ? vb::fixed::paid : nv::fixed::paid));
+}
+
+// Of the lines that a payment has posted itself; what departments get stands behind them.
+int last_own_line(const record_buffer* payment) {
+  amount last = 0;
+  for (const int field : {cr::text::line_posting, cr::text::discount_posting, cr::text::receipt_posting,
+                          cr::text::bank_posting}) {
+    const column numbers(payment, field);
+    for (int n = numbers.lines(); n; --n) last = std::max(last, numbers.number(n));
+  }
+  return static_cast<int>(last);
+}
+
+// All payments of an invoice together give each department its part to the cent.
+void share_out(int db, const record_buffer* payment, journal_entry& e, invoice_departments& known) {
+  const table_slot table = belongs_to(payment, T_CD) ? T_CD : T_CR;
+  const column owed(payment, cr::text::line_posting), discounts(payment, cr::text::discount_posting),
+      banks(payment, cr::text::bank_posting), applied(payment, cr::text::applied);
+  const auto posted = [&](const column& numbers, int line) {
+    const auto n = static_cast<std::size_t>(numbers.number(line));
+    return n && n <= e.lines.size() ? e.lines[n - 1] : posting_line{};
+  };
+  std::map<std::pair<mlDMA, mlDMA>, amount> shares;  // by account and centre
+  for (int line = occ_count_values(payment, cr::value::paid); line; --line) {
+    const mlDMA invoice = occ_value(payment, cr::value::paid, line);
+    const posting_line paid = posted(owed, line), discount = posted(discounts, line),
+                       bank = posted(banks[line].empty() ? column(payment, cr::text::receipt_posting) : banks,
+                                     banks[line].empty() ? 1 : line);
+    if (!invoice || !paid.account || paid.part[0]) continue;
+    const auto of = known.contains(invoice) ? known.find(invoice)
+                                            : known.emplace(invoice, departments_of(db, table, invoice)).first;
+    departments& d = of->second;
+    const amount before = d.paid - applied.number(line);
+    for (const auto& [centre, part] : d.parts) {
+      const auto up_to = [&, &part = part](amount sum) { return scaled_product(sum, part, d.total); };
+      const amount share = up_to(d.paid) - up_to(before), gross = paid.amount == applied.number(line) ? share : -share,
+                   given = paid.amount ? scaled_product(discount.amount, gross, paid.amount) : 0;
+      shares[{paid.account, centre}] += gross;
+      if (!discount.part[0]) shares[{discount.account, centre}] += given;
+      if (!bank.part[0]) shares[{bank.account, centre}] -= gross + given;
+    }
+    d.paid = before;
+  }
+  centre_shares all{e};
+  for (const auto& [where, debit] : shares) all.give(where.first, where.second, debit);
+  all.take_from_none();
+}
+
+bool stands_there(const posting_line& a, const posting_line& b) {
+  return a.account == b.account && std::ranges::equal(a.part, b.part) && a.job == b.job;
+}
+bool same_lines(const std::vector<posting_line>& a, const std::vector<posting_line>& b) {
+  return std::ranges::equal(a, b, [](const posting_line& x, const posting_line& y) {
+    return x.amount == y.amount && stands_there(x, y);
+  });
+}
+
+posting_head head_of_entry(const record_buffer* journal) {
+  return {.name = occ_value(journal, tj::value::name, 1),
+          .kind = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::flags)),
+          .day = day_in(journal, tj::fixed::date),
+          .source = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::kind))};
+}
+
+}
+
+void share_out_payment(int db, const record_buffer* payment, journal_entry& e) {
+  invoice_departments known;
+  share_out(db, payment, e, known);
+}
+
+// An invoice's payments --------------------------------------------------------------------------------------
 
 // The whole filing is undone.
 static void refuse_to_move(const record_buffer* payment) {
@@ -53,38 +152,63 @@ static void refuse_to_move(const record_buffer* payment) {
   all_or_nothing(payment->database, [] { return false; });
 }
 
-static composite_account account_on(const record_buffer* journal, int line) {
-  composite_account a;
-  if (line) trnaccount(journal, line, &a, nullptr, 0);
-  return a;
+// `moved`: lines that paid on another account, or in another centre, stand where the invoice is owed now. False: it is
+// in a closed period, where nothing may change.
+static bool renew_entry(const filing& f, const record_buffer* payment, invoice_departments& known,
+                        const posting_line* from = nullptr, const posting_line* to = nullptr) {
+  const int db = f.notes.database;
+  record_ptr journal = lock_of(db, T_TJ, occ_value(payment, cr::value::journal, 1));
+  const std::vector<posting_line> stored = lines_of(journal.get());
+  journal_entry e{.lines = stored};
+  e.lines.resize(std::min<std::size_t>(stored.size(), last_own_line(payment)));
+  const column postings(payment, cr::text::line_posting);
+  for (int line = occ_count_values(payment, cr::value::paid); line > 0 && from; --line) {
+    const auto n = static_cast<std::size_t>(postings.number(line));
+    if (occ_value(payment, cr::value::paid, line) != f.address || !n || n > e.lines.size()) continue;
+    posting_line moved = *to;
+    moved.amount = e.lines[n - 1].amount;
+    if (stands_there(e.lines[n - 1], *from)) e.lines[n - 1] = moved;
+  }
+  share_out(db, payment, e, known);
+  if (same_lines(stored, e.lines)) return true;
+  const posting_head head = head_of_entry(journal.get());
+  if (from && !(head.kind & tj::flags::voided) && keeps_to_period(f.notes) && outside_period(head.day)) {
+    refuse_to_move(payment);
+    return false;
+  }
+  return post_entry(db, head_of(payment)->address, e, head, journal.release());
+}
+
+amount release_payments(const filing& f) {
+  const int db = f.notes.database;
+  amount released = 0;
+  invoice_departments known;
+  for (const mlDMA address : payments_of(f)) {
+    record_ptr payment = lock_of(db, payments_table(f), address);
+    if (!payment) continue;
+    const bool stands = !(fixed_int(payment.get(), cr::fixed::flags) & cr::flags::voided);
+    while (const int line = occ_locate_value(payment.get(), cr::value::paid, f.address)) {
+      if (stands) released += number_in(payment.get(), cr::text::applied, line);
+      occ_put_value(payment.get(), cr::value::paid, line, 0);
+    }
+    renew_entry(f, payment.get(), known);
+    rcwrtd(db, payment);
+  }
+  return released;
 }
 
 void move_payments(const filing& f, int posting, const journal_entry& now) {
   const int db = f.notes.database;
-  if (!f.old_record) return;
-  const record_ptr posted = read_of(db, T_TJ, occ_value(f.old_record.get(), 1, 1));
-  const auto owed_line = static_cast<std::size_t>(number_in(f.record.get(), posting));
-  if (!owed_line || owed_line > now.lines.size()) return;
-  const posting_line& owed = now.lines[owed_line - 1];
-  const composite_account from = account_on(posted.get(), static_cast<int>(number_in(f.old_record.get(), posting))),
-                          to{owed.account, {owed.part[0], owed.part[1], owed.part[2], owed.part[3]}, owed.job};
-  if (!from.account || !to.account || from == to) return;
-  for (const mlDMA address : payments_of(f)) {
-    const record_ptr payment = read_of(db, payments_table(f), address),
-                     journal = lock_of(db, T_TJ, occ_value(payment.get(), cr::value::journal, 1));
-    const bool counts = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
-    for (int line = occ_count_values(payment.get(), cr::value::paid); line > 0; --line) {
-      const auto paid = static_cast<int>(number_in(payment.get(), cr::text::line_posting, line));
-      if (occ_value(payment.get(), cr::value::paid, line) != f.address || !paid ||
-          account_on(journal.get(), paid) != from)
-        continue;
-      if (counts && keeps_to_period(f.notes) && outside_period(day_in(journal.get(), tj::fixed::date)))
-        return refuse_to_move(payment.get());
-      for (int n = 0; n < to.parts; ++n) occ_put_value(journal.get(), tj::value::account + n, paid, to[n]);
-    }
-    if (counts)
-      tj_write(db, journal.get());
-    else
-      rcwrt(db, journal.get());
-  }
+  const record_ptr posted = f.old_record ? read_of(db, T_TJ, occ_value(f.old_record.get(), 1, 1)) : nullptr;
+  const std::vector<posting_line> before = lines_of(posted.get());
+  const amount was = number_in(f.old_record.get(), posting), is = number_in(f.record.get(), posting);
+  if (was < 1 || was > std::ssize(before) || is < 1 || is > std::ssize(now.lines)) return;
+  const posting_line &from = before[was - 1], &to = now.lines[is - 1];
+  const auto paid = payments_table(f) == T_CD ? vb::fixed::paid : nv::fixed::paid;
+  invoice_departments known{{f.address, departments_in(now.lines, is, fixed_int(f.record.get(), paid))}};
+  if (!from.account || !to.account ||
+      (stands_there(from, to) && departments_in(before, was).owe_the_same(known[f.address])))
+    return;
+  for (const mlDMA address : payments_of(f))
+    if (!renew_entry(f, read_of(db, payments_table(f), address).get(), known, &from, &to)) return;
 }

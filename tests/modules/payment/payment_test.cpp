@@ -297,6 +297,34 @@ TEST_F(payment, goes_with_its_invoice_to_another_center) {
   EXPECT_EQ(centres[".20"], 0);
 }
 
+// Each owes its own part of a bill: 60.00 and 100.00. Whatever happens to that, nobody owes anything when it is paid.
+TEST_F(payment, of_several_departments_pays_for_each) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
+  const auto owed = [&] {
+    figures centres;
+    for (const mlDMA at : all(T_TJ)) {
+      const record_ptr journal = read_of(db, T_TJ, at);
+      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+        if (const mlDMA centre = occ_value(journal.get(), tj::value::centre_1, n);
+            centre && !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided))
+          add(centres, name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) + name_of(T_GL, centre),
+              number_in(journal.get(), tj::text::amount, n));
+    }
+    std::erase_if(centres, [](const auto& one) { return !one.first.starts_with("2010") && !one.first.starts_with("1020"); });
+    return centres;
+  };
+  const std::string bill = "open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\ngo AC:1\nenter 6300.10\n"
+                           "go DS:2\nenter Ads | 100.00\ngo AC:2\nenter 6300.20\n" + filed;
+  ASSERT_EQ(company.play(bill + "open CD\nenter IRONWOOD | IW1 | 33.33\n" + filed + "enter IRONWOOD | IW1\n" + filed), "");
+  EXPECT_EQ(owed(), (figures{{"1020.10", -60'00}, {"1020.20", -100'00}}));
+  ASSERT_EQ(company.play("open VB\ngo VI\nenter IW1\ngo AC:1\nenter 6300.30\n" + filed), "");
+  EXPECT_EQ(owed(), (figures{{"1020.20", -100'00}, {"1020.30", -60'00}}));
+  ASSERT_EQ(company.play("open VB\ngo VI\nenter IW1\npress F8\n" + told("un-pay", "Y") + told("or delete", "D") +
+                         "expect @ = Add:"),
+            "");
+  EXPECT_EQ(owed(), figures());
+}
+
 TEST_F(payment, in_a_closed_period_keeps_its_invoice_on_its_account) {
   add_clerk(may::file | may::edit | may::refile);
   ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\ngo DT\nenter 01152026\n" + filed), "");
