@@ -31,7 +31,8 @@ static std::vector<mlDMA> payments_of(const filing& f) {
   return payments;
 }
 
-// Departments ------------------------------------------------------------------------------------------------
+// Departments
+// ------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -40,27 +41,31 @@ struct departments {
   amount total = 0;
   std::map<mlDMA, amount> parts = {};  // by centre
   amount paid = 0;                     // with the payment that is shared out next
-  bool owe_the_same(const departments& d) const { return total == d.total && parts == d.parts; }
+  bool owe_the_same(const departments& d) const {
+    return parts == d.parts && (parts.empty() || total == d.total);
+  }
 };
 using invoice_departments = std::map<mlDMA, departments>;
 
-departments departments_in(const std::vector<posting_line>& lines, std::int64_t owed, amount paid = 0) {
+// `lines`: those from the one that is owed on.
+departments departments_in(std::span<const posting_line> lines, amount paid = 0) {
   departments d;
-  if (owed < 1 || owed > std::ssize(lines) || lines[owed - 1].part[0]) return d;
-  d.total = lines[owed - 1].amount;
+  if (lines.empty() || lines[0].part[0]) return d;
+  d.total = lines[0].amount;
   d.paid = paid;
   for (const posting_line& line : lines)
-    if (line.part[0] && line.account == lines[owed - 1].account) d.parts[line.part[0]] += line.amount;
+    if (line.part[0] && line.account == lines[0].account) d.parts[line.part[0]] += line.amount;
   return d;
 }
 
-std::vector<posting_line> lines_of(const record_buffer* journal) {
+std::vector<posting_line> lines_of(const record_buffer* journal, amount first = 1) {
   std::vector<posting_line> lines;
   const column amounts(journal, tj::text::amount);
-  for (int n = 1; n <= amounts.lines(); ++n) {
+  for (int n = static_cast<int>(first); n && n <= amounts.lines(); ++n) {
     composite_account a;
     trnaccount(journal, n, &a, nullptr, 0);
-    lines.push_back({amounts.number(n), a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
+    lines.push_back(
+        {amounts.number(n), a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
   }
   return lines;
 }
@@ -68,20 +73,24 @@ std::vector<posting_line> lines_of(const record_buffer* journal) {
 departments departments_of(int db, table_slot payments, mlDMA address) {
   const bool bill = payments == T_CD;
   const record_ptr invoice = read_of(db, bill ? T_VB : T_INVOICE, address);
-  return departments_in(lines_of(journal_of(invoice.get()).get()),
-                        number_in(invoice.get(), bill ? vb::text::account_posting : nv::text::account_posting),
+  const amount owed = number_in(invoice.get(), bill ? vb::text::account_posting : nv::text::account_posting);
+  return departments_in(lines_of(journal_of(invoice.get()).get(), owed),
                         fixed_int(invoice.get(), bill ? vb::fixed::paid : nv::fixed::paid));
 }
 
-// Of the lines that a payment has posted itself; what departments get stands behind them.
-int last_own_line(const record_buffer* payment) {
-  amount last = 0;
+// What departments get stands behind the lines that the payment's record names, and changes no account.
+std::vector<posting_line> own_lines(const record_buffer* payment, std::vector<posting_line> lines) {
+  std::size_t last = 0;
   for (const int field : {cr::text::line_posting, cr::text::discount_posting, cr::text::receipt_posting,
                           cr::text::bank_posting}) {
     const column numbers(payment, field);
-    for (int n = numbers.lines(); n; --n) last = std::max(last, numbers.number(n));
+    for (int n = numbers.lines(); n; --n) last = std::max<std::size_t>(last, numbers.number(n));
   }
-  return static_cast<int>(last);
+  std::map<mlDMA, amount> behind;
+  for (std::size_t n = last; n < lines.size(); ++n) behind[lines[n].account] += lines[n].amount;
+  const bool shares = std::ranges::all_of(behind, [](const auto& sum) { return !sum.second; });
+  if (shares && last < lines.size()) lines.resize(last);
+  return lines;
 }
 
 // All payments of an invoice together give each department its part to the cent.
@@ -89,24 +98,23 @@ void share_out(int db, const record_buffer* payment, journal_entry& e, invoice_d
   const table_slot table = belongs_to(payment, T_CD) ? T_CD : T_CR;
   const column owed(payment, cr::text::line_posting), discounts(payment, cr::text::discount_posting),
       banks(payment, cr::text::bank_posting), applied(payment, cr::text::applied);
-  const auto posted = [&](const column& numbers, int line) {
-    const auto n = static_cast<std::size_t>(numbers.number(line));
-    return n && n <= e.lines.size() ? e.lines[n - 1] : posting_line{};
+  const auto posted = [&](amount n) {
+    return n > 0 && n <= std::ssize(e.lines) ? e.lines[n - 1] : posting_line{};
   };
+  const amount main_bank = number_in(payment, cr::text::receipt_posting);
   std::map<std::pair<mlDMA, mlDMA>, amount> shares;  // by account and centre
   for (int line = occ_count_values(payment, cr::value::paid); line; --line) {
     const mlDMA invoice = occ_value(payment, cr::value::paid, line);
-    const posting_line paid = posted(owed, line), discount = posted(discounts, line),
-                       bank = posted(banks[line].empty() ? column(payment, cr::text::receipt_posting) : banks,
-                                     banks[line].empty() ? 1 : line);
+    const posting_line paid = posted(owed.number(line)), discount = posted(discounts.number(line)),
+                       bank = posted(banks[line].empty() ? main_bank : banks.number(line));
     if (!invoice || !paid.account || paid.part[0]) continue;
-    const auto of = known.contains(invoice) ? known.find(invoice)
-                                            : known.emplace(invoice, departments_of(db, table, invoice)).first;
-    departments& d = of->second;
+    if (!known.contains(invoice)) known[invoice] = departments_of(db, table, invoice);
+    departments& d = known[invoice];
     const amount before = d.paid - applied.number(line);
     for (const auto& [centre, part] : d.parts) {
       const auto up_to = [&, &part = part](amount sum) { return scaled_product(sum, part, d.total); };
-      const amount share = up_to(d.paid) - up_to(before), gross = paid.amount == applied.number(line) ? share : -share,
+      const amount share = up_to(d.paid) - up_to(before),
+                   gross = paid.amount == applied.number(line) ? share : -share,
                    given = paid.amount ? scaled_product(discount.amount, gross, paid.amount) : 0;
       shares[{paid.account, centre}] += gross;
       if (!discount.part[0]) shares[{discount.account, centre}] += given;
@@ -142,7 +150,8 @@ void share_out_payment(int db, const record_buffer* payment, journal_entry& e) {
   share_out(db, payment, e, known);
 }
 
-// An invoice's payments --------------------------------------------------------------------------------------
+// An invoice's payments
+// --------------------------------------------------------------------------------------
 
 // The whole filing is undone.
 static void refuse_to_move(const record_buffer* payment) {
@@ -152,15 +161,14 @@ static void refuse_to_move(const record_buffer* payment) {
   all_or_nothing(payment->database, [] { return false; });
 }
 
-// `moved`: lines that paid on another account, or in another centre, stand where the invoice is owed now. False: it is
-// in a closed period, where nothing may change.
+// What it has paid where the invoice was owed before, `from`, stands where that is owed now. False: it is in
+// a closed period, in which nothing may change.
 static bool renew_entry(const filing& f, const record_buffer* payment, invoice_departments& known,
                         const posting_line* from = nullptr, const posting_line* to = nullptr) {
   const int db = f.notes.database;
   record_ptr journal = lock_of(db, T_TJ, occ_value(payment, cr::value::journal, 1));
   const std::vector<posting_line> stored = lines_of(journal.get());
-  journal_entry e{.lines = stored};
-  e.lines.resize(std::min<std::size_t>(stored.size(), last_own_line(payment)));
+  journal_entry e{.lines = own_lines(payment, stored)};
   const column postings(payment, cr::text::line_posting);
   for (int line = occ_count_values(payment, cr::value::paid); line > 0 && from; --line) {
     const auto n = static_cast<std::size_t>(postings.number(line));
@@ -199,16 +207,16 @@ amount release_payments(const filing& f) {
 
 void move_payments(const filing& f, int posting, const journal_entry& now) {
   const int db = f.notes.database;
-  const record_ptr posted = f.old_record ? read_of(db, T_TJ, occ_value(f.old_record.get(), 1, 1)) : nullptr;
-  const std::vector<posting_line> before = lines_of(posted.get());
-  const amount was = number_in(f.old_record.get(), posting), is = number_in(f.record.get(), posting);
-  if (was < 1 || was > std::ssize(before) || is < 1 || is > std::ssize(now.lines)) return;
-  const posting_line &from = before[was - 1], &to = now.lines[is - 1];
+  const amount owed = number_in(f.record.get(), posting);
+  if (!f.old_record || owed < 1 || owed > std::ssize(now.lines)) return;
+  const std::vector<posting_line> before =
+      lines_of(journal_of(f.old_record.get()).get(), number_in(f.old_record.get(), posting));
+  const std::span after = std::span(now.lines).subspan(owed - 1);
   const auto paid = payments_table(f) == T_CD ? vb::fixed::paid : nv::fixed::paid;
-  invoice_departments known{{f.address, departments_in(now.lines, is, fixed_int(f.record.get(), paid))}};
-  if (!from.account || !to.account ||
-      (stands_there(from, to) && departments_in(before, was).owe_the_same(known[f.address])))
+  invoice_departments known{{f.address, departments_in(after, fixed_int(f.record.get(), paid))}};
+  if (before.empty() || !before[0].account || !after[0].account ||
+      (stands_there(before[0], after[0]) && departments_in(before).owe_the_same(known[f.address])))
     return;
   for (const mlDMA address : payments_of(f))
-    if (!renew_entry(f, read_of(db, payments_table(f), address).get(), known, &from, &to)) return;
+    if (!renew_entry(f, read_of(db, payments_table(f), address).get(), known, &before[0], &after[0])) return;
 }

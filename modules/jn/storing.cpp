@@ -119,7 +119,9 @@ struct balance_adjustment {
     amount sum = 0;
     for (int kind = tj::kind::disbursement; kind <= tj::kind::entry; ++kind)
       get::for_each_journal(kind, name, [&](const record_ptr& r) {
-        if (fixed_int(r.get(), tj::fixed::flags) & tj::flags::voided || day_in(r.get(), tj::fixed::date) > day) return;
+        if (fixed_int(r.get(), tj::fixed::flags) & tj::flags::voided ||
+            day_in(r.get(), tj::fixed::date) > day)
+          return;
         const column amounts(r.get(), tj::text::amount);
         for (int n = amounts.lines(); n; --n)
           if (occ_value(r.get(), tj::value::account, n) == account) sum += amounts.number(n);
