@@ -53,6 +53,11 @@ bool take_key(PWS* task, queued_key* k) {
   return false;
 }
 
+bool has_queued(PWS* task, int code) {
+  lock_scope hold(task->key_lock);
+  return std::count(task->key_queue, task->key_queue + task->key_count, code) > 0;
+}
+
 bool drop_first_key(PWS* task, int code) {
   lock_scope hold(task->key_lock);
   const int first = task->key_queue[0] == key::mouse_move && code != key::mouse_move;

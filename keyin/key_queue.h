@@ -9,6 +9,7 @@ struct queued_key {
 
 bool put_key(PWS*, const queued_key&);  // at the end, and wakes the task. False: there's no room
 bool take_key(PWS*, queued_key*);       // the first one; sets mousex and mousey. False: there's none
+bool has_queued(PWS*, int code);        // somewhere in it
 bool drop_first_key(PWS*, int code);    // if it's this one; moves of the mouse don't count
 void drop_keys_up_to(PWS*, int code);   // and this one with them; none, if it isn't there
 void drop_keys(PWS*);                   // all of them

@@ -201,6 +201,7 @@ static bool next_scripted(PWS* task, inp_vals& in, queued_key* k) {
 
 static bool next_typed(PWS* task, queued_key* k) {
   if (is_scripted(task) || !take_key(task, k)) return false;
+  task->keyin_block->stop_key_ahead = has_queued(task, key::esc) || has_queued(task, key::f9);
   if (task->refresh_scheduled.exchange(false)) {
     const bool scripting = task->scripting_now.exchange(true);
     put_auto_spec_key(task, key::refresh);
@@ -440,9 +441,12 @@ int F2F3F4() {
   return 0;
 }
 
+// What was typed ahead of the functions that run now is meant for the screen, and comes in its turn: without
+// it the keys behind would reach the wrong one.
 void reset_ctrlc() {
   PWS* const task = current_pws();
   task->pressed_keys = 0;
+  if (task->keyin_block && task->keyin_block->stop_key_ahead) return;
   while (drop_first_key(task, key::esc) || drop_first_key(task, key::f9)) {
   }
 }

@@ -433,6 +433,11 @@ static void paint_field(const open_message& m, const box_field& f, std::size_t c
 // True: it was the one letter that is asked for.
 static bool edit(box_field& f, std::size_t& caret, int code) {
   const bool character = code >= ' ' && code < 0xFF;
+  const char c = character ? as_allowed(f.allowed, static_cast<char>(code)) : 0;
+  if (character && !c) {  // what stands there, stays
+    ring_bell();
+    return false;
+  }
   if (std::exchange(f.selected, false) && (character || code == key::backspace || code == key::del)) {
     f.text.clear();
     caret = 0;
@@ -444,8 +449,7 @@ static bool edit(box_field& f, std::size_t& caret, int code) {
   if (code == key::home) caret = 0;
   if (code == key::end) caret = f.text.size();
   if (!character) return false;
-  const char c = as_allowed(f.allowed, static_cast<char>(code));
-  if (!c || (!f.one_letter && f.text.size() >= f.longest)) {
+  if (!f.one_letter && f.text.size() >= f.longest) {
     ring_bell();
     return false;
   }

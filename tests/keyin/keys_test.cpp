@@ -227,6 +227,24 @@ TEST_F(keys, work_that_a_button_has_started_is_stopped_by_Esc) {
   EXPECT_EQ(front(), task);  // the screen isn't left by it
 }
 
+TEST_F(keys, work_forgets_the_Esc_of_before_but_not_what_was_typed_ahead_of_it) {
+  std::atomic<bool> works{false}, typed{false};
+  std::atomic<int> runs{0};
+  int left = 0;
+  begin([&] {
+    for (works = true; !typed;) thread_sleep(1);
+    reset_ctrlc();
+    if (!ctrlc() && runs) left = check_for_key();
+    ++runs;
+  });
+  await([&] { return works.load(); });
+  for (const char* key : {"Esc", "F5", "F9"}) send(key);
+  typed = true;
+  await([&] { return runs == 2; });
+  front();
+  EXPECT_EQ(left, key::f9);
+}
+
 TEST_F(keys, long_work_looks_for_keys) {
   std::vector<int> seen;
   run([&] {
