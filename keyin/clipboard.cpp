@@ -78,6 +78,8 @@ static bool put_piece(editing& e, const std::string& piece) {
     e.put_caret(e.caret() + static_cast<int>(piece.size()));
     return true;
   }
+  const std::size_t minus = takes_figure(e) ? piece.rfind('-') : std::string::npos;
+  if (minus != std::string::npos && (minus || *e.in.text)) return false;
   return std::all_of(piece.begin(), piece.end(), [&](char c) {
     if (c == '\t') c = ' ';
     const int result = is_stroke(e, c) ? outcome::done : type_at_caret(e, c);

@@ -107,6 +107,7 @@ constexpr int refused = 0, done = -1, full = -2, typed = 31;
 int type_character(editing&, char c);  // in place of the selection
 int type_at_caret(editing&, char c);
 int type_digit(editing&, char c);        // of a number; also its sign and point
+bool takes_figure(const editing&);       // a free text that holds one, such as a quantity
 int erase(editing&, bool before_caret);  // the selection, or a character
 int erase_digit(editing&, bool before_caret);
 void erase_range(editing&, int from, int to);

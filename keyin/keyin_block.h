@@ -30,7 +30,7 @@ struct keyin_block {
 
   // Between the key source and the editor
   bool by_mouse;  // the last key came from the mouse; the context's action_code is set when it's one of ours
-  bool stop_key_ahead;  // an Esc or F9 was typed before the functions of the last key began
+  bool stop_key_ahead;   // an Esc or F9 was typed before the functions of the last key began
   bool calculating;      // the calculator of a field is open, with these:
   char calculator_sign;  // that waits for the next number
   char before_calculation[1004];

@@ -149,7 +149,32 @@ static int put_character(editing& e, char c) {
   return outcome::typed;
 }
 
+// Quantities are free texts. "5-3" or "1.2.3" would count as another one than the user means.
+bool takes_figure(const editing& e) {
+  const char* const allowed = e.in.allowed_chars;
+  return e.picture.free_text && allowed && std::strchr(allowed, '.') &&
+         !allowed[std::strspn(allowed, "0123456789.-")];
+}
+
+static int type_into_figure(editing& e, char c) {
+  char* const text = e.in.text;
+  const int at = e.caret();
+  if (c == '-') {
+    if (*text == '-')
+      remove_at(e, 0);
+    else
+      insert_at(e, 0, "-", 1);
+    e.put_caret(*text == '-' ? at + 1 : std::max(at - 1, 0));
+    return outcome::typed;
+  }
+  if (!at && *text == '-') e.put_caret(1);
+  const char* const point = c == '.' ? std::strchr(text, '.') : nullptr;
+  if (point && !(e.task->overwrite && point == text + e.caret())) return outcome::refused;
+  return put_character(e, c);
+}
+
 static int type_into(editing& e, char c) {
+  if (takes_figure(e)) return type_into_figure(e, c);
   const inp_vals& in = e.in;
   if (in.field_flags & field_flag::answer) {
     c = with_capitals(e, c);

@@ -234,6 +234,35 @@ TEST(editor, types_into_every_kind_of_field) {
   }
 }
 
+TEST(editor, takes_one_figure_into_a_quantity) {
+  static const struct {
+    const char *before, *keys, *after;
+    int bells = 0;
+  } cases[] = {
+      {"", "-2.5", "-2.5"},
+      {"", "5-", "-5"},
+      {"", "5-3", "-53"},
+      {"", "1.2.3", "1.23", 1},
+      {"-5", "<home>1", "-15"},
+      {"12.5", "<right><right>-", "-12.5"},
+      {"-12.5", "<end>-0", "12.50"},
+      {"1.5", "<ctrl+q><right>.7", "1.7", 1},
+  };
+  for (const auto& c : cases) {
+    field f("~", c.before);
+    f.in.allowed_chars = "0123456789.-";
+    EXPECT_STREQ(f.type(c.keys), c.after) << c.before << " " << c.keys;
+    EXPECT_EQ(bells, c.bells) << c.before << " " << c.keys;
+  }
+  for (const auto& [pasted, after] :
+       {std::pair{"-7.5", "-7.5"}, {"5-3", "4"}, {"1.2.3", "4"}, {"1,000", "4"}}) {
+    field f("~", "4", field_flag::select_on_entry);
+    f.in.allowed_chars = "0123456789.-";
+    clipboard = pasted;
+    EXPECT_STREQ(f.type("<ctrl+v>"), after) << pasted;
+  }
+}
+
 TEST(editor, takes_digits_from_the_right_where_the_company_likes_it) {
   global.implied_decimals = true;
   static const struct {
