@@ -391,10 +391,12 @@ static void remember_column(const editing& e, int event) {
   e.block.vertical_prompt = vertical ? e.task->curprompt : 0;
 }
 
+// What was typed stays, to be put right (has_impossible_date).
 static void complete_or_tell(PWS* task, char* date, int places) {
   if (complete_date(date, places, task->date_reference)) return;
   dc_yield rest(task->dc_lock);
   show_message(message::plain, "?Date error", 0, 0, "", "");
+  task->raise(flag::close_box_on_move);
 }
 
 void finish_date(PWS* task) {
@@ -402,6 +404,15 @@ void finish_date(PWS* task) {
   editing e{task, task->input, *task->keyin_block, {}};
   read_again(e);
   if (e.length() < e.picture.capacity) complete_or_tell(task, e.in.text, e.picture.capacity);
+}
+
+bool has_impossible_date(PWS* task) {
+  if (!(task->input.field_flags & field_flag::date) || !task->has(flag::changed)) return false;
+  char date[longest_text + 2];
+  editing e{task, task->input, *task->keyin_block, {}};
+  read_picture(e.in, &e.picture);
+  return !complete_date(text_copy_max(date, task->edit_text, longest_text), e.picture.capacity,
+                        task->date_reference);
 }
 
 static void finish_text(editing& e) {

@@ -29,3 +29,4 @@ void end_calculation(PWS*);
 // For the screen, when it takes the text of its field after a mouse event that didn't leave the field: a date
 // that is half typed is completed.
 void finish_date(PWS*);
+bool has_impossible_date(PWS*);  // the user has typed one into the current field, and was told

@@ -147,6 +147,10 @@ void entry::take_from_record() const {
 bool entry::finish_field() {
   if (task->has(flag::changed)) finish_date(task);
   store();
+  if (has_impossible_date(task)) {
+    stored = true;
+    return false;
+  }
   if (!task->has(flag::changed)) return true;
   const std::uint16_t event = std::exchange(task->reqevent, field_event::enter);
   note_change(task);

@@ -10,6 +10,7 @@
 #include "dispatch.h"
 #include "global_record.h"
 #include "key_codes.h"
+#include "keyin/key_source.h"
 #include "keyin/keyin.h"
 #include "mouse.h"
 #include "painter.h"
@@ -309,6 +310,18 @@ bool interrupts_typing(int event) {
   return event == refresh || event == double_click || event == changed || event == move;
 }
 
+// No function needs to refuse a day that there is none. What a program types goes on: nobody would correct
+// it.
+bool refuses_date(PWS* task) {
+  if (interrupts_typing(task->reqevent) || task->reqevent == field_event::delete_line || is_scripted(task) ||
+      !has_impossible_date(task))
+    return false;
+  task->goto_prompt = task->goto_line = 0;
+  task->select_on_entry = true;
+  task->raise(flag::jump);
+  return true;
+}
+
 // The field's functions let these keys pass: when the user stays after all, they have yet to see his text.
 bool wants_to_quit(const PWS* task) {
   return task->reqevent == field_event::esc ||
@@ -391,6 +404,7 @@ bool cycle::answer_event() {
   const bool quits = wants_to_quit(task);
   const auto stored = [&] { return text_in(0, entered.prompt, std::max(entered.line, 1)); };
   const std::string unchecked = quits ? stored() : "";
+  if (!quits && refuses_date(task)) return true;
   bool any_ran = false;
   if (!run_functions(task, any_ran)) return false;
   if (chooses && !task->has(flag::end_screen)) {

@@ -245,6 +245,19 @@ TEST_F(keys, work_forgets_the_Esc_of_before_but_not_what_was_typed_ahead_of_it) 
   EXPECT_EQ(left, key::f9);
 }
 
+TEST_F(keys, a_day_that_there_is_none_keeps_the_cursor) {
+  go("DT");
+  type("13452026");
+  for (const char* key : {"Return", "Tab", "Up"}) {
+    press(key);
+    front();
+    EXPECT_EQ(task->curprompt, prompt("DT")) << key;
+  }
+  enter("01052027");
+  EXPECT_EQ(column("DT"), "01052027");
+  EXPECT_NE(task->curprompt, prompt("DT"));
+}
+
 TEST_F(keys, long_work_looks_for_keys) {
   std::vector<int> seen;
   run([&] {

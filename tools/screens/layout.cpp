@@ -430,7 +430,8 @@ void layout::place_lines(screen_block& block, int x, int y) {
     if (!page.empty()) own_width = std::max(own_width, run.width);
   const int needed = common.width + own_width + bar_width, rest = size.width - margin - x - needed;
   if (rest < 0) fail(block.line, "this list is " + std::to_string(-rest) + " pixels too wide");
-  // A popup is only as wide as what stands above the list. Where no common column is wide, those of the pages are.
+  // A popup is only as wide as what stands above the list. Where no common column is wide, those of the pages
+  // are.
   const bool grows = std::ranges::any_of(runs, [](const auto& run) { return run.second.wide > 0; });
   const int spare = grows ? std::max(screen.popup ? right_edge - x - needed : rest, 0) : 0;
   const int in_common = common.wide ? spare : 0;
@@ -544,15 +545,6 @@ text_box layout::place_buttons(int y) {
   return all;
 }
 
-// To the right, as far as the screen lets it; then to the left.
-void layout::let_grow(screen_prompt& p) const {
-  constexpr int times = 3;
-  if (!p.grows) return;
-  p.grown = p.data;
-  p.grown.width = std::min(times * p.data.width, size.width - margin - (p.group ? margin : p.data.x));
-  p.grown.x = std::min(p.data.x, size.width - margin - p.grown.width);
-}
-
 bool share_page(const screen_prompt& a, const screen_prompt& b) {
   return a.page.empty() || b.page.empty() || list_shares_item(a.page.c_str(), b.page.c_str());
 }
@@ -560,6 +552,20 @@ bool share_page(const screen_prompt& a, const screen_prompt& b) {
 bool touch(const text_box& a, const text_box& b) {
   return a.width && a.depth && b.width && b.depth && a.x < b.right() && b.x < a.right() && a.y < b.bottom() &&
          b.y < a.bottom();
+}
+
+// To the right, as far as the screen lets it; then to the left. It covers a neighbour whole, or not at all.
+void layout::let_grow(screen_prompt& p) const {
+  constexpr int times = 3;
+  if (!p.grows) return;
+  const int most = size.width - margin;
+  p.grown = p.data;
+  p.grown.width = std::min(times * p.data.width, most - (p.group ? margin : p.data.x));
+  p.grown.x = std::min(p.data.x, most - p.grown.width);
+  for (std::size_t n = 2; n < screen.prompts.size() && !p.group; ++n)
+    if (const screen_prompt& q = screen.prompts[n];
+        &q != &p && share_page(p, q) && (touch(p.grown, q.box) || touch(p.grown, q.data)))
+      p.grown.width = std::clamp(q.data.right() - p.grown.x, p.grown.width, most - p.grown.x);
 }
 
 void layout::check_overlaps() {
