@@ -87,6 +87,7 @@ bool take_lines(order_block& m, mlDMA address, int only, int& line) {
     return false;
   const mlDMA variety = only ? 0 : m.at.item.link(line);
   if (!takes_customer(m, occ_value(source.get(), value::customer, 1), "Order")) return false;
+  take_currency(m, source.get());
   for (int from = only ? only : 1; from <= (only ? only : lines_in(source.get())); ++from) {
     if (!only && !is_offered(source.get(), from, variety)) continue;
     if (m.own.source.link(line)) insert_line(m, ++line);

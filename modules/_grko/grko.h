@@ -8,6 +8,7 @@
 #pragma once
 #include "modules/document/records.h"
 #include "modules/seed_sales/customer.h"
+#include "modules/selling/currency.h"
 #include "seedstock/order_links.h"
 #include "tables/seed_order.h"
 
@@ -31,6 +32,8 @@ struct order_block : seed_sale_block {
   source_answers* answers;  // of the filing under way
   amount price_of_pound;    // on average, 4 decimals: as the order was added up last
   bool remakes_pallets;     // likewise
+  bool in_stored_currency;  // the screen's currency came with the order, and goes with it
+  bool counts_at_home;      // a program works on the orders: in the company's currency
 };
 inline order_block& order_of(document_block& b) { return static_cast<order_block&>(b); }
 inline const order_block& order_of(const document_block& b) { return static_cast<const order_block&>(b); }
@@ -100,3 +103,5 @@ bool store_order(filing&);
 bool unpost_order(filing&, undo);
 std::vector<mlDMA> linked_documents(const document_block&);
 std::string show_order(document_block&);
+void show_in_its_currency(document_block&);
+currency_figures figures_of(const order_block&);

@@ -13,6 +13,7 @@ hidden_order::hidden_order() {
   }
   as.emplace(program->child_pws);
   is_open = as->task && !as->task->has(flag::ended) && is_screen(0, "KO") && current_order().screen;
+  if (is_open) current_order().counts_at_home = true;
 }
 
 hidden_order::~hidden_order() {

@@ -172,6 +172,7 @@ void blanked(document_block& b) {
   forget_customer(m);
   m.tax_rate = 0;
   m.line_below_cost = 0;
+  m.in_stored_currency = false;
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.at.terms.put(terms_in_words(company_text(m, defaults::settings::sales_terms)));
   m.at.receivable_account.put_account(m.receivable_account);
@@ -261,6 +262,7 @@ constexpr document seed_order_document{
     .totals = add_up_order,
     .copied = copied,
     .closing = closing,
+    .shown = show_in_its_currency,
     .linked = linked_documents,
     .makes_number = number_by_date,
     .series_kind = kind_of_series,

@@ -33,6 +33,19 @@ static void show_accounts(const order_block& m, const record_buffer* order) {
   }
 }
 
+currency_figures figures_of(const order_block& m) {
+  return {m.at.price,     m.at.amount, m.at.tax,         {},             m.at.total,
+          text::currency, text::open,  text::unit_price, value::variety, 1};
+}
+
+void show_in_its_currency(document_block& b) {
+  order_block& m = order_of(b);
+  if (m.counts_at_home) return;
+  const bool was_shown_so = m.in_stored_currency;
+  m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
+  if (was_shown_so || m.in_stored_currency) add_up_order(m);
+}
+
 std::string show_order(document_block& b) {
   order_block& m = order_of(b);
   const record_buffer* order = m.working_record;

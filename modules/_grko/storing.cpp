@@ -105,6 +105,7 @@ bool store_order(filing& f) {
   const int db = f.notes.database;
   record_buffer *order = f.record.get(), *stored = f.old_record.get();
   complete_order(f);
+  store_currency(f, figures_of(order_of(f.notes)), order_of(f.notes).in_stored_currency, false);
   store_pallets(f);
   return relist_document(db, f.address, stored, order) &&
          draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&

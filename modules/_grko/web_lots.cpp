@@ -83,7 +83,8 @@ lot_choice SelectLots(const record_buffer* variety, double wanted, const seed_un
 
 // Those of its fields that have an item for each line, as the order screen tells.
 struct line_fields {
-  std::vector<int> texts{text::package, text::drawn}, values{value::variety, value::lot};
+  std::vector<int> texts{text::package, text::drawn, text::pure_price, text::foreign_price, text::foreign_amount},
+      values{value::variety, value::lot};
 
   explicit line_fields(const order_block& m) {
     const PWS* const task = current_pws();

@@ -143,6 +143,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int
     return false;
   }
   if (!takes_customer(m, order.get())) return false;
+  take_currency(m, order.get());
   const int last = wanted.line ? wanted.line : lines_in(order.get());
   std::vector<int> taken;
   bool goes_on = true;

@@ -3,11 +3,13 @@
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "forex/forex.h"
 #include "grkit/packages.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
+#include "sums.h"
 #include "tables/name.h"
 
 using text = seed_order::text;
@@ -89,6 +91,21 @@ void copy_account(const seed_sale_block& m, const record_buffer* source, int fro
 
 }
 
+void take_currency(const seed_sale_block& m, const record_buffer* order) {
+  const field shown{static_cast<std::uint16_t>(m.common.currency)};
+  const std::string currency = text_in(order, text::currency);
+  if (currency.empty() || !shown || !shown.empty() || sum_of_lines(m) || !fx_select(currency.c_str())) return;
+  shown.put(currency);
+  fx_to_document();
+}
+
+// To the last decimal, whatever the rate is today. 0: nothing was agreed in this document's currency.
+static amount agreed_price(const record_buffer* order, int line) {
+  const PWS* task = current_pws();
+  const bool same = task->has(flag::foreign_currency) && text_in(order, text::currency) == task->fx_code;
+  return same ? number_in(order, text::foreign_price, line) : 0;
+}
+
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {
   const seed_sale_fields& at = m.at;
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
@@ -97,6 +114,7 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   show_as_sold(m, order, of_orders, from, to);
   for (const field price : {at.price, at.unit_cost})  // records have the home currency
     if (!price.empty(to)) put_home_money(m, price, price.number(to), to);
+  if (const amount agreed = agreed_price(order, from)) put_money(m, at.price, agreed, to);
   const packing p = SeparateHowpak(text_in(order, text::package, from));
   at.package.put(p.package, to);
   at.location.put(p.location, to);

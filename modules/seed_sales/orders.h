@@ -31,5 +31,7 @@ struct offered_line {
 // already.
 std::vector<offered_line> pick_order_lines(const seed_sale_block&, field taken, int line);
 
+// Of the order, on a document that has no amounts yet.
+void take_currency(const seed_sale_block&, const record_buffer* order);
 // All but the link to the order itself, and what the line costs.
 void copy_order_line(const seed_sale_block&, const record_buffer* order, int from, int to);

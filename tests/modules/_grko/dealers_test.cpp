@@ -56,6 +56,30 @@ TEST_F(dealers, have_their_orders_added_up_by_programs) {
   EXPECT_EQ(figures, (std::vector<std::int64_t>{1, 40005, 28501, 11401790}));
 }
 
+// A line that is shared out to two lots pushes others down, with the prices that were agreed for pure live seed. What
+// programs are told is in the company's currency: an order of 3,213.33 Canadian dollars and 35.80.
+TEST_F(dealers, leave_each_line_the_price_that_was_agreed) {
+  const std::string steps = home->file("clerk.script");
+  std::ofstream(steps) << "sign on ANNA secret\npass Redo as CASH\npass file anyway | Y\npass this season\npass Calculate | N\nopen KO\n"
+                          "enter LINDEN\ngo ON\nenter P1\ngo OQ:1\n"
+                          "enter 25000 | ALF301.A26 | 300 | BRM40.B7 | 50000 | CLV12\n"
+                          "go OQ:2\npress Ctrl+G\nclick Seed\ngo PL:2\ngo PL:3\nclick Order\ngo UP:2\nenter 4.5\n"
+                          "go UP:3\nenter 5.5\npress F10\nexpect NA empty\ngo FX\nenter CAD\ngo NA\nenter LINDEN\n"
+                          "go ON\nenter P2\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n";
+  const std::string play = built("kelmar") + " --script " + steps + " " + home->file("c/company.dat");
+  create_administrator("ANNA", "secret");
+  ASSERT_TRUE(sign_on("ANNA", "secret"));
+  ASSERT_EQ(std::system(play.c_str()), 0);
+  const auto total = [](const std::string& answer) {
+    const std::size_t at = answer.find("\n24\t1\t0\t");
+    return at == answer.npos ? answer : answer.substr(at + 8, answer.find('\n', at + 1) - at - 8);
+  };
+  const std::string before = total(answer_dealer_call("dealer_get_salesorder\n1\t1\t0\tP1"));
+  EXPECT_EQ(answer_dealer_call("AddLotsToWebSalesorder\n1\t1\t0\tP1").substr(0, 1), "1");
+  EXPECT_EQ(total(answer_dealer_call("dealer_get_salesorder\n1\t1\t0\tP1")), before);
+  EXPECT_EQ(total(answer_dealer_call("dealer_add_line_items\n1\t1\t0\tP2\n12\t1\t0\t10\n14\t1\t0\tBRM40")), "244580");
+}
+
 // Linden is Walt's customer. Nora sees only her own orders, and the trainee changes none.
 TEST_F(dealers, get_and_do_only_what_the_user_may) {
   const auto clerk = [](const char* name, std::uint32_t rights, mlDMA salesman) {

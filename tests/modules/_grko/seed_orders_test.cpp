@@ -198,6 +198,21 @@ TEST_F(seed_desk, sells_for_the_same_worth_in_another_currency) {
             "");
 }
 
+// 1,000 pounds for 5.0122 Canadian dollars, and 244.74 of pure live seed for 5.5533: in the company's own these prices
+// have other last decimals. The next order is in that again.
+TEST_F(seed_desk, keeps_the_prices_that_were_agreed_in_a_currency) {
+  const std::string agreed = "expect FX = CAD\nexpect UP:1 = 5.0122\nexpect UP:2 = 5.5533\nexpect GT = ";
+  EXPECT_EQ(company.play("open KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\ngo OQ:1\n"
+                         "enter 1000 | ALF301.A26 | 300 | BRM40.B7\nclick Seed\ngo PL:2\nclick Order\ngo UP:1\n"
+                         "enter 5.0122\ngo UP:2\nenter 5.5533\npress F10\nexpect NA empty\nexpect FX empty\ngo ON\n"
+                         "enter 26001\n" +
+                         agreed + "6,371.31\ngo OQ:1\nenter 2000\npress F10\nexpect NA empty\ngo ON\nenter 26001\n" +
+                         agreed + "11,383.51\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" +
+                         agreed + "11,383.51\npress F10\nexpect NA empty\nexpect FX empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 pounds on top of 1,000, in bulk. By pure live seed, 81.58 %, all of it is less.
 TEST_F(seed_desk, measures_what_a_customer_gets_on_top_as_the_rest_of_the_line) {
   EXPECT_EQ(company.play("pass ORGANIC\nopen KO\nenter PINE | | 1000 | BRM40.B7\nclick Labels\ngo PRO:1\nenter 100\n"
