@@ -25,6 +25,12 @@ constexpr font_fields fonts[] = {{"FACE1", "SIZE1", "SAMPLE1", settings::face_1}
                                  {"FACE3", "SIZE3", "SAMPLE3", settings::report_face}};
 constexpr const font_fields& report_font = fonts[2];
 
+// Whoever files a slip of the finger must still be able to read the screen on which he puts it right.
+std::uint16_t readable(int size) {
+  constexpr int least = 10, most = 24;
+  return static_cast<std::uint16_t>(size > 0 ? std::clamp(size, least, most) : screen_size);
+}
+
 int size_of(const font_fields& font, int usual) {
   const int size = std::atoi(shown_text_of(font.size).c_str());
   return size > 0 ? size : usual;
@@ -37,8 +43,9 @@ std::string face_of(const font_fields& font) {
 
 void show_sample(const font_fields& font) {
   const device_context* dc = current_pws()->output_dc;
-  int size = size_of(font, &font == &report_font ? report_points : screen_size);
-  if (&font == &report_font) size = size * ((dc ? ::size_of(dc).per_inch_y : 96) * 100 / 72) / 100;
+  const int size = &font != &report_font ? readable(size_of(font, 0))
+                                         : size_of(font, report_points) *
+                                               ((dc ? ::size_of(dc).per_inch_y : 96) * 100 / 72) / 100;
   show_text(font.sample, "{{s=" + std::to_string(size) + ",f=" + face_of(font) +
                              "}}0123,AaBbCcDdEeFfGgHhIiJjKkLlMmNnOoPp");
 }
@@ -50,9 +57,8 @@ void take_screen_fonts(const record_buffer* r) {
   const auto take = [&](int n, char(&face)[32], std::uint16_t& size) {
     const std::string stored = item_text(r, column, fonts[n].face_place);
     char text[20];
-    const int told = std::atoi(text_get_token(sizes.c_str(), ',', n + 1, text, sizeof text - 1));
     text_copy_max(face, stored.empty() ? "ARIAL" : stored.c_str(), sizeof face - 1);
-    size = static_cast<std::uint16_t>(told > 0 ? told : screen_size);
+    size = readable(std::atoi(text_get_token(sizes.c_str(), ',', n + 1, text, sizeof text - 1)));
   };
   take(0, global.default_face, global.default_font_size);
   take(1, global.second_face, global.second_font_size);

@@ -11,6 +11,7 @@
 #include "record/record.h"
 #include "rptout/rptout.h"
 #include "screen/workspace.h"
+#include "tables/defaults.h"
 #include "tables/ee.h"
 #include "tests/fixtures/built.h"
 #include "tests/fixtures/pole_display.h"
@@ -216,6 +217,18 @@ TEST_F(station, drives_the_pole_display_and_the_drawer_of_its_till) {
   EXPECT_FALSE(show_on_pole("Rake", ""));
   EXPECT_EQ(kick_drawer(), "The cash drawer can't be opened: the printer Gone can't be reached.");
   EXPECT_TRUE(take_shown().empty());
+}
+
+TEST(screen_fonts, can_be_read_whatever_size_was_typed) {
+  PWS* const task = CreatePWS(nullptr);
+  const record_ptr company(rctmp());
+  for (const auto& [typed, first, second] :
+       {std::tuple{"1,99", 10, 24}, {"", 16, 16}, {"14,18", 14, 18}, {"", 16, 16}}) {
+    occ_put_text(company.get(), defaults::text::settings, defaults::settings::face_sizes, typed);
+    take_screen_fonts(company.get());
+    EXPECT_EQ(std::pair(global.default_font_size + 0, global.second_font_size + 0), std::pair(first, second));
+  }
+  DestroyPWS(task);
 }
 
 TEST(papers, are_found_by_their_names) {
