@@ -101,7 +101,8 @@ static bool print_on_paper(output_job& job, const report_page& page) {
     job.painter->draw(dc, page,
                       {area.left_offset, area.top_offset,
                        size.width - area.left_offset - inner(print_margin::right, sheet.right),
-                       size.depth - area.top_offset - inner(print_margin::bottom, sheet.bottom)});
+                       size.depth - area.top_offset - inner(print_margin::bottom, sheet.bottom),
+                       size.width - area.left_offset});
     end_page(dc);
     area.page_started = false;
   }

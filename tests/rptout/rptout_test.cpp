@@ -184,15 +184,17 @@ TEST_F(reports, a_pdf_has_every_line_of_every_page_and_its_copies) {
 }
 
 TEST_F(reports, a_page_that_is_too_wide_is_fitted_wherever_its_widest_line_stands) {
-  run([](report_area& area) {
-    set_fit_to_page(1);
-    begin(area, "A");
-    print_customers(20);
-    print("left{{r131}}far right");
-    rm_rprint(print_kind::report_end);
-    set_fit_to_page(0);
-  });
-  EXPECT_NE(squeezed(text_of_pdf(handed_over.at(0))).find("left far right"), std::string::npos);
+  for (const bool asked : {true, false}) {
+    run([asked](report_area& area) {
+      set_fit_to_page(asked);
+      begin(area, "A");
+      print_customers(20);
+      print("left{{r131}}far right");
+      rm_rprint(print_kind::report_end);
+      set_fit_to_page(0);
+    });
+    EXPECT_NE(squeezed(text_of_pdf(handed_over.at(0))).find("left far right"), std::string::npos) << asked;
+  }
 }
 
 TEST_F(reports, positions_may_count_inches_or_millimetres) {
