@@ -38,7 +38,7 @@ struct seed_books {
 
   std::map<mlDMA, amount> counted_in;               // of a variety's lots
   std::map<mlDMA, std::vector<mlDMA>> lots_of;      // that aren't dormant
-  std::map<mlDMA, amount> moved;                    // by lot, and loose by variety
+  std::map<mlDMA, amount> moved, cents;             // by lot, and loose by variety
   std::map<document_list, std::set<mlDMA>> listed;  // the documents that belong there
 
   std::set<std::string> lot_numbers;
@@ -67,6 +67,7 @@ void seed_books::collect_moves(const char* table, int variety, int lot, int move
       const lot_move m =
           stored_move(occ_value(r, variety, n), occ_value(r, lot, n), text_in(r, moved_text, n));
       moved[m.lot ? m.lot : m.variety] += m.quantity;
+      cents[m.lot ? m.lot : m.variety] += total(m.cents);
     }
   });
 }
@@ -244,16 +245,23 @@ void seed_books::check_lot(const record_buffer* r) {
   counted_in[of] += fixed_int(r, lot::fixed::variety_stock);
   if (!lot.has_status("DRM")) lots_of[of].push_back(address);
   if (stock != moved[address]) tell(whose + " has other stock than its documents have moved");
+  const bool is_worth_told = occ_count(r, lot::text::worth) > 0;
+  if (is_worth_told && total(worth_of_stock(lot)) != cents[address] + number_in(r, lot::text::corrected))
+    tell(whose + " is worth something else than its documents have posted");
   check_list(r, lot::value::orders, whose);
 }
 
 void seed_books::check_variety(const record_buffer* r) {
   const std::string whose = numbered(r, "Variety ");
   const mlDMA address = head_of(r)->address, master = occ_value(r, variety::value::master, 1);
+  const seed_goods counts_loose(r);
   const amount loose = number_in(r, variety::text::loose_stock);
   if (fixed_int(r, variety::fixed::stock) != loose + counted_in[address])
     tell(whose + " has other stock than its lots");
   if (loose != moved[address]) tell(whose + " has other loose stock than its documents have moved");
+  if (!text_in(r, variety::text::loose_worth).empty() &&
+      total(worth_of_stock(counts_loose)) != cents[address])
+    tell(whose + " has loose stock that is worth something else than its documents have posted");
 
   std::vector<mlDMA>& lots = lots_of[address];
   std::vector<mlDMA> named;

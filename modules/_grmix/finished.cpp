@@ -309,9 +309,10 @@ void put_components(record_buffer* r, const stored_blend& b) {
   shares.put_into(r, l::component_share);
 }
 
+// What lies there by the acre would become more or less by another rate.
 void put_rate(record_buffer* r, const stored_blend& b, const sheet_line& line) {
   const amount acres = quantity_of(occ_text(b.sheet, text::acres, 1));
-  if (!acres || is_by_area(line.unit)) return;
+  if (!acres || is_by_area(line.unit) || is_by_area(seed_goods(r).unit())) return;
   const std::string rate = quantity_text(rounded_product(line.quantity, quantity_one, acres));
   occ_put_text2(r, l::seeding_rate, 1, (rate + " " + line.unit).c_str());
 }
@@ -343,6 +344,12 @@ std::string describe(record_buffer* r, const stored_blend& b, int n, bool with_w
   return given;
 }
 
+// Where its variety is counted by the acre, the lot counts as more or less there by another seeding rate.
+bool write_lot(int db, record_ptr& lot) {
+  const mlDMA address = head_of(lot.get())->address;
+  return rcwrtd(db, lot) && settle_lot(db, address);
+}
+
 // What the lots have been told by the stored sheet is taken back. `told` keeps what couldn't be, and what
 // `stays` when the lot was told something else since.
 bool take_all_back(int db, const record_buffer* stored, column& told, bool stays) {
@@ -354,7 +361,7 @@ bool take_all_back(int db, const record_buffer* stored, column& told, bool stays
     if (!r) continue;
     if (take_told_back(r.get(), told[n]) || (!stays && pass_on(b, r.get(), told[n]))) told.put(n, "");
     take_tests_back(r.get(), given);
-    if (!rcwrtd(db, r)) return false;
+    if (!write_lot(db, r)) return false;
   }
   return true;
 }
@@ -402,7 +409,7 @@ bool describe_finished(int db, const record_buffer* stored, record_buffer* now) 
     const std::string before = told_by(r.get());
     given.put(n, describe(r.get(), b, n, !still_tells));
     tells.put(n, still_tells ? told[n] : before + before_after + told_by(r.get()));
-    if (!rcwrtd(db, r)) return false;
+    if (!write_lot(db, r)) return false;
   }
   given.put_into(now, text::to_tests);
   tells.put_into(now, text::to_told);

@@ -65,6 +65,13 @@ void fill_line(const blend_block& m, const blend_side& at, mlDMA variety, mlDMA 
 
 namespace {
 
+// A mix that was worked out for so many acres isn't sown as thick as its variety usually is: it goes by
+// weight.
+bool is_mix_for_acres(const blend_block& m, const blend_side& at, int line) {
+  return &at == &m.to && line == 1 && !at.item.link() && is_by_area(at.unit.text()) &&
+         m.at.acres.quantity() && m.from.lines() && !m.keeps_shares;
+}
+
 bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& choice) {
   const bool is_component = &at == &m.from;
   // A finished lot is named, or made, but never picked from a list that opens by itself.
@@ -72,7 +79,8 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
   const bool is_open = letters_of(m) & (process::flags::unfinished | process::flags::bill_of_materials);
   const mlDMA before = choice.variety;
   // A further lot that is made here is kept in the unit of the first, as its line will be.
-  const std::string unit = at.unit.text(!is_component && at.unit.empty(line) ? 1 : line);
+  const std::string unit =
+      is_mix_for_acres(m, at, line) ? "L" : at.unit.text(!is_component && at.unit.empty(line) ? 1 : line);
   pick_seed_item({.with_lots = true, .moves_stock = is_component ? !is_open : names_lot, .unit = unit},
                  choice);
   if (!choice.variety && star_typed()) {
@@ -119,6 +127,7 @@ int item_field() {
   }
   if (!may_change(m)) return 0;
   seed_choice choice{at.item.link(line), at.lot().link(line)};
+  const bool weighs = is_mix_for_acres(m, at, line);
   if (!take_goods(m, at, line, choice)) return 0;
   if (!choice.variety) {
     leave_list(m, at);
@@ -126,7 +135,8 @@ int item_field() {
   }
   // Another finished lot may come in other bags: all that there is fills another number of them.
   const bool is_whole = &at == &m.to && line == 1 && m.to.lines() < 2 && at.share.number() == quantity_one;
-  if (is_whole) at.quantity.put("");
+  if (is_whole || weighs) at.quantity.put("");
+  if (weighs) at.unit.put("L");
   for (const field f : {at.cost, at.package, at.location}) f.put("", line);
   const bool is_seed = !seed_goods(choice.variety, m.database).has_class("NSD");
   if (&at == &m.from && line > 1 && at.is_pls.empty(line))

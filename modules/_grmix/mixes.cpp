@@ -109,12 +109,13 @@ std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& v
 
 // The sheet -------------------------------------------------------------------------------------------------
 
+// The file's price stands for the cost until the lot is known, which has its own.
 void put_species(const blend_block& m, mlDMA variety, mlDMA lot, double pure_pounds, amount price) {
   const blend_side& at = m.from;
   const int n = at.lines() + 1;
   at.unit.put("L", n);
   at.is_pls.put(ticked, n);
-  at.cost.put_amount(price, n);
+  if (!lot) at.cost.put_amount(price, n);
   fill_line(m, at, variety, lot, n);
   put_units(at.quantity, std::llround(pure_pounds * quantity_one), n);
 }

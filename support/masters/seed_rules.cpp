@@ -275,7 +275,7 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
 static bool is_worth_something(const record_buffer* r) {
   for (int n = occ_count(r, lot::text::worth); n > 0; --n)
     if (number_in(r, lot::text::worth, n)) return true;
-  return false;
+  return number_in(r, lot::text::corrected) != 0;
 }
 
 const char* lot_in_use(const record_buffer* r, const record_buffer*) {

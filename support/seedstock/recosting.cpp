@@ -25,6 +25,11 @@ namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
 
+// By what "Correct lot" has changed a lot's worth, until its documents have posted that.
+void put_corrected(record_buffer* lot, amount cents) {
+  occ_put_text2(lot, lot::text::corrected, 1, cents ? std::to_string(cents).c_str() : "");
+}
+
 record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
 record_ptr lock(int db, mlDMA address) { return record_ptr(address ? rcredl(db, address) : nullptr); }
 
@@ -91,7 +96,8 @@ struct correction {
   std::optional<amount> cost_in_line_unit() const;
   amount new_worth(amount cost) const;
   amount drop_variance();
-  void change_postings(amount worth);
+  cost_split change_postings(amount worth);
+  bool change_lot(const cost_split&) const;
   void settle_payment() const;
   bool write();
 };
@@ -211,21 +217,44 @@ amount correction::drop_variance() {
   return -dropped;  // the last one was taken off the stock
 }
 
-void correction::change_postings(amount worth) {
+// Gives by how much the line has changed the stock's worth.
+cost_split correction::change_postings(amount worth) {
   const auto posted = [&](int n) { return number_in(journal.get(), tj::text::amount, n); };
   const amount of_variance = asked.kind == cost_of::purchase ? drop_variance() : 0;
   const amount change = sign * worth - posted(stock_posting);
   put_number_in(journal.get(), tj::text::amount, stock_posting, posted(stock_posting) + change);
   put_number_in(journal.get(), tj::text::amount, counter_posting, posted(counter_posting) - change);
-  // What the line has moved is worth what it has posted. The lot itself isn't touched.
   const std::string text = text_in(told_in(), place->moved, line);
   lot_move moved =
       stored_move(occ_value(told_in(), place->variety, line), occ_value(told_in(), place->lot, line), text);
   const record_ptr account = read(db, occ_value(journal.get(), tj::value::account, stock_posting));
   const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory;
-  if (text.empty() || moved.at_own_cost || !is_stock) return;
-  moved.cents = split_like(total(moved.cents) + change + of_variance, moved.cents);
+  if (text.empty() || moved.at_own_cost || !is_stock) return {};
+  const cost_split before = moved.cents;
+  moved.cents = split_like(total(before) + change + of_variance, before);
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
+  cost_split gained;
+  for (int c = 0; c < cost_category::count; ++c) gained[c] = moved.cents[c] - before[c];
+  return gained;
+}
+
+// The lot is worth what its documents have posted. Where the user has told its new cost first, the lot has
+// that already.
+bool correction::change_lot(const cost_split& gained) const {
+  const bool is_voided = fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided;
+  if (is_voided || gained == cost_split{}) return true;
+  std::vector<lot_move> moves(
+      1, {occ_value(told_in(), place->variety, line), occ_value(told_in(), place->lot, line)});
+  amount rest = total(gained);
+  if (const record_ptr lot = lock(db, moves[0].lot)) {
+    const amount ahead = number_in(lot.get(), lot::text::corrected),
+                 known = std::clamp<amount>(rest, std::min<amount>(ahead, 0), std::max<amount>(ahead, 0));
+    put_corrected(lot.get(), ahead - known);
+    rest -= known;
+    if (known && !rcwrt(db, lot.get())) return false;
+  }
+  moves[0].cents = rest == total(gained) ? gained : split_like(rest, gained);
+  return post_lot_move(db, {.address = asked.document}, {}, moves);
 }
 
 // A purchase that was paid isn't any more when it comes to other money. What is paid at once, from a cash account,
@@ -293,6 +322,9 @@ bool correct_lot(int db, mlDMA address, amount cost) {
     double units = 1;
     if (!FromLotCostf(&units, {goods.unit(), own_package(goods)}, goods) || units == 0) return false;
     put_lot_cost(lot.get(), std::llround(per / units * quantity_one));
+    put_corrected(lot.get(), number_in(lot.get(), lot::text::corrected) +
+                                 total(worth_of_stock(seed_goods(lot.get()))) -
+                                 total(worth_of_stock(seed_goods(before.get()))));
     if (!rcwrt(db, lot.get())) return false;
     log_change(before.get(), lot.get(), "LOT", ee::action::cost_corrected);
     return true;
@@ -324,9 +356,9 @@ bool correct_cost(int db, const cost_correction& asked) {
     if (!in_line) return false;
     put_number_in(c.document.get(), c.place->cost, c.line, *in_line);
     c.begin_postings();
-    c.change_postings(c.new_worth(*in_line));
+    const cost_split gained = c.change_postings(c.new_worth(*in_line));
     if (asked.kind == cost_of::purchase) c.settle_payment();
-    if (!c.write()) return false;
+    if (!c.write() || !c.change_lot(gained)) return false;
     log_change(document_before.get(), c.document.get(), kind->log, ee::action::cost_corrected);
     log_change(journal_before.get(), c.journal.get(), (std::string("TJ of ") + kind->log).c_str(),
                ee::action::cost_corrected);

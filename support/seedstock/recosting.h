@@ -2,12 +2,14 @@
 // was made of the seed or sold of it has cost other money too.
 //
 //   for (const lot_line& l : lines_of_lot(db, lot)) ...                 what has moved the lot, by day
-//   correct_cost(db, {l.kind, l.document, l.line, 21500});              asks, and changes that line and its
-//   postings correct_cost(db, {cost_of::lot, lot, 0, 21500});                    what the lot costs from now
-//   on
+//   correct_cost(db, {l.kind, l.document, l.line, 21500});              asks, and changes that line, its
+//   postings and
+//                                                                       its lot
+//   correct_cost(db, {cost_of::lot, lot, 0, 21500});                    what the lot costs from now on
 //
-// Nothing follows by itself: a document's line doesn't change the lot, and the lot no document. Who corrects
-// the whole chain, the lots too, has books in which stock is worth what its accounts say.
+// The lot is worth what the line has posted, before and after. Other documents don't follow: what was sold of
+// the seed leaves its lot at the cost that it had, until that line is corrected, too. A lot whose cost is
+// corrected itself posts nothing; it waits for the lines, which may come first or afterwards.
 #pragma once
 #include "grkit/lot_moves.h"
 
