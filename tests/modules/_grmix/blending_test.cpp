@@ -373,6 +373,21 @@ TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back
   EXPECT_EQ(company.check(), "");
 }
 
+// 30 grass seeds a square foot on 40 acres, out of lots at their own costs. The variety is sown at 25 pounds
+// an acre and counted by the acre; this mix has less.
+TEST_F(blender, works_out_a_mix_for_so_many_acres) {
+  EXPECT_EQ(company.play(
+                "pass add it now | Y\nopen BLEND\ngo BN\nenter PRAIRIE\nmessage How many acres\nanswer 40\n"
+                "message select lots\nanswer Y\nmessage 30.00 grass seeds per sqFt\nanswer\n"
+                "expect IF:1 = INDIAN.G1\nexpect QF:1 = 179.224\nexpect UF:1 = 9.0241\ngo IF:4\n"
+                "press Ctrl+Delete\ngo IT:1\nenter PLOT1.P9\nexpect U2:1 = L\nexpect PT:1 = 100.00\n" +
+                filed),
+            "");
+  EXPECT_EQ(company.check(), "");
+  EXPECT_EQ(company.play("open BLEND\ngo PN\nenter B801\nexpect @ = Select:\n" + undone("V")), "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(blender, tells_which_line_of_a_mix_it_cant_use_and_leaves_the_sheet_as_it_was) {
   const std::string good = "[NUMBEROFGRASSES]\n1\n[GRASSSEEDS/SQFT]\n20\n[GRASSES]\n";
   const std::pair<std::string, const char*> files[] = {

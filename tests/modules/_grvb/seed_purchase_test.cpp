@@ -331,6 +331,32 @@ TEST_F(seed_buyer, corrects_what_freight_has_added_to_a_lot) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Of 1000 pounds 100 are sold before the vendor mends his price. Purchase, sale and lot are corrected in any
+// order, and the lot is worth what the accounts say; also when all is voided.
+TEST_F(seed_buyer, keeps_a_lot_at_the_worth_that_its_corrected_lines_have_posted) {
+  const std::string told = "press F5\nmessage What does it cost\nanswer 2.50\nmessage Change\nanswer Y\n",
+                    purchase = "go DOC:1\n" + told, sale = "go DOC:2\n" + told,
+                    lot = "press F6\nmessage What does it cost\nanswer 2.50\nexpect NOW = 2.5000\n";
+  int made = 0;
+  for (const std::string& order : {purchase + sale + lot, lot + purchase + sale, sale + lot + purchase}) {
+    const std::string number = std::to_string(++made);
+    EXPECT_EQ(company.play("pass Prebuy\npass this season\npass add it now | Y\nopen VB\nenter BASIN | K-" +
+                               number + " | 1000 | ALF301.K" + number + "\ngo UP:1\nenter 2.00\n" + filed +
+                               "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K" + number +
+                               "\npress F10\nexpect NA empty\npress F9\nopen LOTCOST\nenter ALF301.K" +
+                               number + "\n" + order + "expect ALL = 2250.00\n",
+                           "IRIS"),
+              "");
+    EXPECT_EQ(company.check(), "");
+  }
+  EXPECT_EQ(company.play("open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") +
+                             "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n" + undone("V") +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
   const std::string as_typed = "press F2\nexpect @ = Select:\nexpect QR:1 = 1000\nexpect UP:1 = 2.5000\n";
   EXPECT_EQ(
