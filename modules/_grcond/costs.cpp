@@ -83,14 +83,49 @@ static int source_of(const sheet_block& m, int line) {
   return only && m.from.item.link(only) == m.to.item.link(line) ? only : 0;
 }
 
+// What went into the TO line, in its unit. 0: that can't be told.
+static double cost_from(const sheet_block& m, int line, int source, double cost) {
+  const bool inherits = source && m.screen->mode == processing && m.to.item.link(line) &&
+                        !m.to.goods(line).has_class("NSD") && !has_type(m, "F,MCA");
+  return inherits && to_uomf(nullptr, m.from.in_unit(source), m.to.in_unit(line), m.to.goods(line), &cost)
+             ? cost
+             : 0;
+}
+
 // A lot that has cost nothing yet costs what went into it.
 void inherit_cost(const sheet_block& m, int line) {
   const int source = source_of(m, line);
-  double cost = source ? m.from.unit_cost(source) : 0;
-  if (m.screen->mode == processing && m.to.item.link(line) && !m.to.cost.number(line) && cost != 0 &&
-      !m.to.goods(line).has_class("NSD") && !has_type(m, "F,MCA") &&
-      to_uomf(nullptr, m.from.in_unit(source), m.to.in_unit(line), m.to.goods(line), &cost))
-    m.to.put_cost(cost, line);
+  const double cost =
+      source && !m.to.cost.number(line) ? cost_from(m, line, source, m.from.unit_cost(source)) : 0;
+  if (cost != 0) m.to.put_cost(cost, line);
+}
+
+// Seed that lay in the lot before has its own cost. A stored sheet's lot has what the sheet has put there,
+// too.
+static bool has_own_cost(const sheet_block& m, int line) {
+  const seed_goods goods = m.to.goods(line);
+  amount stock = stock_of(goods);
+  if (!m.doc_address) return cost_of_goods(m.to, line) != 0;
+  return from_lot_uom(&stock, m.to.in_unit(line), goods) && stock > m.to.quantity.quantity(line);
+}
+
+std::vector<int> heirs_of(const sheet_block& m, int from, double cost) {
+  const quiet_units quiet;
+  std::vector<int> heirs;
+  for (int n = m.to.lines(); n; --n) {
+    const amount now = m.to.cost.number(n);
+    if (now && source_of(m, n) == from && now == std::llround(cost_from(m, n, from, cost) * quantity_one) &&
+        !has_own_cost(m, n))
+      heirs.push_back(n);
+  }
+  return heirs;
+}
+
+void inherit_anew(const sheet_block& m, const std::vector<int>& lines) {
+  for (const int n : lines) {
+    m.to.put_cost(0, n);
+    inherit_cost(m, n);
+  }
 }
 
 // A FROM line has got a cost: what was made of it while it had none.

@@ -104,6 +104,9 @@ void spread_costs(sheet_block&);  // what went in over what came out
 void renew_costs(sheet_block&);   // of all lines: as they are today
 void inherit_cost(const sheet_block&, int line);  // TO line, which has none of its own
 void pass_cost_on(const sheet_block&, int from_line);
+// TO lines that have got their cost from the FROM line when that was `cost` a unit; and those get it anew.
+std::vector<int> heirs_of(const sheet_block&, int from_line, double cost);
+void inherit_anew(const sheet_block&, const std::vector<int>& lines);
 int spread_field();
 int follow_lines();  // those that were deleted or copied: no field's function tells of them
 bool renew_figures(sheet_block&);  // what follows from the lines. False: all was right

@@ -371,6 +371,8 @@ int item_field() {
   const mlDMA before = at.item.link(line);
   const bool is_new = !m.doc_address;
   const proposed_line proposed = &at == &m.from ? proposed_by(m, line) : proposed_line{};
+  const std::vector<int> heirs =
+      &at == &m.from ? heirs_of(m, line, m.from.unit_cost(line)) : std::vector<int>{};
   if (!take_goods(m, at, line, &place)) return 0;
   take_proposal_back(m, proposed, line);
   const mlDMA variety = at.item.link(line);
@@ -387,6 +389,8 @@ int item_field() {
     propose_write_down(m, line);
   } else if (!before) {
     pass_cost_on(m, line);
+  } else {
+    inherit_anew(m, heirs);
   }
   if (&at == &m.from && is_new && has_type(m, "1")) put_contract_of_lot(m, line);
   if (&at == &m.to) count_safflower_by_loss(m, at.goods(line));
@@ -524,7 +528,9 @@ int quantity_field() {
   } else if (is_from && current == at.cost) {
     if (has_type(m, "7"))
       moved_cost_typed(m, line);
-    else if (!text_to_int64(current_pws()->before_text))
+    else if (const amount before = text_to_int64(current_pws()->before_text))
+      inherit_anew(m, heirs_of(m, line, static_cast<double>(before) / quantity_one));
+    else
       pass_cost_on(m, line);
   } else if (is_from && !m.doc_address && m.to.item.link(line)) {
     pass_quantity_on(m, line);

@@ -257,8 +257,9 @@ struct told_line {
 told_line next_told(const stored_blend& b, const record_buffer* lot, const std::string& kept) {
   for (int n = kept.empty() ? 0 : occ_count_values(lot, lot::value::history_document); n; --n) {
     const mlDMA at = occ_value(lot, lot::value::history_document, n);
-    const record_ptr seen = at == head_of(b.sheet)->address ? nullptr : read_of(b.db, T_PROCESS, at);
-    const column told(seen.get(), seen ? text::to_told : 0);
+    const record_ptr seen(at && at != head_of(b.sheet)->address ? rcred(b.db, at) : nullptr);
+    if (!seen || !belongs_to(seen.get(), T_PROCESS)) continue;  // seed is bought into the lot, too
+    const column told(seen.get(), text::to_told);
     for (int line = 1; line <= told.lines(); ++line)
       if (occ_value(seen.get(), process::value::to_lot, line) == head_of(lot)->address &&
           get::before(told[line], before_after) == get::behind(kept, before_after))

@@ -81,7 +81,10 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
   // A further lot that is made here is kept in the unit of the first, as its line will be.
   const std::string unit =
       is_mix_for_acres(m, at, line) ? "L" : at.unit.text(!is_component && at.unit.empty(line) ? 1 : line);
-  pick_seed_item({.with_lots = true, .moves_stock = is_component ? !is_open : names_lot, .unit = unit},
+  pick_seed_item({.with_lots = true,
+                  .moves_stock = is_component ? !is_open : names_lot,
+                  .unit = unit,
+                  .keeps_unit = !is_component},
                  choice);
   if (!choice.variety && star_typed()) {
     take_star_back();
@@ -133,10 +136,11 @@ int item_field() {
     leave_list(m, at);
     return 0;
   }
-  // Another finished lot may come in other bags: all that there is fills another number of them.
-  const bool is_whole = &at == &m.to && line == 1 && m.to.lines() < 2 && at.share.number() == quantity_one;
-  if (is_whole || weighs) at.quantity.put("");
-  if (weighs) at.unit.put("L");
+  // Another finished lot may come in other bags, and of another component there may be more in one: what
+  // comes out is still all that there is.
+  const bool is_whole = m.to.lines() < 2 && m.to.share.number() == quantity_one;
+  if (weighs || (is_whole && (&at == &m.from || line == 1))) m.to.quantity.put("");
+  if (weighs) m.to.unit.put("L");
   for (const field f : {at.cost, at.package, at.location}) f.put("", line);
   const bool is_seed = !seed_goods(choice.variety, m.database).has_class("NSD");
   if (&at == &m.from && line > 1 && at.is_pls.empty(line))

@@ -14,10 +14,9 @@ namespace {
 constexpr struct {
   const char *how_many, *too_few, *reached;
 } words[] = {
-    {"How many grasses? ###", "Grass seedcount too low - include more grasses", " grass seeds per sqFt\r"},
-    {"How many forbs? ###", "Forb seedcount too low - include more forbs", " forb seeds per sqFt\r"},
-    {"How many trees/shrubs? ###", "Shrub seedcount too low - include more shrubs",
-     " shrub seeds per sqFt\r"}};
+    {"How many grasses?", "Grass seedcount too low - include more grasses", " grass seeds per sqFt\r"},
+    {"How many forbs?", "Forb seedcount too low - include more forbs", " forb seeds per sqFt\r"},
+    {"How many trees/shrubs?", "Shrub seedcount too low - include more shrubs", " shrub seeds per sqFt\r"}};
 
 // In the company's folder. Whoever types a name gets no other one's files by it.
 bool find_mix(const std::string& name, seed_mix& mix) {
@@ -53,7 +52,7 @@ bool ask_acres(const blend_block& m, amount& acres) {
   acres = m.to.quantity.quantity();
   if (acres && m.to.unit.text().starts_with('A')) return true;
   double typed = 0;
-  if (!ask_number("How many acres are you planting", acres ? quantity_text(acres) : "", typed)) return false;
+  if (!ask_number("How many acres are you planting?", acres ? quantity_text(acres) : "", typed)) return false;
   acres = std::llround(typed * quantity_one);
   return acres > 0;
 }

@@ -111,6 +111,7 @@ mlDMA find_variety(const std::string& text, bool* several) {
 struct seed_search {
   PWS* task;
   const seed_pick& asked;
+  mlDMA before = 0;  // the variety that the line has had
   seed_choice found = {};
 
   bool refuse(const char* why) {
@@ -139,7 +140,8 @@ bool seed_search::find_lot_in(const std::string& number) {
   if (found.lot) return true;
   const bool may_make = asked.moves_stock && !asked.selling && may_ask_to_add(task);
   if (may_make && wants_to_add(0, "?Lot not found - add it now"))
-    found.lot = make_lot(head_of(variety.variety())->address, number, asked.unit);
+    found.lot = make_lot(head_of(variety.variety())->address, number,
+                         asked.keeps_unit || !before || before == found.variety ? asked.unit : "");
   if (found.lot) return true;
   return refuse(may_make ? "" : "Lot not found");
 }
@@ -220,7 +222,7 @@ mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {
   }
   if (choice.variety && in_capitals(text_of(choice)) == text) return choice.variety;
 
-  seed_search s{task, asked};
+  seed_search s{task, asked, choice.variety};
   const std::string number = get::before(text, '.'), lot = behind(text, '.');
   const bool lot_alone = number.empty() && !lot.empty() && asked.with_lots;
   bool done = lot_alone ? s.find_lot_alone(lot) : s.find_variety_in(number);

@@ -21,6 +21,7 @@ struct seed_pick {
   // Lots that are for sale. Without it, and with moves_stock, a new lot may be made here.
   bool selling = false;
   std::string unit = "";            // of the line: figures in the list, and a new lot
+  bool keeps_unit = false;          // the line's unit isn't that of the variety which stood there
   std::string package_filter = "";  // varieties whose package begins so, when there are any
 };
 // The variety, 0: none.

@@ -451,6 +451,17 @@ TEST_F(seed_plant, gives_what_comes_out_the_cost_of_what_went_in) {
 
 // Of the 18400 pounds that are proposed 1000 are treated: 1000 come out, or 20 bags of 50 pounds, in whatever
 // order that is told.
+TEST_F(seed_plant, gives_what_came_out_the_cost_of_the_lot_that_really_went_in) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo IF:1\nenter BRM40.B7 | 50\ngo IT:1\n"
+                         "enter CLV12.W2 | 43\nexpect AT:1 = 2.4800\n" +
+                         filed +
+                         "go PN\nenter P501\nexpect @ = Select:\ngo IF:1\nenter BIGBLUE.N2\n"
+                         "expect AT:1 = 8.6000\ngo AF:1\nenter 9.00\nexpect AT:1 = 9.0000\n" +
+                         filed),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
   EXPECT_EQ(company.play("open PROCESS\nenter I\ngo IF:1\nenter ALF301.A25 | 1000\nexpect QT:1 = 1000\n"
                          "go U2:1\nenter U | 50LB BAG:WH2\nexpect QT:1 = 20\nexpect AT:1 = 80.0000\n"

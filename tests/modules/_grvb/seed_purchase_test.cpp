@@ -331,6 +331,15 @@ TEST_F(seed_buyer, corrects_what_freight_has_added_to_a_lot) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Rye is counted by the bushel, alfalfa isn't.
+TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one_stood_there) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen VB\nenter BASIN | U-1 | 6 | RYE7.R9\nexpect UM:1 = B\ngo IN:1\n"
+                   "enter ALF301.U1\nexpect UM:1 = L\nexpect UP:1 = 2.1500\n",
+                   "IRIS"),
+      "");
+}
+
 // Of 1000 pounds 100 are sold before the vendor mends his price. Purchase, sale and lot are corrected in any
 // order, and the lot is worth what the accounts say; also when all is voided.
 TEST_F(seed_buyer, keeps_a_lot_at_the_worth_that_its_corrected_lines_have_posted) {
