@@ -187,7 +187,9 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
   wage_code code;
   if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code)) {
     put_rate_of_code(b, code, line);
-  } else if (had_salary || (rate == hourly && !(kind & pay_kind::piecework))) {
+  } else if (kind & pay_kind::piecework) {
+    if (rate && rate == hourly) put_rate(b, line, now.hourly);  // nobody has typed what a piece brings
+  } else if (had_salary || rate == hourly) {
     at.rate.put("", line);
     put_usual_rate(b, now, line);
   }

@@ -290,6 +290,14 @@ expect TH = 17.00
       "");
 }
 
+// Petra's 17.75 was no price of a piece: the line was begun under a wrong name, and as a wrong kind.
+TEST_F(time_ticket, keeps_no_rate_of_a_wrong_name_in_a_line_of_the_wrong_kind) {
+  EXPECT_EQ(company.play(new_ticket + "enter PETRA | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo CD:1\n"
+                                      "enter A\ngo NM\npress Home Delete x9\nenter WADE\ngo CD:1\n"
+                                      "press Home Delete x4\nenter 4\nexpect RT:1 = 26.00\n"),
+            "");
+}
+
 // The period is over when its hours are entered. A rate that is typed for an hour is that of the next ones,
 // but a bonus isn't.
 TEST_F(time_ticket, proposes_the_day_and_the_rate_of_the_next_line) {
