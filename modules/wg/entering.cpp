@@ -248,7 +248,8 @@ std::uint16_t typed_minutes(const wg_block& b, std::string text) {
   return time_text_to_minutes(text.c_str());
 }
 
-enum class times : std::uint8_t { refused, taken, corrected };  // corrected: overtime is to be offered anew
+// Who corrects a time may file at once, without passing the hours: overtime is offered there and then.
+enum class times : std::uint8_t { refused, taken, corrected };
 
 times take_time(const wg_block& b, field typed, int line) {
   const ticket_fields& at = b.at;
@@ -266,9 +267,9 @@ times take_time(const wg_block& b, field typed, int line) {
     refuse_field(at.to, line, "Time To must be later than Time From");
     return times::refused;
   }
-  const bool had_overtime = !before.empty() && take_overtime_back(b, line);
+  if (!before.empty()) take_overtime_back(b, line);
   at.hours.put_number(hours_between(from, to), line);
-  return had_overtime ? times::corrected : times::taken;
+  return before.empty() ? times::taken : times::corrected;
 }
 
 bool is_outside_period(const wg_block& b, std::uint16_t day) {

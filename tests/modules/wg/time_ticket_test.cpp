@@ -290,6 +290,14 @@ expect TH = 17.00
       "");
 }
 
+TEST_F(time_ticket, offers_the_overtime_of_a_time_that_is_corrected_last) {
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter MARCO | 06012026 | 06142026\nenter 06012026 | | 8:00 | 3:00p\n"
+                         "go WG:1\npress Home Delete x9\nenter 5:30p\n" +
+                         told("Overtime this date", "Y") + "expect UN:2 = 1.50\n" + kept),
+            "");
+}
+
 // Petra's 17.75 was no price of a piece: the line was begun under a wrong name, and as a wrong kind.
 TEST_F(time_ticket, keeps_no_rate_of_a_wrong_name_in_a_line_of_the_wrong_kind) {
   EXPECT_EQ(company.play(new_ticket + "enter PETRA | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo CD:1\n"
