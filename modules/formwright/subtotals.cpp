@@ -81,11 +81,13 @@ int get_subtot() {
     case '0': target = here - 1; break;
     case 'I':
       occ_insert(0, stored_pages, std::max(here, 1), "");
+      s.copied_page += s.copied_page >= std::max(here, 1);
       note_change();
       break;
     case 'D':
       if (!here) return 0;
       if (here <= count) occ_delete(0, stored_pages, here);
+      if (s.copied_page >= here) s.copied_page = s.copied_page == here ? 0 : s.copied_page - 1;
       target = std::clamp(here, 1, std::max(stored_count(), 1));
       note_change();
       break;
