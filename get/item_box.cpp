@@ -158,31 +158,42 @@ std::string sharpenings(mlDMA serial) {
          std::to_string(-fixed_int(r.get(), inventoryaux::fixed::quantity) / quantity_one);
 }
 
-// The one that is due last, among those that stand.
-record_ptr last_purchase_of(mlDMA item) {
+struct dated_purchase {
+  record_ptr purchase, journal;
+  std::int64_t day = 0;
+};
+
+// Among those that stand. The index has them by the day on which they are due, which is no earlier than their
+// own: once that lies before the latest one found, none further back can be later.
+dated_purchase latest_purchase_of(mlDMA item) {
   constexpr int last_day = 0xFFFF;
+  dated_purchase latest;
   const index_handle by_item = index_in(T_VB, vb::index::item);
-  if (!by_item) return nullptr;
+  if (!by_item) return latest;
   std::uint8_t key[most_key_bytes + 8] = {};
   put_key_number(key, by_item, 1, item);
   put_key_number(key, by_item, 2, last_day);
   const int db = current_database();
   ixbest(db, by_item, key);
-  for (mlDMA at; (at = ixstep(db, by_item, key, -1)) && !std::memcmp(key, &item, sizeof item);)
-    if (record_ptr r = read(T_VB, at); r && !(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided))
-      return r;
-  return nullptr;
+  for (mlDMA at; (at = ixstep(db, by_item, key, -1)) && !std::memcmp(key, &item, sizeof item);) {
+    if (static_cast<std::int64_t>(number_in_key(by_item, key, 2)) < latest.day) break;
+    record_ptr r = read(T_VB, at);
+    if (!r || fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided) continue;
+    record_ptr journal = read(T_TJ, occ_value(r.get(), vb::value::journal, 1));
+    const std::int64_t day = fixed_int(journal.get(), tj::fixed::date);
+    if (!latest.purchase || day > latest.day) latest = {std::move(r), std::move(journal), day};
+  }
+  return latest;
 }
 
 std::string last_purchase(mlDMA item) {
-  const record_ptr purchase = last_purchase_of(item);
-  if (!purchase) return "";
-  const record_ptr journal = read(T_TJ, occ_value(purchase.get(), vb::value::journal, 1));
-  const record_ptr vendor = read(T_NAME, occ_value(journal.get(), tj::value::name, 1));
+  const dated_purchase last = latest_purchase_of(item);
+  if (!last.purchase) return "";
+  const record_ptr vendor = read(T_NAME, occ_value(last.journal.get(), tj::value::name, 1));
   char date[12];
-  date_day_to_mmddyyyy(static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date)), date);
-  return next_line + "Last Purch: " + pictured("' /  /   '", date) +
-         " VB:" + link_to(text_in(purchase, vb::text::number), "vb", head_of(purchase.get())->address) +
+  date_day_to_mmddyyyy(static_cast<std::uint16_t>(last.day), date);
+  return next_line + "Last Purch: " + pictured("' /  /   '", date) + " VB:" +
+         link_to(text_in(last.purchase, vb::text::number), "vb", head_of(last.purchase.get())->address) +
          " - " + text_in(vendor, name::text::name);
 }
 

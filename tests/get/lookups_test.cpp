@@ -515,6 +515,12 @@ TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {
   set(purchase, vb::text::number, "77");
   set_links(purchase, vb::value::journal, {journal});
   set_links(purchase, vb::value::item, {seed});
+  set(purchase, vb::fixed::due_date, date_text_to_day("03202026"));
+  const mlDMA earlier = add(vb::table, {"76"}), then = add(tj::table, {});  // is due later
+  set(then, tj::fixed::date, date_text_to_day("02012026"));
+  set_links(earlier, vb::value::journal, {then});
+  set_links(earlier, vb::value::item, {seed});
+  set(earlier, vb::fixed::due_date, date_text_to_day("05012026"));
   const mlDMA taken_back = add(vb::table, {"78"});
   set_links(taken_back, vb::value::item, {seed});
   set(taken_back, vb::fixed::due_date, date_text_to_day("04152026"));
