@@ -140,10 +140,13 @@ std::string price_breaks_of(const record_buffer* item) {
   std::string rows;
   for (int n = 1; n <= std::min(occ_count(item, inventory::text::price), most_rows); ++n) {
     if (text_in(item, inventory::text::price, n).empty()) continue;
-    const amount from = number_in(item, inventory::text::break_quantity, n) / 100;
-    const amount cents = number_in(item, inventory::text::price, n) / 100;
+    const amount from = number_in(item, inventory::text::break_quantity, n);
+    std::string least = from ? trimmed(pictured("######^##", from)) : "";
+    const amount price = number_in(item, inventory::text::price, n);
+    const bool in_cents = price % 100 == 0;  // else all decimals that it has
     rows += next_line + "{{10}}" + cut(text_in(item, inventory::text::price_code, n), 2) + "{{r76}}" +
-            (from ? std::to_string(from) : "") + "{{d116}}" + trimmed(pictured("###,###^##", cents));
+            num_text_trim_zeros(least.data()) + "{{d116}}" +
+            trimmed(pictured(in_cents ? "###,###^##" : "###,###^####", in_cents ? price / 100 : price));
   }
   if (rows.empty()) return "";
   return next_line + "[line]" + next_line + "{{a=0}}Code{{r76}}Break{{r131}}Price{{a=}}" + rows;

@@ -503,10 +503,10 @@ TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {
   set_links(seed, inventory::value::orders, {order});
   set(seed, inventory::text::price,
       "125000\xFF"
-      "110000");
+      "110755");
   set(seed, inventory::text::break_quantity,
       "\xFF"
-      "1000");
+      "1050");
   set(seed, inventory::text::price_code,
       "A\xFF"
       "A");
@@ -534,7 +534,7 @@ TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {
   };
   EXPECT_EQ(box(seed),
             "SEED - Blue grass\nLot Quantity\nL7 7\n[Committed] <2.5>\nL8 20\nOn Hand: 27\nAvailable: 24.5\n"
-            "[line]\nCode Break Price\nA  12.50\nA 10 11.00\nLast Purch: 03/15/2026 VB:77 - MILL");
+            "[line]\nCode Break Price\nA  12.50\nA 10.5 11.0755\nLast Purch: 03/15/2026 VB:77 - MILL");
   move_stock(hose, -2 * one);
   EXPECT_EQ(box(hose), "HOSE50 - Garden hose\nOn Hand: <2>\nAvailable: <2>");
   const mlDMA dozens = add(bq::table, {"3"});
