@@ -199,13 +199,15 @@ bool item_list::fits_category(const std::string& own) const {
   return (holds(own, named) || holds(named, own)) != all_but;
 }
 
+// Kits and services are never sold out.
 bool item_list::is_listed(const record_buffer* r) const {
   const std::int64_t left_out = (task->has(flag::dormant_ok) ? 0 : inventory::flags::dormant) |
                                 (flags & item_look_up::no_unlisted_1 ? inventory::flags::unlisted_1 : 0) |
                                 (flags & item_look_up::no_unlisted_2 ? inventory::flags::unlisted_2 : 0);
-  return !(fixed_int(r, inventory::fixed::flags) & left_out) &&
-         fits_category(text_in(r, inventory::text::category)) &&
-         (!(flags & item_look_up::labour_only) || is_labour(r)) && (!hide_empty || on_hand(r));
+  const std::int64_t flags_of_item = fixed_int(r, inventory::fixed::flags);
+  return !(flags_of_item & left_out) && fits_category(text_in(r, inventory::text::category)) &&
+         (!(flags & item_look_up::labour_only) || is_labour(r)) &&
+         (!hide_empty || flags_of_item & inventory::flags::no_stock || on_hand(r));
 }
 
 // `shown` is the item; null for the row of a mark.

@@ -423,6 +423,12 @@ TEST_F(items, lists_follow_the_settings_on_screens_that_sell) {
     EXPECT_EQ(listed(), c.listed) << c.screen << c.keyword;
     put_setting(db, c.keyword, "");
   }
+  set(hose, inventory::fixed::flags, inventory::flags::no_stock);  // a service is never sold out
+  std::strcpy(task->screen_name, "NV");
+  put_setting(db, "DIR ZERO ON HAND", "N");
+  type("*");
+  look_up(item_look_up::no_mark_rows);
+  EXPECT_EQ(listed(), "HOSE50 SAW SEED");
 }
 
 TEST_F(items, a_line_takes_no_more_than_the_chosen_stock_holds) {
