@@ -1,11 +1,12 @@
-// Settings and payroll tax tables name accounts, profit centers, names and items by their numbers, and so
-// does what an employee usually works. They follow when a number changes, and what they name isn't deleted.
+// Settings, payroll tax tables and statements name accounts, profit centers, names and items by their numbers,
+// and so does what an employee usually works. They follow when a number changes, and what they name isn't deleted.
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "links.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/defaults.h"
 #include "tables/emp.h"
+#include "tables/statement_form.h"
 #include "tables/users.h"
 #include "textops/textops.h"
 #include "wagelevy/wagelevy.h"
@@ -87,6 +88,20 @@ struct renumbering {
     return all;
   }
 
+  // What a statement adds up (fstmt1/selections.h): "4010, 5*<5900>, 6000 TO 6999". Patterns and ranges stay. A centre
+  // may stand there without its dot.
+  std::string selection(const std::string& items) const {
+    std::string all;
+    for (std::size_t from = 0, to = 0; from < items.size(); from = to + 1) {
+      to = std::min(items.find_first_of(",<>", from), items.size());
+      const std::string item = items.substr(from, to - from), code = trimmed(item);
+      const bool is_centre = former[0] == '.' && now[0] == '.' && is_same('.' + code, former);
+      all += is_centre ? now.substr(1) : is_same(code, former) ? now : item;
+      if (to < items.size()) all += items[to];
+    }
+    return all;
+  }
+
   std::string entry(const module_setting& e) const {
     if (is_same(e.module, "process") && is_same(e.key, "CD")) return charges(e.value);
     const bool is_account = table == T_GL && std::ranges::any_of(account_entries, [&](const auto& a) {
@@ -150,13 +165,24 @@ bool change_lines(int db, const renumbering& r, int table, int field, const char
   return true;
 }
 
+// An account that is gone is missing from no statement.
+bool change_forms(int db, const renumbering& r) {
+  using in = statement_form::text;
+  finding_place found;
+  return std::ranges::all_of(std::array{in::accounts, in::centres, in::line_centres, in::column_centres}, [&](int field) {
+    return change_lines(db, r, table_number(db, T_STATEMENT_FORM), field, "a statement", found,
+                        &renumbering::selection);
+  });
+}
+
 bool change_all(int db, const renumbering& r, finding_place& found) {
   return change_defaults(db, r, found) && change_entries(db, r, found) &&
          change_lines(db, r, company_table(db, T_USER, users::table), users::text::settings,
                       "a user's own settings", found, &renumbering::option) &&
          (r.table != T_ITEM ||
           change_lines(db, r, table_number(db, T_EMPLOYEE), emp::text::default_line_code,
-                       "an employee's line code", found, &renumbering::number));
+                       "an employee's line code", found, &renumbering::number)) &&
+         (r.table != T_GL || r.now.empty() || change_forms(db, r));
 }
 
 }

@@ -220,6 +220,17 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
   EXPECT_EQ(tax_table_text(db, "IL"), taxes + "2115.11 ; withheld\n");
 }
 
+TEST_F(masters, statements_follow_an_account_that_they_name) {
+  ASSERT_EQ(change("FORMS", "SALES", {{"HEADING", {"Account"}},
+                                      {"ACCOUNTS", {"4010, 4020<4010>", "4010 TO 4020", "40*"}},
+                                      {"LCENTERS", {"10", ".10,20"}}})
+                .why,
+            "");
+  ASSERT_EQ(change("GL", "4010", {{"CODE", {"4011"}}}).why + change("GL", ".10", {{"CODE", {".15"}}}).why, "");
+  EXPECT_EQ(of("FORMS", "SALES")["ACCOUNTS"], (card_lines{"4011, 4020<4011>", "4010 TO 4020", "40*"}));
+  EXPECT_EQ(of("FORMS", "SALES")["LCENTERS"], (card_lines{"15", ".15,20"}));
+}
+
 TEST_F(masters, an_item_that_prices_its_category_stays_under_its_number) {
   ASSERT_EQ(change("INVENTORY", "RAKE", {{"CATEGORY", {"GLOVES"}}, {"BYCAT", {"Y"}}}).why, "");
   EXPECT_NE(change("INVENTORY", "GLOVES", {{"CODE", {"MITTENS"}}}).why.find("prices from it"), std::string::npos);
