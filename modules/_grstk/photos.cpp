@@ -47,8 +47,13 @@ void show_photos() {
   show_large(photo(1));
 }
 
+// Also when a line was inserted or deleted. What is shown large stays as long as it's listed.
 int photo() {
+  const std::string before = current_variety().photo;
+  const field photos = labelled("PHOTO");
   show_photos();
+  for (int n = photos.lines(); n > 1; --n)
+    if (photo(n) == before) show_large(before);
   return 0;
 }
 
