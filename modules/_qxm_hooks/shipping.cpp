@@ -9,6 +9,7 @@
 #include "modules/document/fields.h"
 #include "modules/selling/orders.h"
 #include "orders.h"
+#include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/bq.h"
 #include "tables/ko.h"
@@ -40,6 +41,7 @@ void show_order_line(const record_buffer* order, int line) {
 
 // All that stand open, so that each can be marked in its line.
 int ship_con_setup() {
+  if (!user_has_right(area::sales, right_to::sales_orders, may::open)) return popscreen();
   constexpr int done = ko::flags::shipping_confirmed | ko::flags::voided | ko::flags::quoted;
   constexpr int most_lines = 500;
   index_cursor orders(current_database(), get::index_in(T_ORDER, ko::index::number));

@@ -132,6 +132,11 @@ expect WG = 33.00
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(marketer_screens, who_may_not_open_orders_confirms_none) {
+  ASSERT_EQ(company.play("open USERS\nenter Packer | | secret | secret\npress F10\nexpect @ = Packer is filed."), "");
+  EXPECT_EQ(company.play("open SHIPCON\nmessage You don't have the right\nanswer\nexpect menu", "PACKER"), "");
+}
+
 struct marketer_books : invoices {
   marketer_books() : invoices("marketer") {}
   void TestBody() override {}
