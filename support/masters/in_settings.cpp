@@ -8,6 +8,7 @@
 #include "tables/emp.h"
 #include "tables/statement_form.h"
 #include "tables/users.h"
+#include "tables/variety.h"
 #include "textops/textops.h"
 #include "wagelevy/wagelevy.h"
 
@@ -71,19 +72,28 @@ struct renumbering {
     return of_customer ? now + "commission" + rest : line;
   }
 
-  // What cleaning is charged with, a line for each charge: "SPECIE|ITEM|NAME|UNIT|RATE|PER|TYPES|LOTS|ACCOUNT".
-  std::string charges(const std::string& list) const {
-    constexpr int item_part = 2, account_part = 9;
+  // Of a list whose lines have parts: "SPECIE|ITEM|NAME". Part 0: it has none of the kind.
+  std::string parts(const std::string& list, int item_part, int account_part) const {
     std::string all;
     int part = 1;
     for (std::size_t from = 0, to = 0; to < list.size(); from = to + 1) {
       to = std::min(list.find_first_of("|\xFE", from), list.size());
       const std::string text = list.substr(from, to - from);
-      all += table == T_ITEM && part == item_part   ? number(text)
+      all += table == T_ITEM && part == item_part    ? number(text)
              : table == T_GL && part == account_part ? account(text)
                                                      : text;
       if (to < list.size()) all += list[to];
       part = to < list.size() && list[to] == '|' ? part + 1 : 1;
+    }
+    return all;
+  }
+
+  // "2.5[2160]": a commission tax, and where it goes.
+  std::string commission(const std::string& rates) const {
+    std::string all = rates;
+    for (std::size_t at = 0; (at = all.find('[', at)) != all.npos; ++at) {
+      const std::size_t length = std::min(all.find(']', at), all.size()) - at - 1;
+      all.replace(at + 1, length, account(all.substr(at + 1, length)));
     }
     return all;
   }
@@ -103,10 +113,12 @@ struct renumbering {
   }
 
   std::string entry(const module_setting& e) const {
-    if (is_same(e.module, "process") && is_same(e.key, "CD")) return charges(e.value);
-    const bool is_account = table == T_GL && std::ranges::any_of(account_entries, [&](const auto& a) {
-                              return is_same(e.module, a.first) && is_same(e.key, a.second);
-                            });
+    const auto is = [&](const char* module, const char* key) { return is_same(e.module, module) && is_same(e.key, key); };
+    if (is("process", "CD")) return parts(e.value, 2, 9);  // what cleaning is charged with
+    if (is("ko", "TR")) return parts(e.value, 3, 0);       // how varieties may be treated
+    if (table != T_GL) return e.value;
+    if (is("inventory", "TX")) return commission(e.value);
+    const bool is_account = std::ranges::any_of(account_entries, [&](const auto& a) { return is(a.first, a.second); });
     return is_account ? account(e.value) : e.value;
   }
 };
@@ -182,6 +194,9 @@ bool change_all(int db, const renumbering& r, finding_place& found) {
          (r.table != T_ITEM ||
           change_lines(db, r, table_number(db, T_EMPLOYEE), emp::text::default_line_code,
                        "an employee's line code", found, &renumbering::number)) &&
+         (r.table != T_GL || !seed_mode() ||
+          change_lines(db, r, table_number(db, T_ITEM), variety::text::commission_tax, "a variety's commission tax",
+                       found, &renumbering::commission)) &&
          (r.table != T_GL || r.now.empty() || change_forms(db, r));
 }
 

@@ -145,16 +145,24 @@ TEST_F(seed_masters, documents_leave_the_day_on_which_a_lot_was_received) {
   EXPECT_EQ(after["MOVEDBY"], (card_lines{"", "P1"}));
 }
 
-TEST_F(seed_masters, charges_for_cleaning_follow_the_numbers_that_they_name) {
-  ASSERT_TRUE(put_module_setting(db, "process", "CD", 0, nullptr,
-                                 "|CLEAN|Cleaning|L|0.05|L|||4050.10\xFEWHEAT|CLEAN|4050|L|0.04|L|||4050"));
+TEST_F(seed_masters, lists_of_the_company_follow_the_numbers_that_they_name) {
+  const struct {
+    const char *module, *key, *before, *after;
+  } lists[] = {{"process", "CD", "|CLEAN|Cleaning|L|0.05|L|||4050.10\xFEWHEAT|CLEAN|4050|L|0.04|L|||4050",
+                "|CLEANING|Cleaning|L|0.05|L|||4055.10\xFEWHEAT|CLEANING|4050|L|0.04|L|||4055"},
+               {"ko", "TR", "CLEAN|CLEAN|CLEAN\xFE;end\xFE" "CLEAN|Clean", "CLEAN|CLEAN|CLEANING\xFE;end\xFE" "CLEAN|Clean"},
+               {"inventory", "TX", "ALFALFA:2.5[4050]\xFE" "ALFALFA:4050", "ALFALFA:2.5[4055]\xFE" "ALFALFA:4050"}};
+  for (const auto& l : lists) ASSERT_TRUE(put_module_setting(db, l.module, l.key, 0, nullptr, l.before));
+  ASSERT_EQ(change("INVENTORY", "ALF301", {{"COMMTAX", {"1.5[4050]"}}}), "");
   EXPECT_NE(remove("INVENTORY", "CLEAN"), "");
   ASSERT_EQ(change("INVENTORY", "CLEAN", {{"CODE", {"CLEANING"}}}), "");
   ASSERT_EQ(change("GL", "4050", {{"CODE", {"4055"}}}), "");
-  char charges[200];
-  get_module_list(db, "process", "CD", 0, nullptr, charges, sizeof charges - 1);
-  EXPECT_STREQ(charges,
-               "|CLEANING|Cleaning|L|0.05|L|||4055.10\xFEWHEAT|CLEANING|4050|L|0.04|L|||4055");
+  for (const auto& l : lists) {
+    char list[200];
+    get_module_list(db, l.module, l.key, 0, nullptr, list, sizeof list - 1);
+    EXPECT_STREQ(list, l.after);
+  }
+  EXPECT_EQ(of("INVENTORY", "ALF301")["COMMTAX"], card_lines{"1.5[4055]"});
 }
 
 TEST_F(seed_masters, a_customers_status_stands_in_both_forms) {
