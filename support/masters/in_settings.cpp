@@ -1,5 +1,6 @@
-// Settings, payroll tax tables and statements name accounts, profit centers, names and items by their numbers,
-// and so does what an employee usually works. They follow when a number changes, and what they name isn't deleted.
+// Settings, payroll tax tables and statements name accounts, profit centers, names and items by their
+// numbers, and so does what an employee usually works. They follow when a number changes, and what they name
+// isn't deleted.
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "links.h"
@@ -98,8 +99,8 @@ struct renumbering {
     return all;
   }
 
-  // What a statement adds up (fstmt1/selections.h): "4010, 5*<5900>, 6000 TO 6999". Patterns and ranges stay. A centre
-  // may stand there without its dot.
+  // What a statement adds up (fstmt1/selections.h): "4010, 5*<5900>, 6000 TO 6999". Patterns and ranges stay.
+  // A centre may stand there without its dot.
   std::string selection(const std::string& items) const {
     std::string all;
     for (std::size_t from = 0, to = 0; from < items.size(); from = to + 1) {
@@ -113,12 +114,15 @@ struct renumbering {
   }
 
   std::string entry(const module_setting& e) const {
-    const auto is = [&](const char* module, const char* key) { return is_same(e.module, module) && is_same(e.key, key); };
+    const auto is = [&](const char* module, const char* key) {
+      return is_same(e.module, module) && is_same(e.key, key);
+    };
     if (is("process", "CD")) return parts(e.value, 2, 9);  // what cleaning is charged with
     if (is("ko", "TR")) return parts(e.value, 3, 0);       // how varieties may be treated
     if (table != T_GL) return e.value;
     if (is("inventory", "TX")) return commission(e.value);
-    const bool is_account = std::ranges::any_of(account_entries, [&](const auto& a) { return is(a.first, a.second); });
+    const bool is_account =
+        std::ranges::any_of(account_entries, [&](const auto& a) { return is(a.first, a.second); });
     return is_account ? account(e.value) : e.value;
   }
 };
@@ -181,22 +185,22 @@ bool change_lines(int db, const renumbering& r, int table, int field, const char
 bool change_forms(int db, const renumbering& r) {
   using in = statement_form::text;
   finding_place found;
-  return std::ranges::all_of(std::array{in::accounts, in::centres, in::line_centres, in::column_centres}, [&](int field) {
-    return change_lines(db, r, table_number(db, T_STATEMENT_FORM), field, "a statement", found,
-                        &renumbering::selection);
-  });
+  return std::ranges::all_of(std::array{in::accounts, in::centres, in::line_centres, in::column_centres},
+                             [&](int field) {
+                               return change_lines(db, r, table_number(db, T_STATEMENT_FORM), field,
+                                                   "a statement", found, &renumbering::selection);
+                             });
 }
 
 bool change_all(int db, const renumbering& r, finding_place& found) {
   return change_defaults(db, r, found) && change_entries(db, r, found) &&
          change_lines(db, r, company_table(db, T_USER, users::table), users::text::settings,
                       "a user's own settings", found, &renumbering::option) &&
-         (r.table != T_ITEM ||
-          change_lines(db, r, table_number(db, T_EMPLOYEE), emp::text::default_line_code,
-                       "an employee's line code", found, &renumbering::number)) &&
+         (r.table != T_ITEM || change_lines(db, r, table_number(db, T_EMPLOYEE), emp::text::default_line_code,
+                                            "an employee's line code", found, &renumbering::number)) &&
          (r.table != T_GL || !seed_mode() ||
-          change_lines(db, r, table_number(db, T_ITEM), variety::text::commission_tax, "a variety's commission tax",
-                       found, &renumbering::commission)) &&
+          change_lines(db, r, table_number(db, T_ITEM), variety::text::commission_tax,
+                       "a variety's commission tax", found, &renumbering::commission)) &&
          (r.table != T_GL || r.now.empty() || change_forms(db, r));
 }
 

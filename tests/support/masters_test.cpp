@@ -201,12 +201,8 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
   EXPECT_NE(remove("GL", "2110").find("a payroll tax table"), std::string::npos);
   const struct {
     const char *screen, *former, *now;
-  } cases[] = {{"GL", "1255", "1256"},
-               {"GL", "2110", "2115"},
-               {"GL", ".10", ".11"},
-               {"EMP", "ELI", "ELIAS"},
-               {"AR", "BAKER", "BAKERY"},
-               {"INVENTORY", "REPAIR", "MENDING"},
+  } cases[] = {{"GL", "1255", "1256"},  {"GL", "2110", "2115"},    {"GL", ".10", ".11"},
+               {"EMP", "ELI", "ELIAS"}, {"AR", "BAKER", "BAKERY"}, {"INVENTORY", "REPAIR", "MENDING"},
                {"NAME", "HOME", "HQ"}};
   for (const auto& c : cases) ASSERT_EQ(change(c.screen, c.former, {{"CODE", {c.now}}}).why, "");
   std::string all = default_text(db, defaults::settings::own_name);
@@ -221,19 +217,22 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
 }
 
 TEST_F(masters, statements_follow_an_account_that_they_name) {
-  ASSERT_EQ(change("FORMS", "SALES", {{"HEADING", {"Account"}},
-                                      {"ACCOUNTS", {"4010, 4020<4010>", "4010 TO 4020", "40*"}},
-                                      {"LCENTERS", {"10", ".10,20"}}})
+  ASSERT_EQ(change("FORMS", "SALES",
+                   {{"HEADING", {"Account"}},
+                    {"ACCOUNTS", {"4010, 4020<4010>", "4010 TO 4020", "40*"}},
+                    {"LCENTERS", {"10", ".10,20"}}})
                 .why,
             "");
-  ASSERT_EQ(change("GL", "4010", {{"CODE", {"4011"}}}).why + change("GL", ".10", {{"CODE", {".15"}}}).why, "");
+  ASSERT_EQ(change("GL", "4010", {{"CODE", {"4011"}}}).why + change("GL", ".10", {{"CODE", {".15"}}}).why,
+            "");
   EXPECT_EQ(of("FORMS", "SALES")["ACCOUNTS"], (card_lines{"4011, 4020<4011>", "4010 TO 4020", "40*"}));
   EXPECT_EQ(of("FORMS", "SALES")["LCENTERS"], (card_lines{"15", ".15,20"}));
 }
 
 TEST_F(masters, an_item_that_prices_its_category_stays_under_its_number) {
   ASSERT_EQ(change("INVENTORY", "RAKE", {{"CATEGORY", {"GLOVES"}}, {"BYCAT", {"Y"}}}).why, "");
-  EXPECT_NE(change("INVENTORY", "GLOVES", {{"CODE", {"MITTENS"}}}).why.find("prices from it"), std::string::npos);
+  EXPECT_NE(change("INVENTORY", "GLOVES", {{"CODE", {"MITTENS"}}}).why.find("prices from it"),
+            std::string::npos);
   ASSERT_EQ(change("INVENTORY", "RAKE", {{"BYCAT", {}}}).why, "");
   EXPECT_EQ(change("INVENTORY", "GLOVES", {{"CODE", {"MITTENS"}}}).why, "");
 }
@@ -280,8 +279,8 @@ TEST_F(masters, a_kit_that_lies_in_stock_itself_moves_only_its_parts) {
                    {{"NOSTOCK", {"Y"}}, {"OPENKIT", {"Y"}}, {"PART", {"RAKE"}}, {"PARTQTY", {"10000"}}})
                 .why,
             "");
-  ASSERT_EQ(company.play("open NV\npress F2 F8\nmessage or delete\nanswer V\nexpect NM empty\n" + sells + "2" +
-                         files),
+  ASSERT_EQ(company.play("open NV\npress F2 F8\nmessage or delete\nanswer V\nexpect NM empty\n" + sells +
+                         "2" + files),
             "");
   EXPECT_EQ(of("INVENTORY", "SHOVEL")["ONHAND"], card_lines{"1000000"});
   EXPECT_EQ(of("INVENTORY", "RAKE")["ONHAND"], card_lines{"980000"});

@@ -32,8 +32,8 @@ struct seed_masters : testing::Test {
     return delete_master(db, *c.kind, c.address).why;
   }
   std::string count(const std::string& lot, const char* package, const char* place, amount counted) const {
-    const lot_count_result r = count_lot(
-        db, {find_master(db, *master_kind_named("LOT"), lot), package, place, counted * quantity_one, today()});
+    const lot_count_result r = count_lot(db, {find_master(db, *master_kind_named("LOT"), lot), package, place,
+                                              counted * quantity_one, today()});
     return r.address ? std::to_string(r.more / quantity_one) : r.why;
   }
   amount balance(const char* account) const { return std::stoll(of("GL", account)["BALANCE"].at(0)); }
@@ -43,7 +43,8 @@ TEST_F(seed_masters, stock_in_the_sample_company_is_worth_what_its_books_say) {
   const master_kind& lots = *master_kind_named("LOT");
   amount worth = 0;
   for (mlDMA at = 0; (at = step_master(db, lots, at, "", 1));)
-    for (card lot = read_card(db, lots, at); const std::string& value : lot["VALUE"]) worth += std::stoll(value);
+    for (card lot = read_card(db, lots, at); const std::string& value : lot["VALUE"])
+      worth += std::stoll(value);
   EXPECT_GT(worth, 0);
   EXPECT_EQ(worth, balance("1200") + balance("1210") + balance("1220"));
   EXPECT_EQ(company.check(), "");
@@ -74,8 +75,13 @@ TEST_F(seed_masters, a_varietys_stock_follows_its_package) {
 
 TEST_F(seed_masters, a_cost_for_a_thousand_seeds_follows_their_count) {
   const auto make = [&](const char* seeds) { return change("LOT", "ALF301.M1", {{"SEEDS", {seeds}}}); };
-  ASSERT_EQ(change("LOT", "", {{"CODE", {"M1"}}, {"VARIETY", {"ALF301"}}, {"PACKAGE", {"50LB BAG"}},
-                               {"SEEDS", {"200000"}}, {"COST", {"200"}}, {"COSTUNIT", {"M"}}}),
+  ASSERT_EQ(change("LOT", "",
+                   {{"CODE", {"M1"}},
+                    {"VARIETY", {"ALF301"}},
+                    {"PACKAGE", {"50LB BAG"}},
+                    {"SEEDS", {"200000"}},
+                    {"COST", {"200"}},
+                    {"COSTUNIT", {"M"}}}),
             "");
   EXPECT_EQ(count("ALF301.M1", "", "WH1", 100), "100");
   EXPECT_EQ(of("LOT", "ALF301.M1")["VALUE"], card_lines{"40000"});
@@ -102,7 +108,9 @@ TEST_F(seed_masters, counting_finds_what_was_moved_without_a_place) {
     std::vector<lot_move> sold = {{.lot = of("LOT", lot).address, .quantity = -quantity * quantity_one}};
     ASSERT_TRUE(post_lot_move(db, {1, "S1", today()}, {}, sold));
   };
-  const auto on_hand = [&](const char* lot) { return std::stoll(of("LOT", lot)["ONHAND"].at(0)) / quantity_one; };
+  const auto on_hand = [&](const char* lot) {
+    return std::stoll(of("LOT", lot)["ONHAND"].at(0)) / quantity_one;
+  };
   const amount bromegrass = on_hand("BRM40.B7"), alfalfa = on_hand("ALF301.A26"),
                second = std::stoll(of("LOT", "ALF301.A26")["STOCK"].at(1)) / quantity_one;
   sell("BRM40.B7", 10);
@@ -130,7 +138,8 @@ TEST_F(seed_masters, lots_are_listed_by_their_variety_until_they_are_dormant_or_
   EXPECT_FALSE(is_listed("CLV12.A26"));
   EXPECT_EQ(change("LOT", "CLV12.A26", {{"DORMANT", {}}}), "");
   EXPECT_EQ(remove("LOT", "CLV12.A26"), "");
-  EXPECT_EQ(remove("LOT", "CLV12.C3"), "C3 can't be deleted: it has stock on hand.\rMark it as dormant instead.");
+  EXPECT_EQ(remove("LOT", "CLV12.C3"),
+            "C3 can't be deleted: it has stock on hand.\rMark it as dormant instead.");
   EXPECT_EQ(remove("INVENTORY", "ALF301-B"), "");
   EXPECT_EQ(company.check(), "");
 }
@@ -150,8 +159,16 @@ TEST_F(seed_masters, lists_of_the_company_follow_the_numbers_that_they_name) {
     const char *module, *key, *before, *after;
   } lists[] = {{"process", "CD", "|CLEAN|Cleaning|L|0.05|L|||4050.10\xFEWHEAT|CLEAN|4050|L|0.04|L|||4050",
                 "|CLEANING|Cleaning|L|0.05|L|||4055.10\xFEWHEAT|CLEANING|4050|L|0.04|L|||4055"},
-               {"ko", "TR", "CLEAN|CLEAN|CLEAN\xFE;end\xFE" "CLEAN|Clean", "CLEAN|CLEAN|CLEANING\xFE;end\xFE" "CLEAN|Clean"},
-               {"inventory", "TX", "ALFALFA:2.5[4050]\xFE" "ALFALFA:4050", "ALFALFA:2.5[4055]\xFE" "ALFALFA:4050"}};
+               {"ko", "TR",
+                "CLEAN|CLEAN|CLEAN\xFE;end\xFE"
+                "CLEAN|Clean",
+                "CLEAN|CLEAN|CLEANING\xFE;end\xFE"
+                "CLEAN|Clean"},
+               {"inventory", "TX",
+                "ALFALFA:2.5[4050]\xFE"
+                "ALFALFA:4050",
+                "ALFALFA:2.5[4055]\xFE"
+                "ALFALFA:4050"}};
   for (const auto& l : lists) ASSERT_TRUE(put_module_setting(db, l.module, l.key, 0, nullptr, l.before));
   ASSERT_EQ(change("INVENTORY", "ALF301", {{"COMMTAX", {"1.5[4050]"}}}), "");
   EXPECT_NE(remove("INVENTORY", "CLEAN"), "");

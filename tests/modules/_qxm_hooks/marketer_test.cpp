@@ -133,8 +133,11 @@ expect WG = 33.00
 }
 
 TEST_F(marketer_screens, who_may_not_open_orders_confirms_none) {
-  ASSERT_EQ(company.play("open USERS\nenter Packer | | secret | secret\npress F10\nexpect @ = Packer is filed."), "");
-  EXPECT_EQ(company.play("open SHIPCON\nmessage You don't have the right\nanswer\nexpect menu", "PACKER"), "");
+  ASSERT_EQ(
+      company.play("open USERS\nenter Packer | | secret | secret\npress F10\nexpect @ = Packer is filed."),
+      "");
+  EXPECT_EQ(company.play("open SHIPCON\nmessage You don't have the right\nanswer\nexpect menu", "PACKER"),
+            "");
 }
 
 struct marketer_books : invoices {
@@ -188,9 +191,10 @@ TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
 TEST(purchases, stay_as_they_are_when_the_changed_order_is_refused) {
   marketer_books firm;
   ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
-  ASSERT_EQ(firm.company.play("open VB\ngo VB\nenter 6001\ngo UP:1\npress Home Shift+End\nenter 3.33\npress F10\n"
-                              "expect NM empty"),
-            "");
+  ASSERT_EQ(
+      firm.company.play("open VB\ngo VB\nenter 6001\ngo UP:1\npress Home Shift+End\nenter 3.33\npress F10\n"
+                        "expect NM empty"),
+      "");
   constexpr std::uint32_t all = ~may::own_salesman_only;
   ASSERT_TRUE(sign_on("ANNA", "secret") &&
               put_user({"DANA",
@@ -201,9 +205,10 @@ TEST(purchases, stay_as_they_are_when_the_changed_order_is_refused) {
                          {area::purchases, right_to::purchase_orders, may::open | may::file}}},
                        "secret"));
   const figures accounts = firm.accounts(), stock = firm.stock();
-  EXPECT_EQ(firm.company.play("station QX-1\npass Send it again | Y\nopen KO\ngo KO\nenter QX100\ngo QO:1\nenter 20\n"
-                              "press F10\nexpect screen QXF_POPUP_1\npress F7\nmessage has not been filed\nanswer",
-                              "DANA"),
+  EXPECT_EQ(firm.company.play(
+                "station QX-1\npass Send it again | Y\nopen KO\ngo KO\nenter QX100\ngo QO:1\nenter 20\n"
+                "press F10\nexpect screen QXF_POPUP_1\npress F7\nmessage has not been filed\nanswer",
+                "DANA"),
             "");
   EXPECT_EQ(firm.accounts(), accounts);
   EXPECT_EQ(firm.stock(), stock);
