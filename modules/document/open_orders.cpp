@@ -397,6 +397,18 @@ bool is_as_before(const order_kind& kind, const record_buffer* invoice, const re
              [&](int field) { return column(invoice, field).texts == column(before, field).texts; });
 }
 
+// It was the invoice that has put the order on backorder, and no other has brought anything. `got`, by line:
+// what the order has of the invoice now. The clerk may say so, too, and is left alone.
+bool had_it_on_backorder(const order_kind& kind, const record_buffer* invoice, const open_lines& lines,
+                         const std::vector<amount>& got) {
+  for (int line = 1; line <= lines.lines(); ++line)
+    if (lines.rest(line) + got[line] != lines.ordered.quantity(line)) return false;
+  const column ordered(invoice, kind.invoice.ordered), delivered(invoice, kind.invoice.delivered);
+  for (int line = 1; line <= ordered.lines(); ++line)
+    if (ordered.quantity(line) > delivered.quantity(line)) return true;
+  return false;
+}
+
 void complete(const order_kind& kind, record_buffer* order) {
   if (!(fixed_int(order, kind.flags) & kind.never_completed))
     put_flags(order, kind.flags, kind.completed, true);
@@ -437,7 +449,9 @@ void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* 
   bool backordered = false;
   const std::vector<amount> served = served_by(kind, before, ids);
   d.has_got_others = served_with_others(kind, before, d.wanted, served);
-  note_served_lines(kind, invoice, ids, lower_open_quantities(d, served, backordered));
+  const std::vector<amount> got = lower_open_quantities(d, served, backordered);
+  const bool was_short = had_it_on_backorder(kind, before, d.order, got);
+  note_served_lines(kind, invoice, ids, got);
   share_excess(d.order, d.wanted);
   d.order.put_into(kind, order);
   occ_put_text(order, kind.closed_by_hand, 0, stays_closed ? "Y" : "");
@@ -446,8 +460,8 @@ void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* 
     complete(kind, order);
     list_as_open(kind, order, false);
   } else if (!stays_closed) {
-    if (backordered && !is_as_before(kind, invoice, before))
-      put_flags(order, kind.flags, kind.backordered, true);
+    if ((backordered || was_short) && !is_as_before(kind, invoice, before))
+      put_flags(order, kind.flags, kind.backordered, backordered);
     if (is_completed(kind, order) && !has_had_its_last(kind, order))
       open_again(kind, order);  // goods go back
     if (tells) show_alert(alert::plain, kind.contains_backorders);
@@ -507,7 +521,8 @@ void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* 
   if (tracked) deliver_lines(kind, order, invoice, before, tells);
 }
 
-void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
+void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice,
+                        undo why) {
   if (!is_tracked(kind, order) || has_another_order(kind, order, invoice)) return;
   const bool stays_closed = is_closed_by_hand(kind, order);
   if (const amount left = deliveries_left(kind, order); left > 0 || has_had_its_last(kind, order))
@@ -522,6 +537,9 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
   share_excess(d.order, d.wanted);
   share_what_came_back(d.order, d.wanted);
   d.order.put_into(kind, order);
+  if (why != undo::refile &&
+      had_it_on_backorder(kind, invoice, d.order, std::vector<amount>(d.order.lines() + 1)))
+    put_flags(order, kind.flags, kind.backordered, false);
   const bool has_all = has_quantities(order, kind.order.ordered) && !has_open_quantities(kind, order);
   if (!stays_closed && !has_all) open_again(kind, order);
 }

@@ -42,7 +42,7 @@ extern const order_kind sales_orders, purchase_orders;
 // rest has come and is taken back: nobody wants it.
 void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells = true);
-void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice);
+void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice, undo why);
 // The order is gone. Another one, which may come into its place, has had nothing from the invoice.
 void keep_delivery(const order_kind&, record_buffer* invoice, const record_buffer* before);
 

@@ -5,6 +5,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
+#include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/ko.h"
 #include "tables/name.h"
@@ -42,9 +43,14 @@ void tax_again(ko_block& m, char taxable_before) {
 }
 
 void refuse_customer(ko_block& m) {
+  const bool had_another = take_head_back(m);
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_conditions(m);
+  if (had_another) {
+    put_terms(m, company_text(m, defaults::settings::sales_terms));
+    m.at.receivable_account.put_account(m.receivable_account);
+  }
   tax_again(m, m.default_taxable);
   refuse(m.name_refused, m.at.customer);
 }

@@ -1,5 +1,6 @@
 // The customer's field, and what an invoice takes from him: terms, tax, salesman, ship-to, prices, accounts.
 #include "lines.h"
+#include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -215,6 +216,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const taxation former(m);
   if (m.credit_memo_terms && address != m.at.customer.link()) m.own.credited.clear();  // another's invoice
+  if (take_head_back(m) && !m.at.salesman.link()) put_name(m.at.salesman, user_salesman());
   put_name(m.at.customer, address);
   m.name_refused = {};
   m.at.address.put(address_line(customers_name.get()));

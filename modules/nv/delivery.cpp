@@ -1,9 +1,11 @@
 // What an invoice does to the sales order or the quotation that it delivers.
+#include "get/journals.h"
 #include "life.h"
 #include "modules/document/open_orders.h"
 #include "modules/selling/orders.h"
 #include "tables/ko.h"
 #include "tables/nv.h"
+#include "tables/tj.h"
 
 static void accept_quotation(const filing& f, record_ptr& quotation) {
   const nv_block& m = invoice_of(f.notes);
@@ -13,6 +15,34 @@ static void accept_quotation(const filing& f, record_ptr& quotation) {
   if (!add_link(quotation.get(), ko::value::quotation, f.address)) return;  // reopened since, it stays open
   put_flags(quotation.get(), ko::fixed::flags, ko::flags::completed, true);
   rcwrtd(m.database, quotation);
+}
+
+// By the other invoices that stand; 0: there is none.
+static std::uint16_t last_day_otherwise(const filing& f, const record_buffer* order) {
+  std::vector<std::pair<std::uint16_t, mlDMA>> invoices;
+  get::for_each_journal(tj::kind::sales_invoice, occ_value(order, ko::value::customer, 1),
+                        [&](const record_ptr& journal) {
+                          invoices.emplace_back(day_in(journal.get(), tj::fixed::date),
+                                                occ_value(journal.get(), tj::value::document, 1));
+                        });
+  std::ranges::sort(invoices, std::greater());
+  for (const auto& [day, address] : invoices) {
+    const record_ptr invoice = read_of(f.notes.database, T_INVOICE, address);
+    if (address != f.address && occ_value(invoice.get(), nv::value::order, 1) == head_of(order)->address &&
+        !(fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::voided))
+      return day;
+  }
+  return 0;
+}
+
+// The order tells when it was last invoiced. `day`: by this invoice; 0: no more.
+static void note_last_day(const filing& f, record_buffer* order, std::uint16_t day) {
+  const std::uint16_t noted = day_in(order, ko::fixed::last_invoiced),
+                      before = f.refiling() ? day_in(f.journal.get(), tj::fixed::date) : 0;
+  if (day >= noted)
+    put_fixed_int(order, ko::fixed::last_invoiced, day);
+  else if (noted == before)
+    put_fixed_int(order, ko::fixed::last_invoiced, std::max(day, last_day_otherwise(f, order)));
 }
 
 shipped_from ship_order(filing& f, mlDMA address) {
@@ -32,19 +62,21 @@ shipped_from ship_order(filing& f, mlDMA address) {
     accept_quotation(f, order);
     return shipped_from::no_order;
   }
-  if (!f.refiling()) put_fixed_int(order.get(), ko::fixed::last_invoiced, m.at.date.in(f.screen.get()).day());
+  note_last_day(f, order.get(), m.at.date.in(f.screen.get()).day());
   deliver_order(sales_orders, order.get(), f.record.get(), before == address ? f.old_record.get() : nullptr);
   const bool standing = !is_tracked(sales_orders, order.get());
   rcwrtd(m.database, order);
   return standing ? shipped_from::standing_order : shipped_from::order;
 }
 
-void reopen_order(const filing& f) {
+void reopen_order(const filing& f, undo why) {
   const int db = f.notes.database;
-  record_ptr order(rcredl(db, occ_value(f.old_record.get(), nv::value::order, 1)));
-  if (!belongs_to(order.get(), T_ORDER) || is_quotation(order.get()) ||
-      !is_tracked(sales_orders, order.get()))
-    return;
-  take_back_delivery(sales_orders, order.get(), f.old_record.get());
+  const mlDMA address = occ_value(f.old_record.get(), nv::value::order, 1);
+  const field named = invoice_of(f.notes).own.order;
+  if (why == undo::refile && named && named.in(f.screen.get()).link() != address) why = undo::remove;
+  record_ptr order(rcredl(db, address));
+  if (!belongs_to(order.get(), T_ORDER) || is_quotation(order.get())) return;
+  if (why != undo::refile) note_last_day(f, order.get(), 0);
+  take_back_delivery(sales_orders, order.get(), f.old_record.get(), why);
   rcwrtd(db, order);
 }

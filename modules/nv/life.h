@@ -62,4 +62,4 @@ void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // 
 // delivery.cpp: the order or quotation that it delivers.
 enum class shipped_from { no_order, order, standing_order };
 shipped_from ship_order(filing&, mlDMA order);
-void reopen_order(const filing&);
+void reopen_order(const filing&, undo why);

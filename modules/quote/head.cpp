@@ -33,6 +33,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address),
                    customer = customer_record(customers_name.get());
   const char taxable_before = m.default_taxable;
+  if (take_head_back(m)) put_terms(m, company_text(m, defaults::settings::sales_terms));
   forget_customer(m);
   if (!customer) {
     follow_exemption(m, taxable_before);

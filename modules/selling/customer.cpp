@@ -59,6 +59,18 @@ void take_conditions(sale_block& m, const record_buffer* customer) {
     m.customers_ar_account = {receivable, {occ_value(customer, ar::value::first_centre, 2)}};
 }
 
+bool take_head_back(const sale_block& m) {
+  const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!his || m.doc_address) return false;
+  for (const auto& [at, name] :
+       {std::pair{m.at.ship_to, ar::value::ship_to}, {m.at.salesman, ar::value::salesman}})
+    if (at.link() == occ_value(his.get(), name, 1)) at.clear();
+  if (const std::string via = text_in(his.get(), ar::text::ship_via);
+      !via.empty() && m.at.ship_via.text() == via)
+    m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
+  return true;
+}
+
 std::string terms_code_of(const document_block& m, const record_buffer* customer) {
   std::string code = text_in(customer, ar::text::terms);
   char packed[100];

@@ -102,6 +102,9 @@ record_ptr customer_record(const record_buffer* customers_name);
 bool is_own_salesmans(const record_buffer* document, int salesman);  // the user's; `salesman` is a value
 void forget_conditions(sale_block&);                                 // all that the last one has brought
 void take_conditions(sale_block&, const record_buffer* customer);
+// The head of a new document loses what its customer has brought, but for what the clerk has typed. False: it
+// has none.
+bool take_head_back(const sale_block&);
 std::string terms_code_of(const document_block&, const record_buffer* customer);
 std::string terms_in_words(const std::string& code);                     // as documents show them
 bool passes_hold(const document_block&, const record_buffer* customer);  // false, after a message

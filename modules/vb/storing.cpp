@@ -151,10 +151,10 @@ void receive_order(const filing& f) {
   rcwrtd(db, order);
 }
 
-void reopen_order(const filing& f) {
+void reopen_order(const filing& f, undo why) {
   record_ptr order = lock_of(f.notes.database, T_BQ, occ_value(f.old_record.get(), vb::value::order, 1));
   if (!order) return;
-  take_back_delivery(purchase_orders, order.get(), f.old_record.get());
+  take_back_delivery(purchase_orders, order.get(), f.old_record.get(), why);
   rcwrtd(f.notes.database, order);
 }
 
@@ -192,7 +192,7 @@ bool store_invoice(filing& f) {
 // The goods of one that is filed again are seen to with the new version, which may have the same.
 bool unpost_invoice(filing& f, undo why) {
   if (why != undo::refile && !may_take_back(f.old_record.get())) return false;
-  if (stored_version_stands(f)) reopen_order(f);
+  if (stored_version_stands(f)) reopen_order(f, why);
   if (why != undo::refile) take_goods_back(f);
   if (why == undo::remove) release_payments(f);
   if (why != undo::void_it)

@@ -58,6 +58,26 @@ TEST_F(orders, are_open_until_all_is_invoiced) {
   EXPECT_EQ(open_orders_of("SHOVEL"), numbers{"2002"});
 }
 
+TEST_F(orders, tell_what_their_invoices_that_stand_have_left_open_and_when_the_last_one_came) {
+  const auto invoiced = [](const char* day, const char* quantity) {
+    return "open NV\ngo KO\nenter 2001\ngo DT\nenter "s + day + "\ngo QS:1\nenter " + quantity + "\n" + filed;
+  };
+  const auto changed = [](const char* number, const std::string& steps) {
+    return "open NV\ngo NV\nenter "s + number + "\n" + steps +
+           "expect NM empty\nopen KO\ngo KO\nenter 2001\n";
+  };
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen KO\nenter BAKER | PO-7 | 10 | HOSE\n" + filed +
+                   invoiced("01102026", "4") + invoiced("01052026", "2") + changed("1001", undone("V")) +
+                   "expect LI = 01052026\nexpect FL = 4\n" + changed("1001", undone("U")) +
+                   "expect LI = 01102026\n" + changed("1001", "enter 01032026\npress F10\n") +
+                   "expect LI = 01052026\n" + changed("1002", undone("D")) + "expect LI = 01032026\n" +
+                   changed("1001", "go QO:1\nenter 4\npress F10\n") + "expect FL empty\n" +
+                   changed("1001", "go QO:1\nenter 6\ngo QS:1\nenter 4\npress F10\n") + "expect FL = 4\n" +
+                   changed("1001", undone("V")) + "expect LI empty\nexpect FL empty\n"),
+      "");
+}
+
 // 4 packages have gone with 45 bags of mulch, when 12 are wanted instead of 10.
 TEST_F(orders, of_a_kit_wait_for_what_is_left_of_its_components) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | BEDKIT\n" + filed +
@@ -304,9 +324,13 @@ TEST_F(orders, and_quotations_are_for_people_who_come_once) {
     go NM
     enter MILLER                  # who pays no tax
     expect SX = 0.00
+    expect TR = 2%10,NET 30
     go NM
     press Delete Tab
-    expect SX = 1.40
+    expect SX = 1.20
+    expect TR = NET 30
+    expect ST empty
+    expect SM empty
     press F10
     expect OO empty)"),
             "");

@@ -32,7 +32,13 @@ TEST_F(invoice_entry, a_customer_brings_his_conditions_and_another_one_replaces_
     enter 1 | SHOVEL
     expect PC:3 = B
     expect UP:3 = 23.00
-    expect TX:3 = N)"),
+    expect TX:3 = N
+    go NM
+    enter PIKE                    # nobody sells to him
+    message may not charge
+    answer
+    expect SM empty
+    expect ST empty)"),
             "");
 }
 
