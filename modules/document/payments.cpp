@@ -155,10 +155,17 @@ void share_out_payment(int db, const record_buffer* payment, journal_entry& e) {
 
 // The whole filing is undone.
 static void refuse_to_move(const record_buffer* payment) {
-  show_alert(alert::plain, ("Its account can't change: payment " + text_in(payment, cr::text::number) +
+  const char* const kind = belongs_to(payment, T_INVOICE) ? "credit memo " : "payment ";
+  show_alert(alert::plain, ("Its account can't change: " + (kind + text_in(payment, cr::text::number)) +
                             " is outside the current period.")
                                .c_str());
   all_or_nothing(payment->database, [] { return false; });
+}
+
+static bool may_move(const filing& f, const record_buffer* payment, const posting_head& head) {
+  if (head.kind & tj::flags::voided || !keeps_to_period(f.notes) || !outside_period(head.day)) return true;
+  refuse_to_move(payment);
+  return false;
 }
 
 // What it has paid where the invoice was owed before, `from`, stands where that is owed now. False: it is in
@@ -180,11 +187,27 @@ static bool renew_entry(const filing& f, const record_buffer* payment, invoice_d
   share_out(db, payment, e, known);
   if (same_lines(stored, e.lines)) return true;
   const posting_head head = head_of_entry(journal.get());
-  if (from && !(head.kind & tj::flags::voided) && keeps_to_period(f.notes) && outside_period(head.day)) {
-    refuse_to_move(payment);
-    return false;
-  }
+  if (from && !may_move(f, payment, head)) return false;
   return post_entry(db, head_of(payment)->address, e, head, journal.release());
+}
+
+// What a credit memo takes off the invoice is taken off the same account. One that was shared out among
+// departments stays.
+static bool move_memo(const filing& f, mlDMA address, const posting_line& from, const posting_line& to) {
+  const int db = f.notes.database;
+  const record_ptr memo = read_of(db, T_INVOICE, address);
+  const auto n = static_cast<std::size_t>(number_in(memo.get(), nv::text::account_posting));
+  record_ptr journal = lock_of(db, T_TJ, occ_value(memo.get(), nv::value::journal, 1));
+  journal_entry e{.lines = lines_of(journal.get())};
+  if (!n || n > e.lines.size() || !stands_there(e.lines[n - 1], from) ||
+      !departments_in(std::span(e.lines).subspan(n - 1)).parts.empty())
+    return true;
+  const posting_head head = head_of_entry(journal.get());
+  if (!may_move(f, memo.get(), head)) return false;
+  posting_line moved = to;
+  moved.amount = e.lines[n - 1].amount;
+  e.lines[n - 1] = moved;
+  return post_entry(db, address, e, head, journal.release());
 }
 
 amount release_payments(const filing& f) {
@@ -219,4 +242,7 @@ void move_payments(const filing& f, int posting, const journal_entry& now) {
     return;
   for (const mlDMA address : payments_of(f))
     if (!renew_entry(f, read_of(db, payments_table(f), address).get(), known, &before[0], &after[0])) return;
+  const int memos = payments_table(f) == T_CR ? occ_count_values(f.record.get(), nv::value::credited) : 0;
+  for (int n = 1; n <= memos && !stands_there(before[0], after[0]); ++n)
+    if (!move_memo(f, occ_value(f.record.get(), nv::value::credited, n), before[0], after[0])) return;
 }

@@ -7,8 +7,8 @@
 // that are voided. Their lines stand for themselves then, as money that the former name has on account.
 // Gives how much they had paid.
 amount release_payments(const filing&);
-// For one that is owed on another account, or in another centre, from now on: what has paid it is booked there
-// too. `now` is the invoice's entry, complete but not posted yet; `posting`: the text that names its line for
+// For one that is owed on another account, or in another centre, from now on: what has paid or credited it is
+// booked there too. `now` is the invoice's entry, complete but not posted yet; `posting`: the text that names its line for
 // what is owed.
 void move_payments(const filing&, int posting, const journal_entry& now);
 // For the payment itself, when its record tells which lines it has posted: where an invoice was shared out among

@@ -170,6 +170,10 @@ int credit_invoice() {
     return show_alert(alert::plain, not_his_invoice);
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
   m.own.credited.put_link(address);
+  composite_account owed;  // what is taken off the invoice is taken off its account
+  if (const auto n = static_cast<int>(number_in(credited.get(), nv::text::account_posting)))
+    trnaccount(journal.get(), n, &owed, nullptr, 0);
+  if (owed.account) m.at.receivable_account.put_account(owed);
   return 0;
 }
 

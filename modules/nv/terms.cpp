@@ -2,6 +2,7 @@
 #include "life.h"
 #include "lines.h"
 #include "tables/gl.h"
+#include "tables/inventory.h"
 #include "tables/nv.h"
 #include "till.h"
 
@@ -19,6 +20,22 @@ static void put_centres(field first, const composite_account& a) {
   for (int n = 1; n < a.parts; ++n) first.behind(n - 1).put_link(a[n]);
 }
 
+// What the line costs is booked where it is sold, unless its item says otherwise.
+static void move_costs(const nv_block& m, const composite_account& before, const composite_account& now,
+                       int line) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  for (const auto& [column, place] : {std::pair{m.at.cost_account, inventory::accounts::cost},
+                                      {m.at.stock_account, inventory::accounts::inventory}}) {
+    composite_account a = column.account(line);
+    if (!a.account || a.job != before.job || !std::ranges::equal(a.centres, before.centres) ||
+        account_of_item(item.get(), place).centres[0])
+      continue;
+    std::ranges::copy(now.centres, std::begin(a.centres));
+    a.job = now.job;
+    column.put_account(a, line);
+  }
+}
+
 int account_field() {
   nv_block& m = invoice_block();
   const field f{current_pws()->curprompt};
@@ -32,6 +49,7 @@ int account_field() {
     refuse(m.account_refused, f, line);
     return 0;
   }
+  if (f == m.at.sales_account) move_costs(m, f.account(line), a, line);
   if (f == m.own.centres)
     put_centres(f, a);
   else

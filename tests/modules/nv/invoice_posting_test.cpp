@@ -94,6 +94,23 @@ TEST_F(invoice, for_a_layaway_is_posted_when_the_goods_are_fetched) {
   EXPECT_EQ(invoice_figure("1001", nv::fixed::flags), nv::flags::refiled | nv::flags::paid_up);
 }
 
+TEST_F(invoice, keeps_its_costs_and_its_memos_in_the_profit_center_where_it_is) {
+  const std::string memo = "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n";
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | | 2 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:1\nenter 4040.20\n" +
+                   filed + memo + filed + "open NV\n" + recall("1001") + "go TN\nenter 1100.10\n" + filed +
+                   memo + "expect TN = 1100.10"),
+      "");
+  const auto centre_of = [this](const char* number, int text) {
+    const record_ptr document = read(T_INVOICE, number);
+    const auto line = static_cast<int>(number_in(document.get(), text));
+    return name_of(T_GL, occ_value(journal_of(document.get()).get(), tj::value::account + 1, line));
+  };
+  EXPECT_EQ(centre_of("1001", nv::text::cost_posting), ".20");
+  EXPECT_EQ(centre_of("1001", nv::text::stock_posting), ".20");
+  EXPECT_EQ(centre_of("1002", nv::text::account_posting), ".10");
+}
+
 TEST_F(invoice, is_spread_over_departments_without_changing_a_balance) {
   put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
   ASSERT_EQ(
