@@ -69,14 +69,14 @@ void count_more(nv_block& m, int line, amount more) {
   m.at.item.go(last_line(m) + 1);
 }
 
-// A list of what comes close is no help at the till: the next scan would pick from it.
+// A list of what comes close is no help: the next scan would pick from it. A code may name a serial number or
+// lot behind its item.
 bool turns_down_scan(nv_block& m, int line) {
-  const std::string code = m.at.item.text(line);
-  if (!m.at_till || !m.scan_pending || code.empty() || m.at.item.link(line) ||
-      code.find_first_not_of("0123456789") != code.npos ||
-      get::find_exact(T_ITEM, inventory::index::number, code) ||
-      get::find_exact(T_ITEM, inventory::index::part_number, code))
-    return false;
+  const std::string code = m.at.item.text(line), item = code.substr(0, code.find('.'));
+  if (!m.scan_pending || code.empty() || m.at.item.link(line)) return false;
+  for (const std::string& number : {code, item})
+    for (const int index : {inventory::index::number, inventory::index::part_number})
+      if (get::find_exact(T_ITEM, index, number)) return false;
   m.scan_pending = false;
   m.at.item.put("", line);
   m.at.item.go(line);

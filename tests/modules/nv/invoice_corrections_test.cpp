@@ -17,7 +17,7 @@ TEST_F(corrections, typing_mistakes_never_part_the_amounts_from_the_goods) {
     answer N
     expect at IN
     expect IN = SHOVL
-    enter SHOVEL | 1-2 | RAKE
+    enter SHOVEL | 1 | RAKE
     expect QS:2 = 1
     go QS
     press Delete Enter            # none is shipped, and none charged

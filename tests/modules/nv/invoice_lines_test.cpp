@@ -321,7 +321,12 @@ TEST_F(invoice_entry, a_second_scan_counts_on_the_line_of_the_first) {
     expect CA = 68.90
     go QO:3
     enter 3 | ^420000000747       # three more of them
-    expect QS = 5)"),
+    expect QS = 5
+    go IN:3
+    enter ^CARET                  # nothing is picked from what comes close
+    message No item has the code
+    answer
+    expect IN:3 empty)"),
             "");
 }
 
