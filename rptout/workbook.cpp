@@ -108,10 +108,11 @@ bool lay_out_sheet(workbook& w, sheet& s) {
   return true;
 }
 
-// More digits than a spreadsheet keeps stay a text.
+// More digits than a spreadsheet keeps stay a text, and so does what begins with zeros: it names something.
 bool is_amount(const std::string& text) {
   constexpr int most_digits = 15;
-  return text_is_number(text.c_str()) && text.find('/') == std::string::npos &&
+  const bool is_name = text.size() > 1 && text[0] == '0' && std::isdigit(text[1]);
+  return !is_name && text_is_number(text.c_str()) && text.find('/') == std::string::npos &&
          std::ranges::count_if(text, [](char c) { return std::isdigit(c); }) <= most_digits;
 }
 

@@ -247,7 +247,7 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
       print("007{{r55}}7");
       for (int n = 5; n < 56 && *file == 'W'; ++n) print("more");
       area.to_summary = true;
-      if (area.to_spreadsheet && !area.to_csv) print("{{x20}}Sum{{r30}}-$1,238.36");
+      if (area.to_spreadsheet && !area.to_csv) print("{{x20}}Sum{{r30}}-$1,238.36{{r40}}0042");
     });
   const std::string convert = "cd " + folder.path + " && soffice -env:UserInstallation=file://" +
                               folder.file("office") + " --headless --convert-to pdf >/dev/null 2>&1 ";
@@ -257,7 +257,7 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
     const std::string text = squeezed(text_of_pdf(folder.file(name)));
     EXPECT_NE(text.find("Heading 1|Name Date Amount|Müller \"&\" <Sons> " + cells), text.npos) << text;
   };
-  shows("a.pdf", "12/31/2024 1234.50|=1+1 -3.141590|007 7|#Sum -$1238.36|");
+  shows("a.pdf", "12/31/2024 1234.50|=1+1 -3.141590|007 7|#Sum -$1238.36 0042|");
   shows("b.pdf", "12/31/24 1234.5|'=1+1 -3.14159|7 7|");
   shows("c.pdf", "12/31/2024 1,234.5|=1+1 3.14159-|007 7|more|");
   EXPECT_TRUE(squeezed(text_of_pdf(folder.file("c.pdf"))).ends_with("more|more|#"));
