@@ -229,6 +229,7 @@ void send_pages(preview& p, const std::string& destination) {
   set_page_shape(p.look.page_lines, p.look.page_lines, p.look.line_width);
   rpt_setup(destination.c_str());
   const std::vector<int> numbers = area.abort ? std::vector<int>() : ask_for_pages(p);
+  const bool on_paper = !area.to_file && !area.to_email;
   if (!numbers.empty()) {
     if (p.look.landscape && is_printer_selected()) set_landscape();
     ini_report();
@@ -245,6 +246,8 @@ void send_pages(preview& p, const std::string& destination) {
     }
     end_report(area);
     p.status = area.abort ? "Report Terminated" : "Report Done";
+    for (const int number : numbers)
+      if (on_paper && !area.abort) p.link->pages->went_to_paper(number - 1);
   }
   kill_print();
   area.reprint_mode = false;

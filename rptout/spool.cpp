@@ -59,3 +59,17 @@ void spool::correct(int number, report_page page) {
   const std::lock_guard hold(lock);
   corrected[number] = std::move(page);
 }
+
+void spool::note_for_paper(int number, std::function<void()> what) {
+  const std::lock_guard hold(lock);
+  on_paper.emplace(number, std::move(what));
+}
+
+void spool::went_to_paper(int number) const {
+  std::vector<std::function<void()>> all;
+  {
+    const std::lock_guard hold(lock);
+    for (auto [at, end] = on_paper.equal_range(number); at != end; ++at) all.push_back(at->second);
+  }
+  for (const auto& what : all) what();
+}

@@ -4,6 +4,7 @@
 // made, so that nothing stays behind whatever becomes of the process.
 #pragma once
 #include <deque>
+#include <functional>
 #include <map>
 #include <mutex>
 
@@ -34,6 +35,10 @@ struct spool {
   bool read(int number, report_page&) const;  // from 0
   void correct(int number, report_page);      // it is read like this from now on
 
+  // What is to be done when a page of a preview goes to paper after all.
+  void note_for_paper(int number, std::function<void()>);
+  void went_to_paper(int number) const;
+
   std::atomic<bool> beyond_ascii{false};  // some line holds such a character
   std::atomic<int> pages{0};              // woken with each one
 
@@ -42,4 +47,5 @@ struct spool {
   mutable std::mutex lock;
   std::deque<std::uint64_t> ends;  // of each page in the file
   std::map<int, report_page> corrected;
+  std::multimap<int, std::function<void()>> on_paper;
 };

@@ -274,6 +274,13 @@ void spool_page(report_area& area) {
   area.page_ready = area.page_heading_done = area.page_footer_done = false;
 }
 
+void once_on_paper(const std::function<void()>& what) {
+  const report_area* area = current_pws()->report_area;
+  if (!area || area->to_file || area->to_email) return;
+  if (!area->to_screen) return what();
+  if (area->run) area->run->pages->note_for_paper(area->spooled_pages, what);
+}
+
 void wait_for_spool() {
   report_area* const area = current_pws()->report_area;
   if (!area || !area->run || !area->run->job || area->to_file) return;

@@ -7,8 +7,8 @@
 #include "bookkit/bookkit.h"
 #include "global_record.h"
 #include "inside.h"
-#include "report_area.h"
 #include "rightskit/rightskit.h"
+#include "rptout/rptout.h"
 #include "scriptcomp/bindings.h"
 #include "tables/gl.h"
 #include "tables/name.h"
@@ -136,17 +136,19 @@ int is_negotiable(std::uint64_t address) {
   return stored && !is_void && number_in(stored.get(), py::text::paid_by) != paid_by::direct_deposit;
 }
 
-// A preview or a file is no check.
-int mark_printed(std::uint64_t address) {
-  const report_area* report = current_pws()->report_area;
-  if (!report || report->to_screen || report->to_file || report->to_email) return 0;
-  const int db = current_pws()->task_database;
+void mark_printed(int db, std::uint64_t address) {
   record_ptr stored(rcredl(db, address));
-  if (!stored || !may_see(occ_value(stored.get(), py::value::employee, 1))) return 0;
+  if (!stored || !may_see(occ_value(stored.get(), py::value::employee, 1))) return;
   const auto flags = fixed_int(stored.get(), py::fixed::flags);
-  if (flags & py::flags::printed) return 1;
+  if (flags & py::flags::printed) return;
   put_fixed_int(stored.get(), py::fixed::flags, flags | py::flags::printed);
-  return rcwrtd(db, stored) != 0;
+  rcwrtd(db, stored);
+}
+
+// A preview or a file is no check.
+int is_printed(std::uint64_t address) {
+  once_on_paper([db = current_pws()->task_database, address] { mark_printed(db, address); });
+  return 1;
 }
 
 [[maybe_unused]] const bool bound[] = {
@@ -158,7 +160,7 @@ int mark_printed(std::uint64_t address) {
     zex_bind("paystub_net_year", net_year),
     zex_bind("check_words", in_words),
     zex_bind("check_is_negotiable", is_negotiable),
-    zex_bind("check_was_printed", mark_printed),
+    zex_bind("check_was_printed", is_printed),
 };
 
 }

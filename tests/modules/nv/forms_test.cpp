@@ -259,6 +259,18 @@ TEST_F(forms, paychecks_print_when_they_are_filed) {
             {"9001", "One Thousand Four Hundred Sixty-", "$1,46", "Marco Reyes|78 Main St",
              "Regular 80.00 21.50 1,720.00", "Gross pay 1,720.00 1,720.00", "Social Security 106.64 106.64",
              "Tool loan 50.00 50.00", "Net pay 1,46", "#", "NOT NEGOTIABLE"});
+
+  // Looking at a check doesn't print it; the preview may.
+  ASSERT_TRUE(put_setting(db, "PIM", ""));
+  const std::string sent = "message Page(s)\nanswer\nexpect @L = Report Done\n";
+  EXPECT_EQ(company.play(paid +
+                         "press F2\nexpect FL empty\npress F9\nopen PRT106\nenter 9002\npress F2\n"
+                         "expect screen PREVIEW\npress F4\nexpect screen PRINTTOFILE\npress F10\n" +
+                         sent +
+                         "press F9 F9\nopen PY\npress F2\nexpect FL empty\npress F9\n"
+                         "open PRT106\nenter 9002\npress F2\nexpect screen PREVIEW\npress F3\n" +
+                         sent + "press F9 F9\nopen PY\npress F2\nexpect FL = 3\npress F9\nexpect menu"),
+            "");
 }
 
 TEST_F(forms, the_till_prints_its_receipts) {
