@@ -71,7 +71,8 @@ int enter() {
     if (!*password.text) return refuse(p, "Please choose a password.", p.password);
     if (strcmp(password.text, again.text))
       return refuse(p, "The passwords are not the same. Please type them again.", p.password);
-    if (!create_administrator(name.text, password.text))
+    const bool is_first = create_administrator(name.text, password.text);
+    if (!is_first && !has_users())  // another station may have been first
       return refuse(p, "This name can't be used. Please choose one of at most 30 characters.", p.name);
   }
   if (!sign_on(name.text, password.text)) return refuse(p, "The name or the password is wrong.", p.password);
