@@ -200,6 +200,9 @@ bool store_check(filing& f) {
 bool unpost_check(filing& f, undo what) {
   const py_block& b = py_of(f.notes);
   if (!take_back_paycheck(b.database, f.old_record.get())) return false;
+  const bool stays_his_last = what == undo::refile && b.at.is_final.in(f.screen.get()).text() == "Y" &&
+                              b.employee == occ_value(f.old_record.get(), py::value::employee, 1);
+  if (!stays_his_last && !take_termination_back(b.database, f.old_record.get())) return false;
   if (what == undo::refile || (what == undo::void_it && !b.reopens_ticket)) return true;
   return reopen_ticket(b.database, f.old_record.get(), !b.reopens_ticket);
 }

@@ -139,6 +139,21 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::fc3), 4200);
 }
 
+// It was only a final check by mistake: Marco is still employed.
+TEST_F(payday, an_employee_stays_when_his_last_check_is_taken_back) {
+  const std::string last = june +
+                           "open PY\nenter MARCO\nclick Details\ngo TE\npress F10\n"
+                           "message Terminate now\nanswer Y\nexpect @ = Add:\n";
+  EXPECT_EQ(checked(company.play(last)), "");
+  EXPECT_EQ(total("MARCO", emp::fixed::terminated), date_text_to_day("06152026"));
+  EXPECT_EQ(checked(company.play(june + "open PY\npress F2 F8\nmessage Void or delete\nanswer V\n"
+                                        "expect @ = Add:\n")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::terminated), 0);
+  EXPECT_EQ(checked(company.play(last + "press F2\nclick Details\ngo TE\npress F10\nexpect @ = Add:\n")), "");
+  EXPECT_EQ(total("MARCO", emp::fixed::terminated), 0);
+}
+
 // Dana's 401(k) and her vacation come from her record: a line of them stays, without an amount.
 TEST_F(payday, what_the_record_brings_can_be_taken_off_one_check) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
