@@ -425,6 +425,8 @@ static void finish_text(editing& e) {
     if (typed != in.text) show_edited(e);
   } else if (is_number(in, e.picture)) {
     if (task->has(flag::changed)) tidy_number(e);
+  } else if (takes_figure(e)) {
+    if (task->has(flag::changed)) put_minus_in_front(e);
   } else if (*in.text == '.') {  // perhaps a command
     dc_yield rest(task->dc_lock);
     ststs(in.text);

@@ -149,32 +149,31 @@ static int put_character(editing& e, char c) {
   return outcome::typed;
 }
 
-// Quantities are free texts. "5-3" or "1.2.3" would count as another one than the user means.
+// Quantities are free texts.
 bool takes_figure(const editing& e) {
   const char* const allowed = e.in.allowed_chars;
   return e.picture.free_text && allowed && std::strchr(allowed, '.') &&
          !allowed[std::strspn(allowed, "0123456789.-")];
 }
 
-static int type_into_figure(editing& e, char c) {
+// What stands behind a second point would count for nothing.
+static bool is_second_point(const editing& e, char c) {
+  if (c != '.' || !takes_figure(e)) return false;
+  const char* const point = std::strchr(e.in.text, '.');
+  return point && !(e.task->overwrite && point == e.in.text + e.caret());
+}
+
+// "5-" is how many write what comes back.
+void put_minus_in_front(editing& e) {
   char* const text = e.in.text;
-  const int at = e.caret();
-  if (c == '-') {
-    if (*text == '-')
-      remove_at(e, 0);
-    else
-      insert_at(e, 0, "-", 1);
-    e.put_caret(*text == '-' ? at + 1 : std::max(at - 1, 0));
-    return outcome::typed;
-  }
-  if (!at && *text == '-') e.put_caret(1);
-  const char* const point = c == '.' ? std::strchr(text, '.') : nullptr;
-  if (point && !(e.task->overwrite && point == text + e.caret())) return outcome::refused;
-  return put_character(e, c);
+  const std::size_t last = std::strspn(text, "0123456789.");
+  if (!last || std::strcmp(text + last, "-") || !takes_figure(e)) return;
+  text[last] = 0;
+  insert_at(e, 0, "-", 1);
 }
 
 static int type_into(editing& e, char c) {
-  if (takes_figure(e)) return type_into_figure(e, c);
+  if (is_second_point(e, c)) return outcome::refused;
   const inp_vals& in = e.in;
   if (in.field_flags & field_flag::answer) {
     c = with_capitals(e, c);

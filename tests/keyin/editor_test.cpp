@@ -238,16 +238,9 @@ TEST(editor, takes_one_figure_into_a_quantity) {
   static const struct {
     const char *before, *keys, *after;
     int bells = 0;
-  } cases[] = {
-      {"", "-2.5", "-2.5"},
-      {"", "5-", "-5"},
-      {"", "5-3", "-53"},
-      {"", "1.2.3", "1.23", 1},
-      {"-5", "<home>1", "-15"},
-      {"12.5", "<right><right>-", "-12.5"},
-      {"-12.5", "<end>-0", "12.50"},
-      {"1.5", "<ctrl+q><right>.7", "1.7", 1},
-  };
+  } cases[] = {{"", "-2.5", "-2.5"},        {"", "5-", "-5"},
+               {"", "-5-", "-5-"},          {"", "1.2.3", "1.23", 1},
+               {"12", "<end>.5-", "-12.5"}, {"1.5", "<ctrl+q><right>.7", "1.7", 1}};
   for (const auto& c : cases) {
     field f("~", c.before);
     f.in.allowed_chars = "0123456789.-";
