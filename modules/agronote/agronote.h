@@ -29,6 +29,7 @@ struct recommendation_block : document_block {
   bool over_season;   // the user has refused to exceed a season's limit
   bool to_be_tested;  // its lines, before it is filed: the day has changed, it is a copy, or one was refused
   bool area_changed;  // since its lines were tested: their totals follow
+  bool lines_need_posting;
 };
 inline recommendation_block& note_of(document_block& b) { return static_cast<recommendation_block&>(b); }
 inline const recommendation_block& note_of(const document_block& b) {
@@ -66,7 +67,7 @@ int cost_field();
 bool test_lines_again(recommendation_block&);
 bool test_lines_on_area(recommendation_block&);  // the same, when the crop or the acres have changed
 void add_up_cost(const recommendation_block&);
-int follow_lines();  // the cost, when lines were inserted, copied or deleted
+int follow_lines();  // the cost and the posting, when lines were inserted, copied or deleted
 
 // The chemical of a label, as the rules need it.
 struct line_rules {
@@ -94,6 +95,8 @@ bool keeps_season(const recommendation_block&, const line_rules&, int line, amou
 bool show_label_information(const recommendation_block&, const line_rules&, int line,
                             const std::string& containers);
 std::string containers_text(const line_rules&, const containers&);
+bool need_posting(const recommendation_block&);  // its lines
+void follow_posting(recommendation_block&);      // what a line has required goes with it
 
 // storing.cpp -----------------------------------------------------------------------------------------------
 

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int never_near = 1000;  // days: no harvest is planned
+constexpr int post_from = 700;    // hundredths of a day before the field may be entered again
 
 // "2.5", from a number with implied decimals.
 std::string decimal_text(amount value, int decimals) {
@@ -99,6 +100,21 @@ const char* yes(bool is) { return is ? "YES" : "NO"; }
 
 }
 
+bool need_posting(const recommendation_block& b) {
+  if (reentry_interval(b) > post_from) return true;
+  for (int line = b.at.rate.lines(); line > 0; --line)
+    if (!b.at.rate.empty(line) &&
+        is_marked(line_rules(b, b.at.label.link(line)).chemical, chem::flags::posting_required))
+      return true;
+  return false;
+}
+
+void follow_posting(recommendation_block& b) {
+  const bool needed = need_posting(b);
+  if (b.lines_need_posting && !needed) b.at.posting.put("N");
+  b.lines_need_posting = needed;
+}
+
 std::string containers_text(const line_rules& rules, const containers& chosen) {
   constexpr std::size_t longest_unit = 35;
   const std::string unit = get::cut(text_in(rules.chemical.get(), chem::text::container_unit), longest_unit);
@@ -113,7 +129,7 @@ std::string containers_text(const line_rules& rules, const containers& chosen) {
 
 bool show_label_information(const recommendation_block& b, const line_rules& rules, int line,
                             const std::string& containers) {
-  constexpr int post_from = 700, near = 15, too_near = 2;
+  constexpr int near = 15, too_near = 2;
   const amount rate = b.at.rate.number(line);
   const record_buffer* label = rules.label.get();
   const int to_harvest = days_to(label::text::days_to_harvest, label, rate),

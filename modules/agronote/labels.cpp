@@ -229,8 +229,10 @@ void add_up_cost(const recommendation_block& b) {
 }
 
 int follow_lines() {
-  const recommendation_block& b = recommendation();
-  if (b.screen && (!b.doc_address || b.stored_loaded)) add_up_cost(b);
+  recommendation_block& b = recommendation();
+  if (!b.screen || (b.doc_address && !b.stored_loaded)) return 0;
+  add_up_cost(b);
+  follow_posting(b);
   return 0;
 }
 

@@ -170,7 +170,7 @@ std::string number_behind_last(const document_block& b) {
 
 void blanked(document_block& base) {
   recommendation_block& b = note_of(base);
-  b.over_season = b.to_be_tested = b.area_changed = false;
+  b.over_season = b.to_be_tested = b.area_changed = b.lines_need_posting = false;
   if (b.at.number.empty()) b.at.number.put(number_behind_last(b));
   put_parties(b);
   propose_notifications(b);
@@ -218,6 +218,7 @@ std::string show(document_block& base) {
   b.at.posting.put(flags & agronote::flags::posting_required ? "Y" : "N");
   if (const record_ptr crop = agro_record(b, b.at.crop.link())) show_crop(b, crop.get());
   for (int line = 1; line <= b.at.label.lines(); ++line) show_line(b, line);
+  b.lines_need_posting = need_posting(b);
   put_parties(b);
   show_people(b);
   return "Recommendation (" + b.at.number.text() + ")";

@@ -94,6 +94,7 @@ bool check_recommendation(document_block& base) {
       !check_found(b.at.applicator, "?This name isn't on file"))
     return false;
   add_up_cost(b);
+  follow_posting(b);
   for (const stored_figure& f : stored_figures)
     if (const field shown = b.at.*f.shown; !fits(shown.number(), f.place))
       return refuse_filing("?This number is too large", shown);

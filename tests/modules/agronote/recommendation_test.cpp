@@ -228,6 +228,36 @@ TEST_F(recommendation, warns_when_harvest_is_too_near) {
       "");
 }
 
+// Whoever sprays that chemical posts the field. A notice that was typed stays.
+TEST_F(recommendation, asks_for_a_notice_as_long_as_a_line_needs_one) {
+  EXPECT_EQ(company.play(R"(
+pass nformation
+open AGRONOTE
+enter M-CORN
+go DI
+enter 25
+go AM
+enter G
+go LA:1
+enter C-GROUND
+go RA:1
+enter 1.000
+expect BQ = Y
+go LA:1
+press Home Shift+End
+enter D-ANY
+expect BQ = N
+go BQ
+press Home Shift+End
+enter Y
+go RA:1
+press Home Shift+End
+enter 0.500
+expect BQ = Y
+)"),
+            "");
+}
+
 TEST_F(recommendation, rounds_to_containers_only_as_far_as_the_label_goes) {
   const char* const dose =
       "go AM\nenter G\ngo DI\nenter 10\ngo LA:1\nenter A-CORN\ntype 1\npress Tab\nmessage Containers "
