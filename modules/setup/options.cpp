@@ -316,6 +316,10 @@ bool options_are_sound() {
     if (!text_compare_nocase(keyword.c_str(), card_password))
       return refuse("The card terminal's password has a field of its own, in the company's settings.",
                     at("KEYWORD"), line);
+    composite_account account;
+    if (is_account_option(keyword) && text_compare_nocase(keyword.c_str(), "DEFAULT CENTRE") &&
+        is_changed(at("VALUE"), line) && !typed_account(at("VALUE"), line, &account))
+      return false;
     if (!value_in(seen, keyword).empty()) return refuse(keyword + " is set twice.", at("VALUE"), line);
     seen.push_back(keyword + "=Y");
   }

@@ -41,6 +41,14 @@ bool is_same(const std::string& a, const std::string& b) {
   return !text_compare_nocase(a.c_str(), b.c_str());
 }
 
+}
+
+bool is_account_option(const std::string& keyword) {
+  return std::ranges::any_of(account_options, [&](const char* option) { return is_same(keyword, option); });
+}
+
+namespace {
+
 struct renumbering {
   table_slot table;
   std::string former, now;
@@ -66,7 +74,7 @@ struct renumbering {
     if (rest.empty()) return line;
     const std::string value = trimmed(rest.substr(1));
     const auto with = [&](const std::string& after) { return after == value ? line : keyword + '=' + after; };
-    if (table == T_GL && std::ranges::any_of(account_options, is_keyword)) return with(account(value));
+    if (table == T_GL && is_account_option(keyword)) return with(account(value));
     if (is_keyword(table == T_AUX ? "DEFAULT LOCATION" : "BROKER ID") && (table == T_AUX || table == T_NAME))
       return with(number(value));
     const bool of_customer = table == T_NAME && !now.empty() && is_keyword((former + "commission").c_str());

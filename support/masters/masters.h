@@ -127,6 +127,9 @@ card_result file_card(int db, const card& before, const card& now);
 // Only what nothing refers to. A name stays as long as it is something else too.
 card_result delete_master(int db, const master_kind&, mlDMA);
 
+// The named options (rightskit/rightskit.h) whose value is an account follow when that gets another number.
+bool is_account_option(const std::string& keyword);
+
 // Employees' hourly rates have as many decimals as the company pays with, 2 to 4 by this option. Inside the
 // change that sets it anew, all rates follow. Gives "", or whose rate would lose a decimal.
 constexpr const char* pay_rate_option = "PAY_RATE_DECIMAL";

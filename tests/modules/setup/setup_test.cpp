@@ -164,6 +164,24 @@ TEST_F(setup, rates_and_tax_places_are_checked_and_filed) {
             std::tuple("WI", 55000, places[2].account[0]));
 }
 
+TEST_F(setup, an_option_that_names_an_account_names_one_that_there_is) {
+  EXPECT_EQ(company.play(R"(
+      open SETTINGS
+      expect KEYWORD:13 = WIP G/L
+      go VALUE:13
+      press Home Shift+End
+      enter 99999
+      press F10
+      message There is no account 99999
+      answer
+      expect at VALUE:13
+      press Home Shift+End
+      enter 1255.10
+      press F10
+      expect menu)"),
+            "");
+}
+
 TEST_F(setup, a_company_changes_fields_and_adds_menu_entries) {
   ASSERT_EQ(company.play(R"(
       open FIELDS
