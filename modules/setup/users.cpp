@@ -43,7 +43,8 @@ constexpr work works[] = {
      "Edit: also pass a customer's hold", area::orders},
     {"Quotations", area::sales, right_to::quotations, voiding | limit | special, "", area::orders},
     {"Sales tax places", area::sales, right_to::tax_places, may::edit},
-    {"Items", area::inventory, right_to::items, keeping | may::refile | special, "Refile: correct the cost of a lot"},
+    {"Items", area::inventory, right_to::items, keeping | may::refile | special,
+     "Refile: correct the cost of a lot"},
     {"Serials, lots, locations", area::inventory, right_to::serials, keeping, "", area::serials},
     {"Inventory changes", area::inventory, right_to::inventory_changes, posting},
     {"Processing sheets", area::inventory, right_to::processing, voiding | limit | special, "", 0, true},
@@ -234,6 +235,14 @@ bool file_password() {
   return set_password(user, password.text.c_str());
 }
 
+// Somebody else may get his name one day.
+bool take_off_who_authorise(const std::string& name) {
+  constexpr const char* option = "AUTHORIZEPAYMENT";
+  char users[500] = "";
+  get_setting(nullptr, -1, option, users, sizeof users - 1);
+  return !list_remove_items(users, name.c_str()) || put_setting(0, option, users);
+}
+
 void give_areas_of(const work& w) {
   for (const auto& box : area_boxes)
     if (box.area & (w.area | w.part)) tick(at(box.label), true);
@@ -288,7 +297,7 @@ int delete_user() {
   const std::string name = shown_user();
   if (name.empty() ||
       ask_yes_no(message::caution, with_backslashes("Delete the user " + name).c_str()) != 1 ||
-      !remove_user(name.c_str()))
+      !all_or_nothing(0, [&] { return take_off_who_authorise(name) && remove_user(name.c_str()); }))
     return 0;
   show_user("", name + " is deleted.");
   at("USER").go();

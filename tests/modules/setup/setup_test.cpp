@@ -62,6 +62,16 @@ TEST_F(setup, screens_refuse_who_lacks_the_right_and_take_who_was_given_it) {
   EXPECT_EQ(company.play(steps, "PETRA"), "");
 }
 
+TEST_F(setup, who_is_deleted_authorises_no_payments_any_more) {
+  ASSERT_EQ(company.play("open USERS\nenter june\npress F8\nmessage Delete the user JUNE\nanswer Y\n"
+                         "expect @ = JUNE is deleted."),
+            "");
+  company.open();
+  char users[100];
+  get_setting(nullptr, -1, "AUTHORIZEPAYMENT", users);
+  EXPECT_STREQ(users, "ANNA");
+}
+
 TEST_F(setup, a_right_is_asked_for_again_at_filing_and_an_administrator_remains) {
   ASSERT_EQ(company.play(R"(
       open USERS
