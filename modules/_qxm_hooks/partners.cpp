@@ -164,7 +164,26 @@ bool send_to(const partner& to, const std::string& name, const exchange_file& fi
   return false;
 }
 
+// Nobody has this code any more. An order tells whom it is for; a nursery writes to the marketer alone.
+static mlDMA who_had_code(const std::string& code) {
+  for (const std::string& name : waiting_in_outbox(company_folder(), code))
+    if (const mlDMA order = order_in(outbox_path(company_folder(), code, name)))
+      return occ_value(get::read(T_BQ, order).get(), bq::value::vendor, 1);
+  return own_code() == marketer ? 0 : find_search_name(marketer);
+}
+
+static void readdress(const std::string& former, const std::string& code) {
+  for (const std::string& name : waiting_in_outbox(company_folder(), former))
+    disk_rename(outbox_path(company_folder(), former, name).c_str(),
+                outbox_path(company_folder(), code, name).c_str());
+}
+
 void send_all_waiting() {
-  for (const std::string& code : outbox_partners(company_folder()))
-    if (const partner to = partner_at(find_name(code)); to.address) send_waiting(to, false);
+  for (const std::string& code : outbox_partners(company_folder())) {
+    const mlDMA known = find_name(code);
+    const partner to = partner_at(known ? known : who_had_code(code));
+    if (!to.address) continue;
+    if (!known) readdress(code, to.code);
+    send_waiting(to, false);
+  }
 }

@@ -65,6 +65,25 @@ expect menu
             "On time");
 }
 
+// Its line is down on the day on which it gets another code.
+TEST_F(trade, an_order_that_waits_follows_its_nursery) {
+  firms.at_nursery.reset();
+  std::string steps = sends_an_order;
+  steps.replace(steps.find("message Update"), std::string::npos,
+                "message It is kept, and sent again later\nanswer\n");
+  ASSERT_EQ(
+      firms.marketer.play(steps + "expect NM empty\nclose\nopen AP\nenter 01\ngo CODE\npress Home Shift+End\n"
+                                  "enter 11\nmessage Change 01 to 11\nanswer Y\npress F10\n"
+                                  "expect @ = Filed. Add:"),
+      "");
+  firms.at_nursery = std::make_unique<ftp_server>(firms.to_nursery);
+  firms.introduce(firms.marketer, "11", firms.at_nursery->address);
+  const std::filesystem::path order = firms.to_nursery / "updates/B100P.KEL";
+  for (int tries = 0; tries < 20 && !std::filesystem::exists(order); ++tries)
+    ASSERT_EQ(firms.marketer.play("wait 1000"), "");
+  EXPECT_TRUE(std::filesystem::exists(order));
+}
+
 TEST_F(trade, nobody_waits_for_an_order_that_a_clerk_has_open) {
   ASSERT_EQ(firms.marketer.play(sends_an_order), "");
   exchange_file shipped{exchange_kind::shipped};
