@@ -158,14 +158,16 @@ const char* vendor_in_use(const record_buffer*, const record_buffer* r) {
 
 // Items -----------------------------------------------------------------------------------------------------
 
-// Those that are priced by their category find their prices where an item has its name as its number.
+// Those that are priced by their category, or all, find their prices where an item has its name as its
+// number.
 static bool is_pricing_others(const record_buffer* item) {
+  const bool prices_all = setting_is_on("CATEGORY PRICING", -1);
   index_cursor goods(item->database, table_index(item->database, T_ITEM, inventory::index::category));
   goods.is(text_in(item, inventory::text::number).c_str());
   for (mlDMA at = goods.first(); at; at = goods.next())
     if (const record_ptr other{rcred(item->database, at)};
         at != head_of(item)->address &&
-        fixed_int(other.get(), inventory::fixed::kind) & inventory::kind::priced_by_category)
+        (prices_all || fixed_int(other.get(), inventory::fixed::kind) & inventory::kind::priced_by_category))
       return true;
   return false;
 }

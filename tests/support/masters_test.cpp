@@ -230,10 +230,16 @@ TEST_F(masters, statements_follow_an_account_that_they_name) {
 }
 
 TEST_F(masters, an_item_that_prices_its_category_stays_under_its_number) {
+  const auto is_refused = [&] {
+    return change("INVENTORY", "GLOVES", {{"CODE", {"MITTENS"}}}).why.find("prices from it") !=
+           std::string::npos;
+  };
   ASSERT_EQ(change("INVENTORY", "RAKE", {{"CATEGORY", {"GLOVES"}}, {"BYCAT", {"Y"}}}).why, "");
-  EXPECT_NE(change("INVENTORY", "GLOVES", {{"CODE", {"MITTENS"}}}).why.find("prices from it"),
-            std::string::npos);
+  EXPECT_TRUE(is_refused());
   ASSERT_EQ(change("INVENTORY", "RAKE", {{"BYCAT", {}}}).why, "");
+  ASSERT_TRUE(put_setting(db, "CATEGORY PRICING", "Y"));
+  EXPECT_TRUE(is_refused());
+  ASSERT_TRUE(put_setting(db, "CATEGORY PRICING", ""));
   EXPECT_EQ(change("INVENTORY", "GLOVES", {{"CODE", {"MITTENS"}}}).why, "");
 }
 
