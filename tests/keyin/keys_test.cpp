@@ -245,7 +245,7 @@ TEST_F(keys, work_forgets_the_Esc_of_before_but_not_what_was_typed_ahead_of_it) 
   EXPECT_EQ(left, key::f9);
 }
 
-TEST_F(keys, a_day_that_there_is_none_keeps_the_cursor) {
+TEST_F(keys, a_date_field_takes_days_that_there_are) {
   go("DT");
   type("13452026");
   for (const char* key : {"Return", "Tab", "Up"}) {
@@ -256,6 +256,14 @@ TEST_F(keys, a_day_that_there_is_none_keeps_the_cursor) {
   enter("01052027");
   EXPECT_EQ(column("DT"), "01052027");
   EXPECT_NE(task->curprompt, prompt("DT"));
+
+  go("DT");  // a click into the full field doesn't keep the next date out
+  const prompt_descriptor& date = task->entry(prompt("DT"))->mask;
+  for (const int code : {key::mouse_down, key::mouse_up})
+    send_mouse(task->task_window, static_cast<std::uint16_t>(code), date.x + 20, date.y + date.depth / 2);
+  front();
+  enter("02012027");
+  EXPECT_EQ(column("DT"), "02012027");
 }
 
 TEST_F(keys, long_work_looks_for_keys) {
