@@ -328,7 +328,10 @@ int render_markup(inp_vals* field, const char* text, const line_box& box, line_m
 
   choose_letters(l);
   draw_stretch(l, text);
-  if (marks && marks->caret >= 0 && marks->caret_x < 0) marks->caret_x = l.left + l.x;
+  if (marks && marks->caret >= 0 && marks->caret_x < 0) {
+    if (!*text) align(l, text);  // what is typed next begins there
+    marks->caret_x = l.left + l.x;
+  }
   if (marks && marks->pointer_x >= 0 && marks->pointed_at < 0)
     marks->pointed_at = static_cast<int>(l.end - text);
   task->escapement = 0;
