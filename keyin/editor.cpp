@@ -70,12 +70,14 @@ static bool under_pointer(const editing& e) {
   return x >= 0 && y >= 0 && x < at.width && y < at.depth;
 }
 
-// The first click into a field that is to be replaced selects it all, the next ones place the caret. A choice
+// The first click into a field that is to be replaced selects it all, also where the cursor was already: who
+// types a quantity then means no more digits for the old one. The next ones place the caret. A choice
 // is always replaced: a letter amid its code would make none. So is a date or a telephone number, which has
 // no room for one more digit: the new one would be refused digit by digit, and the old one stay.
 static void place_caret(editing& e, bool elsewhere, bool clicked) {
   inp_vals& in = e.in;
   PWS* const task = e.task;
+  const bool clicked_before = std::exchange(e.block.clicked_here, clicked);
   if (clicked) {
     place_caret_near(e, task->mousex);
     e.block.pressed_at = in.caret;
@@ -89,7 +91,8 @@ static void place_caret(editing& e, bool elsewhere, bool clicked) {
   const bool select_all =
       task->select_on_entry.exchange(false) || in.field_flags & field_flag::select_on_entry;
   const bool has_room = e.picture.free_text || is_number(in, e.picture) || e.length() < e.picture.capacity;
-  const bool caret_is_meant = clicked && !elsewhere && has_room && !takes_choices(task, task->curprompt);
+  const bool caret_is_meant = clicked && !elsewhere && (clicked_before || !e.first_key) && has_room &&
+                              !takes_choices(task, task->curprompt);
   if (!select_all || !in.text[0] || caret_is_meant) return;
   select_text(e, e.length(), 0);
   e.put_caret(0);

@@ -51,6 +51,7 @@ struct keyin_block {
   bool first_key, behind_point;      // (field.h)
   std::uint16_t kept_from, kept_to;  // the selection
   bool pressed;                      // the mouse led out of the field
+  bool clicked_here;                 // since the field was entered
   std::uint32_t clicked_at;          // clock_ms
   std::uint8_t help_presses;         // of F1
   std::int16_t box_width;            // for which the context's max_width holds

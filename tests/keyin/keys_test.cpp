@@ -266,6 +266,27 @@ TEST_F(keys, a_date_field_takes_days_that_there_are) {
   EXPECT_EQ(column("DT"), "02012027");
 }
 
+TEST_F(keys, a_click_where_the_cursor_is_first_selects_all_and_then_places_the_caret) {
+  enter_lines();
+  const auto click_and_type = [&](int from_right,
+                                  const char* keys) {  // two in the same place are one double click
+    const prompt_descriptor& d = task->entry(prompt("QO"))->mask;
+    line_box at;
+    get_display_xywd(0, 0, &d, task->entry(prompt("QO"))->lines_shown, 1, &at);
+    for (const std::uint16_t code : {key::mouse_down, key::mouse_up})
+      send_mouse(task->task_window, code, at.x + at.width - from_right, at.y + at.depth / 2);
+    front();
+    type(keys);
+  };
+  go("QO");
+  press("Ctrl+Home");
+  front();
+  click_and_type(30, "5");
+  click_and_type(4, "6");
+  press("Tab");
+  EXPECT_EQ(column("QO"), "56;2;3");
+}
+
 TEST_F(keys, long_work_looks_for_keys) {
   std::vector<int> seen;
   run([&] {
