@@ -412,7 +412,10 @@ void finish_date(PWS* task) {
 }
 
 bool has_impossible_date(PWS* task) {
-  if (!(task->input.field_flags & field_flag::date) || !task->has(flag::changed)) return false;
+  const inp_vals& in = task->input;  // of an earlier field, when a list has given the text of this one
+  if (in.context_prompt != task->curprompt || !(in.field_flags & field_flag::date) ||
+      !task->has(flag::changed))
+    return false;
   char date[longest_text + 2];
   editing e{task, task->input, *task->keyin_block, {}};
   read_picture(e.in, &e.picture);
