@@ -81,7 +81,7 @@ std::vector<order_line> pick_lines(const bill_block& m, mlDMA variety) {
   std::vector<order_line> chosen;
   for (const std::uint64_t row : choose_several(list)) chosen.push_back(lines[row - 1]);
   // A row that is chosen without any mark stands for its whole order.
-  const bool is_marked = current_pws()->pick_list.flags & pick_flag::several_marked;
+  const bool is_marked = std::ranges::any_of(current_pws()->pick_list.rows, &pick_row::marked);
   if (chosen.size() == 1 && !is_marked) chosen[0].line = 0;
   return chosen;
 }

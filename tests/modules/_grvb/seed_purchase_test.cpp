@@ -99,6 +99,8 @@ TEST_F(seed_buyer, picks_what_has_come_from_the_vendors_open_orders) {
       company.play(order +
                        "open VB\nenter COATWELL\nmessage Hold for\nanswer Y\nclick Receiving\ngo BQ:1\n"
                        "type *\nmessage Vendor has no open orders\nanswer\npress F6\n"
+                       "enter BASIN | X-0\nclick Receiving\ngo BQ:1\ntype *\npress Down Space Enter\n"
+                       "expect IN:1 = CLV12\nexpect IN:2 empty\npress F6\nexpect NM empty\n"
                        "enter BASIN | X-1\nclick Receiving\ngo BQ:1\ntype *\npress Space Down Down Space Enter\n"
                        "expect IN:1 = ALF301\nexpect QR:2 = 77\nexpect at BQ:3\ngo BQ:2\npress F1\n"
                        "expect screen BQ\nexpect IN:1 = BRM40\npress F9\ngo IN:2\nenter BRM40.B7\ngo IN:2\n"
