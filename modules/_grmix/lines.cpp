@@ -91,8 +91,9 @@ void follow_finished(const blend_block& m, int line) {
   renew_blend(m, finding::all_but_tests);
 }
 
+// A further lot changes nothing but what it costs itself.
 void follow_finished_item(const blend_block& m, int line) {
-  if (line > 1) return;
+  if (line > 1) return renew_blend(m, finding::all_but_tests);
   if (!m.from.item.link()) fill_line(m, m.from, m.to.item.link(), 0, 1);
   renew_blend(m);
 }

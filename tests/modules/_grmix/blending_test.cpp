@@ -373,6 +373,13 @@ TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(blender, lets_each_finished_lot_cost_the_same_when_it_is_another_one) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 1000\ngo IT:1\n"
+                         "enter PLOT1.X2 | 600\ngo IT:2\nenter CLV12.X3 | 400\ngo IT:2\nenter ALF301.X5\n"
+                         "expect UT:2 = 2.0500\n"),
+            "");
+}
+
 // 30 grass seeds a square foot on 40 acres, out of lots at their own costs. The variety is sown at 25 pounds
 // an acre and counted by the acre; this mix has less.
 TEST_F(blender, works_out_a_mix_for_so_many_acres) {
