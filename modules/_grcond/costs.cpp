@@ -103,10 +103,12 @@ void inherit_cost(const sheet_block& m, int line) {
 // Seed that lay in the lot before has its own cost. A stored sheet's lot has what the sheet has put there,
 // too.
 static bool has_own_cost(const sheet_block& m, int line) {
-  const seed_goods goods = m.to.goods(line);
-  amount stock = stock_of(goods);
   if (!m.doc_address) return cost_of_goods(m.to, line) != 0;
-  return from_lot_uom(&stock, m.to.in_unit(line), goods) && stock > m.to.quantity.quantity(line);
+  const seed_goods goods = m.to.goods(line);
+  amount stock = stock_of(goods), own = 0;
+  for (int n = m.to.lines(); n; --n)
+    if (m.to.lot().link(n) == m.to.lot().link(line)) own += m.to.quantity.quantity(n);
+  return from_lot_uom(&stock, m.to.in_unit(line), goods) && stock > own;
 }
 
 std::vector<int> heirs_of(const sheet_block& m, int from, double cost) {

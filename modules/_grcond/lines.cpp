@@ -494,17 +494,17 @@ void moved_cost_typed(const sheet_block& m, int line) {
   }
 }
 
-// What is moved or bagged comes out as it went in. So does other seed, until somebody has told how much that
-// was.
+// What is moved or bagged comes out as it went in. So does other seed, and what a stored sheet has moved,
+// until somebody has told how much that was.
 void pass_quantity_on(const sheet_block& m, int line) {
   const auto on_other_side = [&](amount quantity) {
     return to_uom(&quantity, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line)) ? quantity : 0;
   };
   const amount before = quantity_of(current_pws()->before_text);
-  const bool is_same_goods = has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD"));
-  const bool is_untold =
-      has_type(m, "4,A,I") && before && m.to.quantity.quantity(line) == on_other_side(before);
-  if (!is_same_goods && !is_untold) return;
+  const bool is_same_goods = has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD")),
+             is_untold = before && m.to.quantity.quantity(line) == on_other_side(before);
+  const bool follows = is_same_goods ? is_untold || !m.doc_address : is_untold && has_type(m, "4,A,I");
+  if (!follows) return;
   put_units(m.to.quantity, on_other_side(m.from.quantity.quantity(line)), line);
   m.to.extend(line);
 }
@@ -532,7 +532,7 @@ int quantity_field() {
       inherit_anew(m, heirs_of(m, line, static_cast<double>(before) / quantity_one));
     else
       pass_cost_on(m, line);
-  } else if (is_from && !m.doc_address && m.to.item.link(line)) {
+  } else if (is_from && m.to.item.link(line)) {
     pass_quantity_on(m, line);
   }
   charge_field();

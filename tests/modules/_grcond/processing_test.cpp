@@ -468,6 +468,13 @@ TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
                          "go QF:1\nenter 500\nexpect QT:1 = 10\ngo QT:1\nenter 9\ngo QF:1\nenter 510\n"
                          "expect QT:1 = 9\ngo IF:2\nenter ALF301.A26 | 1.2.5\nexpect QF:2 = 1.25\n"),
             "");
+  // Also when a sheet is corrected that was filed: 21 bushels were moved, not 12.
+  EXPECT_EQ(
+      company.play(
+          "pass add it now | Y\nopen PROCESS\nenter 7\ngo IF:1\nenter RYE7.R9 | 12\nexpect QT:1 = 12\n" +
+          filed + "go PN\nenter P501\nexpect @ = Select:\ngo QF:1\nenter 21\nexpect QT:1 = 21\n" + filed),
+      "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // A lot that was picked by mistake is corrected on both sides, with what there is of it, and goes from both.
