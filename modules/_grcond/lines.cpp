@@ -174,16 +174,18 @@ bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
                          comes_out == went_in));
 }
 
-// What a FROM line has brought onto a new sheet, as long as nobody has told something else.
+// What a FROM line has brought onto the sheet, as long as nobody has told something else. Of a stored one the
+// quantity was agreed to.
 struct proposed_line {
   mlDMA variety = 0, lot = 0;
   bool quantity = false, other_side = false, package = false;
 };
 proposed_line proposed_by(const sheet_block& m, int line) {
   const mlDMA variety = m.from.item.link(line), lot = m.from.lot().link(line);
-  if (!variety || m.doc_address || m.screen->mode != processing || !proposal_of(m)) return {};
+  if (!variety || m.screen->mode != processing || !proposal_of(m)) return {};
   const amount quantity = m.from.quantity.quantity(line);
-  return {variety, lot, quantity && quantity == on_hand(m.from, line), is_copy_of(m, line, variety, lot),
+  return {variety, lot, !m.doc_address && quantity && quantity == on_hand(m.from, line),
+          is_copy_of(m, line, variety, lot),
           m.from.package.text(line) == m.to.package.text(line) &&
               m.from.location.text(line) == m.to.location.text(line)};
 }
@@ -382,7 +384,7 @@ int item_field() {
   }
   put_goods(at, variety, at.lot().link(line), line);
   fill_line(m, at, place, line);
-  if (&at == &m.from && is_new && m.screen->mode != composing) propose(m, line);
+  if (&at == &m.from && (is_new || proposed.other_side) && m.screen->mode != composing) propose(m, line);
   if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) scale_component(m, line);
   if (&at == &m.to) {
     inherit_cost(m, line);

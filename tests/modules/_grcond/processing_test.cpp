@@ -472,7 +472,10 @@ TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
   EXPECT_EQ(
       company.play(
           "pass add it now | Y\nopen PROCESS\nenter 7\ngo IF:1\nenter RYE7.R9 | 12\nexpect QT:1 = 12\n" +
-          filed + "go PN\nenter P501\nexpect @ = Select:\ngo QF:1\nenter 21\nexpect QT:1 = 21\n" + filed),
+          filed +
+          "go PN\nenter P501\nexpect @ = Select:\ngo QF:1\nenter 21\nexpect QT:1 = 21\n"
+          "go IF:1\nenter WHT88.W2\nexpect IT:1 = WHT88.W2\nexpect QT:1 = 21\n" +
+          filed),
       "");
   EXPECT_EQ(company.check(), "");
 }
