@@ -1,4 +1,4 @@
-// The lines of an order: a cost extended by the quantity, cut to the cent.
+// The lines of an order: a cost extended by the quantity, rounded to the cent as the bill will be.
 #include "bq.h"
 
 namespace {
@@ -37,7 +37,7 @@ void description_typed(const bq_block& m, int line) {
 
 void extend_line(const bq_block& m, int line) {
   const amount cost = m.at.price.number(line);
-  m.at.amount.put_amount(scaled_product(cost, ordered(m, line), per_cent), line);
+  m.at.amount.put_amount(rounded_product(cost, ordered(m, line), per_cent), line);
 }
 
 void add_up(document_block& b) {

@@ -101,7 +101,7 @@ std::vector<std::string> order_row(const document_block& b, record_buffer* order
   const column costs(order, bq::text::unit_cost), ordered(order, bq::text::ordered);
   amount total = 0;
   for (int line = 1; line <= costs.lines(); ++line)
-    total += scaled_product(costs.number(line), ordered.quantity(line, quantity_one), per_cent);
+    total += rounded_product(costs.number(line), ordered.quantity(line, quantity_one), per_cent);
   return {short_date(fixed_int(order, bq::fixed::date)), text_in(order, bq::text::number),
           text_in(vendor.get(), name::text::name), text_in(order, bq::text::description),
           get::trimmed(get::pictured("#########^##", total))};
