@@ -52,7 +52,7 @@ amount usual_bill(const jn_block& b, int line) {
                    job = read_of(b.database, T_JOB, b.at.account.behind(job_part).link(line));
   const amount taken = std::abs(quantity_of(b.at, line));
   const amount price = job_price(b, item.get(), occ_value(job.get(), job::value::owner, 1), taken);
-  return scaled_product(price, taken, per_cent);
+  return rounded_product(price, taken, per_cent);
 }
 
 void put_account_of_job(field f, const record_buffer* item, int place, int line) {
@@ -127,15 +127,15 @@ void calculate_bill(const jn_block& b, int line) {
   const int key = task->reqevent == field_event::exit_char ? task->input.exit_key : 0;
   if (typed >= whole && key != '+' && key != '*' && key != '/') return;
   b.at.to_bill.put_amount(key == '+'   ? cost + typed
-                          : key == '*' ? scaled_product(cost, typed, money_one)
-                          : key == '/' ? scaled_product(cost, money_one, typed)
-                                       : scaled_product(cost, whole, whole - typed),
+                          : key == '*' ? rounded_product(cost, typed, money_one)
+                          : key == '/' ? rounded_product(cost, money_one, typed)
+                                       : rounded_product(cost, whole, whole - typed),
                           line);
 }
 
 void follow_price(const jn_block& b, int line) {
   const amount quantity = quantity_of(b.at, line), counted = quantity ? std::abs(quantity) : quantity_one;
-  const amount value = scaled_product(b.at.price.number(line), counted, per_cent);
+  const amount value = rounded_product(b.at.price.number(line), counted, per_cent);
   put_debit(b, quantity < 0 || is_for_jobs(b) ? -value : value, line);
 }
 

@@ -15,7 +15,9 @@ namespace {
 
 using namespace std::string_literals;
 
-const std::string bill = "open JN\nenter 6100 | 82.15 | Electricity | 2010\npress Enter x2\n";
+const std::string nameless = "pass made up of vendors | Y\n",
+                  electricity = "enter 6100 | 82.15 | Electricity | 2010\npress Enter x2\n",
+                  bill = nameless + "open JN\n" + electricity;
 const std::string two_entries =
     "WATER\t03/15/15\t6100\t                40.10\tWater\nwater\t031515\t2010\t-40.10\tWater\n"
     "KEYSTONE\t03162015\t6210.10\t-5\tRefund\nKEYSTONE\t03162015\t1020\t5.00\tRefund\n";
@@ -231,6 +233,13 @@ TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
   EXPECT_EQ(accounts(), (figures{{"1010", -12'50}, {"3020", 12'50}}));
 }
 
+TEST_F(journal_entry, asks_whose_balance_it_changes) {
+  ASSERT_EQ(company.play("open JN\nenter 1100 | 50.00 | Repairs | 4060\npress F10\n" + told("made up of customers", "N") +
+                         "expect at NM\nenter KRAMER\n" + filed),
+            "");
+  EXPECT_EQ(customers(), (figures{{"KRAMER", 50'00}}));
+}
+
 // A new firm enters what each of its customers owes.
 TEST_F(journal_entry, of_balances_with_a_name_is_about_what_he_owes) {
   const std::string owes = "open JN\ngo NM\nenter KRAMER\ngo BB\ngo AC:1\nenter 1100 | 1500.00 | Opening | 3020\n";
@@ -397,11 +406,11 @@ TEST_F(journal_entry, has_the_number_that_was_typed_where_the_company_wants_that
   put_setting(db, "TYPE JOURNAL NUMBERS", "Y");
   ASSERT_EQ(
       company.play(
-          "open JN\nexpect NO empty\n" + bill.substr(8) + "press F10\n" +
+          "open JN\nexpect NO empty\n" + electricity + "press F10\n" +
           told("Blank control number is not allowed") +
           "go NO\nenter ACC-1\ngo FL\nenter 3\npress F10\n"
           "expect NO empty\n" +
-          bill.substr(8) + "go NO\ntype 77\npress Tab\npress F10\nexpect NO empty\n" + bill.substr(8) +
+          electricity + "go NO\ntype 77\npress Tab\npress F10\nexpect NO empty\n" + electricity +
           "go NO\nenter ACC-1\n" + told("Abandon", "N") + "press F10\n" +
           told("Document number has been used") +
           "pass Abandon | Y\npress F9\nopen IC\nexpect NO = 8501\ngo NO\nenter ACC-1\nexpect AC:1 empty"),
