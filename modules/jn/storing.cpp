@@ -13,6 +13,7 @@
 #include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/job.h"
+#include "tables/name.h"
 #include "tables/tj.h"
 
 namespace {
@@ -96,16 +97,21 @@ bool may_lack_amounts(const jn_block& b) {
 }
 
 // Else that account and the balances of its customers or vendors no longer add up.
-bool may_lack_name(const jn_block& b) {
-  const bool has_lacked_it = b.doc_address && !occ_value(b.stored_tj, tj::value::name, 1);
-  if (b.at.name.link() || has_lacked_it || b.memorize_key || current_pws()->script_mode) return true;
+bool is_from_partner(const jn_block& b) {
+  const mlDMA name = b.at.name.link();
+  const bool stood_so = b.doc_address && occ_value(b.stored_tj, tj::value::name, 1) == name;
+  if (stood_so || b.memorize_key || current_pws()->script_mode) return true;
+  const record_ptr who = get::read(T_NAME, name);
   for (int line = 1; line <= last_entry_line(b.at); ++line) {
     const record_ptr account = get::read(T_GL, debit_of(b.at, line) ? b.at.account.link(line) : 0);
     const std::int64_t kind = fixed_int(account.get(), gl::fixed::flags);
-    if (!(kind & (gl::flags::receivable | gl::flags::payable))) continue;
-    const std::string question = get::text_in(account, gl::text::number) + " is made up of " +
-                                 (kind & gl::flags::payable ? "vendors'" : "customers'") +
-                                 " balances. File without a name";
+    const bool payable = kind & gl::flags::payable;
+    if (!payable && !(kind & gl::flags::receivable)) continue;
+    if (occ_value(who.get(), payable ? name::value::vendor : name::value::customer, 1)) continue;
+    const std::string question =
+        get::text_in(account, gl::text::number) + " is made up of " + (payable ? "vendors'" : "customers'") +
+        " balances" +
+        (who ? ", and " + b.at.name.text() + " has none. File anyway" : ". File without a name");
     return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, b.at.name);
   }
   return true;
@@ -279,7 +285,7 @@ bool check_entry(document_block& base) {
   if (stored & jn::flags::voided) return refuse_filing("Can't alter voided document");
   for (int line = 1, last = last_entry_line(at); line <= last; ++line)
     if (!line_accepted(b, line)) return false;
-  if (!may_lack_amounts(b) || !is_balanced(b) || !may_lack_name(b)) return false;
+  if (!may_lack_amounts(b) || !is_balanced(b) || !is_from_partner(b)) return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);
   if (!may_reverse(b)) return false;

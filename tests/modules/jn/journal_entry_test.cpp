@@ -406,7 +406,7 @@ TEST_F(journal_entry, has_the_number_that_was_typed_where_the_company_wants_that
   put_setting(db, "TYPE JOURNAL NUMBERS", "Y");
   ASSERT_EQ(
       company.play(
-          "open JN\nexpect NO empty\n" + electricity + "press F10\n" +
+          nameless + "open JN\nexpect NO empty\n" + electricity + "press F10\n" +
           told("Blank control number is not allowed") +
           "go NO\nenter ACC-1\ngo FL\nenter 3\npress F10\n"
           "expect NO empty\n" +
