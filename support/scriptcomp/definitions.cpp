@@ -118,10 +118,12 @@ static int usual_index(int database, const record_buffer* definition) {
   const auto only_linked = [](const index_segment& s) {
     return s.type == (segment_type::address | segment_type::required);
   };
-  if (has(1, only_linked))
-    for (int number = 2; number <= most_indexes; ++number)
+  int first = 1;  // not every table has the number 1
+  while (first < most_indexes && !has(first, [](const index_segment&) { return true; })) ++first;
+  if (has(first, only_linked))
+    for (int number = first + 1; number <= most_indexes; ++number)
       if (has(number, [](const index_segment& s) { return s.type <= segment_type::kind; })) return number;
-  return 1;
+  return first;
 }
 
 int find_item(int database, const std::string& kind, const std::string& name, const std::string& owner) {

@@ -264,13 +264,19 @@ int type_for_reports(const table_column& column) {
                              : type_double_int;
 }
 
+// No report can go through a table without one. Texts that add columns to a table leave its indexes to it.
+static bool has_index(const table_text& table, const std::vector<table_text>& among) {
+  return std::ranges::any_of(
+      among, [&](const table_text& t) { return t.number == table.number && !t.indexes.empty(); });
+}
+
 bool put_report_columns(int db, const std::vector<table_text>& tables,
                         const std::vector<table_text>& standard, const std::string& told,
                         std::vector<std::string>& errors) {
   entries all;
   if (!read_told(told, all, errors)) return false;
   for (const table_text& table : tables)
-    if (!table.single && table.number > 1) {
+    if (!table.single && table.number > 1 && (has_index(table, tables) || has_index(table, standard))) {
       add_columns(table, all);
       withdraw_others(table, standard, all);
     }
