@@ -50,6 +50,7 @@ int inventory_field() {
   const int next = found.item ? take_item(m, found, line) : 0;
   if (at.item.link(line) != former)
     follow_item(sales_orders, m.working_record, at.item, at.ordered, at.shipped, line);
+  sum_up_hidden_lines(m);
   if (found.item) place_cursor(m, found.item, line, next);
   return 0;
 }

@@ -152,7 +152,7 @@ void sum_up_hidden_lines(sale_block& m) {
     if (!has_code(m, "S", line)) continue;
     int first = line;
     amount total = 0;
-    while (has_code(m, "H", first - 1)) total += m.at.line_amount.number(--first);
+    while (has_code(m, "H", first - 1)) total += shipped_amount(m, --first);
     if (first == line || total == m.at.line_amount.number(line)) continue;
     m.at.description.put(contents_of(m, first, line, m.at.shipped.quantity(line, quantity_one)), line);
     for (const auto& [n, sum] : {std::pair{line, total}, {line + 1, -total}}) {

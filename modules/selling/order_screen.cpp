@@ -72,6 +72,7 @@ void follow_column(sale_block& m) {
         c.follow(m, line);
         count_as_one(m, line);
       }
+  sum_up_hidden_lines(m);
   m.line_busy = false;
   m.sale->totals(m);
 }

@@ -239,7 +239,7 @@ void customers_order_field(sale_block&, const customers_numbers&);  // a '*' lis
 // Codes of the lines, and freight ---------------------------------------------------------------------------
 
 int line_code_field(sale_block&);  // a click into the column of codes, or on its heading (line_codes.cpp)
-void sum_up_hidden_lines(sale_block&);  // of an invoice: one has changed since they were summed up
+void sum_up_hidden_lines(sale_block&);  // one has changed since they were summed up
 
 // The screen "INVOICEWEIGHT" (shipping.cpp), which the documents open and which finds them by their kind.
 bool is_freight(const sale_fields&, record_buffer* screen, int line);

@@ -375,6 +375,20 @@ TEST_F(orders, are_folded_by_groups_that_blank_lines_part) {
     expect UP:3 = 120.00
     expect DS:7 = 2 ea RAKE
     expect GT = 299.60
+    go QO:2
+    enter 8                       # a hidden line counts in the sum
+    expect DS:3 = 4 ea HOSE
+    expect XP:3 = 320.00
+    expect XP:4 = -320.00
+    expect GT = 385.20
+    enter RAKE
+    expect DS:3 = 4 ea RAKE
+    expect XP:4 = -160.00
+    go IN:2
+    enter HOSE
+    go QO:2
+    enter 6
+    expect GT = 299.60
     click Code
     message Show order detail
     answer Y
