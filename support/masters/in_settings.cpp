@@ -7,6 +7,8 @@
 #include "seriesdefs/seriesdefs.h"
 #include "tables/defaults.h"
 #include "tables/emp.h"
+#include "tables/name.h"
+#include "tables/nv.h"
 #include "tables/statement_form.h"
 #include "tables/users.h"
 #include "tables/variety.h"
@@ -108,17 +110,22 @@ struct renumbering {
   }
 
   // What a statement adds up (fstmt1/selections.h): "4010, 5*<5900>, 6000 TO 6999". Patterns and ranges stay.
-  // A centre may stand there without its dot.
   std::string selection(const std::string& items) const {
     std::string all;
     for (std::size_t from = 0, to = 0; from < items.size(); from = to + 1) {
       to = std::min(items.find_first_of(",<>", from), items.size());
-      const std::string item = items.substr(from, to - from), code = trimmed(item);
-      const bool is_centre = former[0] == '.' && now[0] == '.' && is_same('.' + code, former);
-      all += is_centre ? now.substr(1) : is_same(code, former) ? now : item;
+      const std::string item = items.substr(from, to - from);
+      all += is_same(trimmed(item), former) ? now : item;
       if (to < items.size()) all += items[to];
     }
     return all;
+  }
+
+  // Among centres they may stand without their dots, and "10" is no account.
+  std::string centres(const std::string& items) const {
+    if (former[0] != '.' || now[0] != '.') return items;
+    const renumbering bare{table, former.substr(1), now.substr(1)};
+    return bare.selection(selection(items));
   }
 
   std::string entry(const module_setting& e) const {
@@ -176,8 +183,9 @@ bool change_lines(int db, const renumbering& r, int table, int field, const char
     const card_lines before = lines_of(record.get(), field);
     card_lines after = before;
     for (std::string& line : after) line = (r.*changed)(line);
+    if (after == before) return false;
     if (!r.now.empty()) put_lines(record.get(), field, after);
-    return after != before;
+    return true;
   };
   for (mlDMA at = table ? mlfirst(db, table) : 0; at; at = mlget(db, at, 1)) {
     if (!changes(record_ptr(rcred(db, at)))) continue;
@@ -193,11 +201,22 @@ bool change_lines(int db, const renumbering& r, int table, int field, const char
 bool change_forms(int db, const renumbering& r) {
   using in = statement_form::text;
   finding_place found;
-  return std::ranges::all_of(std::array{in::accounts, in::centres, in::line_centres, in::column_centres},
-                             [&](int field) {
-                               return change_lines(db, r, table_number(db, T_STATEMENT_FORM), field,
-                                                   "a statement", found, &renumbering::selection);
-                             });
+  return std::ranges::all_of(
+      std::array{in::accounts, in::centres, in::line_centres, in::column_centres}, [&](int field) {
+        return change_lines(db, r, table_number(db, T_STATEMENT_FORM), field, "a statement", found,
+                            field == in::accounts ? &renumbering::selection : &renumbering::centres);
+      });
+}
+
+// The lines of a floral invoice name their growers, who are paid by them.
+bool change_growers(int db, const renumbering& r) {
+  finding_place found;
+  const std::vector<mlDMA> named = records_numbered(db, T_NAME, r.former);
+  const bool may_grow = std::ranges::any_of(named, [db](mlDMA at) {
+    return occ_value(record_ptr(rcred(db, at)).get(), name::value::vendor, 1) != 0;
+  });
+  return !may_grow || change_lines(db, r, table_number(db, T_INVOICE), nv::text::column_0, "an invoice",
+                                   found, &renumbering::number);
 }
 
 bool change_all(int db, const renumbering& r, finding_place& found) {
@@ -209,7 +228,8 @@ bool change_all(int db, const renumbering& r, finding_place& found) {
          (r.table != T_GL || !seed_mode() ||
           change_lines(db, r, table_number(db, T_ITEM), variety::text::commission_tax,
                        "a variety's commission tax", found, &renumbering::commission)) &&
-         (r.table != T_GL || r.now.empty() || change_forms(db, r));
+         (r.table != T_GL || r.now.empty() || change_forms(db, r)) &&
+         (r.table != T_NAME || r.now.empty() || !floral_mode() || change_growers(db, r));
 }
 
 }

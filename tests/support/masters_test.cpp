@@ -219,13 +219,13 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
 TEST_F(masters, statements_follow_an_account_that_they_name) {
   ASSERT_EQ(change("FORMS", "SALES",
                    {{"HEADING", {"Account"}},
-                    {"ACCOUNTS", {"4010, 4020<4010>", "4010 TO 4020", "40*"}},
+                    {"ACCOUNTS", {"4010, 4020<4010>, 10", "4010 TO 4020", "40*"}},
                     {"LCENTERS", {"10", ".10,20"}}})
                 .why,
             "");
   ASSERT_EQ(change("GL", "4010", {{"CODE", {"4011"}}}).why + change("GL", ".10", {{"CODE", {".15"}}}).why,
             "");
-  EXPECT_EQ(of("FORMS", "SALES")["ACCOUNTS"], (card_lines{"4011, 4020<4011>", "4010 TO 4020", "40*"}));
+  EXPECT_EQ(of("FORMS", "SALES")["ACCOUNTS"], (card_lines{"4011, 4020<4011>, 10", "4010 TO 4020", "40*"}));
   EXPECT_EQ(of("FORMS", "SALES")["LCENTERS"], (card_lines{"15", ".15,20"}));
 }
 
