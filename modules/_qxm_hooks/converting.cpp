@@ -475,23 +475,24 @@ int nursery_ko_to_nv_setup() {
   record_ptr asked(rctmp());
   occ_put_text(asked.get(), steps_popup::number, 0, c.number.c_str());
   c.answers = ask_in_popup(steps_popup::name, std::move(asked));
-  if (text_in(c.answers.get(), steps_popup::answer) == "A") {
-    show_notice(("Converting order " + with_backslashes(c.number)).c_str(), 0, 0, notice_kind::stays);
-    read_order(c);
-    std::string why = why_not(c);
-    if (why.empty() && c.wants(build)) why = build_all(c);
-    if (why.empty() && c.needs_invoice()) why = make_invoice(c);
-    if (why.empty()) print_papers(c);
-    unhelp();
+  if (text_in(c.answers.get(), steps_popup::answer) != "A") {
     busy = false;
-    if (why.empty())
-      show_notice(("Order " + with_backslashes(c.number) +
-                   (c.invoice.empty() ? " is prepared" : " has become invoice " + c.invoice))
-                      .c_str(),
-                  0, 0, notice_kind::brief);
-    else
-      show_alert(alert::error, why.c_str());
+    return 0;
   }
+  show_notice(("Converting order " + with_backslashes(c.number)).c_str(), 0, 0, notice_kind::stays);
+  read_order(c);
+  std::string why = why_not(c);
+  if (why.empty() && c.wants(build)) why = build_all(c);
+  if (why.empty() && c.needs_invoice()) why = make_invoice(c);
+  if (why.empty()) print_papers(c);
+  unhelp();
   busy = false;
+  if (why.empty())
+    show_notice(("Order " + with_backslashes(c.number) +
+                 (c.invoice.empty() ? " is prepared" : " has become invoice " + c.invoice))
+                    .c_str(),
+                0, 0, notice_kind::brief);
+  else
+    show_alert(alert::error, why.c_str());
   return 0;
 }

@@ -172,10 +172,15 @@ static mlDMA who_had_code(const std::string& code) {
   return own_code() == marketer ? 0 : find_search_name(marketer);
 }
 
+// What has been made under the new code since is newer. Signs that no file name can have may be all that
+// differs.
 static void readdress(const std::string& former, const std::string& code) {
-  for (const std::string& name : waiting_in_outbox(company_folder(), former))
-    disk_rename(outbox_path(company_folder(), former, name).c_str(),
-                outbox_path(company_folder(), code, name).c_str());
+  for (const std::string& name : waiting_in_outbox(company_folder(), former)) {
+    const std::string from = outbox_path(company_folder(), former, name),
+                      to = outbox_path(company_folder(), code, name);
+    if (from != to)
+      disk_exists(to.c_str()) ? disk_remove(from.c_str()) : disk_rename(from.c_str(), to.c_str());
+  }
 }
 
 void send_all_waiting() {

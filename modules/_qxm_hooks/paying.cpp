@@ -61,7 +61,10 @@ struct payment_plan {
   amount commission = 0;
   bool has_errors = false;
 
-  check& for_payee(std::vector<check>& all, const std::string& payee) {
+  // Settings and lines may write his code in small letters.
+  check& for_payee(std::vector<check>& all, const std::string& named) {
+    const mlDMA who = find_name(named);
+    const std::string payee = who ? get::number_of(T_NAME, who) : named;
     const auto found = std::ranges::find(all, payee, &check::payee);
     return found != all.end() ? *found : all.emplace_back(check{payee});
   }
@@ -91,7 +94,7 @@ amount posted_in(const record_buffer* payment, int posting) {
 struct written_checks {
   struct share {
     amount total = 0;
-    std::set<std::string> payees;  // by their codes of today
+    std::set<std::string> payees;                         // by their codes of today
     std::set<std::pair<std::string, std::string>> lines;  // payee and description
   };
   std::map<std::string, share> by_receipt;

@@ -73,11 +73,12 @@ TEST_F(trade, an_order_that_waits_follows_its_nursery) {
                 "message It is kept, and sent again later\nanswer\n");
   ASSERT_EQ(
       firms.marketer.play(steps + "expect NM empty\nclose\nopen AP\nenter 01\ngo CODE\npress Home Shift+End\n"
-                                  "enter 11\nmessage Change 01 to 11\nanswer Y\npress F10\n"
-                                  "expect @ = Filed. Add:"),
+                                  "enter A'1\nmessage Change 01 to A'1\nanswer Y\npress F10\n"
+                                  "expect @ = Filed. Add:") +
+          firms.marketer.play("wait 1000"),
       "");
   firms.at_nursery = std::make_unique<ftp_server>(firms.to_nursery);
-  firms.introduce(firms.marketer, "11", firms.at_nursery->address);
+  firms.introduce(firms.marketer, "A'1", firms.at_nursery->address);
   const std::filesystem::path order = firms.to_nursery / "updates/B100P.KEL";
   for (int tries = 0; tries < 20 && !std::filesystem::exists(order); ++tries)
     ASSERT_EQ(firms.marketer.play("wait 1000"), "");

@@ -273,6 +273,7 @@ press F10
 // The nursery's 205.20 less 5 %, freight 6.00, the broker's 3.00, and what is left for the marketer. Nobody
 // gets more when the customer's check is returned, and he pays anew.
 TEST_F(marketer_screens, a_receipt_is_shared_out_once) {
+  ASSERT_TRUE(put_setting(company.open(), "BROKER ID", "broker"));
   ASSERT_EQ(company.play(std::string(sells_and_is_paid) + R"(
 press F12
 message 4 checks written
@@ -355,7 +356,7 @@ TEST_F(marketer_screens, a_nursery_that_was_paid_in_part_gets_the_rest) {
 }
 
 // At the nurseries' own prices, 240.00, 40.00 and 15.00, the broker's 3.00 come out of them: 1 %. The first
-// one also bears 2.00 of freight, and 84.00 for a case that was bad.
+// one also bears 2.00 of freight, and 84.00 for a case that was bad, under whichever code.
 TEST_F(marketer_screens, nurseries_bear_the_costs_of_a_sale_at_their_prices_and_what_was_bad) {
   ASSERT_EQ(company.play(R"(
 open KO
@@ -410,6 +411,16 @@ go #0:1
 enter 01
 press F10
 close
+open AP
+enter 01
+go CODE
+press Home Shift+End
+enter 10
+message Change 01 to 10
+answer Y
+press F10
+expect @ = Filed. Add:
+close
 open CR
 go NM
 enter GROVE
@@ -424,7 +435,7 @@ answer
             "");
   EXPECT_EQ(company.check(), "");
   EXPECT_EQ(checks(),
-            "Receipt 5001 - 01 -14390\nReceipt 5001 - 02 -3760\nReceipt 5001 - 03 -1410\n"
+            "Receipt 5001 - 10 -14390\nReceipt 5001 - 02 -3760\nReceipt 5001 - 03 -1410\n"
             "Receipt 5001 - FASTLANE -600\nReceipt 5001 - BROKER -300\nReceipt 5001 - DESMOTEK -12290\n");
 }
 
