@@ -96,7 +96,7 @@ bool show_label_information(const recommendation_block&, const line_rules&, int 
                             const std::string& containers);
 std::string containers_text(const line_rules&, const containers&);
 bool need_posting(const recommendation_block&);  // its lines
-void follow_posting(recommendation_block&);      // what a line has required goes with it
+void follow_posting(recommendation_block&);      // comes and goes with the lines that require it
 
 // storing.cpp -----------------------------------------------------------------------------------------------
 

@@ -111,7 +111,7 @@ bool need_posting(const recommendation_block& b) {
 
 void follow_posting(recommendation_block& b) {
   const bool needed = need_posting(b);
-  if (b.lines_need_posting && !needed) b.at.posting.put("N");
+  if (b.lines_need_posting != needed) b.at.posting.put(needed ? "Y" : "N");
   b.lines_need_posting = needed;
 }
 

@@ -254,6 +254,27 @@ go RA:1
 press Home Shift+End
 enter 0.500
 expect BQ = Y
+press F10
+expect CR empty
+enter M-CORN
+go AM
+enter G
+go DI
+enter 1
+go LA:1
+enter D-ANY | 1.000
+go LA:1
+press Home Shift+End
+enter C-GROUND
+message requires dilution
+answer
+go DI
+press Home Shift+End
+enter 25
+press F10
+expect CR empty
+press F2
+expect BQ = Y
 )"),
             "");
 }
