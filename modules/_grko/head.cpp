@@ -50,12 +50,12 @@ void follow_names(const order_block& m, const column& agreed_before) {
 // The lines lose what the former one has brought.
 void refuse_customer(order_block& m) {
   const bool was_exempt = m.is_exempt;
-  const amount rate_before = m.name_rate;
+  const lines_of_customer lines(m, m.own.source);
   const column agreed = agreements_by_names(m);
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_customer(m);
-  follow_customers_discount(m, rate_before, m.own.source);
+  lines.follow();
   follow_names(m, agreed);
   follow_exemption(m, was_exempt);
   add_up_order(m);
@@ -90,7 +90,7 @@ bool enter_customer(order_block& m, mlDMA address) {
     return false;
   }
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
-  const amount rate_before = m.name_rate;
+  const lines_of_customer lines(m, m.own.source);
   const column agreed = agreements_by_names(m);
   forget_customer(m);
   put_name(m.at.customer, address);
@@ -98,7 +98,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   if (is_another) m.at.ship_to.clear();
   show_customer(m, name.get());
   if (is_another) {
-    follow_customers_discount(m, rate_before, m.own.source);
+    lines.follow();
     follow_names(m, agreed);
   }
   fill_head(m, customer.get());

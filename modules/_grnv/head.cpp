@@ -164,16 +164,41 @@ static void follow_names(const invoice_block& m, const column& agreed_before) {
   for (const int line : drop_agreements(m, agreed_before, m.own.order)) renew_fees(m, line);
 }
 
+namespace {
+
+// What another customer changes on the lines.
+struct lines_of_invoice {
+  explicit lines_of_invoice(const invoice_block& invoice)
+      : m(invoice), lines(m, m.own.order, m.keeps_prices), agreed(agreements_by_names(m)) {
+    for (int line = last_line(m); line; --line)
+      if (!m.own.order.link(line) && m.own.cost_account.link(line) &&
+          m.own.cost_account.account(line) == cost_account_of(m, goods_of(m, line)))
+        usual_cost.push_back(line);
+  }
+  void follow() const {
+    lines.follow();
+    for (const int line : usual_cost)
+      m.own.cost_account.put_account(cost_account_of(m, goods_of(m, line)), line);
+    follow_names(m, agreed);
+  }
+
+ private:
+  const invoice_block& m;
+  const lines_of_customer lines;
+  const column agreed;
+  std::vector<int> usual_cost;
+};
+
+}
+
 static void drop_customer(invoice_block& m) {
   const bool was_exempt = m.is_exempt;
-  const amount rate_before = m.name_rate;
-  const column agreed = agreements_by_names(m);
+  const lines_of_invoice lines(m);
   forget_customer(m);
   follow_exemption(m, was_exempt);
   m.at.customer.clear();
   m.at.address.put("");
-  follow_customers_discount(m, rate_before, m.own.order);
-  follow_names(m, agreed);
+  lines.follow();
 }
 
 bool enter_customer(invoice_block& m, mlDMA address) {
@@ -186,8 +211,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   }
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
-  const amount rate_before = m.name_rate;
-  const column agreed = agreements_by_names(m);
+  const lines_of_invoice lines(m);
   forget_customer(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
@@ -195,8 +219,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   show_customer(m, name.get());
   if (is_another) {
     forget_tax(m);
-    follow_customers_discount(m, rate_before, m.own.order);
-    follow_names(m, agreed);
+    lines.follow();
   }
   take_tax(m, was_exempt);
   if (customer) fill_head(m, customer.get());

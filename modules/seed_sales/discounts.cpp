@@ -166,18 +166,29 @@ void take_customers_discount(const seed_sale_block& m, int line) {
   if (m.at.discount.empty(line)) m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
 }
 
-// One that was typed for a line stays.
-void follow_customers_discount(const seed_sale_block& m, amount rate_before, field from_order) {
-  if (m.name_rate == rate_before) return;
-  std::vector<int> mixes;
+lines_of_customer::lines_of_customer(const seed_sale_block& sale, field from_order, bool keeps_prices)
+    : m(sale), rate_before(sale.name_rate) {
+  if (!keeps_prices) at_list = lines_at_list(m, from_order);
   sold_lines before(m);
-  for (int line = 1; line < before.count; ++line)
-    if (before.is_mix(line) && before.is_component(line + 1) && !from_order.link(line) &&
-        before.costs_its_parts(line))
+  for (int line = 1; line <= before.count; ++line) {
+    if (from_order.link(line)) continue;
+    if (before.is_mix(line) && before.is_component(line + 1) && before.costs_its_parts(line))
       mixes.push_back(line);
-  for (int line = last_line(m); line; --line)
-    if (!m.at.shipped.empty(line) && !from_order.link(line) &&
+    if (!m.at.shipped.empty(line) &&
         m.at.discount.number(line) == customers_discount(m, rate_before, line))
+      discounted.push_back(line);
+    if (m.at.price.number(line) >= 0 && m.at.account.link(line) &&
+        m.at.account.account(line) == usual_account(m, line))
+      posted.push_back(line);
+  }
+}
+
+void lines_of_customer::follow() const {
+  for (const int line : posted)
+    if (const composite_account a = usual_account(m, line); a.account) m.at.account.put_account(a, line);
+  follow_list(m, at_list);
+  if (m.name_rate != rate_before)
+    for (const int line : discounted)
       m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
   for (const int mix : mixes) put_money_or_none(m, m.at.amount, sold_lines(m).settle_mix(mix), mix);
 }

@@ -174,11 +174,18 @@ void put_line_account(const seed_sale_block& m, composite_account a, int line) {
   m.at.account.put_account(masked_account(a, m.account_mask), line);
 }
 
+composite_account usual_account(const seed_sale_block& m, int line) {
+  composite_account a;
+  if (const record_ptr sold = get::read(T_ITEM, m.at.item.link(line)))
+    a = account_of_goods(m, goods_of(m, line), sold.get());
+  if (!a.account) a = m.customers_account.account ? m.customers_account : m.sales_account;
+  if (!a.centres[0]) a.centres[0] = m.first_centre;
+  return masked_account(a, m.account_mask);
+}
+
 void put_usual_account(const seed_sale_block& m, int line) {
   if (m.at.account.link(line)) return;
-  composite_account a = m.customers_account.account ? m.customers_account : m.sales_account;
-  if (!a.centres[0]) a.centres[0] = m.first_centre;
-  if (a.account) put_line_account(m, a, line);
+  if (const composite_account a = usual_account(m, line); a.account) m.at.account.put_account(a, line);
 }
 
 mlDMA buyer_of(const seed_sale_block& m) {

@@ -1,7 +1,8 @@
 // What a line costs. The rule: the document's whole quantity of a variety decides about the price break, over
 // all lines whose lots are sold by the same price list. On an order a price that stands on a line is never
 // changed, but for one that was found before there was a quantity. On an invoice it follows the whole
-// quantity, unless somebody has typed it, or an order has brought it: then the line stands alone.
+// quantity, unless somebody has typed it, or an order has brought it: then the line stands alone. On both,
+// another customer has his own prices.
 #include <cmath>
 #include <map>
 #include "bookkit/company.h"
@@ -98,8 +99,11 @@ struct group_prices {
     return stands_at(one, total(one.unit)) || stands_at(one, total(one.unit, added)) ||
            stands_at(one, one.quantity);
   }
-  bool stands_at(const member& one, double quantity) {
-    return m.at.price.number(one.line) == in_document_currency(m, at(one, quantity));
+  bool stands_at(const member& one, double quantity) { return has_price(one, at(one, quantity)); }
+  // That of pure live seed is less exact where it was converted from the rounded one in bulk.
+  bool has_price(const member& one, amount price) const {
+    const amount rounding = m.at.is_pls.empty(one.line) ? 0 : 2;
+    return std::abs(m.at.price.number(one.line) - in_document_currency(m, price)) <= rounding;
   }
 
   const seed_sale_block& m;
@@ -140,7 +144,7 @@ amount listed_price(const seed_sale_block& m, int line) {
 static void put_listed_price(const seed_sale_block& m, group_prices& group, const member& one) {
   const bool is_priced = !m.at.price.empty(one.line);
   const amount found = group.at(one, group.total(one.unit)), before = m.at.price.number(one.line);
-  if (!found || (is_priced && before == in_document_currency(m, found))) return;
+  if (!found || (is_priced && group.has_price(one, found))) return;
   put_home_money(m, m.at.price, found, one.line);
   follow_price(m, one.line, before, m.at.price.number(one.line));
   if (is_priced)
@@ -210,13 +214,31 @@ std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed
   return at_list;
 }
 
-void follow_list(const seed_sale_block& m, const std::vector<int>& at_list) {
-  if (at_list.empty()) return;
+std::vector<int> lines_at_list(const seed_sale_block& m, field from_order) {
+  std::vector<int> at_list;
   goods_at_hand known(m.database);
-  std::vector<member> members = members_of(m, known, at_list[0]);
-  std::erase_if(members, [&](const member& one) { return !std::ranges::count(at_list, one.line); });
-  group_prices group(m, std::move(members));
-  const mixes_of_group mixes(m, group.members);
-  for (const member& one : group.members) put_listed_price(m, group, one);
-  mixes.follow();
+  std::vector<bool> seen(m.at.item.lines() + 1);
+  for (int line = 1; line < std::ssize(seen); ++line) {
+    if (!m.at.item.link(line) || seen[line]) continue;
+    group_prices group(m, members_of(m, known, line));
+    for (const member& one : group.members) {
+      seen[one.line] = true;
+      if (!m.at.price.empty(one.line) && !from_order.link(one.line) &&
+          (group.stands_at(one, group.total(one.unit)) || group.stands_at(one, one.quantity)))
+        at_list.push_back(one.line);
+    }
+  }
+  return at_list;
+}
+
+void follow_list(const seed_sale_block& m, std::vector<int> at_list) {
+  goods_at_hand known(m.database);
+  while (!at_list.empty()) {
+    std::vector<member> members = members_of(m, known, at_list[0]);
+    std::erase_if(members, [&](const member& one) { return !std::erase(at_list, one.line); });
+    group_prices group(m, std::move(members));
+    const mixes_of_group mixes(m, group.members);
+    for (const member& one : group.members) put_listed_price(m, group, one);
+    mixes.follow();
+  }
 }

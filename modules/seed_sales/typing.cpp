@@ -180,6 +180,16 @@ bool unit_typed(seed_sale_block& m, int line, field from_order) {
 
 // Pure live seed --------------------------------------------------------------------------------------------
 
+// The quantity by the other measure, as round as one that is just as much: 12.5, not 12.5001.
+static amount by_other_measure(const seed_goods& goods, amount now, amount fraction, bool by_pls) {
+  const auto to = by_pls ? bulk_to_pls : pls_to_bulk, back = by_pls ? pls_to_bulk : bulk_to_pls;
+  const amount exact = to(goods, now, fraction);
+  for (amount unit = quantity_one; unit > 1; unit /= 10)
+    if (const amount round = rounded_quotient(exact, unit) * unit; back(goods, round, fraction) == now)
+      return round;
+  return exact;
+}
+
 // The line is sold by the other measure from now on. Its worth stays.
 void change_measure(const seed_sale_block& m, int line) {
   if (is_by_area(m.at.unit.text(line))) return;
@@ -190,8 +200,7 @@ void change_measure(const seed_sale_block& m, int line) {
   const bool by_pls = !m.at.is_pls.empty(line);
   for (const field column : {m.at.ordered, m.at.shipped}) {
     if (column.empty(line)) continue;
-    const amount now = column.quantity(line);
-    column.put_quantity(by_pls ? bulk_to_pls(goods, now, fraction) : pls_to_bulk(goods, now, fraction), line);
+    column.put_quantity(by_other_measure(goods, column.quantity(line), fraction, by_pls), line);
   }
   const amount before = m.at.price.number(line);
   double price = decimal(before);

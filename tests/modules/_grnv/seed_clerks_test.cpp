@@ -37,7 +37,7 @@ TEST_F(seed_clerks, charge_nobody_without_a_record) {
                  "expect CA = 399.85\n" +
                  filed + "enter OTTO\ngo QO:1\nenter 100 | ALF301.A26\nexpect WG = 367.14\n" + filed +
                  found("1002") + "go NA\npress Delete Tab\ngo OO\nenter Jane Roe\nexpect TE = CASH\n" +
-                 filed + found("1002") + "expect NA empty\nexpect WG empty\nexpect CA = 367.14\n"),
+                 filed + found("1002") + "expect NA empty\nexpect WG empty\nexpect CA = 399.85\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }

@@ -332,10 +332,10 @@ go DS:2
 enter 2
 go NA
 enter LINDEN
-expect SU = 5,172.40
+expect SU = 4,651.30
 go NA
 enter OTTO
-expect SU = 5,306.40
+expect SU = 4,771.80
 press F9
 message Abandon
 answer Y
@@ -344,7 +344,7 @@ go OQ:1
 enter 10 | CRN4210.4210-F
 go NA
 enter LINDEN
-expect GT = 2,546.00
+expect GT = 2,289.50
 press F9
 message Abandon
 answer Y
@@ -352,9 +352,9 @@ open POS
 type ~A26^
 go NA
 enter LINDEN
-expect GT = 180.02
+expect GT = 165.30
 type ~A26^
-expect GT = 345.32)"),
+expect GT = 330.60)"),
             "");
 }
 
@@ -572,7 +572,7 @@ TEST_F(seed_counter, leaves_nothing_of_a_former_customer_on_the_lines) {
            refused + otto + "SU = 2,410.00\nexpect ZO:1 empty\npress F9\nopen KO\nenter LINDEN\ngo OQ:1\n" +
            "enter 10 | CRN4210.4210-F\nexpect GT = 2,169.00\n" + refused + otto +
            "GT = 2,542.55\npress F9\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" + refused +
-           otto + "WG = 147.40\n"),
+           otto + "WG = 132.55\n"),
       "");
 }
 
