@@ -136,18 +136,26 @@ int is_negotiable(std::uint64_t address) {
   return stored && !is_void && number_in(stored.get(), py::text::paid_by) != paid_by::direct_deposit;
 }
 
-void mark_printed(int db, std::uint64_t address) {
-  record_ptr stored(rcredl(db, address));
-  if (!stored || !may_see(occ_value(stored.get(), py::value::employee, 1))) return;
+record_ptr paycheck_at(int db, std::uint64_t address, bool locked) {
+  const std::uint16_t table = get_global_record()->tables[T_PY][db].number;
+  return record_ptr(locked ? rcredlf(db, address, table) : rcredf(db, address, table));
+}
+
+void mark_printed(int db, std::uint64_t address, const std::string& number) {
+  record_ptr stored = paycheck_at(db, address, true);
+  if (!stored || text_in(stored.get(), py::text::number) != number) return;
+  if (!may_see(occ_value(stored.get(), py::value::employee, 1))) return;
   const auto flags = fixed_int(stored.get(), py::fixed::flags);
   if (flags & py::flags::printed) return;
   put_fixed_int(stored.get(), py::fixed::flags, flags | py::flags::printed);
   rcwrtd(db, stored);
 }
 
-// A preview or a file is no check.
+// A preview or a file is no check. The preview may be printed long after, when another record has its place.
 int is_printed(std::uint64_t address) {
-  once_on_paper([db = current_pws()->task_database, address] { mark_printed(db, address); });
+  const int db = current_pws()->task_database;
+  const std::string number = text_in(paycheck_at(db, address, false).get(), py::text::number);
+  once_on_paper([=] { mark_printed(db, address, number); });
   return 1;
 }
 
