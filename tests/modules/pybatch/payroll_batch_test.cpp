@@ -7,6 +7,7 @@
 #include <set>
 
 #include "payroll/paycheck.h"
+#include "rightskit/rightskit.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
 #include "tests/fixtures/session.h"
@@ -345,6 +346,20 @@ TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
                          file + "message Lucy Tran: has been paid\nanswer"),
             "");
   EXPECT_EQ(checks().size(), 109u);
+  EXPECT_EQ(company.check(), "");
+}
+
+// Dana, Eli and June have a salary. The others get nothing without a ticket.
+TEST_F(payroll_batch, of_a_firm_that_pays_time_tickets_asks_whether_a_salary_needs_one) {
+  put_setting(company.open(), "PYBATCH ONLY TIMETICKETS", "Y");
+  company.close();
+  const std::string asked = "message has salary but no timeticket. Pay by salary\nanswer ";
+  EXPECT_EQ(company.play(batch + asked + "A\nmessage Select Yes to include all\nanswer N\n"
+                                         "message Nobody is due\nanswer\n"
+                                         "press F4\n" + asked + "N\n" + asked + "Y\n" + asked + "A\n"
+                                         "message Select Yes to include all\nanswer Y\nexpect CN = 2\n"
+                                         "expect NM = ELI\nexpect GW = 2,100.00\n" + filed),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
