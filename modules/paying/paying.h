@@ -68,8 +68,6 @@ bool check_changed(pay_block&);
 // Filing (storing.cpp)
 void complete_accounts(paycheck&, const composite_account& usual);  // which lack a centre or a job
 composite_account own_cash_account(int db, int paid_by);  // that PY's buttons set; none: the company's
-bool terminate_employee(int db, mlDMA employee, std::uint16_t day);  // inside the change
-bool take_termination_back(int db, const record_buffer* check);  // likewise: it isn't his last one after all
 
 int wage_code_field();
 int wages_field();

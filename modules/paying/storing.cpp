@@ -31,22 +31,3 @@ composite_account own_cash_account(int db, int paid_by) {
     defaccount(text, &own);
   return own;
 }
-
-bool terminate_employee(int db, mlDMA address, std::uint16_t day) {
-  record_ptr employee = lock_of(db, T_EMPLOYEE, address);
-  if (!employee) return false;
-  put_fixed_int(employee.get(), emp::fixed::terminated, day);
-  put_fixed_int(employee.get(), emp::fixed::rehired, 0);
-  return rcwrtd(db, employee);
-}
-
-bool take_termination_back(int db, const record_buffer* check) {
-  const auto flags = fixed_int(check, py::fixed::flags);
-  if (!(flags & py::flags::final) || flags & py::flags::voided) return true;
-  record_ptr employee = lock_of(db, T_EMPLOYEE, occ_value(check, py::value::employee, 1));
-  const bool left_with_it = employee && fixed_int(employee.get(), emp::fixed::terminated) ==
-                                            fixed_int(check, py::fixed::check_date);
-  if (!left_with_it) return true;
-  put_fixed_int(employee.get(), emp::fixed::terminated, 0);
-  return rcwrtd(db, employee);
-}

@@ -133,7 +133,7 @@ mlDMA payer_of(const py_block& b, const record_buffer* ticket) {
 
 bool prepare_paycheck(document_block& base, deed what) {
   py_block& b = py_of(base);
-  b.terminates = b.reopens_ticket = false;
+  b.reopens_ticket = false;
   if (what == deed::file) {
     const paycheck check = check_on_screen(b);
     if (!b.doc_address) {
@@ -172,6 +172,14 @@ std::vector<mlDMA> linked_records(const document_block& base) {
 
 // The change ------------------------------------------------------------------------------------------------
 
+// The answer about a new check holds as long as that stays the last one of the same employee.
+static bool leaves_with(const paycheck& check, const filing& f) {
+  const py_block& b = py_of(f.notes);
+  if (!b.terminates || !check.is_final) return false;
+  if (f.unvoiding) return !has_left(read_of(b.database, T_EMPLOYEE, check.employee).get());
+  return !f.old_record || occ_value(f.old_record.get(), py::value::employee, 1) == check.employee;
+}
+
 bool store_check(filing& f) {
   const py_block& b = py_of(f.notes);
   paycheck check = check_on_screen(b, f.screen.get());
@@ -186,6 +194,7 @@ bool store_check(filing& f) {
   check.number = f.number;
   if (occ_value(f.old_record.get(), py::value::employee, 1) == check.employee)
     check.paid_by = static_cast<int>(number_in(f.old_record.get(), py::text::paid_by));
+  check.ends_employment = leaves_with(check, f);
   composite_account usual;
   for (int n = 1; n < usual.parts; ++n) usual[n] = b.at.centre.in(f.screen.get()).behind(n - 1).link();
   complete_accounts(check, usual);
@@ -193,16 +202,12 @@ bool store_check(filing& f) {
   const mlDMA old_ticket = occ_value(f.old_record.get(), py::value::time_ticket, 1);
   if (old_ticket && old_ticket != check.ticket && !reopen_ticket(b.database, f.old_record.get()))
     return false;
-  return store_paycheck(b.database, check, b.rules, f.record.get(), f.journal.release()) &&
-         (!b.terminates || terminate_employee(b.database, b.employee, check.check_day));
+  return store_paycheck(b.database, check, b.rules, f.record.get(), f.journal.release());
 }
 
 bool unpost_check(filing& f, undo what) {
   const py_block& b = py_of(f.notes);
   if (!take_back_paycheck(b.database, f.old_record.get())) return false;
-  const bool stays_his_last = what == undo::refile && b.at.is_final.in(f.screen.get()).text() == "Y" &&
-                              b.employee == occ_value(f.old_record.get(), py::value::employee, 1);
-  if (!stays_his_last && !take_termination_back(b.database, f.old_record.get())) return false;
   if (what == undo::refile || (what == undo::void_it && !b.reopens_ticket)) return true;
   return reopen_ticket(b.database, f.old_record.get(), !b.reopens_ticket);
 }

@@ -186,13 +186,14 @@ bool batch_filing::write_check(int line, paycheck& check, number_series series, 
     why = "there is no free check number";
     return false;
   }
+  check.ends_employment = last.contains(line);
   record_ptr record(rcalc(db, get::global.tables[T_PY][db].number));
   if (!rcwrt(db, record.get()) || !store_paycheck(db, check, b.rules, record.get(), nullptr)) return false;
   if (!rcwrtd(db, record)) return false;
   const bool begins_series = b.number_typed && numbers[series.kind].is_typed;  // a new box of forms
   series_filed(db, series.module, "no", series.kind, get::global.station_code, check.number.c_str(),
                begins_series);
-  return !last.contains(line) || terminate_employee(db, check.employee, day);
+  return true;
 }
 
 // Deposits and cash may have accounts of their own, unless the user has named one for all.

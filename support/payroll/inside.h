@@ -47,6 +47,7 @@ amount gross_of_year(const record_buffer* employee);  // that taxes go by, of th
 //   "M 1"           it is one of the month's checks
 //   "H 8000"        its hours, and "HO 800" those of leave and the like: no total, but a corrected time
 //                   ticket is known by them
+//   "E 46188"       the day on which he left with it, and "EL 45000" "ER 45100": he had before, and came back
 struct added_line {
   char to;
   std::string key;
@@ -60,6 +61,7 @@ struct added_amounts {
   void add_total(fixed_place place, amount value) { add('T', std::to_string(place.field), value); }
 };
 added_amounts added_by(const paycheck&);
+void add_leaving(added_amounts&, const record_buffer* employee, std::uint16_t day);
 std::string limit_of(const paycheck&, int tax);  // "5", "8IA": each state has limits of its own
 amount beyond_limit(const record_buffer* employee, const std::string& limit);
 added_amounts read_added(const record_buffer* stored);

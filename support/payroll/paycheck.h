@@ -123,6 +123,7 @@ struct paycheck {
   std::uint32_t flags = 0;  // py::flags as typed; those of rates and of a final check follow by themselves
   int paid_by = 0;          // by check, deposit or cash when it was first filed; 0: not filed yet
   bool is_final = false;
+  bool ends_employment = false;  // his last one, and he left with it
   bool counts_in_month = true;  // as one of the month's checks, which some deductions go by
   int number_in_month = 1;
 

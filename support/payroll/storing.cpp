@@ -230,7 +230,8 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   const mlDMA journal = tj_create(db, get_global_record()->tables[T_TJ][db].number, &block);
   if (!journal) return false;
   occ_put_value(record, py::value::journal, 1, journal);
-  const added_amounts added = added_by(check);
+  added_amounts added = added_by(check);
+  if (check.ends_employment) add_leaving(added, employee.get(), check.check_day);
   put_added(record, added);
   return pay_ticket(db, check, itself) && add_to_employee(db, check.employee, added, check.check_day, itself);
 }
@@ -344,6 +345,7 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
   check.paid_by = static_cast<int>(number_in(r, text::paid_by));
   const added_amounts added = read_added(r);
   check.counts_in_month = std::ranges::find(added.lines, 'M', &added_line::to) != added.lines.end();
+  check.ends_employment = std::ranges::find(added.lines, 'E', &added_line::to) != added.lines.end();
 
   const int decimals = flags & py::flags::rates_have_3_decimals   ? 3
                        : flags & py::flags::rates_have_4_decimals ? 4

@@ -129,6 +129,12 @@ added_amounts added_by(const paycheck& check) {
   return added;
 }
 
+void add_leaving(added_amounts& added, const record_buffer* employee, std::uint16_t day) {
+  added.add('E', "", day);
+  added.add('E', "L", fixed_int(employee, emp::fixed::terminated));
+  added.add('E', "R", fixed_int(employee, emp::fixed::rehired));
+}
+
 added_amounts read_added(const record_buffer* stored) {
   added_amounts added;
   for (int n = 1; n <= occ_count(stored, py::text::added); ++n) {
@@ -239,6 +245,25 @@ void add_leave(record_buffer* employee, const added_amounts& added, int sign) {
       if (text_in(employee, text::deduction_type, n) == std::string(1, kind.to))
         put_or_clear(employee, text::deduction_taken, n, number_in(employee, kind.balance));
   }
+}
+
+amount value_of(const added_amounts& added, char to, const std::string& key) {
+  for (const added_line& line : added.lines)
+    if (line.to == to && line.key == key) return line.value;
+  return 0;
+}
+
+void put_employment(record_buffer* employee, amount terminated, amount rehired) {
+  put_fixed_int(employee, emp::fixed::terminated, terminated);
+  put_fixed_int(employee, emp::fixed::rehired, rehired);
+}
+
+// Unless his record has been given other dates since.
+void take_leaving_back(record_buffer* employee, const added_amounts& added) {
+  const amount left = value_of(added, 'E', "");
+  const bool as_filed = fixed_int(employee, emp::fixed::terminated) == left &&
+                        !fixed_int(employee, emp::fixed::rehired);
+  if (left && as_filed) put_employment(employee, value_of(added, 'E', "L"), value_of(added, 'E', "R"));
 }
 
 void clear_year(record_buffer* employee) {
@@ -381,6 +406,7 @@ bool add_to_employee(int db, mlDMA address, const added_amounts& added, std::uin
     return false;
   }
   add_leave(employee.get(), added, 1);
+  if (const amount left = value_of(added, 'E', "")) put_employment(employee.get(), left, 0);
   const bool counts = std::ranges::find(added.lines, 'M', &added_line::to) != added.lines.end();
   put_last_check(db, employee.get(), address, any_day, itself, day, counts);
   return rcwrtd(db, employee);
@@ -398,6 +424,7 @@ bool take_back_paycheck(int db, const record_buffer* stored) {
   const auto day = static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date));
   if (year_of(day) == payroll_year(db)) add_of_year(employee.get(), added, -1);
   add_leave(employee.get(), added, -1);
+  take_leaving_back(employee.get(), added);
   put_last_check(db, employee.get(), address, any_day, head_of(stored)->address);
   return rcwrtd(db, employee);
 }

@@ -150,7 +150,13 @@ TEST_F(payday, an_employee_stays_when_his_last_check_is_taken_back) {
                                         "expect @ = Add:\n")),
             "");
   EXPECT_EQ(total("MARCO", emp::fixed::terminated), 0);
-  EXPECT_EQ(checked(company.play(last + "press F2\nclick Details\ngo TE\npress F10\nexpect @ = Add:\n")), "");
+  EXPECT_EQ(checked(company.play(june + "open PY\npress F2 F8\nmessage Un-void or delete\nanswer U\n"
+                                        "expect @ = Add:\n")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::terminated), date_text_to_day("06152026"));
+  EXPECT_EQ(checked(company.play(june + "open PY\npress F2\nclick Details\ngo TE\npress F10\n"
+                                        "expect @ = Add:\n")),
+            "");
   EXPECT_EQ(total("MARCO", emp::fixed::terminated), 0);
 }
 
