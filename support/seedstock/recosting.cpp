@@ -25,7 +25,13 @@ namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
 
-// By what "Correct lot" has changed a lot's worth, until its documents have posted that.
+// By what "Correct lot" has changed a lot's worth, until its documents have posted that. Whatever others file
+// meanwhile changes both alike.
+amount ahead_of_documents(int db, mlDMA lot) {
+  amount ahead = total(worth_of_stock(seed_goods(lot, db)));
+  for (const lot_line& l : lines_of_lot(db, lot)) ahead -= l.worth;
+  return ahead;
+}
 void put_corrected(record_buffer* lot, amount cents) {
   occ_put_text2(lot, lot::text::corrected, 1, cents ? std::to_string(cents).c_str() : "");
 }
@@ -87,6 +93,7 @@ struct correction {
   int stock_posting = 0, counter_posting = 0;
   int sign = 1;  // of the stock's posting
   int journal_flags = 0;
+  amount ahead = 0;  // of its documents, that the lot is worth
 
   bool find(bool with_locks);
   void find_sheet_line();
@@ -247,11 +254,10 @@ bool correction::change_lot(const cost_split& gained) const {
       1, {occ_value(told_in(), place->variety, line), occ_value(told_in(), place->lot, line)});
   amount rest = total(gained);
   if (const record_ptr lot = lock(db, moves[0].lot)) {
-    const amount ahead = number_in(lot.get(), lot::text::corrected),
-                 known = std::clamp<amount>(rest, std::min<amount>(ahead, 0), std::max<amount>(ahead, 0));
+    const amount known = std::clamp<amount>(rest, std::min<amount>(ahead, 0), std::max<amount>(ahead, 0));
     put_corrected(lot.get(), ahead - known);
     rest -= known;
-    if (known && !rcwrt(db, lot.get())) return false;
+    if (!rcwrt(db, lot.get())) return false;
   }
   moves[0].cents = rest == total(gained) ? gained : split_like(rest, gained);
   return post_lot_move(db, {.address = asked.document}, {}, moves);
@@ -313,6 +319,7 @@ std::optional<amount> agreed_cost(const document_kind& kind, amount cost) {
 }
 
 bool correct_lot(int db, mlDMA address, amount cost) {
+  const amount ahead = ahead_of_documents(db, address);
   return all_or_nothing(db, [&] {
     const record_ptr lot = lock(db, address), before = read(db, address);
     if (!lot) return false;
@@ -322,8 +329,7 @@ bool correct_lot(int db, mlDMA address, amount cost) {
     double units = 1;
     if (!FromLotCostf(&units, {goods.unit(), own_package(goods)}, goods) || units == 0) return false;
     put_lot_cost(lot.get(), std::llround(per / units * quantity_one));
-    put_corrected(lot.get(), number_in(lot.get(), lot::text::corrected) +
-                                 total(worth_of_stock(seed_goods(lot.get()))) -
+    put_corrected(lot.get(), ahead + total(worth_of_stock(seed_goods(lot.get()))) -
                                  total(worth_of_stock(seed_goods(before.get()))));
     if (!rcwrt(db, lot.get())) return false;
     log_change(before.get(), lot.get(), "LOT", ee::action::cost_corrected);
@@ -345,10 +351,12 @@ bool correct_cost(int db, const cost_correction& asked) {
   if (!is_in_period(shown.journal.get(), asked.kind)) return false;
   const std::optional<amount> cost = agreed_cost(*kind, asked.cost);
   if (!cost) return false;
+  const mlDMA lot = occ_value(shown.told_in(), shown.place->lot, shown.line);
+  const amount ahead = lot ? ahead_of_documents(db, lot) : 0;
   cost_correction agreed = asked;
   agreed.cost = *cost;
   return all_or_nothing(db, [&] {
-    correction c{db, agreed};
+    correction c{.db = db, .asked = agreed, .ahead = ahead};
     if (!c.find(true)) return false;
     const record_ptr document_before = read(db, asked.document),
                      journal_before = read(db, head_of(c.journal.get())->address);
@@ -373,12 +381,13 @@ namespace {
 struct collector {
   int db;
   mlDMA lot;
+  std::vector<mlDMA> varieties;  // the lot's own, and its substitutes: they are sold out of its lots
   std::vector<lot_line> lines = {};
 
   void take(const record_buffer* r, const line_place&, int kind, const std::string& name, std::uint16_t day,
             const std::function<int(int)>& line_for = nullptr);
   template <class Each>
-  void walk(table_slot slot, const char* table, int index, mlDMA variety, Each each);
+  void walk(table_slot slot, const char* table, int index, Each each);
 };
 
 void collector::take(const record_buffer* r, const line_place& place, int kind, const std::string& name,
@@ -393,14 +402,16 @@ void collector::take(const record_buffer* r, const line_place& place, int kind, 
 }
 
 template <class Each>
-void collector::walk(table_slot slot, const char* table, int index, mlDMA variety, Each each) {
+void collector::walk(table_slot slot, const char* table, int index, Each each) {
   const company_index by_variety(db, slot, table, index);
   if (!by_variety.handle) return;
   std::set<mlDMA> met;
-  index_cursor documents(db, by_variety.handle);
-  documents.is(variety);
-  for (mlDMA at = documents.first(); at; at = documents.next())
-    if (const record_ptr r = met.insert(at).second ? read(db, at) : nullptr) each(r.get());
+  for (const mlDMA variety : varieties) {
+    index_cursor documents(db, by_variety.handle);
+    documents.is(variety);
+    for (mlDMA at = documents.first(); at; at = documents.next())
+      if (const record_ptr r = met.insert(at).second ? read(db, at) : nullptr) each(r.get());
+  }
 }
 
 std::uint16_t day_of_journal(int db, const record_buffer* r) {
@@ -410,16 +421,17 @@ std::uint16_t day_of_journal(int db, const record_buffer* r) {
 }
 
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
-  collector all{db, lot};
   const seed_goods goods(lot, db);
-  const mlDMA variety = occ_value(goods.record(), lot::value::variety, 1);
+  collector all{db, lot, {occ_value(goods.record(), lot::value::variety, 1)}};
+  for (int n = occ_count_values(goods.variety(), variety::value::substitutes); n; --n)
+    all.varieties.push_back(occ_value(goods.variety(), variety::value::substitutes, n));
   // A voided document keeps what it has moved, and moves nothing.
-  all.walk(T_VB, seed_purchase::table, seed_purchase::index::variety, variety, [&](const record_buffer* r) {
+  all.walk(T_VB, seed_purchase::table, seed_purchase::index::variety, [&](const record_buffer* r) {
     if (fixed_int(r, seed_purchase::fixed::flags) & seed_purchase::flags::voided) return;
     all.take(r, of_purchase, cost_of::purchase, "Purchase " + text_in(r, seed_purchase::text::number),
              day_of_journal(db, r));
   });
-  all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety, variety,
+  all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety,
            [&](const record_buffer* r) {
              if (fixed_int(r, seed_invoice::fixed::flags) & seed_invoice::flags::voided) return;
              all.take(r, of_invoice, cost_of::invoice, "Invoice " + text_in(r, seed_invoice::text::number),
@@ -427,7 +439,7 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
            });
   const company_index sheets(db, T_PROCESS, process::table, process::index::number);
   constexpr int by_item = 4;
-  all.walk(T_JN, "jn", by_item, variety, [&](const record_buffer* r) {
+  all.walk(T_JN, "jn", by_item, [&](const record_buffer* r) {
     if (fixed_int(r, seed_entry::fixed::flags) & seed_entry::flags::voided) return;
     const std::string number = text_in(r, seed_entry::text::number);
     const record_ptr sheet =

@@ -1,11 +1,9 @@
 // What a line of a filed document has cost, corrected afterwards: the vendor has mended his price, and what
 // was made of the seed or sold of it has cost other money too.
 //
-//   for (const lot_line& l : lines_of_lot(db, lot)) ...                 what has moved the lot, by day
-//   correct_cost(db, {l.kind, l.document, l.line, 21500});              asks, and changes that line, its
-//   postings and
-//                                                                       its lot
-//   correct_cost(db, {cost_of::lot, lot, 0, 21500});                    what the lot costs from now on
+//   for (const lot_line& l : lines_of_lot(db, lot)) ...      what has moved the lot, by day
+//   correct_cost(db, {l.kind, l.document, l.line, 21500});   asks, and changes that line, its postings and lot
+//   correct_cost(db, {cost_of::lot, lot, 0, 21500});         what the lot costs from now on
 //
 // The lot is worth what the line has posted, before and after. Other documents don't follow: what was sold of
 // the seed leaves its lot at the cost that it had, until that line is corrected, too. A lot whose cost is

@@ -6,6 +6,7 @@
 #include "rightskit/rightskit.h"
 #include "seedstock/line_matching.h"
 #include "slotio/items.h"
+#include "tables/lot.h"
 #include "tables/seed_purchase_order.h"
 #include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/pole_display.h"
@@ -365,6 +366,35 @@ TEST_F(seed_buyer, keeps_a_lot_at_the_worth_that_its_corrected_lines_have_posted
                              "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\n",
                          "IRIS"),
             "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Also what was sold under another name. And the lot had its new cost before it was kept that the purchase
+// hadn't.
+TEST_F(seed_buyer, corrects_a_lot_by_all_that_its_documents_have_posted) {
+  const std::string costs = "press F9\nopen LOTCOST\nenter ALF301.K1\n";
+  EXPECT_EQ(company.play(
+                "pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter ALF301-B | River "
+                "alfalfa | ALFALFA | ROW CROP | | L\nclick Details\ngo MASTER\nenter ALF301\npress F10\n"
+                "expect @ = Filed. Add:\npress F9\nopen VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo "
+                "UP:1\nenter 2.00\n" +
+                    filed +
+                    "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301-B.K1\npress F10\n"
+                    "expect NA empty\n" +
+                    costs +
+                    "expect WORTH:2 = -215.00\npress F6\nmessage What does it cost\nanswer 2.50\n"
+                    "expect ALL = 2250.00\n",
+                "IRIS"),
+            "");
+  const int db = company.open();
+  record_ptr lot(rcredl(db, get::find_exact(T_LOT, lot::index::number, "K1")));
+  occ_put_text2(lot.get(), lot::text::corrected, 1, "");
+  ASSERT_TRUE(rcwrtd(db, lot));
+  const std::string told = "press F5\nmessage What does it cost\nanswer 2.50\nmessage Change\nanswer Y\n";
+  EXPECT_EQ(
+      company.play(costs.substr(9) + "go DOC:1\n" + told + "go DOC:2\n" + told + "expect ALL = 2250.00\n",
+                   "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
