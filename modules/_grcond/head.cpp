@@ -243,5 +243,6 @@ int order_field() {
   if (m.at.ship_date.empty()) m.at.ship_date.put_day(day_in(order.get(), seed_order::fixed::ship_date_first));
   if (m.at.grower.empty()) put_name(m.at.grower, occ_value(order.get(), seed_order::value::ship_to, 1));
   if (!m.at.name.link()) put_name(m.at.name, occ_value(order.get(), seed_order::value::customer, 1));
+  m.at.address.put(address_line(read_of(m.database, T_NAME, m.at.name.link()).get()));
   return 0;
 }

@@ -179,15 +179,21 @@ bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
 struct proposed_line {
   mlDMA variety = 0, lot = 0;
   bool quantity = false, other_side = false, package = false;
+  bool came_out = false;  // as much as somebody has told that went in
 };
 proposed_line proposed_by(const sheet_block& m, int line) {
   const mlDMA variety = m.from.item.link(line), lot = m.from.lot().link(line);
-  if (!variety || m.screen->mode != processing || !proposal_of(m)) return {};
+  const proposal* const p = proposal_of(m);
+  if (!variety || m.screen->mode != processing || !p) return {};
   const amount quantity = m.from.quantity.quantity(line);
-  return {variety, lot, !m.doc_address && quantity && quantity == on_hand(m.from, line),
-          is_copy_of(m, line, variety, lot),
+  const bool is_all = !m.doc_address && quantity && quantity == on_hand(m.from, line);
+  return {variety,
+          lot,
+          is_all,
+          p->copies_line && is_copy_of(m, line, variety, lot),
           m.from.package.text(line) == m.to.package.text(line) &&
-              m.from.location.text(line) == m.to.location.text(line)};
+              m.from.location.text(line) == m.to.location.text(line),
+          !is_all && !m.to.quantity.empty(line)};
 }
 
 // Another lot goes in than was picked first: so another comes out, too.
@@ -202,15 +208,15 @@ void take_proposal_back(const sheet_block& m, const proposed_line& p, int line) 
     for (const field f : {m.to.package, m.to.location}) f.put("", line);
 }
 
-void propose(const sheet_block& m, int line) {
+void propose(const sheet_block& m, int line, bool came_out) {
   const proposal* const p = proposal_of(m);
   if (!p) return;
   const bool is_seed = !m.from.goods(line).has_class("NSD");
   if (has_type(m, "1")) propose_clean_weight(m, line);
   if (m.from.quantity.empty(line)) put_units(m.from.quantity, on_hand(m.from, line), line);
   if (!is_seed && !p->also_supplies) return;
-  if (p->copies_quantity && m.to.quantity.empty(line) && !setting_is_on("PROCESSNOTOQTY", -1))
-    m.to.quantity.put(m.from.quantity.text(line), line);
+  const bool copies_quantity = came_out || (p->copies_quantity && !setting_is_on("PROCESSNOTOQTY", -1));
+  if (copies_quantity && m.to.quantity.empty(line)) m.to.quantity.put(m.from.quantity.text(line), line);
   if (p->copies_line && !m.to.lot().link(line)) copy_to_other_side(m, line);
   m.to.extend(line);
 }
@@ -304,7 +310,7 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
   at.item.put_link(choice.variety, line);
   at.lot().put_linked("", choice.lot, line);
   if (choice.variety != variety_before) {
-    if (&at == &m.from) at.unit.put("", line);
+    if (&at == &m.from || (variety_before && at.quantity.empty(line))) at.unit.put("", line);
     for (const field account : {at.account, at.offset}) account.put_account({}, line);
   }
   if (choice.variety != variety_before || choice.lot != lot_before)
@@ -384,7 +390,8 @@ int item_field() {
   }
   put_goods(at, variety, at.lot().link(line), line);
   fill_line(m, at, place, line);
-  if (&at == &m.from && (is_new || proposed.other_side) && m.screen->mode != composing) propose(m, line);
+  if (&at == &m.from && (is_new || proposed.other_side) && m.screen->mode != composing)
+    propose(m, line, proposed.other_side && proposed.came_out);
   if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) scale_component(m, line);
   if (&at == &m.to) {
     inherit_cost(m, line);

@@ -449,8 +449,6 @@ TEST_F(seed_plant, gives_what_comes_out_the_cost_of_what_went_in) {
       "");
 }
 
-// Of the 18400 pounds that are proposed 1000 are treated: 1000 come out, or 20 bags of 50 pounds, in whatever
-// order that is told.
 TEST_F(seed_plant, gives_what_came_out_the_cost_of_the_lot_that_really_went_in) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo IF:1\nenter BRM40.B7 | 50\ngo IT:1\n"
                          "enter CLV12.W2 | 43\nexpect AT:1 = 2.4800\n" +
@@ -462,6 +460,8 @@ TEST_F(seed_plant, gives_what_came_out_the_cost_of_the_lot_that_really_went_in) 
   EXPECT_EQ(company.check(), "");
 }
 
+// Of the 18400 pounds that are proposed 1000 are treated: 1000 come out, or 20 bags of 50 pounds, in whatever
+// order that is told.
 TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
   EXPECT_EQ(company.play("open PROCESS\nenter I\ngo IF:1\nenter ALF301.A25 | 1000\nexpect QT:1 = 1000\n"
                          "go U2:1\nenter U | 50LB BAG:WH2\nexpect QT:1 = 20\nexpect AT:1 = 80.0000\n"
@@ -477,6 +477,15 @@ TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
           "go IF:1\nenter WHT88.W2\nexpect IT:1 = WHT88.W2\nexpect QT:1 = 21\n" +
           filed),
       "");
+  // Seed that was cleaned once more without any loss is as much of another lot.
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter D\ngo IF:1\nenter ALF301.A25 | 300\ngo QT:1\n"
+                         "enter 300\n" +
+                         filed +
+                         "go PN\nenter P502\nexpect @ = Select:\ngo IF:1\nenter ALF301.A26\n"
+                         "expect IT:1 = ALF301.A26\nexpect QT:1 = 300\n" +
+                         filed + "enter H\ngo IT:1\nenter ALF301.H1\nexpect U2:1 = L\ngo IT:1\nenter RYE7.H1\n"
+                         "expect U2:1 = B\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
