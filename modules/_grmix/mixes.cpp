@@ -14,9 +14,9 @@ namespace {
 constexpr struct {
   const char *how_many, *too_few, *reached;
 } words[] = {
-    {"How many grasses?", "Grass seedcount too low - include more grasses", " grass seeds per sqFt\r"},
-    {"How many forbs?", "Forb seedcount too low - include more forbs", " forb seeds per sqFt\r"},
-    {"How many trees/shrubs?", "Shrub seedcount too low - include more shrubs", " shrub seeds per sqFt\r"}};
+    {"How many grasses? ###", "Grass seedcount too low - include more grasses", " grass seeds per sqFt\r"},
+    {"How many forbs? ###", "Forb seedcount too low - include more forbs", " forb seeds per sqFt\r"},
+    {"How many trees/shrubs? ###", "Shrub seedcount too low - include more shrubs", " shrub seeds per sqFt\r"}};
 
 // In the company's folder. Whoever types a name gets no other one's files by it.
 bool find_mix(const std::string& name, seed_mix& mix) {
