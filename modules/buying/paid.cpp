@@ -25,6 +25,12 @@ bool is_paid_at_once(const purchase_block& m) {
          (m.doc_address && credited && !is_payable(credited));
 }
 
+// A payment went with this invoice to where that was credited: to the bank, for one in cash.
+bool went_with_invoice(const purchase_block& m, mlDMA account) {
+  const auto owed = static_cast<int>(number_in(m.working_record, vb::text::account_posting));
+  return owed && occ_value(m.stored_tj, tj::value::account, owed) == account;
+}
+
 // By the lines of the check, or of a receipt, that name this invoice. Both are laid out alike.
 amount paid_by_check(const purchase_block& m, mlDMA address) {
   const record_ptr read(rcred(m.database, address));
@@ -36,7 +42,8 @@ amount paid_by_check(const purchase_block& m, mlDMA address) {
     if (occ_value(payment, cd::value::paid, line) != m.doc_address) continue;
     const int posting = static_cast<int>(number_in(payment, cd::text::line_posting, line));
     if (!posting) continue;
-    if (is_payable(occ_value(journal.get(), tj::value::account, posting))) {
+    const mlDMA account = occ_value(journal.get(), tj::value::account, posting);
+    if (is_payable(account) || went_with_invoice(m, account)) {
       paid += number_in(journal.get(), tj::text::amount, posting);
       continue;
     }

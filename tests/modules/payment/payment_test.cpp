@@ -279,6 +279,27 @@ TEST_F(payment, of_a_bill_that_becomes_one_in_cash_is_part_of_that) {
   EXPECT_TRUE(is_paid(T_VB, "6001", vb::fixed::flags));
 }
 
+// It was no bill in cash after all: the rest is still owed.
+TEST_F(payment, still_counts_when_a_bill_in_cash_becomes_one_on_account_again) {
+  const std::string shown = "open VB\ngo VI\nenter IW1\n";
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1 | 5 | HOSE\n" + filed + "open CD\nenter IRONWOOD | IW1 | 40.00\n" +
+                         filed + shown + "go TR\nenter CASH\npress F10\n" + told("CASH purchase", "Y") +
+                         "expect NM empty\n" + shown + "go TR\nenter NET 30\n" + told("Computed", "Y") +
+                         "expect PD = 40.00\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1020", -40'00}, {"1230", 120'00}, {"2010", -80'00}}));
+  EXPECT_FALSE(is_paid(T_VB, "6001", vb::fixed::flags));
+}
+
+// Whoever picks it from the list sees what is still to be paid.
+TEST_F(payment, of_an_invoice_can_be_picked_from_those_that_are_unpaid) {
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\n" + filed +
+                         "enter BAKER\ntype *\npress Enter\nexpect NV:1 = 1001\nexpect AM:1 = 33.50\n" + filed +
+                         "enter BAKER\ntype *\n" + told("There are no unpaid invoices") +
+                         "expect AM:1 empty\npass Abandon | Y\npress F9"),
+            "");
+}
+
 TEST_F(payment, goes_with_its_invoice_to_another_center) {
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1 | 1 | HOSE\ngo TN\nenter 2010.10\n" + filed +
                          "open CD\nenter IRONWOOD | IW1\n" + filed + "open VB\ngo VI\nenter IW1\ngo TN\nenter 2010.20\n" +
