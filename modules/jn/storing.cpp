@@ -96,6 +96,14 @@ bool may_lack_amounts(const jn_block& b) {
          refuse_filing(nullptr, b.at.debit ? b.at.debit : b.at.credit);
 }
 
+constexpr std::int64_t of_partners = gl::flags::receivable | gl::flags::payable;
+
+// The part of an account of partners that is his is kept with the customer or vendor.
+bool has_balance_on(const record_buffer* account, const record_buffer* who) {
+  const bool payable = fixed_int(account, gl::fixed::flags) & gl::flags::payable;
+  return occ_value(who, payable ? name::value::vendor : name::value::customer, 1);
+}
+
 // Else that account and the balances of its customers or vendors no longer add up.
 bool is_from_partner(const jn_block& b) {
   const mlDMA name = b.at.name.link();
@@ -105,11 +113,10 @@ bool is_from_partner(const jn_block& b) {
   for (int line = 1; line <= last_entry_line(b.at); ++line) {
     const record_ptr account = get::read(T_GL, debit_of(b.at, line) ? b.at.account.link(line) : 0);
     const std::int64_t kind = fixed_int(account.get(), gl::fixed::flags);
-    const bool payable = kind & gl::flags::payable;
-    if (!payable && !(kind & gl::flags::receivable)) continue;
-    if (occ_value(who.get(), payable ? name::value::vendor : name::value::customer, 1)) continue;
+    if (!(kind & of_partners) || has_balance_on(account.get(), who.get())) continue;
     const std::string question =
-        get::text_in(account, gl::text::number) + " is made up of " + (payable ? "vendors'" : "customers'") +
+        get::text_in(account, gl::text::number) + " is made up of " +
+        (kind & gl::flags::payable ? "vendors'" : "customers'") +
         " balances" +
         (who ? ", and " + b.at.name.text() + " has none. File anyway" : ". File without a name");
     return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, b.at.name);
@@ -133,9 +140,10 @@ struct balance_adjustment {
   std::set<mlDMA> seen = {};
   amount offset = 0;
 
-  bool is_his(mlDMA account) const {
-    constexpr std::int64_t partners = gl::flags::receivable | gl::flags::payable;
-    return name && fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & partners;
+  bool is_his(mlDMA address) const {
+    const record_ptr account = get::read(T_GL, address);
+    return fixed_int(account.get(), gl::fixed::flags) & of_partners &&
+           has_balance_on(account.get(), get::read(T_NAME, name).get());
   }
   amount his_part(mlDMA account) const {
     amount sum = 0;

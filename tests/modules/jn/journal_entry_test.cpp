@@ -4,6 +4,7 @@
 #include "record/directory.h"
 #include "tables/dd.h"
 #include "tables/defaults.h"
+#include "tables/gl.h"
 #include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/screen.h"
@@ -246,6 +247,15 @@ TEST_F(journal_entry, of_balances_with_a_name_is_about_what_he_owes) {
   ASSERT_EQ(company.play(owes + filed + owes + filed), "");
   EXPECT_EQ(customers(), (figures{{"KRAMER", 260'00}}));  // of 1,240.00
   EXPECT_EQ(accounts(), (figures{{"1100", 260'00}, {"3020", -260'00}}));
+
+  // Who is no customer, an accountant perhaps, has told the balance of the whole account.
+  std::string total = std::to_string(fixed_int(read(T_GL, "1100").get(), gl::fixed::balance) + 10'00);
+  total.insert(total.size() - 2, ".");
+  count_from_now();
+  ASSERT_EQ(company.play("open JN\ngo NM\nenter IRONWOOD\ngo BB\ngo AC:1\nenter 1100 | " + total +
+                         " | Audit | 3020\npress F10\n" + told("IRONWOOD has none", "Y") + "expect NM empty"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1100", 10'00}, {"3020", -10'00}}));
 }
 
 // Of the stock's account too: its goods are worth what it posts. A company may have such a screen of its own.
