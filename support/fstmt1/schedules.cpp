@@ -28,13 +28,11 @@ struct schedule_reader {
     });
   }
 
-  // A balance has all that was planned up to its day.
   bool is_balance() const { return column.type & column_letter::balance; }
-  int first_day() const { return is_balance() ? 0 : column.days.first; }
 
   // In cents.
-  amount planned(const record_buffer* schedule) const {
-    const int first = first_day(), last = column.days.last;
+  amount planned(const record_buffer* schedule, int first) const {
+    const int last = column.days.last;
     amount sum = 0;
     for (int n = 1, count = occ_count(schedule, schedule::text::first_day); n <= count; ++n) {
       const int from = day_in(schedule, schedule::text::first_day, n),
@@ -53,7 +51,7 @@ struct schedule_reader {
     for (int n = 1, count = occ_count_values(account.get(), gl::value::schedule); n <= count; ++n) {
       const int from = day_in(account.get(), gl::text::schedule_from, n),
                 to = day_in(account.get(), gl::text::schedule_to, n);
-      if (from > column.days.last || to < first_day()) continue;
+      if (from > column.days.last || to < column.days.first) continue;
       if (is_balance() && name.empty() && to < column.days.last) continue;
       const std::string centre = centre_of(account.get(), n);
       if (!is_listed(s.selected, centre) || !is_listed(centres, centre)) continue;
@@ -62,7 +60,8 @@ struct schedule_reader {
       if (name.empty()) name = own_name;
       if (!schedule || text_compare_nocase(own_name.c_str(), name.c_str())) continue;
       if (!begins) begins = from;
-      const amount cents = planned(schedule.get());
+      // A balance has all that was planned since the plan began, whichever period its column is for.
+      const amount cents = planned(schedule.get(), is_balance() ? from : column.days.first);
       const auto is_for = [&](mlDMA one) {
         return one == no_centre ? centre.empty() : is_listed({{company, one}}, centre);
       };

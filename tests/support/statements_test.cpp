@@ -384,7 +384,16 @@ TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
   const mlDMA balance = make_form("I", {"6*|Expenses|2"}, {"Name|1", "Balance|5,V|Y", "Of a month|5,V|M"});
   edit(balance, [](record_buffer* r) { occ_put_text2(r, statement_form::text::schedule, 1, "PLAN"); });
   EXPECT_EQ(words(rows_of(balance, day("04302026"))), "Expenses 95000 95000\n");
-  EXPECT_EQ(words(rows_of(balance, day("05312026"))), "Expenses 95000 95000\n");
+  EXPECT_EQ(words(rows_of(balance, day("04102026"))), "Expenses 35000 35000\n");
+
+  // That of the next year begins with what there was by then, not with what had been planned.
+  const mlDMA next = add(schedule::table, {"PLAN", "01012027\xFF""02012027", "01312027\xFF""02282027", "0\xFF""0", "10\xFF""20"});
+  edit(accounts["6010"], [&](record_buffer* r) {
+    occ_put_text2(r, gl::text::schedule_from, 2, "01012027");
+    occ_put_text2(r, gl::text::schedule_to, 2, "12312027");
+    occ_put_value(r, gl::value::schedule, 2, next);
+  });
+  EXPECT_EQ(words(rows_of(balance, day("02282027"))), "Expenses 8000 8000\n");
 }
 
 // 300.00 of revenue on 4 and 2.5 acres. Register 5 has it as a figure above 0.
