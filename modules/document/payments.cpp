@@ -138,7 +138,7 @@ bool same_lines(const std::vector<posting_line>& a, const std::vector<posting_li
 
 posting_head head_of_entry(const record_buffer* journal) {
   return {.name = occ_value(journal, tj::value::name, 1),
-          .kind = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::flags)),
+          .kind = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::flags) & ~tj::flags::exported),
           .day = day_in(journal, tj::fixed::date),
           .source = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::kind))};
 }
