@@ -240,6 +240,15 @@ TEST_F(purchase, takes_no_bill_a_second_time) {
 }
 
 // The index of numbers takes their first 20 characters.
+TEST_F(purchase, is_found_in_a_list_by_each_of_its_numbers) {
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 1 | HOSE\n" + filed + "enter IRONWOOD | IW-1 | 2 | HOSE\n" + filed +
+                         "go VI\ntype *\npress Down Enter\nexpect @ = Select:\nexpect VI = IW-2\npress F6\n"
+                         "go VB\ntype *\npress Down Enter\nexpect @ = Select:\nexpect VI = IW-1\npress F6\n"
+                         "enter BADGER\ntype *\n" + told("There are no such invoices") +
+                         "expect VI empty\npass Abandon | Y\npress F9"),
+            "");
+}
+
 TEST_F(purchase, tells_long_serial_numbers_apart) {
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-6 | 2 | MOWER\nexpect screen VB SERIAL\n"
                          "enter SN-12345678901234567890-A | SN-12345678901234567890-B\npress F10\n"
