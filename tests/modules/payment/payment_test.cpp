@@ -51,6 +51,21 @@ struct payment : invoice {
     return fixed_int(read_of(db, T_VENDOR, occ_value(who.get(), name::value::vendor, 1)).get(),
                      ap::fixed::balance);
   }
+  // What counts on these accounts and has a centre: "1100.10".
+  figures of_centres(const std::set<std::string>& accounts) const {
+    figures centres;
+    for (const mlDMA at : all(T_TJ)) {
+      const record_ptr journal = read_of(db, T_TJ, at);
+      if (fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) continue;
+      for (int n = occ_count(journal.get(), tj::text::amount); n; --n) {
+        const mlDMA centre = occ_value(journal.get(), tj::value::centre_1, n);
+        const std::string account = name_of(T_GL, occ_value(journal.get(), tj::value::account, n));
+        if (centre && accounts.contains(account))
+          add(centres, account + name_of(T_GL, centre), number_in(journal.get(), tj::text::amount, n));
+      }
+    }
+    return centres;
+  }
   bool is_paid(table_slot table, const char* number, fixed_place flags) const {
     for (const mlDMA at : all(table)) {
       const record_ptr r = read_of(db, table, at);
@@ -321,19 +336,7 @@ TEST_F(payment, goes_with_its_invoice_to_another_center) {
 // Each owes its own part of a bill: 60.00 and 100.00. Whatever happens to that, nobody owes anything when it is paid.
 TEST_F(payment, of_several_departments_pays_for_each) {
   ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
-  const auto owed = [&] {
-    figures centres;
-    for (const mlDMA at : all(T_TJ)) {
-      const record_ptr journal = read_of(db, T_TJ, at);
-      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
-        if (const mlDMA centre = occ_value(journal.get(), tj::value::centre_1, n);
-            centre && !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided))
-          add(centres, name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) + name_of(T_GL, centre),
-              number_in(journal.get(), tj::text::amount, n));
-    }
-    std::erase_if(centres, [](const auto& one) { return !one.first.starts_with("2010") && !one.first.starts_with("1020"); });
-    return centres;
-  };
+  const auto owed = [&] { return of_centres({"1020", "2010"}); };
   const std::string bill = "open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\ngo AC:1\nenter 6300.10\n"
                            "go DS:2\nenter Ads | 100.00\ngo AC:2\nenter 6300.20\n" + filed;
   ASSERT_EQ(company.play(bill + "open CD\nenter IRONWOOD | IW1 | 33.33\n" + filed + "enter IRONWOOD | IW1\n" + filed), "");
@@ -344,6 +347,21 @@ TEST_F(payment, of_several_departments_pays_for_each) {
                          "expect @ = Add:"),
             "");
   EXPECT_EQ(owed(), figures());
+}
+
+// A part was paid at once. Then the clerk finds the price wrong, and a receipt is voided.
+TEST_F(payment, of_a_sale_of_several_departments_leaves_none_of_them_owed_anything) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
+  const std::string pays_the_rest = "enter GREEN | 1003\n" + filed;
+  ASSERT_EQ(company.play("open NV\nenter GREEN | | 2 | SHOVEL\nenter 1 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:2\n"
+                         "enter 4040.20\ngo BQ\ngo CA\nenter 14.98\n" + filed +
+                         "open CR\nenter GREEN | 1003 | 20.00\n" + filed + pays_the_rest),
+            "");
+  EXPECT_EQ(of_centres({"1100"}), figures());
+  ASSERT_EQ(company.play("open NV\n" + recall("1003") + "go UP:1\nenter 31.00\n" + filed), "");
+  EXPECT_EQ(of_centres({"1100"}), (figures{{"1100.10", 14'87}, {"1100.20", 4'20}}));
+  ASSERT_EQ(company.play("open CR\npress F2\n" + undone("V") + pays_the_rest), "");
+  EXPECT_EQ(of_centres({"1100"}), figures());
 }
 
 TEST_F(payment, in_a_closed_period_keeps_its_invoice_on_its_account) {
