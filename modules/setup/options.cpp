@@ -10,6 +10,8 @@
 #include "setup.h"
 #include "station/tables.h"
 #include "tables/defaults.h"
+#include "tables/gl.h"
+#include "tables/inventoryaux.h"
 
 namespace {
 
@@ -43,7 +45,7 @@ constexpr known_option known_everywhere[] = {
     {"LOT IN DESCRIPTION", "N: lots stay out of descriptions"},
     {"LOCATION IN DESCRIPTION", "N: locations stay out of descriptions"},
     {"SPLIT LINES", "Y: what is taken off an ordered quantity goes onto a new line"},
-    {"DEFAULT CENTRE", "Number of the usual profit center"},
+    {"DEFAULT CENTRE", "Number of the usual profit center: .10"},
     {"DEFAULT LOCATION", "Number of the usual stock location"},
     {"VAT", "Y: purchases bear value-added tax"},
     {"SHARPENING", "Y: serial numbers belong to customers, for service"},
@@ -306,6 +308,26 @@ void show_options(const std::vector<std::string>& set, bool with_all_known) {
     if (!with_all_known || !*meaning_of(keyword_of(option))) show(keyword_of(option));
 }
 
+// Every document that names none gets these, so they must be what they are used for.
+static bool is_usual_one(const std::string& keyword, field value, int line) {
+  constexpr struct {
+    const char *keyword, *screen, *noun;
+    fixed_place flags;
+    std::int64_t kind;
+  } usual_ones[] = {{"DEFAULT CENTRE", "GL", "profit center", gl::fixed::flags, gl::flags::centre},
+                    {"DEFAULT LOCATION", "INVENTORYAUX", "location", inventoryaux::fixed::flags,
+                     inventoryaux::flags::location}};
+  const std::string number = trimmed_text(value, line);
+  for (const auto& u : usual_ones) {
+    const master_kind* const kind = master_kind_named(u.screen);
+    if (!kind || text_compare_nocase(keyword.c_str(), u.keyword) || !is_changed(value, line)) continue;
+    const record_ptr named(rcred(0, find_master(current_database(), *kind, number)));
+    if (!(fixed_int(named.get(), u.flags) & u.kind))
+      return refuse(std::string("There is no ") + u.noun + ' ' + number + '.', value, line);
+  }
+  return true;
+}
+
 bool options_are_sound() {
   std::vector<std::string> seen;
   for (int line = 1, count = at("VALUE").lines(); line <= count; ++line) {
@@ -320,6 +342,7 @@ bool options_are_sound() {
     if (is_account_option(keyword) && text_compare_nocase(keyword.c_str(), "DEFAULT CENTRE") &&
         is_changed(at("VALUE"), line) && !typed_account(at("VALUE"), line, &account))
       return false;
+    if (!is_usual_one(keyword, at("VALUE"), line)) return false;
     if (!value_in(seen, keyword).empty()) return refuse(keyword + " is set twice.", at("VALUE"), line);
     seen.push_back(keyword + "=Y");
   }

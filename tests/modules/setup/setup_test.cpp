@@ -187,6 +187,14 @@ TEST_F(setup, an_option_that_names_an_account_names_one_that_there_is) {
       expect at VALUE:13
       press Home Shift+End
       enter 1255.10
+      expect KEYWORD:23 = DEFAULT CENTRE
+      go VALUE:23
+      enter 1255
+      press F10
+      message There is no profit center 1255
+      answer
+      press Home Shift+End
+      enter .10
       press F10
       expect menu)"),
             "");
