@@ -14,6 +14,7 @@
 #include "painter.h"
 #include "prompt_table.h"
 #include "screen.h"
+#include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"
 #include "textops/textops.h"
@@ -31,6 +32,11 @@ bool is_check_box(const prompt_entry& p) { return p.flags2 & field_flag2::check_
 bool belongs_to_designer(const prompt_entry& p) {
   constexpr std::uint32_t both = prompt_flag::hot_spot | field_flag::types_tab;
   return (p.flags & both) == both;
+}
+
+// The caption of a button ends with its key.
+bool leaves_by_f9(const PWS* task, int button) {
+  return text_in(task->screen_record, columns::patch_text, button).ends_with(" {F9}");
 }
 
 // A click is bringing the cursor there.
@@ -336,6 +342,10 @@ bool entry::release(int spot, int at) {
   if (task->label_colours && belongs_to_designer(*task->entry(spot))) return false;
   if (!(task->entry(spot)->flags & prompt_flag::hot_spot))
     return task->label_colours ? spot == prompt : tell(spot, at, field_event::release);
+  if (leaves_by_f9(task, spot)) {  // whoever leaves needn't put right what he has typed
+    put_auto_spec_key(task, key::f9);
+    return false;
+  }
   return run_after_field(spot, at, prompt_flag::hot_spot, field_event::release);
 }
 

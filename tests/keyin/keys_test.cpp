@@ -44,7 +44,10 @@ int add_line() {
   occ_put_text2(0, find_label("TO"), 1, std::to_string(total).c_str());
   return 0;
 }
-const module_export exports[] = {{1, "f5", run_at_f5}, {2, "add_line", add_line}};
+// The user stays after all.
+std::atomic<int> wished_to_leave{0};
+int quit() { return ++wished_to_leave; }
+const module_export exports[] = {{1, "f5", run_at_f5}, {2, "add_line", add_line}, {3, "quit", quit}};
 const module_table module{"trial", exports, std::size(exports)};
 
 constexpr const char* screen_words = R"(screen 16010 TRIAL
@@ -64,6 +67,8 @@ lines 8
   Amount    AM  money   shown
 fields under AM
   Total     TO  money   shown
+buttons
+  Quit  F9  trial.quit
 )";
 
 struct keys : in_station {
@@ -253,6 +258,13 @@ TEST_F(keys, a_date_field_takes_days_that_there_are) {
     front();
     EXPECT_EQ(task->curprompt, prompt("DT")) << key;
   }
+  wished_to_leave = 0;  // nobody has to put it right only to leave
+  const prompt_descriptor& button = task->entry(task->maxprompt - 2)->patch;
+  for (const int code : {key::mouse_down, key::mouse_up})
+    send_mouse(task->task_window, static_cast<std::uint16_t>(code), button.x + 9, button.y + 9);
+  await([] { return wished_to_leave == 1; });
+  front();
+  EXPECT_EQ(task->curprompt, prompt("DT"));
   enter("01052027");
   EXPECT_EQ(column("DT"), "01052027");
   EXPECT_NE(task->curprompt, prompt("DT"));
