@@ -243,8 +243,10 @@ int StoreCurrency() {
 // A line that is deleted takes its commission tax along.
 int did_it_change() {
   bill_block& m = current_bill();
-  if (m.screen && document_edited(m) && deletes_line(m)) drop_commission(m, current_pws()->curline);
-  if (current_pws()->reqevent == field_event::copy_line) m.copied_line = current_pws()->curline;
+  if (!m.screen || !document_edited(m)) return 0;
+  if (deletes_line(m)) drop_commission(m, current_pws()->curline);
+  if (current_pws()->reqevent == field_event::copy_line && is_in_lines(m))
+    m.copied_line = current_pws()->curline;
   return 0;
 }
 

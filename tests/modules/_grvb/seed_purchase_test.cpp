@@ -276,6 +276,16 @@ TEST_F(seed_buyer, keeps_commission_tax_with_its_seed_when_a_line_is_put_in_betw
   EXPECT_EQ(company.check(), "");
 }
 
+// The first line has none. Ctrl+G in the head copies nothing.
+TEST_F(seed_buyer, gives_no_line_the_commission_tax_of_the_next) {
+  EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160] | ALFALFA | 3.0\npress F10\nexpect menu\n"
+                         "open VB\nenter BASIN | X-1 | 1000 | ALF301.A26\nmessage Calculate\nanswer N\ngo QO:2\n"
+                         "enter 500 | ALF301.A25\nmessage Calculate\nanswer 1\ngo NM\npress Ctrl+G\ngo QR:2\n"
+                         "enter 600\nexpect IN:2 = ALF301.A25\nexpect WG = 3407.75\n",
+                         "IRIS"),
+            "");
+}
+
 // 1000 pounds of a bulk line of 4000 come in a lot: that part gets a line of its own. Tax of 6 % is owed too,
 // and a bill of class 7 adds to the lot's cost alone.
 TEST_F(seed_buyer, follows_the_settings_of_the_company) {
