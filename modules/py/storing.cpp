@@ -175,9 +175,8 @@ std::vector<mlDMA> linked_records(const document_block& base) {
 // The answer about a new check holds as long as that stays the last one of the same employee.
 static bool leaves_with(const paycheck& check, const filing& f) {
   const py_block& b = py_of(f.notes);
-  if (!b.terminates || !check.is_final) return false;
-  if (f.unvoiding) return !has_left(read_of(b.database, T_EMPLOYEE, check.employee).get());
-  return !f.old_record || occ_value(f.old_record.get(), py::value::employee, 1) == check.employee;
+  return b.terminates && check.is_final &&
+         (!f.old_record || leaves_again(b.database, f.old_record.get(), check.employee));
 }
 
 bool store_check(filing& f) {

@@ -240,6 +240,9 @@ bool store_paycheck(int db, const paycheck&, const pay_rules&, record_buffer* re
 // Inside the change: the employee loses what this stored check had added. To void it, also call tj_void and
 // set py::flags::voided; to delete it, tj_delete. Its ticket stays paid until reopen_ticket.
 bool take_back_paycheck(int db, const record_buffer* stored);
+// Then, for a check that he has left with: it may end his employment again, since his dates are those from
+// before it. Otherwise somebody has entered others.
+bool leaves_again(int db, const record_buffer* stored, mlDMA employee);
 // Its ticket is open again, where this check has paid it; or stays paid, and only forgets a check that goes.
 bool reopen_ticket(int db, const record_buffer* stored, bool stays_paid = false);
 

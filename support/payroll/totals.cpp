@@ -429,6 +429,14 @@ bool take_back_paycheck(int db, const record_buffer* stored) {
   return rcwrtd(db, employee);
 }
 
+bool leaves_again(int db, const record_buffer* stored, mlDMA address) {
+  const record_ptr employee(rcred(db, address));
+  const added_amounts added = read_added(stored);
+  return employee && occ_value(stored, py::value::employee, 1) == address &&
+         fixed_int(employee.get(), emp::fixed::terminated) == value_of(added, 'E', "L") &&
+         fixed_int(employee.get(), emp::fixed::rehired) == value_of(added, 'E', "R");
+}
+
 // For a check that is being computed ------------------------------------------------------------------------
 
 record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const record_buffer* except) {

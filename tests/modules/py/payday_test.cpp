@@ -154,10 +154,21 @@ TEST_F(payday, an_employee_stays_when_his_last_check_is_taken_back) {
                                         "expect @ = Add:\n")),
             "");
   EXPECT_EQ(total("MARCO", emp::fixed::terminated), date_text_to_day("06152026"));
-  EXPECT_EQ(checked(company.play(june + "open PY\npress F2\nclick Details\ngo TE\npress F10\n"
-                                        "expect @ = Add:\n")),
-            "");
+  const std::string changed = june + "open PY\npress F2\nclick Details\ngo ";
+  EXPECT_EQ(checked(company.play(changed + "TE\npress F10\nexpect @ = Add:\n")), "");
   EXPECT_EQ(total("MARCO", emp::fixed::terminated), 0);
+
+  // He really leaves, and comes back in July.
+  const std::string again = "message already paid\nanswer\n";
+  EXPECT_EQ(checked(company.play(std::string(last).insert(last.find("click"), again))), "");
+  {
+    const int db = company.open();
+    record_ptr marco(rcredl(db, head_of(employee("MARCO").get())->address));
+    put_fixed_int(marco.get(), emp::fixed::rehired, date_text_to_day("07012026"));
+    ASSERT_TRUE(rcwrtd(db, marco));
+  }
+  EXPECT_EQ(checked(company.play(changed + "MO\nenter The last one\npress F10\nexpect @ = Add:\n")), "");
+  EXPECT_EQ(total("MARCO", emp::fixed::rehired), date_text_to_day("07012026"));
 }
 
 // Dana's 401(k) and her vacation come from her record: a line of them stays, without an amount.
