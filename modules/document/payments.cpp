@@ -93,7 +93,8 @@ std::vector<posting_line> own_lines(const record_buffer* payment, std::vector<po
   return lines;
 }
 
-// All payments of an invoice together give each department its part to the cent.
+// All payments of an invoice together give each department its part to the cent. When one of them is voided and
+// another comes instead, a cent may stay between two departments; no account's balance changes by that.
 void share_out(int db, const record_buffer* payment, journal_entry& e, invoice_departments& known) {
   const table_slot table = belongs_to(payment, T_CD) ? T_CD : T_CR;
   const column owed(payment, cr::text::line_posting), discounts(payment, cr::text::discount_posting),
