@@ -103,25 +103,8 @@ struct stroke {
     return most;
   }
 
-  // A quick look, which rather says so once too often: letters are measured afterwards.
-  bool may_reach(const report_page& page, int dots) const {
-    const int units = dots * look.chars_per_inch / per_inch;
-    return std::ranges::any_of(page.lines, [&](const std::string& line) {
-      return std::ranges::any_of(
-          place_pieces(pieces_of(line), {.columns = 1, .per = 1}, 0, 0), [&](const placed_text& t) {
-            const int length = static_cast<int>(t.text.size());
-            return t.column + (t.how == placing::ends ? length : length * 3 / 2) >= units;
-          });
-    });
-  }
-
-  // A bar code is read by its size.
-  static bool has_bar_code(const report_page& page) {
-    return std::ranges::any_of(page.lines, [](auto& line) { return line.find("bc=") != std::string::npos; });
-  }
-
-  // No figure falls off the paper: a page that is too wide shrinks where it may, or must, and one that is too
-  // long always.
+  // No figure falls off the paper: a page that is too wide shrinks where it may, one that is too long always.
+  // Unasked it keeps its places, since it may be made for a printed form.
   void fit(const report_page& page) {
     const int lines = static_cast<int>(page.lines.size());
     if (look.flags & (report_flag::inches | report_flag::metric | report_flag::lines_overlap)) return;
@@ -129,10 +112,8 @@ struct stroke {
       pitch_x100 = frame.depth * 100 / lines;
       task->printer_y_scale = pitch_x100;
     }
-    const int room = look.fit_to_page ? frame.width : frame.edge;
-    if (room <= 0 || (!look.fit_to_page && (!may_reach(page, room) || has_bar_code(page)))) return;
-    if (const int width = widest(page); width > room)
-      scale_to(std::max(per_inch * std::min(frame.width, room) / width, per_inch / 10));
+    const int width = look.fit_to_page && frame.width > 0 ? widest(page) : 0;
+    if (width && width > frame.width) scale_to(std::max(per_inch * frame.width / width, per_inch / 10));
   }
 
   const pws_scope as;

@@ -17,7 +17,6 @@ using context_ptr = std::unique_ptr<device_context, context_destroyer>;
 struct page_frame {
   int left, top;
   int width = 0, depth = 0;  // that there is room for; 0: any
-  int edge = 0;              // where the paper ends, from `left`; 0: nowhere
 };
 
 // A link of a page, and which of its line's it is.

@@ -101,8 +101,7 @@ static bool print_on_paper(output_job& job, const report_page& page) {
     job.painter->draw(dc, page,
                       {area.left_offset, area.top_offset,
                        size.width - area.left_offset - inner(print_margin::right, sheet.right),
-                       size.depth - area.top_offset - inner(print_margin::bottom, sheet.bottom),
-                       size.width - area.left_offset});
+                       size.depth - area.top_offset - inner(print_margin::bottom, sheet.bottom)});
     end_page(dc);
     area.page_started = false;
   }

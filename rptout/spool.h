@@ -38,6 +38,7 @@ struct spool {
   // What is to be done when a page of a preview goes to paper after all.
   void note_for_paper(int number, std::function<void()>);
   void went_to_paper(int number) const;
+  bool is_noted(int number) const;
 
   std::atomic<bool> beyond_ascii{false};  // some line holds such a character
   std::atomic<int> pages{0};              // woken with each one

@@ -193,7 +193,8 @@ TEST_F(reports, a_page_that_is_too_wide_is_fitted_wherever_its_widest_line_stand
       rm_rprint(print_kind::report_end);
       set_fit_to_page(0);
     });
-    EXPECT_NE(squeezed(text_of_pdf(handed_over.at(0))).find("left far right"), std::string::npos) << asked;
+    const std::string text = squeezed(text_of_pdf(handed_over.at(0)));
+    EXPECT_EQ(text.find("left far right") != std::string::npos, asked);  // else all keeps its place
   }
 }
 
