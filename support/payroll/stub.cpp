@@ -159,7 +159,11 @@ int is_printed(std::uint64_t address) {
   return 1;
 }
 
+// For other reports: an employee's rate as it is stored, with 4 decimals however the company pays.
+std::int64_t hourly_pay(std::int64_t stored) { return rate_as_shown(read_pay_rules(0, nullptr), stored); }
+
 [[maybe_unused]] const bool bound[] = {
+    zex_bind("hourly_pay", hourly_pay),
     zex_bind("paystub", begin_stub),
     zex_bind("paystub_row", next_row),
     zex_bind("paystub_gross", gross_pay),

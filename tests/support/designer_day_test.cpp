@@ -363,6 +363,18 @@ press Shift+F10
             "312.00 312.00 for all vendors\n");
 }
 
+TEST(designer_day, pay_is_reported_as_an_amount_however_many_decimals_rates_have) {
+  const sample_company company;
+  const std::string columns =
+      "click Body\ngo BDATA:1\nenter CODE OF EMP\ngo BDATA:2\n"
+      "enter HOURLY RATE OF EMP\npress Shift+F10\n";
+  ASSERT_EQ(company.play("open RG REPORT\nenter Pay | pay\nmessage File does not exist\nanswer Y\n" +
+                         columns + to_file),
+            "");
+  const std::string report = report_in(company);
+  EXPECT_NE(report.find(" 20.0000\n"), std::string::npos) << report;
+}
+
 TEST(designer_day, nobody_replaces_what_another_has_filed_meanwhile) {
   const sample_company company;
   EXPECT_EQ(company.play(R"(open RG REPORT
