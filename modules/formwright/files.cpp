@@ -242,6 +242,20 @@ static std::string file_without_right(const designer_state& s, const std::vector
   return "";
 }
 
+// A condition with what isn't asked for would let all records through.
+static std::string missing_prompt(const report_definition& d, const std::vector<std::string>& program) {
+  const std::string begins = "$$prompt ";
+  const int prompts = d.lines_between(label_row, prompt_code);
+  for (const std::string& line : program)
+    for (std::size_t at = 0; (at = line.find(begins, at)) != std::string::npos;) {
+      at += begins.size();
+      const int asked = std::atoi(line.c_str() + at);
+      if (asked > prompts && line.find(" of rg_report", at) == line.find(' ', at))
+        return std::to_string(asked) + " OF SCREEN: the launch screen has no such field.";
+    }
+  return "";
+}
+
 static void show_revised(report_definition& d) {
   char date[20];
   date_day_to_mmddyyyy(today(), date);
@@ -340,6 +354,7 @@ int file() {
     tell("You have no right to make reports of " + file + ".");
     return 0;
   }
+  if (const std::string fault = missing_prompt(d, statements); !fault.empty()) faults.push_back(fault);
   const std::string text = definition_text(d) + program_text(statements);
   d.items[listing] = parted(program_text(statements), '\n');
   for (std::string& line : d.items[listing]) std::erase(line, '\r');

@@ -267,6 +267,11 @@ enter DATE OF NV
 go FOPER:3
 enter <=
 go FTARGET:3
+enter 4 OF SCREEN
+press Shift+F10
+message 4 OF SCREEN: the launch screen has no such field
+answer
+go FTARGET:3
 enter 2 OF SCREEN
 press Shift+F10
 expect screen PREVIEW
