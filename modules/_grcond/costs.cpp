@@ -111,6 +111,31 @@ static bool has_own_cost(const sheet_block& m, int line) {
   return from_lot_uom(&stock, m.to.in_unit(line), goods) && stock > own;
 }
 
+std::vector<int> spread_lines(const sheet_block& m) {
+  std::vector<int> lines;
+  if (!spreads_over_all(m)) return lines;
+  column costs(0, m.to.cost);
+  spread(m, 0);
+  for (int n = m.to.lines(); n; --n) {
+    if (m.to.cost.number(n) == costs.number(n)) lines.push_back(n);
+    m.to.cost.put(costs[n], n);
+    m.to.extend(n);
+  }
+  return lines;
+}
+
+void take_spread_back(const sheet_block& m, const std::vector<int>& lines) {
+  const quiet_units quiet;
+  for (const int n : lines) {
+    const std::string before = m.to.cost.text(n);
+    m.to.put_cost(has_own_cost(m, n) ? cost_of_goods(m.to, n) : 0, n);
+    inherit_cost(m, n);
+    if (m.to.cost.number(n)) continue;
+    m.to.cost.put(before, n);
+    m.to.extend(n);
+  }
+}
+
 std::vector<int> heirs_of(const sheet_block& m, int from, double cost) {
   const quiet_units quiet;
   std::vector<int> heirs;

@@ -107,6 +107,10 @@ void pass_cost_on(const sheet_block&, int from_line);
 // TO lines that have got their cost from the FROM line when that was `cost` a unit; and those get it anew.
 std::vector<int> heirs_of(const sheet_block&, int from_line, double cost);
 void inherit_anew(const sheet_block&, const std::vector<int>& lines);
+// TO lines that cost what K has made of them: nobody has told another cost. Without K they get what their
+// lots cost, else what went into them.
+std::vector<int> spread_lines(const sheet_block&);
+void take_spread_back(const sheet_block&, const std::vector<int>& lines);
 int spread_field();
 int follow_lines();  // those that were deleted or copied: no field's function tells of them
 bool renew_figures(sheet_block&);  // what follows from the lines. False: all was right

@@ -85,8 +85,10 @@ static void follow_types(const sheet_block& m) {
   m.at.types.put(current_pws()->before_text);
   if (m.at.description.text() == described(m)) m.at.description.put("");
   const std::vector<booked_line> usual = booked_as_usual(m);
+  const std::vector<int> spread = list_shares_item(now.c_str(), "K") ? std::vector<int>{} : spread_lines(m);
   m.at.types.put(now);
   book_as_usual(m, usual);
+  if (m.screen->mode == processing) take_spread_back(m, spread);
 }
 
 int types_field() {

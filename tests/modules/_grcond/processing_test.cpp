@@ -460,6 +460,21 @@ TEST_F(seed_plant, gives_what_came_out_the_cost_of_the_lot_that_really_went_in) 
   EXPECT_EQ(company.check(), "");
 }
 
+// K by mistake, on a new sheet and on a filed one. A cost that was typed stays.
+TEST_F(seed_plant, takes_back_what_it_has_spread_over_all_lines) {
+  const std::string spread = "go PR\nenter 3,K\nexpect AT:1 = 2.2588\nexpect AT:2 = 2.2588\n",
+                    undone = "go PR\nenter 3\n", own = "expect AT:1 = 2.0500\nexpect AT:2 = 1.7900\n",
+                    again = filed + "go PN\nenter P501\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter 3\ngo IF:1\nenter ALF301.A26 | 100\ngo IF:2\n"
+                   "enter CLV12.C3 | 100\ngo IT:1\nenter ALF301.N1 | 90\ngo IT:2\nenter CLV12.N2 | 80\n" +
+                   own + spread + undone + own + spread + again + undone + own + spread +
+                   "go AT:1\nenter 2.00\nexpect AT:2 = 2.5500\n" + undone +
+                   "expect AT:1 = 2.0000\nexpect AT:2 = 2.5500\n" + again),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Of the 18400 pounds that are proposed 1000 are treated: 1000 come out, or 20 bags of 50 pounds, in whatever
 // order that is told.
 TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
