@@ -69,14 +69,22 @@ void count_more(nv_block& m, int line, amount more) {
   m.at.item.go(last_line(m) + 1);
 }
 
-// A list of what comes close is no help: the next scan would pick from it. A code may name a serial number or
-// lot behind its item.
+bool has_number(table_slot table, std::initializer_list<int> indexes, const std::string& number) {
+  return number.empty() ||
+         std::ranges::any_of(indexes, [&](int index) { return get::find_exact(table, index, number); });
+}
+
+// A list of what comes close is no help: the next scan would pick from it. A serial number or lot may stand
+// behind its item, or alone behind a dot.
 bool turns_down_scan(nv_block& m, int line) {
-  const std::string code = m.at.item.text(line), item = code.substr(0, code.find('.'));
-  if (!m.scan_pending || code.empty() || m.at.item.link(line)) return false;
-  for (const std::string& number : {code, item})
-    for (const int index : {inventory::index::number, inventory::index::part_number})
-      if (get::find_exact(T_ITEM, index, number)) return false;
+  if (!m.scan_pending || m.at.item.empty(line) || m.at.item.link(line)) return false;
+  const std::vector<std::string> code = get::split(m.at.item.text(line), '.');
+  const auto is_mark = [](const std::string& number) {
+    return has_number(T_AUX, {inventoryaux::index::number, inventoryaux::index::second_number}, number);
+  };
+  if (has_number(T_ITEM, {inventory::index::number, inventory::index::part_number}, code[0]) &&
+      std::all_of(code.begin() + 1, code.end(), is_mark))
+    return false;
   m.scan_pending = false;
   m.at.item.put("", line);
   m.at.item.go(line);

@@ -326,7 +326,12 @@ TEST_F(invoice_entry, a_second_scan_counts_on_the_line_of_the_first) {
     enter ^CARET                  # nothing is picked from what comes close
     message No item has the code
     answer
-    expect IN:3 empty)"),
+    expect IN:3 empty
+    enter ^MOWER.M1
+    message No item has the code
+    answer
+    enter ^.M1003                 # a serial number tells its item
+    expect IN:3 = MOWER.M1003)"),
             "");
 }
 
