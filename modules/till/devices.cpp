@@ -66,9 +66,11 @@ int open_drawer() {
 bool file_at_till(till_state& m, const till_fields& at, amount total, const std::function<bool()>& file) {
   const amount change = at.change_due.number();
   const bool needs_drawer = at.cash.number() != paid_by_cards(at) || at.cash_back.number();
-  const std::string told = change > 0  ? "change " + money_text(change)
-                           : total < 0 ? "refund " + money_text(-total)
-                                       : money_text(total);
+  const amount refund = std::max<amount>(at.on_account.number() - total, 0);  // the rest is on his account
+  const std::string told = change > 0   ? "change " + money_text(change)
+                           : total >= 0 ? money_text(total)
+                           : refund > 0 ? "refund " + money_text(refund)
+                                        : "credit " + money_text(-total);
   if (!file()) return false;
   tell_cashier(at, "Sale " + std::string(current_pws()->filed_number[0]) + ": " + told);
   if (needs_drawer) open_drawer_for_sale(m, at);
