@@ -29,13 +29,15 @@ static std::string prepaid_lines(const record_ptr& journal) {
   return numbers;
 }
 
-void get::for_each_journal(int kind, mlDMA name, const std::function<void(const record_ptr&)>& take) {
+void get::for_each_journal(int kind, mlDMA name, const std::function<void(const record_ptr&)>& take,
+                           int first_day) {
   const index_handle by_kind = index_in(T_TJ, tj::index::kind);
   if (!by_kind || !name) return;
   std::uint8_t key[most_key_bytes + 8] = {}, wanted[sizeof key];
   put_key_number(key, by_kind, 1, kind);
   put_key_number(key, by_kind, 2, name);
   std::memcpy(wanted, key, sizeof key);
+  put_key_number(key, by_kind, 3, first_day);
   const index_segment* segments = index_of(by_kind).segments;
   const int db = current_database(), compared = key_bytes(segments[0]) + key_bytes(segments[1]);
   for (mlDMA at = ixbest(db, by_kind, key); at && !std::memcmp(key, wanted, compared);

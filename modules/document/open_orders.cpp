@@ -40,6 +40,8 @@ const order_kind sales_orders{
     .closed_by_hand = ko::text::closed_by_hand,
     .served_line = nv::text::order_line,
     .served_quantity = nv::text::order_quantity,
+    .invoice_flags = nv::fixed::flags,
+    .voided = nv::flags::voided,
     .contains_backorders = "Sales Order contains backordered items",
 };
 
@@ -71,6 +73,8 @@ const order_kind purchase_orders{
     .closed_by_hand = bq::text::closed_by_hand,
     .served_line = vb::text::order_line,
     .served_quantity = vb::text::order_quantity,
+    .invoice_flags = vb::fixed::flags,
+    .voided = vb::flags::voided,
     .contains_backorders = "Purchase Order contains backordered items",
 };
 
@@ -302,16 +306,6 @@ void note_served_lines(const order_kind& kind, record_buffer* invoice, const col
   quantities.put_into(invoice, kind.served_quantity);
 }
 
-// An order that was deleted may have left its place in the file to another one, which its invoices then name.
-bool has_another_order(const order_kind& kind, const record_buffer* order, const record_buffer* invoice) {
-  const column served(invoice, kind.served_line), ids(order, kind.line_id);
-  if (const amount first = number_in(order, kind.last_line_id, 2))
-    return served.number(1) && served.number(1) < first;
-  return served.number(1) && std::ranges::none_of(served.texts, [&](const std::string& id) {
-           return std::ranges::find(ids.texts, id) != ids.texts.end();
-         });
-}
-
 // By line of the order. Without an invoice, none.
 std::vector<amount> served_by(const order_kind& kind, const record_buffer* invoice, const column& ids) {
   std::vector<amount> quantities(ids.lines() + 1);
@@ -391,7 +385,7 @@ void share_what_came_back(open_lines& lines, const std::vector<goods>& wanted) {
 
 // An invoice that is filed again as it was tells nothing new about its order.
 bool is_as_before(const order_kind& kind, const record_buffer* invoice, const record_buffer* before) {
-  return before &&
+  return before && !(fixed_int(before, kind.invoice_flags) & kind.voided) &&
          std::ranges::all_of(
              std::array{kind.invoice.ordered, kind.served_line, kind.served_quantity},
              [&](int field) { return column(invoice, field).texts == column(before, field).texts; });
@@ -401,6 +395,7 @@ bool is_as_before(const order_kind& kind, const record_buffer* invoice, const re
 // what the order has of the invoice now. The clerk may say so, too, and is left alone.
 bool had_it_on_backorder(const order_kind& kind, const record_buffer* invoice, const open_lines& lines,
                          const std::vector<amount>& got) {
+  if (!invoice) return false;
   for (int line = 1; line <= lines.lines(); ++line)
     if (lines.rest(line) + got[line] != lines.ordered.quantity(line)) return false;
   const column ordered(invoice, kind.invoice.ordered), delivered(invoice, kind.invoice.delivered);
@@ -479,6 +474,15 @@ void put_deliveries_left(const order_kind& kind, record_buffer* order, amount le
   occ_put_text(order, kind.left, 0, std::to_string(left).c_str());
 }
 
+}
+
+bool has_another_order(const order_kind& kind, const record_buffer* order, const record_buffer* invoice) {
+  const column served(invoice, kind.served_line), ids(order, kind.line_id);
+  if (const amount first = number_in(order, kind.last_line_id, 2))
+    return served.number(1) && served.number(1) < first;
+  return served.number(1) && std::ranges::none_of(served.texts, [&](const std::string& id) {
+           return std::ranges::find(ids.texts, id) != ids.texts.end();
+         });
 }
 
 bool is_tracked(const order_kind& kind, const record_buffer* order) {

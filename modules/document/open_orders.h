@@ -33,7 +33,9 @@ struct order_kind {
   int line_id, last_line_id, excess;            // texts
   int closed_by_hand;                           // text
   int served_line, served_quantity;             // of an invoice: texts
-  const char* contains_backorders;              // tells the user
+  fixed_place invoice_flags;
+  int voided;
+  const char* contains_backorders;  // tells the user
 };
 extern const order_kind sales_orders, purchase_orders;
 
@@ -43,6 +45,8 @@ extern const order_kind sales_orders, purchase_orders;
 void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells = true);
 void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice, undo why);
+// An order that was deleted may have left its place in the file to another one, which its invoices then name.
+bool has_another_order(const order_kind&, const record_buffer* order, const record_buffer* invoice);
 // The order is gone. Another one, which may come into its place, has had nothing from the invoice.
 void keep_delivery(const order_kind&, record_buffer* invoice, const record_buffer* before);
 

@@ -17,32 +17,56 @@ static void accept_quotation(const filing& f, record_ptr& quotation) {
   rcwrtd(m.database, quotation);
 }
 
-// By the other invoices that stand; 0: there is none.
-static std::uint16_t last_day_otherwise(const filing& f, const record_buffer* order) {
-  std::vector<std::pair<std::uint16_t, mlDMA>> invoices;
-  get::for_each_journal(tj::kind::sales_invoice, occ_value(order, ko::value::customer, 1),
-                        [&](const record_ptr& journal) {
-                          invoices.emplace_back(day_in(journal.get(), tj::fixed::date),
-                                                occ_value(journal.get(), tj::value::document, 1));
-                        });
-  std::ranges::sort(invoices, std::greater());
-  for (const auto& [day, address] : invoices) {
-    const record_ptr invoice = read_of(f.notes.database, T_INVOICE, address);
-    if (address != f.address && occ_value(invoice.get(), nv::value::order, 1) == head_of(order)->address &&
-        !(fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::voided))
-      return day;
-  }
-  return 0;
+static bool leaves_a_rest(const record_buffer* invoice) {
+  const column ordered(invoice, nv::text::ordered), shipped(invoice, nv::text::shipped);
+  for (int line = 1; line <= ordered.lines(); ++line)
+    if (ordered.quantity(line) > shipped.quantity(line)) return true;
+  return false;
 }
 
-// The order tells when it was last invoiced. `day`: by this invoice; 0: no more.
+// The order's invoices that stand, but for this one.
+struct other_invoices {
+  std::uint16_t last_day = 0;  // 0: there is none
+  bool leave_a_rest = false;
+};
+
+// A customer may have thousands. Those of an order may be dated back, but hardly by a year.
+static other_invoices find_others(const filing& f, const record_buffer* order) {
+  constexpr int year = 366;
+  const int day = std::min(day_in(order, ko::fixed::date), day_in(f.journal.get(), tj::fixed::date));
+  other_invoices others;
+  const auto take = [&](const record_ptr& journal) {
+    const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
+    const record_ptr invoice = address == f.address ? nullptr : read_of(f.notes.database, T_INVOICE, address);
+    if (!invoice || occ_value(invoice.get(), nv::value::order, 1) != head_of(order)->address ||
+        fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::voided)
+      return;
+    others.last_day = day_in(journal.get(), tj::fixed::date);
+    others.leave_a_rest |= leaves_a_rest(invoice.get());
+  };
+  get::for_each_journal(tj::kind::sales_invoice, occ_value(order, ko::value::customer, 1), take,
+                        std::max(day - year, 0));
+  return others;
+}
+
+// The order tells when it was last invoiced.
 static void note_last_day(const filing& f, record_buffer* order, std::uint16_t day) {
   const std::uint16_t noted = day_in(order, ko::fixed::last_invoiced),
                       before = f.refiling() ? day_in(f.journal.get(), tj::fixed::date) : 0;
   if (day >= noted)
     put_fixed_int(order, ko::fixed::last_invoiced, day);
   else if (noted == before)
-    put_fixed_int(order, ko::fixed::last_invoiced, std::max(day, last_day_otherwise(f, order)));
+    put_fixed_int(order, ko::fixed::last_invoiced, std::max(day, find_others(f, order).last_day));
+}
+
+// As if the invoice had never been.
+static void forget_delivery(const filing& f, record_buffer* order) {
+  const other_invoices others = find_others(f, order);
+  if (day_in(order, ko::fixed::last_invoiced) == day_in(f.journal.get(), tj::fixed::date))
+    put_fixed_int(order, ko::fixed::last_invoiced, others.last_day);
+  if (is_tracked(sales_orders, order) && !(fixed_int(order, ko::fixed::flags) & ko::flags::completed) &&
+      (others.leave_a_rest || leaves_a_rest(f.old_record.get())))
+    put_flags(order, ko::fixed::flags, ko::flags::backordered, others.leave_a_rest);
 }
 
 shipped_from ship_order(filing& f, mlDMA address) {
@@ -62,8 +86,10 @@ shipped_from ship_order(filing& f, mlDMA address) {
     accept_quotation(f, order);
     return shipped_from::no_order;
   }
-  note_last_day(f, order.get(), m.at.date.in(f.screen.get()).day());
-  deliver_order(sales_orders, order.get(), f.record.get(), before == address ? f.old_record.get() : nullptr);
+  const record_buffer* delivered = before == address ? f.old_record.get() : nullptr;
+  if (!delivered || !has_another_order(sales_orders, order.get(), delivered))
+    note_last_day(f, order.get(), m.at.date.in(f.screen.get()).day());
+  deliver_order(sales_orders, order.get(), f.record.get(), delivered);
   const bool standing = !is_tracked(sales_orders, order.get());
   rcwrtd(m.database, order);
   return standing ? shipped_from::standing_order : shipped_from::order;
@@ -75,8 +101,10 @@ void reopen_order(const filing& f, undo why) {
   const field named = invoice_of(f.notes).own.order;
   if (why == undo::refile && named && named.in(f.screen.get()).link() != address) why = undo::remove;
   record_ptr order(rcredl(db, address));
-  if (!belongs_to(order.get(), T_ORDER) || is_quotation(order.get())) return;
-  if (why != undo::refile) note_last_day(f, order.get(), 0);
+  if (!belongs_to(order.get(), T_ORDER) || is_quotation(order.get()) ||
+      has_another_order(sales_orders, order.get(), f.old_record.get()))
+    return;
   take_back_delivery(sales_orders, order.get(), f.old_record.get(), why);
+  if (why != undo::refile) forget_delivery(f, order.get());
   rcwrtd(db, order);
 }

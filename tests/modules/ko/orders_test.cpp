@@ -78,6 +78,23 @@ TEST_F(orders, tell_what_their_invoices_that_stand_have_left_open_and_when_the_l
       "");
 }
 
+// The first invoice has left a rest on backorder, the second hasn't brought all of it, the third has.
+TEST_F(orders, are_on_backorder_as_long_as_an_invoice_that_stands_has_left_a_rest) {
+  const auto invoiced = [](const char* ordered, const char* shipped) {
+    return "open NV\ngo KO\nenter 2001\ngo QO:1\nenter "s + ordered + "\ngo QS:1\nenter " + shipped + "\n" +
+           filed;
+  };
+  const auto changed = [](const char* number, const char* how) {
+    return "open NV\ngo NV\nenter "s + number + "\n" + undone(how) + "open KO\ngo KO\nenter 2001\n";
+  };
+  ASSERT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | PO-7 | 10 | HOSE\n" + filed +
+                         invoiced("10", "4") + invoiced("2", "2") + invoiced("4", "4") +
+                         "open KO\ngo KO\nenter 2001\nexpect FL = 1\n" + changed("1003", "V") +
+                         "expect FL = 4\n" + changed("1001", "V") + "expect FL empty\n" +
+                         changed("1001", "U") + "expect FL = 4\n" + changed("1002", "D") + "expect FL = 4\n"),
+            "");
+}
+
 // 4 packages have gone with 45 bags of mulch, when 12 are wanted instead of 10.
 TEST_F(orders, of_a_kit_wait_for_what_is_left_of_its_components) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | BEDKIT\n" + filed +
