@@ -170,7 +170,7 @@ namespace {
 struct lines_of_invoice {
   explicit lines_of_invoice(const invoice_block& invoice)
       : m(invoice), lines(m, m.own.order, m.keeps_prices), agreed(agreements_by_names(m)) {
-    for (int line = last_line(m); line; --line)
+    for (int line = m.doc_address ? 0 : last_line(m); line; --line)
       if (!m.own.order.link(line) && m.own.cost_account.link(line) &&
           m.own.cost_account.account(line) == cost_account_of(m, goods_of(m, line)))
         usual_cost.push_back(line);

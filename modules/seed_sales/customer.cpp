@@ -23,7 +23,7 @@ composite_account account_in(const record_buffer* customer, int field) {
 }
 
 // His sales account may be a centre alone, or have only one: the account is the company's then.
-static composite_account sales_account_of(const seed_sale_block& m, const record_buffer* customer) {
+composite_account sales_account_of(const seed_sale_block& m, const record_buffer* customer) {
   composite_account own = account_in(customer, value::sales_account);
   const record_ptr named = get::read(T_GL, own.account);
   const bool is_centre = named && fixed_int(named.get(), gl::fixed::flags) & gl::flags::centre;

@@ -27,4 +27,5 @@ std::vector<int> drop_agreements(const seed_sale_block&, const column& by_names_
 bool take_other_name();
 
 composite_account account_in(const record_buffer*, int field);  // six values, one behind the other
+composite_account sales_account_of(const seed_sale_block&, const record_buffer* customer);
 std::string next_pallet_tag(const std::string&);                // they end in a check digit

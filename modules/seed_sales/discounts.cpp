@@ -1,6 +1,7 @@
 // Discounts of a variety: lines of their own, below the line that they lower.
 #include <cstdlib>
 #include "alerts/alerts.h"
+#include "customer.h"
 #include "grkit/line_worth.h"
 #include "modules/document/finding.h"
 #include "modules/document/records.h"
@@ -168,25 +169,32 @@ void take_customers_discount(const seed_sale_block& m, int line) {
 
 lines_of_customer::lines_of_customer(const seed_sale_block& sale, field from_order, bool keeps_prices)
     : m(sale), rate_before(sale.name_rate) {
-  if (!keeps_prices) at_list = lines_at_list(m, from_order);
+  const bool is_filed = m.doc_address;
+  if (!keeps_prices && !is_filed) at_list = lines_at_list(m, from_order);
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const composite_account customers = sales_account_of(m, customer.get());  // not what was typed last
   sold_lines before(m);
   for (int line = 1; line <= before.count; ++line) {
     if (from_order.link(line)) continue;
     if (before.is_mix(line) && before.is_component(line + 1) && before.costs_its_parts(line))
       mixes.push_back(line);
-    if (!m.at.shipped.empty(line) &&
-        m.at.discount.number(line) == customers_discount(m, rate_before, line))
+    if (!m.at.shipped.empty(line) && m.at.discount.number(line) == customers_discount(m, rate_before, line))
       discounted.push_back(line);
-    if (m.at.price.number(line) >= 0 && m.at.account.link(line) &&
-        m.at.account.account(line) == usual_account(m, line))
+    if (!is_filed && m.at.price.number(line) >= 0 && m.at.account.link(line) &&
+        m.at.account.account(line) == usual_account(m, line, customers))
       posted.push_back(line);
   }
 }
 
 void lines_of_customer::follow() const {
   for (const int line : posted)
-    if (const composite_account a = usual_account(m, line); a.account) m.at.account.put_account(a, line);
-  follow_list(m, at_list);
+    if (const composite_account a = usual_account(m, line, m.customers_account); a.account)
+      m.at.account.put_account(a, line);
+  std::string unpriced;
+  for (const int line : follow_list(m, at_list))
+    unpriced += (unpriced.empty() ? "" : ", ") + std::to_string(line);
+  if (!unpriced.empty() && !current_pws()->has(flag::driven))
+    show_alert(alert::plain, ("No price is listed for this customer. Please check line " + unpriced).c_str());
   if (m.name_rate != rate_before)
     for (const int line : discounted)
       m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);

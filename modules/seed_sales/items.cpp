@@ -83,9 +83,9 @@ composite_account account_in(const record_buffer* r, int accounts, int centres, 
 
 // Of the lot, else of the variety. It counts where the customer has none, and always for what is no seed.
 composite_account account_of_goods(const seed_sale_block& m, const seed_goods& goods,
-                                   const record_buffer* variety) {
+                                   const record_buffer* variety, const composite_account& customers) {
   composite_account a;
-  if (m.customers_account.account && !goods.has_class("NSD")) return a;
+  if (customers.account && !goods.has_class("NSD")) return a;
   for (const record_buffer* of : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
     if (!a.account)
       a = account_in(of, lot::value::accounts, lot::value::account_centre, lot::accounts::sales);
@@ -162,7 +162,7 @@ bool fill_line(seed_sale_block& m, const std::string& place, int line) {
   if (!may_buy(m, line)) return false;
   if (!goods.has_class("NSD")) fill_analysis(m, goods, line);
   put_if_empty(m.at.description, SeedBuildDescription(sold.get()), line);
-  if (const composite_account a = account_of_goods(m, goods, sold.get());
+  if (const composite_account a = account_of_goods(m, goods, sold.get(), m.customers_account);
       a.account && !m.at.account.link(line))
     put_line_account(m, a, line);
   if (m.at.ordered.empty(line) && !m.at.shipped.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);
@@ -174,18 +174,19 @@ void put_line_account(const seed_sale_block& m, composite_account a, int line) {
   m.at.account.put_account(masked_account(a, m.account_mask), line);
 }
 
-composite_account usual_account(const seed_sale_block& m, int line) {
+composite_account usual_account(const seed_sale_block& m, int line, const composite_account& customers) {
   composite_account a;
   if (const record_ptr sold = get::read(T_ITEM, m.at.item.link(line)))
-    a = account_of_goods(m, goods_of(m, line), sold.get());
-  if (!a.account) a = m.customers_account.account ? m.customers_account : m.sales_account;
+    a = account_of_goods(m, goods_of(m, line), sold.get(), customers);
+  if (!a.account) a = customers.account ? customers : m.sales_account;
   if (!a.centres[0]) a.centres[0] = m.first_centre;
   return masked_account(a, m.account_mask);
 }
 
 void put_usual_account(const seed_sale_block& m, int line) {
   if (m.at.account.link(line)) return;
-  if (const composite_account a = usual_account(m, line); a.account) m.at.account.put_account(a, line);
+  if (const composite_account a = usual_account(m, line, m.customers_account); a.account)
+    m.at.account.put_account(a, line);
 }
 
 mlDMA buyer_of(const seed_sale_block& m) {

@@ -2,7 +2,7 @@
 // all lines whose lots are sold by the same price list. On an order a price that stands on a line is never
 // changed, but for one that was found before there was a quantity. On an invoice it follows the whole
 // quantity, unless somebody has typed it, or an order has brought it: then the line stands alone. On both,
-// another customer has his own prices.
+// until they are filed, another customer has his own prices.
 #include <cmath>
 #include <map>
 #include "bookkit/company.h"
@@ -141,16 +141,19 @@ amount listed_price(const seed_sale_block& m, int line) {
   return own == group.members.end() ? 0 : group.at(*own, group.total(own->unit));
 }
 
-static void put_listed_price(const seed_sale_block& m, group_prices& group, const member& one) {
+// False: there is none, and another one stays.
+static bool put_listed_price(const seed_sale_block& m, group_prices& group, const member& one) {
   const bool is_priced = !m.at.price.empty(one.line);
   const amount found = group.at(one, group.total(one.unit)), before = m.at.price.number(one.line);
-  if (!found || (is_priced && group.has_price(one, found))) return;
+  if (!found) return !before;
+  if (is_priced && group.has_price(one, found)) return true;
   put_home_money(m, m.at.price, found, one.line);
   follow_price(m, one.line, before, m.at.price.number(one.line));
   if (is_priced)
     put_money_or_none(m, m.at.amount,
                       full_worth(m.at.shipped.quantity(one.line, quantity_one), m.at.price.number(one.line)),
                       one.line);
+  return true;
 }
 
 // Where the list gives a component another price, its mix has another one, too. (That of the line which is
@@ -231,14 +234,18 @@ std::vector<int> lines_at_list(const seed_sale_block& m, field from_order) {
   return at_list;
 }
 
-void follow_list(const seed_sale_block& m, std::vector<int> at_list) {
+std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list) {
+  std::vector<int> without;
   goods_at_hand known(m.database);
   while (!at_list.empty()) {
     std::vector<member> members = members_of(m, known, at_list[0]);
     std::erase_if(members, [&](const member& one) { return !std::erase(at_list, one.line); });
     group_prices group(m, std::move(members));
     const mixes_of_group mixes(m, group.members);
-    for (const member& one : group.members) put_listed_price(m, group, one);
+    for (const member& one : group.members)
+      if (!put_listed_price(m, group, one)) without.push_back(one.line);
     mixes.follow();
   }
+  std::ranges::sort(without);
+  return without;
 }

@@ -111,7 +111,7 @@ bool is_taxed(const seed_sale_block&, const seed_goods&);              // where 
 amount cost_of(const seed_sale_block&, int line, const seed_unit&);    // what its goods cost, 4 decimals
 void put_cost(const seed_sale_block&, int line);
 void put_line_account(const seed_sale_block&, composite_account, int line);
-composite_account usual_account(const seed_sale_block&, int line);
+composite_account usual_account(const seed_sale_block&, int line, const composite_account& customers);
 void put_usual_account(const seed_sale_block&, int line);  // where the line has none
 mlDMA buyer_of(const seed_sale_block&);                    // where the seed goes
 
@@ -130,7 +130,8 @@ void price_lines(seed_sale_block&, int line);  // it, and others of its variety,
 std::vector<int> lines_at_list(const seed_sale_block&, int line, field changed, const std::string& before,
                                field from_order = {});
 std::vector<int> lines_at_list(const seed_sale_block&, field from_order);  // all that cost what the list says
-void follow_list(const seed_sale_block&, std::vector<int> at_list);
+// Gives those that it has no price for: theirs stays.
+std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);
 amount listed_price(const seed_sale_block&, int line);  // what it would cost then, in the company's currency
 void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
@@ -153,7 +154,8 @@ void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_li
 void take_customers_discount(const seed_sale_block&, int line);  // his own, on a line that has none yet
 
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
-// something else was typed. `from_order`: the column of orders, whose lines keep what they say.
+// something else was typed. `from_order`: the column of orders, whose lines keep what they say. What was
+// filed keeps its prices and accounts: the list may be another one by now.
 struct lines_of_customer {
   lines_of_customer(const seed_sale_block&, field from_order, bool keeps_prices = false);
   void follow() const;  // the other one is there
