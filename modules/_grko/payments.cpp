@@ -320,7 +320,9 @@ bool may_pay(const order_block& m) {
   if (!m.at.customer.link()) return tell("You must select a customer first.");
   if (!labelled("CCP").number()) return tell("Pay Amount can't be zero.");
   if (current_pws()->has(flag::foreign_currency))
-    return tell("It is paid in the company's own currency.\rEmpty the field Currency first.");
+    return tell(
+        "It is paid in the company's own currency.\rMake its receipt on the screen CR, and type the number "
+        "here.");
   for (const char* label : paid_by)
     if (labelled(label).number() < 0) return tell("Nothing is paid back here.");
   return true;
