@@ -28,8 +28,8 @@
 //   change a text          occ_put_text2(0, prompt, line, text); edit_text is only a copy, but for "key"
 //   refuse the text        raise flag::jump: the cursor stays, and the next Enter asks again. Esc and F9 run
 //                          the function too: let them pass (field_event::esc, key::f9), or nobody can quit.
-//                          If he stays after all, the text still counts as changed. A click on a button,
-//                          Quit too, comes as Enter and is refused with the text
+//                          If he stays after all, the text still counts as changed. A click on a button
+//                          comes as Enter and is refused with the text; one on the button of F9 is F9
 //   move the cursor        set curprompt and curline, and raise flag::jump. A field that takes no cursor is
 //                          passed over; a list whose columns are all display only can be walked, not changed.
 //                          A click elsewhere holds against a move, not against a refusal.
