@@ -233,9 +233,10 @@ std::uint16_t opening_day(int years_before = 0) {
   return date_text_to_day(("0101" + std::to_string(local.tm_year + 1900 - years_before)).c_str());
 }
 
+// They hold until others come.
 void take_exchange_rate(const row& r) {
   std::vector<exchange_rate> all = exchange_rates(db);
-  all.push_back({r["CURRENCY"], opening_day(), amount_of(r["RATE"], rate_decimals)});
+  all.push_back({r["CURRENCY"], date_text_to_day("01012026"), amount_of(r["RATE"], rate_decimals)});
   must(put_exchange_rates(db, all));
 }
 
