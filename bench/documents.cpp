@@ -33,7 +33,7 @@ const document_kind kinds[] = {
     {"quotation", "QUOTE", "QN", "QO", {"CASH"}, {"1", "MULCH"}, "QO"},
     {"purchase order", "BQ", "BQ", "QO", {"IRONWOOD"}, {"1", "MULCH"}, "QO"},
     {"purchase invoice", "VB", "VB", "QO", {"IRONWOOD", ""}, {"1", "MULCH"}, "QO"},
-    {"journal entry", "JN", "NO", "AC", {}, {"6310", "1.00", "Fees"}, "DR", {"2010"}},
+    {"journal entry", "JN", "NO", "AC", {}, {"6310", "1.00", "Fees"}, "DR", {"1010"}},
     {"receipt", "CR", "NO", "DS", {"BAKER"}, {"Paid ahead", "1.00"}, "AM"},
 };
 
