@@ -167,9 +167,10 @@ struct dated_purchase {
 };
 
 // Among those that stand. The index has them by the day on which they are due, which is no earlier than their
-// own: once that lies before the latest one found, none further back can be later.
+// own: once that lies no later than the latest one found, none further back can be later. Of goods that come
+// many times a month, a few tell it.
 dated_purchase latest_purchase_of(mlDMA item) {
-  constexpr int last_day = 0xFFFF;
+  constexpr int last_day = 0xFFFF, enough = 8;
   dated_purchase latest;
   const index_handle by_item = index_in(T_VB, vb::index::item);
   if (!by_item) return latest;
@@ -178,10 +179,13 @@ dated_purchase latest_purchase_of(mlDMA item) {
   put_key_number(key, by_item, 2, last_day);
   const int db = current_database();
   ixbest(db, by_item, key);
-  for (mlDMA at; (at = ixstep(db, by_item, key, -1)) && !std::memcmp(key, &item, sizeof item);) {
-    if (static_cast<std::int64_t>(number_in_key(by_item, key, 2)) < latest.day) break;
+  int standing = 0;
+  for (mlDMA at; standing < enough && (at = ixstep(db, by_item, key, -1)) &&
+                 !std::memcmp(key, &item, sizeof item);) {
+    if (static_cast<std::int64_t>(number_in_key(by_item, key, 2)) <= latest.day) break;
     record_ptr r = read(T_VB, at);
     if (!r || fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided) continue;
+    ++standing;
     record_ptr journal = read(T_TJ, occ_value(r.get(), vb::value::journal, 1));
     const std::int64_t day = fixed_int(journal.get(), tj::fixed::date);
     if (!latest.purchase || day > latest.day) latest = {std::move(r), std::move(journal), day};
