@@ -398,10 +398,7 @@ bool had_it_on_backorder(const order_kind& kind, const record_buffer* invoice, c
   if (!invoice) return false;
   for (int line = 1; line <= lines.lines(); ++line)
     if (lines.rest(line) + got[line] != lines.ordered.quantity(line)) return false;
-  const column ordered(invoice, kind.invoice.ordered), delivered(invoice, kind.invoice.delivered);
-  for (int line = 1; line <= ordered.lines(); ++line)
-    if (ordered.quantity(line) > delivered.quantity(line)) return true;
-  return false;
+  return leaves_a_rest(kind, invoice);
 }
 
 void complete(const order_kind& kind, record_buffer* order) {
@@ -474,6 +471,13 @@ void put_deliveries_left(const order_kind& kind, record_buffer* order, amount le
   occ_put_text(order, kind.left, 0, std::to_string(left).c_str());
 }
 
+}
+
+bool leaves_a_rest(const order_kind& kind, const record_buffer* invoice) {
+  const column ordered(invoice, kind.invoice.ordered), delivered(invoice, kind.invoice.delivered);
+  for (int line = 1; line <= ordered.lines(); ++line)
+    if (ordered.quantity(line) > delivered.quantity(line)) return true;
+  return false;
 }
 
 bool has_another_order(const order_kind& kind, const record_buffer* order, const record_buffer* invoice) {

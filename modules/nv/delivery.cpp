@@ -17,13 +17,6 @@ static void accept_quotation(const filing& f, record_ptr& quotation) {
   rcwrtd(m.database, quotation);
 }
 
-static bool leaves_a_rest(const record_buffer* invoice) {
-  const column ordered(invoice, nv::text::ordered), shipped(invoice, nv::text::shipped);
-  for (int line = 1; line <= ordered.lines(); ++line)
-    if (ordered.quantity(line) > shipped.quantity(line)) return true;
-  return false;
-}
-
 // The order's invoices that stand, but for this one.
 struct other_invoices {
   std::uint16_t last_day = 0;  // 0: there is none
@@ -42,7 +35,7 @@ static other_invoices find_others(const filing& f, const record_buffer* order) {
         fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::voided)
       return;
     others.last_day = day_in(journal.get(), tj::fixed::date);
-    others.leave_a_rest |= leaves_a_rest(invoice.get());
+    others.leave_a_rest |= leaves_a_rest(sales_orders, invoice.get());
   };
   get::for_each_journal(tj::kind::sales_invoice, occ_value(order, ko::value::customer, 1), take,
                         std::max(day - year, 0));
@@ -65,7 +58,7 @@ static void forget_delivery(const filing& f, record_buffer* order) {
   if (day_in(order, ko::fixed::last_invoiced) == day_in(f.journal.get(), tj::fixed::date))
     put_fixed_int(order, ko::fixed::last_invoiced, others.last_day);
   if (is_tracked(sales_orders, order) && !(fixed_int(order, ko::fixed::flags) & ko::flags::completed) &&
-      (others.leave_a_rest || leaves_a_rest(f.old_record.get())))
+      (others.leave_a_rest || leaves_a_rest(sales_orders, f.old_record.get())))
     put_flags(order, ko::fixed::flags, ko::flags::backordered, others.leave_a_rest);
 }
 
