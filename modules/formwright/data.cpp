@@ -310,6 +310,11 @@ static void propose_operator(int prompt, int line) {
   if (sign && screen_text(sign, line).empty()) put_screen_text(sign, line, "=");
 }
 
+// A record is compared by its name, unless it's only asked whether there is one.
+static std::string as_compared(const std::string& words, const std::string& value) {
+  return value.empty() || value == "0" ? words : with_field_behind(state().lookup, words);
+}
+
 static std::string with_decimals(int prompt, int line, const std::string& text) {
   if (!compared_data(prompt) || text.find_first_of("0123456789") == std::string::npos) return text;
   const std::string compared = screen_text(compared_data(prompt), line);
@@ -339,8 +344,12 @@ static void check_data(int prompt, int line) {
   }
   if (text.empty()) return put_screen_text(prompt + 1, line, "");
   if (rule_in(text).length) return propose_place(prompt, line);
-  text = is_printed(prompt) || prompt == sort_data ? with_field_behind(s.lookup, text)
-                                                   : with_decimals(prompt, line, text);
+  if (is_printed(prompt) || prompt == sort_data || prompt == break_data)
+    text = with_field_behind(s.lookup, text);
+  else if (const int value = compared_value(prompt))
+    text = as_compared(text, screen_text(value, line));
+  else
+    text = with_decimals(prompt, line, text);
   data_words words = words_here(s);
   if (prompt == item_data) words.totals = names_of_totals(definition_on_screen());
   translated t = translate(words, text);
@@ -359,6 +368,7 @@ static void check_data(int prompt, int line) {
     t = translate(words, text);
   }
   if (const int with = compared_data(prompt)) {
+    put_screen_text(with, line, as_compared(screen_text(with, line), text));
     const report_definition d = definition_on_screen();
     if (std::string fault = date_fault(text, shape_of_data(words, d, screen_text(with, line)));
         !fault.empty())
@@ -387,12 +397,15 @@ static bool names_data(int prompt) {
   return false;
 }
 
-// A "*" within "$...$" asks for the list, too. -1: there is none.
+// A "*" within "$...$" asks for the list, too, but for that of ACCOUNT(MULTI*2). -1: there is none.
 static int star_in_reference(const std::string& text) {
-  bool inside = false;
-  for (std::size_t at = 0; at < text.size(); ++at) {
-    if (text[at] == '$') inside = !inside;
-    if (text[at] == '*' && inside) return static_cast<int>(at);
+  for (std::size_t star = text.find('*'); star != text.npos; star = text.find('*', star + 1)) {
+    int signs = 0, open = 0;
+    for (std::size_t at = star; at-- > 0 && open >= 0;) {
+      open += (text[at] == ')' || text[at] == ']') - (text[at] == '(' || text[at] == '[');
+      signs += !open && text[at] == '$';
+    }
+    if (signs % 2) return static_cast<int>(star);
   }
   return -1;
 }

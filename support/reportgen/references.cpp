@@ -185,7 +185,16 @@ void note_file(data_words& words, const std::string& file) {
   if (!std::count(words.files.begin(), words.files.end(), file)) words.files.push_back(file);
 }
 
-// Each reference of the text, outside of quotes, as `change` makes it of what stands between its "$".
+// Between brackets, commas or the text's own ends: what takes its place needs no brackets.
+bool stands_alone(const std::string& text, std::size_t from, std::size_t end) {
+  const std::size_t before = from ? text.find_last_not_of(' ', from - 1) : npos,
+                    behind = text.find_first_not_of(' ', end);
+  return (before == npos || std::strchr("(,", text[before])) &&
+         (behind == npos || std::strchr("),", text[behind]));
+}
+
+// Each reference of the text, outside of quotes, as `change` makes it of what stands between its "$", and of
+// whether it stands alone.
 template <class Change>
 std::string with_references(data_words& words, const std::string& text, const Change& change) {
   std::string all;
@@ -201,7 +210,7 @@ std::string with_references(data_words& words, const std::string& text, const Ch
         tell(words, "Missing ending '$'.");
         return all + text.substr(at);
       }
-      all += change(text.substr(at + 1, end - at - 2));
+      all += change(text.substr(at + 1, end - at - 2), stands_alone(text, at, end));
       at = end;
     } else {
       all += c;
@@ -280,8 +289,25 @@ struct translation {
   std::string entry(const data_entry&, step, const std::string& path);
 };
 
+// "$FLAGS OF NV$ & 1" has a sign outside of brackets, quotes and references.
+bool is_reckoned(const std::string& text) {
+  int open = 0;
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    if (text[at] == '"' || text[at] == final_mark) {
+      at = std::min(text.find(text[at], at + 1), text.size());
+      continue;
+    }
+    open += (text[at] == '(' || text[at] == '[') - (text[at] == ')' || text[at] == ']');
+    if (!open && std::strchr("+-*/%&|<>=#", text[at])) return true;
+  }
+  return false;
+}
+
 std::string translation::text(const std::string& marked, const std::string& path) {
-  return with_references(words, marked, [&](const std::string& r) { return reference(r, path); });
+  return with_references(words, marked, [&](const std::string& r, bool alone) {
+    const std::string made = reference(r, path);
+    return alone || !is_reckoned(made) ? made : "(" + made + ")";
+  });
 }
 
 std::string translation::reference(std::string r, const std::string& path) {
@@ -398,7 +424,7 @@ static void put_line_subscripts(data_words& words, std::vector<step>& steps) {
 }
 
 std::string route_references(data_words& words, const std::string& text) {
-  return with_references(words, text, [&](const std::string& r) {
+  return with_references(words, text, [&](const std::string& r, bool) {
     std::vector<step> steps;
     if (is_for_compiler(r) || !read_steps(r, steps)) return "$" + r + "$";
     for (step& s : steps)
@@ -439,18 +465,26 @@ translated translate(data_words& words, const std::string& text, translate_mode 
   return t;
 }
 
-// A relation itself is nothing to read: whoever names the customer means his name.
+// A relation itself is nothing to read: whoever names the customer means his name. An employee's stands in the
+// name record behind his own one. OLD and CHANGED are asked of the same data as the column beside them.
 std::string with_field_behind(const data_lookup& lookup, const std::string& text) {
+  for (const char* function : {"OLD(", "CHANGED("}) {
+    const std::size_t bracket = std::strlen(function) - 1;
+    if (!starts_at(text, 0, function) || behind_pair(text, bracket) != text.size()) continue;
+    const std::string inner = text.substr(bracket + 1, text.size() - bracket - 2);
+    return text.substr(0, bracket + 1) + with_field_behind(lookup, inner) + ")";
+  }
   std::vector<step> steps;
   std::string bare = text;
   std::erase(bare, '$');
-  if (!read_steps(bare, steps)) return text;
+  constexpr std::size_t longest_path = 4;
+  if (!read_steps(bare, steps) || steps.size() > longest_path) return text;
   const data_entry* e = lookup.find(steps.back().file, steps.back().field);
   if (!e || e->type != data_type::relation || e->paths.empty()) return text;
   const std::string& path = e->paths.front();
   const std::string file = path.substr(path.rfind(" OF ") + 4);
   for (const char* field : {"NAME", "NUMBER", "CODE"})
-    if (lookup.find(file, field)) return bare + "->" + field + " OF " + file;
+    if (lookup.find(file, field)) return with_field_behind(lookup, bare + "->" + field + " OF " + file);
   return text;
 }
 
@@ -459,7 +493,7 @@ std::string get_eof_test(const data_words& words, const std::string& text) {
   const std::string routed = translate(quiet, text, translate_mode::plain).text;
   // The step with the lines tells where they end.
   std::string test;
-  with_references(quiet, routed, [&](const std::string& r) {
+  with_references(quiet, routed, [&](const std::string& r, bool) {
     std::vector<step> steps, until;
     if (!test.empty() || is_for_compiler(r) || !read_steps(r, steps)) return r;
     for (const step& s : steps) {

@@ -204,6 +204,8 @@ TEST_F(designer, words_become_references) {
       {"12 OF SCREEN + 1", "$$prompt 12 of rg_report$ of screen$ + 1"},
       {"COMPANY OF SYSTEM", "$SETTINGS(18) OF SYSTEM$"},
       {"VOIDED OF NV", "$FLAGS OF NV$ & 1"},
+      {"TOTAL OF NV * VOIDED OF NV", "$TOTAL OF NV$ * ($FLAGS OF NV$ & 1)"},
+      {"OLD(VOIDED OF NV)", "OLD($FLAGS OF NV$ & 1)"},
       {"COLOUR OF NV", "Field not found; $COLOUR OF NV$."},
       {"NUMBER OF NV->NAME OF NAME", "Not a Relation; $NUMBER OF NV$."},
       {"OWNER OF NV->NAME OF NAME", "Relation not found; $OWNER OF NV$."},
@@ -211,6 +213,13 @@ TEST_F(designer, words_become_references) {
       {"$NUMBER OF NV", "Missing ending '$'."}};
   for (const auto& [text, made] : examples) EXPECT_EQ(from_invoices(text), made) << text;
   EXPECT_EQ(from_invoices("NAME OF NAME", translate_mode::hot_spot), "$CUSTOMER OF NV->NAME OF NAME$,NAME");
+  // Whoever names a record means its name.
+  const std::pair<const char*, const char*> records[] = {
+      {"CUSTOMER OF NV", "CUSTOMER OF NV->NAME OF NAME"},
+      {"OLD(ACCOUNT OF TJ)", "OLD(ACCOUNT OF TJ->NAME OF GL)"},
+      {"EMPLOYEE OF PY", "EMPLOYEE OF PY->NAME OF EMP->NAME OF NAME"},
+      {"NUMBER OF NV", "NUMBER OF NV"}};
+  for (const auto& [text, made] : records) EXPECT_EQ(with_field_behind(lookup, text), made);
   EXPECT_EQ(get_eof_test({lookup, db, "NV"}, "DESCRIPTION OF INVENTORY"), "#eor($ITEM(MULTI) OF NV$)");
   EXPECT_EQ(get_eof_test({lookup, db, "NV"}, "NUMBER OF NV"), "");
   EXPECT_EQ(lookup.path_between("NV", "TJ"), "JOURNAL OF NV");
