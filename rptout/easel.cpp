@@ -108,6 +108,7 @@ struct stroke {
   void fit(const report_page& page) {
     const int lines = static_cast<int>(page.lines.size());
     if (look.flags & (report_flag::inches | report_flag::metric | report_flag::lines_overlap)) return;
+    if (look.keeps_places) return;
     if (frame.depth > 0 && lines * pitch_x100 > frame.depth * 100) {
       pitch_x100 = frame.depth * 100 / lines;
       task->printer_y_scale = pitch_x100;

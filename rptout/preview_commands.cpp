@@ -219,8 +219,7 @@ static std::vector<int> ask_for_pages(preview& p) {
   return pages;
 }
 
-// The pages were laid out for no device in particular: on paper they shrink where they have to. A check
-// doesn't, since its form may be printed already.
+// The pages were laid out for no device in particular: on paper they shrink where they have to.
 void send_pages(preview& p, const std::string& destination) {
   if (!may_send(p)) return;
   report_area& area = *p.task->report_area;
@@ -242,7 +241,7 @@ void send_pages(preview& p, const std::string& destination) {
       report_page page;
       if (!p.link->pages->read(number - 1, page)) fail_report(area, "?Can't read the report's spool file");
       if (area.abort) break;
-      page.look.fit_to_page = !p.link->pages->is_noted(number - 1);
+      page.look.fit_to_page = true;
       send_page(area, std::move(page));
     }
     end_report(area);

@@ -21,6 +21,7 @@ struct report_run {
     int line = -1, column = 0;
   } follows;             // where a statement has stayed: a text there continues that one
   bool stopped = false;  // a line has ended the report: nothing more is printed
+  bool on_form = false;  // the page being filled may go to ready-made paper
 
   std::shared_ptr<spool> pages;
   std::shared_ptr<output_job> job;        // what the spool thread works on; none for the screen

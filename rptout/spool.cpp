@@ -65,11 +65,6 @@ void spool::note_for_paper(int number, std::function<void()> what) {
   on_paper.emplace(number, std::move(what));
 }
 
-bool spool::is_noted(int number) const {
-  const std::lock_guard hold(lock);
-  return on_paper.contains(number);
-}
-
 void spool::went_to_paper(int number) const {
   std::vector<std::function<void()>> all;
   {

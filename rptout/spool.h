@@ -19,6 +19,7 @@ struct page_look {
   std::uint16_t lines_per_inch, chars_per_inch;
   std::uint16_t font_size, width_step, weight_step, copies;
   bool text_only, fit_to_page, landscape, ends_report;
+  bool keeps_places;  // it may go to ready-made paper: then it never shrinks
   char font_face[32];
 };
 
@@ -38,7 +39,6 @@ struct spool {
   // What is to be done when a page of a preview goes to paper after all.
   void note_for_paper(int number, std::function<void()>);
   void went_to_paper(int number) const;
-  bool is_noted(int number) const;
 
   std::atomic<bool> beyond_ascii{false};  // some line holds such a character
   std::atomic<int> pages{0};              // woken with each one

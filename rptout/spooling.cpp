@@ -161,7 +161,8 @@ report_page filled_page(report_area& area) {
           .page_lines = area.page_lines,
           .line_width = area.line_width,
           .heading_lines = static_cast<std::uint16_t>(run.heading_lines),
-          .text_only = area.text_only};
+          .text_only = area.text_only,
+          .keeps_places = run.on_form};
   get_report_font(look.font_face, &look.font_size);
   if (!text_compare_nocase(look.font_face, "COURIER NEW")) look.print_flags = print_flag::grid;
   for (std::size_t n = 0; n < page.lines.size(); ++n) {
@@ -269,6 +270,7 @@ void spool_page(report_area& area) {
     if (page.look.ends_report) run.stopped = area.state.report_end = true;
     send_page(area, std::move(page));
   }
+  run.on_form = false;
   area.state.report_page += filled || rejected;
   area.state.line = 0;
   area.page_ready = area.page_heading_done = area.page_footer_done = false;
@@ -277,6 +279,7 @@ void spool_page(report_area& area) {
 void once_on_paper(const std::function<void()>& what) {
   const report_area* area = current_pws()->report_area;
   if (!area || area->to_file || area->to_email) return;
+  if (area->run) area->run->on_form = true;
   if (!area->to_screen) return what();
   if (area->run) area->run->pages->note_for_paper(area->spooled_pages, what);
 }

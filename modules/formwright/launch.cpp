@@ -44,7 +44,7 @@ int load_sample_screen() {
       {field_mask, "##/##/####,##/##/####,>###.##\\%,*"},
       {label_look, ",,,"},
       {field_look, ",,,"},
-      {allowed, ",,0123456789,OBAoba"},
+      {allowed, ",,0123456789.,OBAoba"},  // without the point 15.00 would be 1,500
       {default_data, "LM SDATE 8 OF SYSTEM,LM EDATE 8 OF SYSTEM,\"1500\",\"O\""},
       {help_row, "284,284,284,284"},
       {help_column, "434,434,434,434"}};

@@ -163,6 +163,17 @@ std::string with_amounts_compared(const data_words& words, const std::string& ma
   return text;
 }
 
+// Behind its point.
+static int decimals_typed(const std::string& mask) {
+  const std::size_t point = mask.rfind('.');
+  return point == std::string::npos ? 0
+                                    : static_cast<int>(std::count(mask.begin() + point, mask.end(), '#'));
+}
+
+std::string default_for_prompt(const std::string& text, const std::string& mask) {
+  return amount_for_program(text, "^" + std::string(decimals_typed(mask), '#'));
+}
+
 std::string amount_from_prompt(const report_definition& d, const std::string& text,
                                const std::string& translation, const std::string& shape) {
   const std::string words = in_capitals(trimmed(text));
@@ -170,9 +181,7 @@ std::string amount_from_prompt(const report_definition& d, const std::string& te
   if (!digits || digits == std::string::npos || trimmed(words.substr(digits)) != "OF SCREEN")
     return translation;
   const std::string& mask = d.text(field_mask, std::atoi(words.c_str()));
-  const std::size_t point = mask.rfind('.');
-  const auto typed = point == std::string::npos ? 0 : std::count(mask.begin() + point, mask.end(), '#');
-  const int missing = decimals_of(shape) - static_cast<int>(typed);
+  const int missing = decimals_of(shape) - decimals_typed(mask);
   return mask.empty() || missing <= 0 ? translation : translation + " * 1" + std::string(missing, '0');
 }
 

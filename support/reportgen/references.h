@@ -70,6 +70,8 @@ std::string with_amounts_compared(const data_words&,
 // The same for "1 OF SCREEN", whose prompt may take fewer decimals than the data has, or any text.
 std::string amount_from_prompt(const report_definition&, const std::string& text,
                                const std::string& translation, const std::string& shape);
+// 100.00 as the default of a prompt that takes ">###.##", which holds 10000 then.
+std::string default_for_prompt(const std::string& text, const std::string& mask);
 
 // A file may hold "100000", as a program has it. On the screen that would read as another amount.
 void show_amounts_with_point(report_definition&, const data_lookup&, int database);

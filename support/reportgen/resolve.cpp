@@ -98,6 +98,8 @@ void pass::translate_all() {
   translate_field(d, filter_target, filter_target_translation);
   translate_targets(d, filter_data, filter_target);
   translate_field(d, default_data, default_translation);
+  for (int n = 1; n <= d.lines(default_translation); ++n)
+    d.put(default_translation, n, default_for_prompt(d.text(default_translation, n), d.text(field_mask, n)));
   translate_field(d, from_data, from_translation);
   translate_field(d, to_data, to_translation);
   for (subtotal_page& page : d.pages) translate_page(page);

@@ -198,6 +198,28 @@ TEST_F(reports, a_page_that_is_too_wide_is_fitted_wherever_its_widest_line_stand
   }
 }
 
+// In points from the paper's edge, as "xMin" or "yMin".
+double place_in_pdf(const std::string& file, const char* edge, const std::string& word) {
+  EXPECT_EQ(std::system(("pdftotext -bbox " + file).c_str()), 0);
+  const std::string words = contents(file.substr(0, file.size() - 3) + "html");
+  return std::stod(words.substr(words.rfind(edge, words.find(">" + word + "<")) + 6));
+}
+
+TEST_F(reports, a_page_that_is_too_long_shrinks_unless_its_form_may_be_printed_already) {
+  double places[2];
+  for (const bool on_form : {false, true}) {
+    run([&](report_area& area) {
+      begin(area, "A;" + folder.file("a.pdf"));
+      set_page_shape(80, 80, 500);
+      rm_rprint({.text = "Payee", .place = print_place::line_and_column, .line = 40});
+      rm_rprint({.text = "Last", .place = print_place::line_and_column, .line = 79});
+      if (on_form) once_on_paper([] {});
+    });
+    places[on_form] = place_in_pdf(folder.file("a.pdf"), "yMin=", "Payee");
+  }
+  EXPECT_LT(places[false] + 72, places[true]);
+}
+
 TEST_F(reports, positions_may_count_inches_or_millimetres) {
   const std::pair<std::uint16_t, const char*> cases[] = {{report_flag::inches, "{{x0}}A{{x5}}B"},
                                                          {report_flag::metric, "{{x0}}A{{x127}}B"}};
@@ -209,12 +231,10 @@ TEST_F(reports, positions_may_count_inches_or_millimetres) {
         print(line);
       });
     EXPECT_EQ(contents(folder.file("a.txt")).find('B'), 50u);
-    ASSERT_EQ(std::system(("pdftotext -bbox " + folder.file("a.pdf")).c_str()), 0);
-    const std::string words = contents(folder.file("a.html"));
     const auto points = [&](const char* word) {
-      return std::stod(words.substr(words.rfind("xMin=", words.find(word)) + 6));
+      return place_in_pdf(folder.file("a.pdf"), "xMin=", word);
     };
-    EXPECT_NEAR(points(">B<") - points(">A<"), 5 * 72, 0.3) << line;
+    EXPECT_NEAR(points("B") - points("A"), 5 * 72, 0.3) << line;
   }
 }
 

@@ -419,6 +419,8 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   const char* const from_prompts[] = {"p", "p * 100", "p * 100"};
   for (int n = 1; n <= 3; ++n)
     EXPECT_EQ(amount_from_prompt(d, std::to_string(n) + " OF SCREEN", "p", shape), from_prompts[n - 1]) << n;
+  EXPECT_EQ(default_for_prompt("100.00", ">###,###.##"), "10000");
+  EXPECT_EQ(default_for_prompt("\"1500\"", ">###.##"), "\"1500\"");
   // Stock and its cost have four decimals each, totals two.
   const std::pair<const char*, const char*> reckoned[] = {
       {"STOCK OF INVENTORY * STOCK COST OF INVENTORY", "#,###,###^########"},
