@@ -277,12 +277,22 @@ static std::string with_function(int prompt, const std::string& words) {
 
 static bool is_printed(int prompt) { return prompt == head_data || prompt == data || prompt == item_data; }
 
+static bool is_words(const std::string& text) {
+  return text.find(' ') != std::string::npos &&
+         std::ranges::all_of(text, [](char c) { return std::isalpha(c & 0xFF) || c == ' '; });
+}
+
+// "Sum of all customers" is a caption: no file is called that.
+static bool is_caption(const designer_state& s, int prompt, const std::string& text) {
+  const std::size_t of = in_capitals(text).rfind(" OF ");
+  return (prompt == head_data || prompt == item_data) && of != text.npos && is_words(text) &&
+         !s.lookup.has_file(text.substr(of + 4)) && in_capitals(text.substr(of + 4)) != "SCREEN";
+}
+
 // "12/31/2026" would be a division, and BAKER the name of a variable. Several words are meant as they stand.
 static std::string as_value(const designer_state& s, int prompt, const std::string& text,
                             const std::string& made) {
-  const bool is_words = text.find(' ') != std::string::npos &&
-                        std::ranges::all_of(text, [](char c) { return std::isalpha(c & 0xFF) || c == ' '; });
-  if (is_printed(prompt) && is_words && made == text && !is_statement(text) &&
+  if (is_printed(prompt) && is_words(text) && made == text && !is_statement(text) &&
       !script_compile(s.database, text.c_str(), 3))
     return quoted(text);
   if (prompt != filter_target && prompt != target_data && prompt != from_data && prompt != to_data &&
@@ -350,6 +360,7 @@ static void check_data(int prompt, int line) {
     text = as_compared(text, screen_text(value, line));
   else
     text = with_decimals(prompt, line, text);
+  if (is_caption(s, prompt, text)) text = quoted(text);
   data_words words = words_here(s);
   if (prompt == item_data) words.totals = names_of_totals(definition_on_screen());
   translated t = translate(words, text);

@@ -349,8 +349,8 @@ expect SMASK:1 = #,###,###^##
 go SDATA:2
 enter LINES
 go SDATA:3
-enter for all vendors
-expect SDATA:3 = "for all vendors"
+enter sum of all vendors
+expect SDATA:3 = "sum of all vendors"
 click Select
 expect FDATA:1 = VOIDED OF VB
 go SORT:1
@@ -365,7 +365,7 @@ press Shift+F10
             "Ironwood Tool Works 272.00 250.00 Rubber hose, 75 ft\n"
             "22.00 Steel garden rake\n"
             "Northland Pallet 40.00 40.00 Pallets\n"
-            "312.00 312.00 for all vendors\n");
+            "312.00 312.00 sum of all vendors\n");
 }
 
 TEST(designer_day, pay_is_reported_as_an_amount_however_many_decimals_rates_have) {
