@@ -2,12 +2,14 @@
 // them and begins a new document from one.
 #include "tables/memorize.h"
 
+#include "bookkit/bookkit.h"
 #include "exports.h"
 #include "modules/document/records.h"
 #include "modules/sheets/sheets.h"
 #include "screen/screen.h"
 #include "tables/jn.h"
 #include "tables/nv.h"
+#include "tables/seed_purchase_order.h"
 #include "tables/vb.h"
 
 namespace {
@@ -20,6 +22,9 @@ std::string screen_of(const record_buffer* document) {
   constexpr std::int64_t memo = nv::flags::credit_memo | nv::flags::debit_memo;
   if (belongs_to(document, T_INVOICE) && fixed_int(document, nv::fixed::flags) & memo) return "ARMEMO";
   if (belongs_to(document, T_PROCESS)) return screen_of_sheet(document);
+  if (seed_mode() && belongs_to(document, T_BQ) &&
+      list_shares_item(occ_text(document, seed_purchase_order::text::status, 1), "5"))
+    return "GROWERCONTRACT";
   const std::int64_t entry = belongs_to(document, T_JN) ? fixed_int(document, jn::fixed::flags) : 0;
   if (entry & jn::flags::inventory_change) return "IC";
   if (entry & jn::flags::for_job) return "INVJOB";
@@ -31,7 +36,8 @@ std::string title_of(const record_buffer* document) {
       {"NV", "Invoice"},         {"ARMEMO", "Credit memo"},    {"KO", "Sales order"},
       {"BQ", "Purchase order"},  {"VB", "Purchase invoice"},   {"JN", "Journal entry"},
       {"IC", "Change of stock"}, {"INVJOB", "Stock for jobs"}, {"PROCESS", "Process"},
-      {"BLEND", "Blend"},        {"RECEIVER", "Receiver"},     {"COMPOSE", "Composition"}};
+      {"BLEND", "Blend"},        {"RECEIVER", "Receiver"},     {"COMPOSE", "Composition"},
+      {"GROWERCONTRACT", "Grower contract"}};
   const std::string kind = screen_of(document);
   const auto known = std::ranges::find(names, kind, &std::pair<const char*, const char*>::first);
   const int number = belongs_to(document, T_VB) ? vb::text::number : 1;
