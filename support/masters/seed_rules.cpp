@@ -1,9 +1,11 @@
 #include "seed_rules.h"
 
+#include <cmath>
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "grkit/lot_costs.h"
 #include "grkit/packages.h"
+#include "grkit/units.h"
 #include "links.h"
 #include "rules.h"
 #include "tables/gl.h"
@@ -57,6 +59,32 @@ int unknown_date(const record_buffer* r, int field) {
 
 // Customers -------------------------------------------------------------------------------------------------
 
+// What he has taken this year stays with its variety, on whichever line that stands now, and is told in the
+// line's unit.
+static void keep_what_was_taken(int db, record_buffer* r) {
+  using columns = seed_customer::text;
+  constexpr int varieties = seed_customer::value::rule_item;
+  const record_ptr before(address_on_file(r) ? rcred(db, address_on_file(r)) : nullptr);
+  const auto unit = [](const record_buffer* of, int line) {
+    const std::string named = text_in(of, columns::rule_unit, line);
+    return named.empty() ? std::string("L") : named;
+  };
+  card_lines taken;
+  for (int n = 1; n <= occ_count_values(r, varieties); ++n) {
+    const mlDMA variety = occ_value(r, varieties, n);
+    const int was = variety ? occ_locate_value(before.get(), varieties, variety) : 0;
+    taken.emplace_back(was && occ_locate_value(r, varieties, variety) == n
+                           ? text_in(before.get(), columns::allocation_used, was)
+                           : "");
+    if (taken.back().empty() || unit(before.get(), was) == unit(r, n)) continue;
+    double quantity = static_cast<double>(text_to_int64(taken.back().c_str())) / quantity_one;
+    if (to_uomf(&quantity, {unit(before.get(), was)}, {unit(r, n)}, seed_goods(variety, db)))
+      taken.back() = std::to_string(std::llround(quantity * quantity_one));
+  }
+  while (!taken.empty() && taken.back().empty()) taken.pop_back();
+  if (taken != lines_of(r, columns::allocation_used)) put_lines(r, columns::allocation_used, taken);
+}
+
 // The status stands in the record twice: as bits, and as codes for those who ask for these.
 card_result settle_seed_customer(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
   using columns = seed_customer::text;
@@ -69,6 +97,7 @@ card_result settle_seed_customer(int db, const record_buffer* stored, record_buf
   }
   for (int n = std::max(occ_count(r, columns::trait), occ_count(r, columns::agreement)); n > 0; --n)
     if (text_in(r, columns::trait, n).empty()) return refusal("Which trait is this agreement for?", "TRAIT", n);
+  keep_what_was_taken(db, r);
   char codes[64];
   flags_to_text(static_cast<std::uint32_t>(fixed_int(r, seed_customer::fixed::status)), codes);
   occ_put_text2(r, columns::status_codes, 1, codes);

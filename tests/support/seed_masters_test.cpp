@@ -4,6 +4,7 @@
 #include "grkit/lot_moves.h"
 #include "masters/lot_counts.h"
 #include "seriesdefs/seriesdefs.h"
+#include "tables/name.h"
 #include "tables/seed_customer.h"
 #include "tables/variety.h"
 #include "tests/fixtures/session.h"
@@ -180,6 +181,17 @@ TEST_F(seed_masters, lists_of_the_company_follow_the_numbers_that_they_name) {
     EXPECT_STREQ(list, l.after);
   }
   EXPECT_EQ(of("INVENTORY", "ALF301")["COMMTAX"], card_lines{"1.5[4055]"});
+}
+
+TEST_F(seed_masters, what_a_customer_has_taken_stays_with_its_variety) {
+  const record_ptr name(rcred(db, of("AR", "RUSK").address));
+  record_ptr customer(rcredl(db, occ_value(name.get(), name::value::customer, 1)));
+  put_lines(customer.get(), seed_customer::text::allocation_used, {"100000", "6500000"});
+  ASSERT_TRUE(rcwrtd(db, customer));
+  ASSERT_EQ(change("AR", "RUSK",
+                   {{"ITEM", {"BRM40", "ALF301"}}, {"RULEUNIT", {"L", "T"}}, {"ALLOWED", {}}, {"MAYBUY", {}}}),
+            "");
+  EXPECT_EQ(of("AR", "RUSK")["USED"], (card_lines{"", "3250"}));  // of alfalfa 650 pounds
 }
 
 TEST_F(seed_masters, a_customers_status_stands_in_both_forms) {
