@@ -35,6 +35,7 @@ struct card_block {
   int state;                      // prompt that tells what is going on
   mlDMA address;                  // 0: a new one
   bool complete;
+  char number[40];       // that it has, or gets when it's filed
   bool asked_for;        // the screen was opened on this record, and ends with it
   record_buffer* shown;  // the screen's record as it was put up
 };

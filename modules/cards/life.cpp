@@ -101,6 +101,10 @@ static void link_documents(mlDMA address, const master_field& f, int prompt) {
     occ_put_value(0, prompt, n, occ_value(r.get(), f.field, n));
 }
 
+static void put_wanted_number(card_block& m, const std::string& number) {
+  text_copy_max(m.number, number.c_str(), sizeof m.number - 1);
+}
+
 static void show(card_block& m, card c) {
   rcclr(0);
   for (std::size_t n = 0; n < c.fields.size(); ++n) {
@@ -117,6 +121,7 @@ static void show(card_block& m, card c) {
   if (m.own->shown) m.own->shown(c.address);
   tell(m, c.complete ? "Change:" : "Add:");
   rccpy(0, m.shown);
+  put_wanted_number(m, card_on(m, m.shown).key());
   const std::string noun = m.kind->noun;
   set_caption((static_cast<char>(std::toupper(noun[0])) + noun.substr(1) + " " + c.key()).c_str());
   current_pws()->lower(flag::changed);
@@ -126,9 +131,10 @@ static void show_record(card_block& m, mlDMA address) {
   show(m, read_card(current_database(), *m.kind, address));
 }
 
-// A number alone is nothing to lose.
+// A number alone is nothing to lose, unless the user has said that the record gets it.
 static bool is_changed(const card_block& m) {
   const card before = card_on(m, m.shown), now = card_on(m, 0);
+  if (m.address && before.key() != m.number) return true;
   for (std::size_t n = 1; n < before.fields.size(); ++n)
     if (!m.kind->fields[n].shown && before.fields[n] != now.fields[n]) return true;
   return false;
@@ -177,7 +183,7 @@ static mlDMA pick(const master_kind& kind) {
 }
 
 static void keep_number(const card_block& m) {
-  occ_put_text2(0, m.prompts[0], 1, card_on(m, m.shown).key().c_str());
+  occ_put_text2(0, m.prompts[0], 1, m.number);
   go_to(m.prompts[0]);
 }
 
@@ -192,8 +198,10 @@ static void take_new_number(card_block& m, const std::string& typed) {
   if (!m.address) return;
   const std::string former = card_on(m, m.shown).key();
   if (!typed.empty() &&
-      ask_yes_no(message::caution, with_backslashes("Change " + former + " to " + typed).c_str()) == 1)
+      ask_yes_no(message::caution, with_backslashes("Change " + former + " to " + typed).c_str()) == 1) {
+    put_wanted_number(m, typed);
     return;
+  }
   if (!may_abandon(m)) return keep_number(m);
   show_record(m, 0);
   occ_put_text2(0, m.prompts[0], 1, typed.c_str());
@@ -216,6 +224,7 @@ int cards::number() {
     take_new_number(m, typed);
     return 0;
   }
+  if (m.address == found) put_wanted_number(m, card_on(m, m.shown).key());
   take_found(m, found);
   if (m.address == found) current_pws()->lower(flag::jump);
   return 0;
@@ -255,6 +264,7 @@ int cards::copy() {
   m.address = 0;
   m.complete = false;
   rcclr(m.shown);
+  put_wanted_number(m, "");
   occ_put_text2(0, m.prompts[0], 1, "");
   tell(m, "Add a copy:");
   if (m.own->copied) m.own->copied();

@@ -278,7 +278,11 @@ card_result file_locked(int db, const card& before, const card& now) {
   for (std::size_t n = 0; n < kind.fields.size(); ++n) {
     const master_field& f = kind.fields[n];
     if (f.shown || !is_changed(before, now, n)) continue;
-    card_result put = write_field(db, f.in_part ? part.get() : record.get(), f, trimmed(now.fields[n]));
+    record_buffer* const to = f.in_part ? part.get() : record.get();
+    // A list is written whole: what another station has put on it would be lost.
+    if (f.lines && stored && trimmed(read_field(db, to, f)) != trimmed(before.fields[n]))
+      return refusal("Somebody else has changed this list meanwhile. Please open the record again.", f.label);
+    card_result put = write_field(db, to, f, trimmed(now.fields[n]));
     if (!put.why.empty()) return put;
   }
   if (card_result rules = kind.settle(db, stored.get(), record.get(), part.get()); !rules.why.empty())

@@ -101,6 +101,8 @@ TEST_F(masters, filing_keeps_what_others_have_changed_meanwhile) {
   ASSERT_TRUE(file_card(db, item, now).address);
   EXPECT_EQ(of("INVENTORY", "RAKE")["ONHAND"], card_lines{"970000"});
   EXPECT_EQ(of("INVENTORY", "RAKE")["PRICE"], card_lines{"210000"});
+  now["BREAK"] = {"", "1200"};
+  EXPECT_NE(file_card(db, item, now).why.find("Somebody else has changed this list"), std::string::npos);
 }
 
 TEST_F(masters, what_would_do_harm_is_refused_and_changes_nothing) {
@@ -347,6 +349,9 @@ press Home Shift+End
 enter HARROW
 message Change RAKE to HARROW
 answer Y
+press F3
+message Abandon your changes
+answer N
 press F10
 expect CODE empty
 enter SHOVEL
