@@ -188,6 +188,7 @@ void copied(document_block& base) {
   for (const field emptied : {b.at.crop, b.at.location, b.at.plant, b.at.crop_date, b.at.harvest,
                               b.at.completed, b.at.completed_note})
     emptied.clear();
+  show_people(b);
   b.at.bloom.put("N");
   b.at.applied.put(b.today_text);
   for (int line = 1; line <= b.at.told_on.lines(); ++line) {

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <optional>
 #include <set>
 #include <span>
 
@@ -318,9 +319,13 @@ parsed_line file_import::parse(csv_row& row) {
   drop_empty_cells(row.cells, titles.size());
   if (row.cells.size() > titles.size()) fail("there are more columns than titles");
   row.cells.resize(titles.size());
-  std::string unit_class;
-  for (std::size_t n = 0; n < row.cells.size(); ++n)
+  std::optional<std::string> unit_class;  // a file without that column leaves it as it is
+  for (std::size_t n = 0; n < row.cells.size(); ++n) {
     if (get::same_text(titles[n][0]->title, "class")) unit_class = row.cells[n];
+    if (titles[n][0] == file.columns.data()) line.id = row.cells[n];
+  }
+  if (has_groups() && !unit_class)
+    unit_class = text_in(record_ptr(rcred(db, known.find(file.table, line.id))).get(), chem::text::unit_class);
   for (std::size_t n = 0; n < row.cells.size(); ++n)
     for (const agro_column* column : titles[n]) {
       if (has_groups() && column->field == chem::value::group && column->kind == is::links) {
@@ -329,10 +334,9 @@ parsed_line file_import::parse(csv_row& row) {
       }
       agro_column c = *column;
       if (c.place.field == chem::fixed::conversion.field && has_groups())
-        c.decimals = decimals_of_conversion(unit_class);
+        c.decimals = decimals_of_conversion(*unit_class);
       line.cells.push_back(parse(c, row.cells[n]));
       line.cells.back().column = column;
-      if (column == file.columns.data()) line.id = row.cells[n];
     }
   constexpr std::size_t longest_id = 20;
   if (line.id.empty()) fail("there is no ID");

@@ -6,6 +6,7 @@
 #include "bookkit/bookkit.h"
 #include "slotio/items.h"
 #include "tables/agronote.h"
+#include "tables/chem.h"
 #include "tables/crop.h"
 #include "tables/ee.h"
 #include "tables/label.h"
@@ -339,6 +340,12 @@ TEST_F(recommendation, data_is_imported_but_for_bad_lines) {
             "These lines were left out:\n\nagro/label.csv, line 1: there is no column \"colour\"");
   EXPECT_EQ(later.back().text,
             "These lines were left out:\n\nagro/label.csv, line 2: NEW is new, and has no chem");
+
+  // Of a liquid it is pounds in a gallon, also where the file doesn't say again what the chemical is.
+  std::filesystem::remove(folder / "label.csv");
+  std::ofstream(folder / "chem.csv") << "id,conversion\nSAMPLE-A,4.5\n";
+  EXPECT_EQ(import_agrodata(company.open(), folder / ""), 1);
+  EXPECT_EQ(fixed_int(find(chem::table, "SAMPLE-A").get(), chem::fixed::conversion), 450);
 }
 
 TEST_F(recommendation, is_completed_though_its_label_has_expired) {
