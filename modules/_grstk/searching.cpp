@@ -21,12 +21,33 @@ const master_field* field_at(const card_block& m, int prompt) {
   return nullptr;
 }
 
-bool is_searchable(int prompt) { return field_at(current_cards(), prompt) || total_at(prompt); }
+// The variety's lots, and the open orders that want it or will bring some.
+constexpr std::pair<const char*, int> lists[] = {{"LO", variety::value::lots},
+                                                 {"BS", variety::value::orders},
+                                                 {"RP", variety::value::purchase_orders}};
+int list_at(int prompt) {
+  for (const auto& [label, records] : lists)
+    if (find_label(label) == prompt) return records;
+  return 0;
+}
+
+card_lines numbers_of(const record_buffer* r, int records) {
+  card_lines numbers;
+  for (int n = 1, count = occ_count_values(r, records); n <= count; ++n)
+    numbers.push_back(text_in(record_ptr(rcred(r->database, occ_value(r, records, n))).get(), 1));
+  return numbers;
+}
+
+bool is_searchable(int prompt) {
+  return field_at(current_cards(), prompt) || total_at(prompt) || list_at(prompt);
+}
 
 int compare(seek_block& seek, int prompt, const record_buffer* r) {
   if (const auto total = total_at(prompt))
     return compare_amounts(seek, {std::llround(totals_of(r).*total * quantity_one)});
-  const card_lines lines = read_field(current_database(), r, *field_at(current_cards(), prompt));
+  const int records = list_at(prompt);
+  const card_lines lines = records ? numbers_of(r, records)
+                                   : read_field(current_database(), r, *field_at(current_cards(), prompt));
   if (action(prompt) & field_flag::numeric) {
     std::vector<amount> numbers;
     for (const std::string& line : lines)

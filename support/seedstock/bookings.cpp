@@ -64,11 +64,10 @@ booking head_of_rows(const record_buffer* document, table_slot kind) {
 }
 
 // What a purchase order says of its crop year counts as later already when it is this one.
-bool is_later(const record_buffer* document, const open_line& l, std::uint16_t day,
-              const crop_calendar& calendar, int season) {
+bool is_later(const record_buffer* document, const open_line& l, int season) {
   const int told =
       l.kind == T_BQ ? std::atoi(occ_text(document, seed_purchase_order::text::crop_year, 1)) : 0;
-  return told ? told >= season : calendar.year_of(day) > season;
+  return told ? told >= season : l.crop_year > season;
 }
 }
 
@@ -86,8 +85,7 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
              loose_only = commits && setting_is_on("NOLOTSONBOOKINGLIST"),
              counts_all = setting_is_on(commits ? "INCLUDEALLCOMMITTED" : "INCLUDEALLEXPECTED");
   const seed_unit unit{goods.unit(), own_package(goods)};
-  const crop_calendar calendar;
-  const int season = calendar.year_of(today());
+  const int season = crop_year(0);
   goods_at_hand by_address(variety->database);
   record_ptr document;
   booking head;
@@ -105,10 +103,10 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
     }
     booking b = head;
     b.date = l.ship_date.empty() ? with_strokes(usual) : l.ship_date;
-    b.day = l.ship_date.empty() ? usual : ship_date_day(l.ship_date, 0).first;
+    b.day = l.ship_date.empty() ? usual : ship_date_day(l.ship_date, l.document_day).first;
     b.quantity = l.quantity;
     to_uomf(&b.quantity, l.unit, unit, by_address[l.lot ? l.lot : l.variety]);
-    b.is_later = !counts_all && is_later(document.get(), l, b.day, calendar, season);
+    b.is_later = !counts_all && is_later(document.get(), l, season);
     if (!b.is_later) list.total += b.quantity;
     if (l.lot && loose_only) continue;
     const auto same = std::ranges::find(list.rows.begin() + static_cast<std::ptrdiff_t>(first),

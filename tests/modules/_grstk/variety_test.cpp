@@ -76,7 +76,16 @@ click Prices
 go PRICE
 enter 12
 press F10
-expect @ = Filed. Add:)"),
+expect @ = Filed. Add:
+press F9
+open PLANNED
+enter 2027
+expect NUMBER:12 = OATS9
+go PLAN1:12
+enter 900
+go AMOUNT
+enter 900 | Rusk
+press F10)"),
             "");
 
   ASSERT_EQ(company.play(R"(open INVENTORY
@@ -192,6 +201,8 @@ answer)"),
   EXPECT_EQ(of("SOY24")["DISCACCT"], card_lines{"4010"});
   EXPECT_EQ(of("OATS9")["PRICE"], card_lines{});
   EXPECT_EQ(of("OATS9")["STOCKACCT"], card_lines{"1210"});
+  EXPECT_EQ(occ_value(record_ptr(rcred(db, of("OATS9").address)).get(), variety::value::entry_amount, 1),
+            900u * quantity_one);
   const record_ptr r(rcred(db, of("SOY31").address));
   EXPECT_EQ(text_in(r.get(), variety::text::plan_year), "2027");
   EXPECT_EQ(text_in(r.get(), variety::text::plan_1), "1200");
@@ -222,7 +233,22 @@ expect CODE = CLV12
 press F3
 expect @ = No more
 press F6 F3
-expect CODE = ALF301)"),
+expect CODE = ALF301
+press F6
+click LO
+press F4
+message Search for
+answer 24-C
+press F3
+expect CODE = SOY24)"),
+            "");
+}
+
+// What is sold for a later crop year is still free, also in the variety's own figures.
+TEST_F(varieties, stay_free_in_this_season_when_they_are_sold_for_a_later_one) {
+  EXPECT_EQ(company.play("pass Prebuy\nopen KO\nenter RUSK\ngo YE\nenter 2099\ngo OQ:1\nenter 40 | CLV12.C3\npress F10\n"
+                         "expect NA empty\npress F9\nopen INVENTORY\nenter CLV12\nexpect CM empty\nexpect CI:1 empty\n"
+                         "click Orders\nexpect BS:1 = 26001"),
             "");
 }
 
