@@ -143,9 +143,9 @@ int call_export(const char* module, const char* name, const char* argument) {
   struct with_argument {
     PWS* task = current_pws();
     std::string before = task->request_text;
-    ~with_argument() { text_copy_max(task->request_text, before.c_str(), sizeof task->request_text - 1); }
+    ~with_argument() { text_copy_list(task->request_text, before.c_str(), sizeof task->request_text - 1); }
   } lent;
-  text_copy_max(lent.task->request_text, argument, sizeof lent.task->request_text - 1);
+  text_copy_list(lent.task->request_text, argument, sizeof lent.task->request_text - 1);
   entry->function();
   return 0;
 }

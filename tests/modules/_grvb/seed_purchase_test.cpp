@@ -408,6 +408,25 @@ TEST_F(seed_buyer, corrects_a_lot_by_all_that_its_documents_have_posted) {
   EXPECT_EQ(company.check(), "");
 }
 
+// On request of the company's own program: what a lot costs, by its address.
+TEST_F(seed_buyer, corrects_a_cost_that_a_program_asks_for) {
+  std::ofstream(company.folder / "RECOST.R$G") << R"(word lots
+doubleint lot
+string asked
+lots = open_select(LOT by NUMBER)
+restart(lots >= "C3")
+lot = select(lots)
+asked = "RECOST" + chr(255) + str(lot) + chr(255) + "6" + chr(255) + "0" + chr(255) + "25000"
+call_export("_grvb", "FixSeedCost", asked)
+end
+)";
+  EXPECT_EQ(company.play("open LOTCOST\nenter CLV12.C3\nexpect NOW = 1.7900\npress Shift+F1\nenter run recost\n"
+                         "press F9\n" +
+                             lot_costs("CLV12.C3", "2.5000"),
+                         "IRIS"),
+            "");
+}
+
 TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
   const std::string as_typed = "press F2\nexpect @ = Select:\nexpect QR:1 = 1000\nexpect UP:1 = 2.5000\n";
   EXPECT_EQ(
