@@ -49,8 +49,11 @@ TEST(stock_by_lot, goes_back_to_a_day) {
   occ_put_value(r.get(), seed_invoice::value::lot, 1, lot);
   occ_put_text2(r.get(), seed_invoice::text::moved, 1, sold[0].as_text().c_str());
   ASSERT_TRUE(rcwrtd(db, r));
+  r.reset(rcredl(db, lot));  // out of the way by now, but not on that day
+  occ_put_text2(r.get(), lot::text::status, 1, "DRM");
+  ASSERT_TRUE(rcwrtd(db, r) && settle_lot(db, lot));
 
-  for (const auto& [days_ago, line] : {std::pair{0, "A17 60.00 Lb"}, {1, "A17 100.00 Lb"}}) {
+  for (const auto& [days_ago, line] : {std::pair{0, "A17 DRM 60.00 Lb"}, {1, "A17 DRM 100.00 Lb"}}) {
     std::filesystem::remove_all(printed);
     std::filesystem::create_directory(printed);
     char date[12];
