@@ -31,8 +31,15 @@ void data_lookup::put(data_entry e) {
 void data_lookup::withdraw(const std::string& file, const std::string& field) {
   const auto found = files_.find(plain(file));
   if (found == files_.end()) return;
-  found->second.fields.erase(plain(field));
-  std::erase(found->second.order, plain(field));
+  const std::string gone = plain(field);
+  found->second.fields.erase(gone);
+  std::erase(found->second.order, gone);
+  for (const std::string& name : std::vector(found->second.order)) {
+    const data_entry* e = find(file, name);
+    const bool is_needed = e && (e->translation.find("$" + gone + "(") != std::string::npos ||
+                                 e->translation.find("$" + gone + " OF ") != std::string::npos);
+    if (is_needed) withdraw(file, name);
+  }
 }
 
 const data_entry* data_lookup::find(const std::string& file, const std::string& field) const {

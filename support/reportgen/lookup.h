@@ -26,7 +26,7 @@ struct data_entry {
 class data_lookup {
  public:
   void put(data_entry);  // takes the place of one with the same file and field
-  void withdraw(const std::string& file, const std::string& field);
+  void withdraw(const std::string& file, const std::string& field);  // and what is worked out from it
 
   // Null: there is none. Letter case doesn't count, nor whether words are parted by '_' or a blank.
   const data_entry* find(const std::string& file, const std::string& field) const;
