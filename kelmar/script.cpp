@@ -141,17 +141,19 @@ void close_passed_messages() {
   while (!passed.empty()) {
     const front f = wait_for_front();
     messages();
-    const auto come = std::ranges::find_if(passed, [](const std::vector<std::string>& p) {
+    auto awaits = answer_kind::none;
+    const auto come = std::ranges::find_if(passed, [&](const std::vector<std::string>& p) {
       const std::string text = from_utf8(p[0]);
       return std::erase_if(shown, [&](auto& s) {  // notes go by themselves
-        return s.awaits != answer_kind::none && text_find_nocase(s.text.c_str(), text.c_str());
+        const bool fits = s.awaits != answer_kind::none && text_find_nocase(s.text.c_str(), text.c_str());
+        if (fits) awaits = s.awaits;
+        return fits;
       });
     });
     if (come == passed.end()) return;
-    if (come->size() > 1)
-      send_text(f.shown, come->back().c_str());
-    else
-      send_key(f.shown, "Return");
+    const bool answers = come->size() > 1 && awaits != answer_kind::any_key;  // which a letter doesn't close
+    if (answers) send_text(f.shown, come->back().c_str());
+    if (!answers || awaits == answer_kind::text) send_key(f.shown, "Return");
   }
 }
 

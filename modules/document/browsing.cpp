@@ -105,30 +105,39 @@ int compare_posted(seek_block& seek, const column& posting_lines, const record_b
   return compare_amounts(seek, posted);
 }
 
+int compare_quantities(seek_block& seek, const record_buffer* r, int source, int sign) {
+  std::string turned;
+  if (sign < 0)
+    for (const std::string& text : column(r, source).texts)
+      turned += (text.empty() ? "" : quantity_text(-quantity_of(text.c_str()))) + '\xFF';
+  seek.candidate_word = decimal_text;
+  return compare_text(seek, sign < 0 ? turned.c_str() : occ_text(r, source, 0), whole_field,
+                      seek_mode::amount);
+}
+
 int compare_field(document_block& b, const document_field& f, int prompt, record_buffer* r) {
   seek_block& seek = b.seek;
   const int source = f.source ? f.source : f.text ? f.text : f.links ? f.links : f.day.field;
+  const int sign = b.kind->turned && b.kind->turned(r) ? -1 : 1;
   const auto journal = [&] {
     const record_ptr entry = entry_of(b, r);
     return read_of(b.database, T_TJ, occ_value(entry ? entry.get() : r, journal_links, 1));
   };
   switch (f.search) {
     case found_by::text: return compare_text(seek, occ_text(r, source, 0), whole_field);
-    case found_by::quantity:
-      seek.candidate_word = decimal_text;
-      return compare_text(seek, occ_text(r, source, 0), whole_field, seek_mode::amount);
+    case found_by::quantity: return compare_quantities(seek, r, source, sign);
     case found_by::price: return compare_prices(seek, column(r, source), prompt);
     case found_by::each_text: return compare_lines(seek, column(r, source));
     case found_by::date: return compare_number(seek, day_in(r, fixed_place{source, 2, false}));
-    case found_by::fixed_amount: return compare_amounts(seek, {fixed_int(r, source, 8)});
+    case found_by::fixed_amount: return compare_amounts(seek, {sign * fixed_int(r, source, 8)});
     case found_by::flags:
       if (f.source) return compare_letters(seek, column(r, source));
       seek.candidate_number = flags_in(b, r);
       return keys_compare(&seek, seek_mode::flags32);
     case found_by::journal_date: return compare_number(seek, day_in(journal().get(), tj::fixed::date));
     case found_by::journal_name: return compare_name(b, occ_value(journal().get(), tj::value::name, 1));
-    case found_by::posted_amount: return compare_posted(seek, column(r, source), journal().get(), 1);
-    case found_by::posted_credit: return compare_posted(seek, column(r, source), journal().get(), -1);
+    case found_by::posted_amount: return compare_posted(seek, column(r, source), journal().get(), sign);
+    case found_by::posted_credit: return compare_posted(seek, column(r, source), journal().get(), -sign);
     case found_by::posted_account: return keys_match_value(b.database, &seek, r, journal_links, source);
     case found_by::line_account: return keys_match_value(b.database, &seek, r, 0, source);
     case found_by::name: return compare_name(b, occ_value(r, source, 1));

@@ -227,6 +227,8 @@ struct document {
   // The screen that shows this one, "RECEIVER", and opens when its number is typed here; null: this screen.
   const char* (*shown_on)(const document_block&, const record_buffer*);
   int (*compare)(document_block&, int prompt, record_buffer*);  // a seek_status
+  // Its screen shows quantities and amounts with the other sign, and it is found by those. Null: never.
+  bool (*turned)(const record_buffer*);
   void (*totals)(document_block&);                              // before it is filed, and after converting it
   void (*copied)(document_block&);                              // it has become a new one
   bool (*may_undo)(document_block&);                            // before the question: void or delete?

@@ -3,6 +3,7 @@
 // An order posts nothing and reserves no stock. Its goods list it until all is shipped, invoices lower what
 // is open of it (modules/document/open_orders.h), and the quotation that it was made from names it.
 #pragma once
+#include "modules/selling/currency.h"
 #include "modules/selling/orders.h"
 
 struct ko_fields {
@@ -11,6 +12,7 @@ struct ko_fields {
 struct ko_block : sale_block {
   ko_fields own;
   composite_account receivable_account;  // the company's, or the last one typed
+  bool in_stored_currency;               // the screen's currency came with the order, and goes with it
 };
 inline ko_block& order_of(document_block& b) { return static_cast<ko_block&>(b); }
 inline const ko_block& order_of(const document_block& b) { return static_cast<const ko_block&>(b); }
@@ -32,6 +34,8 @@ void show_customer(ko_block&, const record_buffer* customers_name);  // of a sto
 int inventory_field();
 int pallet_tag();
 void add_up_order(document_block&);
+currency_figures figures_of(const ko_block&);
+void show_in_its_currency(document_block&);
 extern const sale_kind order_sale;
 
 // storing.cpp

@@ -132,6 +132,7 @@ void forget_customer(ko_block& m) {
 void blanked(document_block& b) {
   ko_block& m = order_of(b);
   forget_customer(m);
+  m.in_stored_currency = false;
   m.own.ship_date.put(m.today_text);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   put_terms(m, company_text(m, defaults::settings::sales_terms));
@@ -196,6 +197,7 @@ constexpr document order_document{
     .refuses = refuses,
     .totals = add_up_order,
     .copied = copied,
+    .shown = show_in_its_currency,
     .linked = quotation_of,
     .unpost = unpost_order,
     .store = store_sales_order,

@@ -3,6 +3,7 @@
 #include "ko.h"
 #include "modules/document/open_orders.h"
 #include "tables/inventory.h"
+#include "tables/ko.h"
 
 static bool is_for_cash(const ko_block& m) {
   terms_block terms;
@@ -24,6 +25,22 @@ void add_up_order(document_block& b) {
   ko_block& m = order_of(b);
   add_up_screen(m);
   warn_of_credit_limit(m);
+}
+
+currency_figures figures_of(const ko_block& m) {
+  return {m.at.price,         m.at.line_amount,  m.at.tax,
+          {},                 m.at.total,        ko::text::currency,
+          ko::text::ordered,  ko::text::unit_price, ko::value::item,
+          units_in_shown_price(m)};
+}
+
+// A program that works on orders counts in the company's currency.
+void show_in_its_currency(document_block& b) {
+  ko_block& m = order_of(b);
+  if (current_pws()->has(flag::driven)) return;
+  const bool was_shown_so = m.in_stored_currency;
+  m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
+  if (was_shown_so || m.in_stored_currency) add_up_order(m);
 }
 
 const sale_kind order_sale{

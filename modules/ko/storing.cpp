@@ -59,6 +59,7 @@ bool store_sales_order(filing& f) {
   const ko_block& m = order_of(f.notes);
   record_buffer* order = f.record.get();
   store_order(f, m);
+  store_currency(f, figures_of(m), m.in_stored_currency, false);
   cap_open_quantities(sales_orders, order, f.old_record.get());
   if (text_in(order, ko::text::invoices_left).empty())
     occ_put_text(order, ko::text::invoices_left, 0, any_number);

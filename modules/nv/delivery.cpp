@@ -62,6 +62,14 @@ static void forget_delivery(const filing& f, record_buffer* order) {
     put_flags(order, ko::fixed::flags, ko::flags::backordered, others.leave_a_rest);
 }
 
+// The invoice brings all that it names now. What others have left is still on backorder.
+static void forget_rest(const filing& f, record_buffer* order, const record_buffer* before) {
+  const bool counted = before && !(fixed_int(before, nv::fixed::flags) & nv::flags::voided);
+  if (counted && is_tracked(sales_orders, order) && leaves_a_rest(sales_orders, before) &&
+      !leaves_a_rest(sales_orders, f.record.get()) && !find_others(f, order).leave_a_rest)
+    put_flags(order, ko::fixed::flags, ko::flags::backordered, false);
+}
+
 shipped_from ship_order(filing& f, mlDMA address) {
   const nv_block& m = invoice_of(f.notes);
   const mlDMA before = occ_value(f.old_record.get(), nv::value::order, 1);
@@ -83,6 +91,7 @@ shipped_from ship_order(filing& f, mlDMA address) {
   if (!delivered || !has_another_order(sales_orders, order.get(), delivered))
     note_last_day(f, order.get(), m.at.date.in(f.screen.get()).day());
   deliver_order(sales_orders, order.get(), f.record.get(), delivered);
+  forget_rest(f, order.get(), delivered);
   const bool standing = !is_tracked(sales_orders, order.get());
   rcwrtd(m.database, order);
   return standing ? shipped_from::standing_order : shipped_from::order;

@@ -231,6 +231,7 @@ constexpr document invoice_document{
     .row = invoice_row,
     .refuses = refuses_invoice,
     .compare = compare_invoice,
+    .turned = is_credit_memo,
     .totals = add_up,
     .copied = copied,
     .may_undo = may_undo_invoice,

@@ -39,6 +39,7 @@ std::string show_invoice(document_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
 std::vector<std::string> invoice_row(const document_block&, record_buffer*);
 int compare_invoice(document_block&, int prompt, record_buffer*);
+bool is_credit_memo(const record_buffer* invoice);  // its screen shows what comes back
 
 // storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.
 struct invoice_amounts {

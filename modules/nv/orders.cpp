@@ -139,6 +139,13 @@ void copy_names(const nv_block& m, const record_buffer* order, int from, int lin
   m.at.columns[0].put(get::number_of(T_NAME, occ_value(order, ko::value::nursery, from)), line);
 }
 
+// In the currency of the invoice, whatever the rate is today. 0: there is none.
+amount agreed_price(const record_buffer* order, int line) {
+  const PWS* task = current_pws();
+  const bool same = task->has(flag::foreign_currency) && text_in(order, ko::text::currency) == task->fx_code;
+  return same ? number_in(order, ko::text::foreign_price, line) : 0;
+}
+
 // Gives the last line that it has filled.
 int copy_order_line(nv_block& m, const record_buffer* order, int from, int line) {
   const sale_fields& at = m.at;
@@ -156,7 +163,9 @@ int copy_order_line(nv_block& m, const record_buffer* order, int from, int line)
     put_item(m, value(ko::value::item),
              {value(ko::value::serial), value(ko::value::lot), value(ko::value::location)}, line);
 
-  if (!text(ko::text::unit_price).empty())
+  if (const amount agreed = agreed_price(order, from))
+    put_money(m, at.price, price_on_screen(m, agreed), line);
+  else if (!text(ko::text::unit_price).empty())
     put_price(m, number_in(order, ko::text::unit_price, from), line);
   else if (at.kit.empty(line))
     price_line(m, line);
@@ -236,6 +245,9 @@ void take_order(nv_block& m, mlDMA address, mlDMA former) {
   }
   warn_of_state(m, order);
   if (former != address) drop_former_order(m, former);
+  if (!last_line(m) && !current_pws()->has(flag::driven))
+    take_currency(m, text_in(get::read(T_ORDER, former).get(), ko::text::currency),
+                  text_in(order, ko::text::currency));
   if (is_his) copy_head(m, order);
   if (!last_line(m)) {
     copy_lines(m, order);

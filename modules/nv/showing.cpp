@@ -247,6 +247,10 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
   return {date, text_in(invoice, nv::text::number), customer, goods, total};
 }
 
+bool is_credit_memo(const record_buffer* invoice) {
+  return fixed_int(invoice, nv::fixed::flags) & nv::flags::credit_memo;
+}
+
 int compare_invoice(document_block& b, int prompt, record_buffer* invoice) {
   const nv_block& m = invoice_of(b);
   if (prompt == m.at.tax_rate) {
@@ -255,7 +259,8 @@ int compare_invoice(document_block& b, int prompt, record_buffer* invoice) {
     return keys_compare(&b.seek, seek_mode::number);
   }
   const record_ptr journal = journal_of(invoice);
-  if (prompt == m.at.total) return compare_amounts(b.seek, {posted_total(invoice, journal.get())});
+  const int sign = is_credit_memo(invoice) ? -1 : 1;
+  if (prompt == m.at.total) return compare_amounts(b.seek, {sign * posted_total(invoice, journal.get())});
   const column posted(journal.get(), tj::text::amount), costs(invoice, nv::text::cost_posting),
       shipped(invoice, nv::text::shipped);
   std::vector<amount> unit_costs;

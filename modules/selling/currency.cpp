@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "modules/document/records.h"
+#include "tables/ko.h"
 #include "tables/nv.h"
 #include "tables/seed_invoice.h"
 
@@ -12,10 +13,13 @@ enum : int { rate = 1, prices, amounts, tax, cash };
 }
 using standard = nv::text;
 using seed = seed_invoice::text;
+using order = ko::text;
 static_assert(standard::exchange_rate == standard::currency + behind::rate &&
               standard::foreign_cash == standard::currency + behind::cash &&
               seed::exchange_rate == seed::currency + behind::rate &&
-              seed::foreign_cash == seed::currency + behind::cash);
+              seed::foreign_cash == seed::currency + behind::cash &&
+              order::exchange_rate == order::currency + behind::rate &&
+              order::foreign_tax == order::currency + behind::tax);
 
 static field date_field(const document_block& m) { return {static_cast<std::uint16_t>(m.common.date)}; }
 static field currency_field(const document_block& m) {
@@ -97,6 +101,13 @@ static void change_currency(const document_block& m, const std::string& currency
   fx_select(currency.c_str());
   currency_field(m).put(currency);
   fx_to_document();
+}
+
+void take_currency(const document_block& m, const std::string& former, const std::string& currency) {
+  const field shown = currency_field(m);
+  const bool is_free = shown && (shown.empty() || shown.text() == former);
+  if (!is_free || shown.text() == currency) return;
+  if (currency.empty() || rate_of(m.database, date_field(m).day(), currency)) change_currency(m, currency);
 }
 
 // The twins keep the home amounts, so that filing it again changes nothing in the books.

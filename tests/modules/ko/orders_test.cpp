@@ -93,6 +93,11 @@ TEST_F(orders, are_on_backorder_as_long_as_an_invoice_that_stands_has_left_a_res
                          "expect FL = 4\n" + changed("1001", "V") + "expect FL empty\n" +
                          changed("1001", "U") + "expect FL = 4\n" + changed("1002", "D") + "expect FL = 4\n"),
             "");
+  // 6 are open again. The short invoice is mended: it names only what has come.
+  ASSERT_EQ(company.play("pass contains backordered\n" + invoiced("1", "1") +
+                         "open NV\ngo NV\nenter 1001\ngo QO:1\nenter 4\n" + filed +
+                         "open KO\ngo KO\nenter 2001\nexpect FL empty\n"),
+            "");
 }
 
 // 4 packages have gone with 45 bags of mulch, when 12 are wanted instead of 10.
@@ -190,23 +195,24 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
   EXPECT_TRUE(flags_of("2001") & ko::flags::completed);
 }
 
-// The record holds the company's own currency: 75 cents for a Canadian dollar.
-TEST_F(orders, are_taken_in_a_foreign_currency) {
-  const std::string in_dollars = "pass Abandon | Y\nopen KO\ngo FX\nenter CAD\ngo DT\n";
-  ASSERT_EQ(company.play(in_dollars +
-                         "go NM\nenter BAKER\ngo QO:1\nenter 3 | HOSE\ngo UP:1\nenter 10.01\n"
-                         "go QO:2\nenter 2 | BEDKIT\nexpect XP:1 = 30.03\nexpect GT = 209.04\n" +
-                         filed +
-                         "go KO\nenter 2001\nexpect UP:1 = 7.51\nexpect UP:2 = 62.00\nexpect GT = 156.78\n"),
+// The record holds the company's own currency, 75 cents for a Canadian dollar, and what the customer was told.
+TEST_F(orders, keep_their_currency_for_their_invoices_too) {
+  const std::string agreed = "expect FX = CAD\nexpect UP:1 = 10.01\nexpect SU = 195.37\n";
+  ASSERT_EQ(company.play("open KO\ngo FX\nenter CAD\ngo NM\nenter BAKER\ngo QO:1\nenter 3 | HOSE\ngo UP:1\n"
+                         "enter 10.01\ngo QO:2\nenter 2 | BEDKIT\nexpect XP:1 = 30.03\nexpect GT = 209.04\n" +
+                         filed + "expect FX empty\nenter BAKER\ngo QO:1\nenter 1 | RAKE\n" + filed),
             "");
   const auto prices = [&] {
     return std::string(occ_text(read(T_ORDER, "2001").get(), ko::text::unit_price, 0));
   };
   const std::string before = prices();
-  ASSERT_EQ(company.play(in_dollars + "go KO\nenter 2001\nexpect UP:1 = 10.01\ngo BQ\nenter PO-1\n" + filed +
-                         "open NV\ngo KO\nenter 2001\nexpect GT = 156.79\n" + filed),
+  ASSERT_EQ(company.play("open KO\ngo KO\nenter 2001\n" + agreed + "go BQ\nenter PO-1\n" + filed +
+                         "open NV\nenter BAKER\ngo KO\nenter 2001\n" + agreed +
+                         "go KO\nenter 2002\nexpect FX empty\nexpect GT = 21.40\ngo KO\nenter 2001\n" + agreed +
+                         filed + "expect FX empty\n"),
             "");
   EXPECT_EQ(prices(), before);
+  EXPECT_EQ(accounts()["1100"], 15679);
 }
 
 TEST_F(orders, and_quotations_follow_a_customer_a_day_and_a_quantity_that_were_typed_too_late) {
