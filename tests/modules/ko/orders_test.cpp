@@ -21,6 +21,20 @@ struct orders : invoices {
   std::int64_t flags_of(const char* number) const {
     return fixed_int(read(T_ORDER, number).get(), ko::fixed::flags);
   }
+
+  // Forms go into a folder from now on, and `filed` prints those that `letters` name.
+  const std::filesystem::path printed = company.folder / "printed";
+  void print_when_filed(const char* letters) const {
+    setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
+    std::filesystem::create_directory(printed);
+    ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+    ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()) && put_setting(db, "PIM", letters));
+  }
+  std::string forms() const {
+    std::string all;
+    for (const std::string& name : files_in(printed)) all += squeezed(text_of_pdf(printed / name));
+    return all;
+  }
 };
 
 TEST_F(orders, are_open_until_all_is_invoiced) {
@@ -197,11 +211,15 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
 
 // The record holds the company's own currency, 75 cents for a Canadian dollar, and what the customer was told.
 TEST_F(orders, keep_their_currency_for_their_invoices_too) {
+  print_when_filed("5");
   const std::string agreed = "expect FX = CAD\nexpect UP:1 = 10.01\nexpect SU = 195.37\n";
   ASSERT_EQ(company.play("open KO\ngo FX\nenter CAD\ngo NM\nenter BAKER\ngo QO:1\nenter 3 | HOSE\ngo UP:1\n"
                          "enter 10.01\ngo QO:2\nenter 2 | BEDKIT\nexpect XP:1 = 30.03\nexpect GT = 209.04\n" +
                          filed + "expect FX empty\nenter BAKER\ngo QO:1\nenter 1 | RAKE\n" + filed),
             "");
+  const std::string form = forms();
+  for (const char* part : {"Currency CAD", "3 10.01 30.03", "Total CAD 209.04"})
+    EXPECT_NE(form.find(part), form.npos) << part << "\n" << form;
   const auto prices = [&] {
     return std::string(occ_text(read(T_ORDER, "2001").get(), ko::text::unit_price, 0));
   };
@@ -423,14 +441,8 @@ TEST_F(orders, are_folded_by_groups_that_blank_lines_part) {
 
 // The salesman's part of a working day. Its figures were worked out by hand from library/company.
 TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
-  const std::filesystem::path printed = company.folder / "printed";
-  setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
-  std::filesystem::create_directory(printed);
-  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
-  for (const auto& [setting, value] :
-       {std::pair{"PDF FOLDER", printed.c_str()}, {"PIM", "567"}, {"ALLOW ORDER SUMMARY", "Y"}})
-    ASSERT_TRUE(put_setting(db, setting, value));
-
+  print_when_filed("567");
+  ASSERT_TRUE(put_setting(db, "ALLOW ORDER SUMMARY", "Y"));
   ASSERT_EQ(company.play(R"(
     open QUOTE
     enter GREEN | 100 | MULCH                   # his own price, 4.25
@@ -519,11 +531,10 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     message Abandon
     answer Y)"),
             "");
-  std::string forms;
-  for (const std::string& name : files_in(printed)) forms += squeezed(text_of_pdf(printed / name));
+  const std::string printed_forms = forms();
   for (const char* part : {"Quotation", "Quote no. Q302", "Freight 1 40.00 40.00", "Total $1,000.61",
                            "Order Acknowledgement", "Total $1,392.81", "Picking List"})
-    EXPECT_NE(forms.find(part), forms.npos) << part << "\n" << forms;
+    EXPECT_NE(printed_forms.find(part), printed_forms.npos) << part << "\n" << printed_forms;
 
   // Another clerk ships a part of it, and the quotation goes.
   ASSERT_EQ(company.play(R"(
