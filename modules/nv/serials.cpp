@@ -219,7 +219,8 @@ bool pick_marks(nv_block& m, int& line) {
   current_pws()->pick_list.options[1] = pick_flag::rows_may_be_marked;
   current_pws()->pick_list.height = 16;
   std::vector<offer> offers;
-  if (!list_offers(m, line, list, offers)) {
+  const bool has_any = list_offers(m, line, list, offers);
+  if (!has_any || (build.by_box && offers.empty())) {
     show_alert(alert::refusal, "No serial/lot/location numbers found");
     return false;
   }

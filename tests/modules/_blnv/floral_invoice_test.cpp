@@ -101,6 +101,14 @@ expect IN:7 = CARN-RED)"),
             "");
 }
 
+TEST_F(florist, hears_that_a_flower_has_no_lot_left) {
+  const auto tulips = [](const std::string& line) { return "go IN:" + line + "\nenter TULIP\n"; };
+  EXPECT_EQ(company.play("open NV\nenter GROVE\n" + tulips("1") + "press Enter\n" + tulips("2") + "press Enter\n" +
+                         "expect IN:2 = TULIP.T0604\n" + tulips("3") + told("No serial/lot/location numbers found") +
+                         told("Auxiliary record required")),
+            "");
+}
+
 // Whole bunches in proportion, the rest with the last: together they are what was typed.
 TEST_F(florist, shares_a_category_out_over_what_is_there) {
   for (const auto& [item, quantity] : {std::pair{"ROSE-RED", "300000"},
