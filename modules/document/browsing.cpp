@@ -466,7 +466,8 @@ void browse_documents(document_block& b, browse way) {
 
   mlDMA found = 0;
   if (way == browse::list) {
-    if (shown) forget_position(b);  // a list has them all; behind a number that was only typed, those from there
+    if (shown)
+      forget_position(b);  // a list has them all; behind a number that was only typed, those from there
     found = pick_from_list(b);
   } else if (const record_ptr r = step_to_match(b, way == browse::previous, true))
     found = head_of(r.get())->address;

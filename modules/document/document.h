@@ -173,7 +173,7 @@ struct document_lines {
   const char* columns[most_line_columns];
   int goods[4];  // the record's values for these four, copied both ways; 0: the module's hooks see to them
   int most = 500;
-  bool optional = false;  // the document may be filed without any
+  bool optional = false;     // the document may be filed without any
   table_slot marks = T_AUX;  // the table of those behind the item
 };
 
@@ -229,9 +229,9 @@ struct document {
   int (*compare)(document_block&, int prompt, record_buffer*);  // a seek_status
   // Its screen shows quantities and amounts with the other sign, and it is found by those. Null: never.
   bool (*turned)(const record_buffer*);
-  void (*totals)(document_block&);                              // before it is filed, and after converting it
-  void (*copied)(document_block&);                              // it has become a new one
-  bool (*may_undo)(document_block&);                            // before the question: void or delete?
+  void (*totals)(document_block&);    // before it is filed, and after converting it
+  void (*copied)(document_block&);    // it has become a new one
+  bool (*may_undo)(document_block&);  // before the question: void or delete?
   void (*closing)(document_block&);
   void (*shown)(document_block&);  // a stored one stands on the screen, converted
   // Other documents that filing or undoing it will write. Whoever edits one is named beforehand.

@@ -28,10 +28,9 @@ void add_up_order(document_block& b) {
 }
 
 currency_figures figures_of(const ko_block& m) {
-  return {m.at.price,         m.at.line_amount,  m.at.tax,
-          {},                 m.at.total,        ko::text::currency,
-          ko::text::ordered,  ko::text::unit_price, ko::value::item,
-          units_in_shown_price(m)};
+  return {m.at.price,      m.at.line_amount,       m.at.tax,          {},
+          m.at.total,      ko::text::currency,     ko::text::ordered, ko::text::unit_price,
+          ko::value::item, units_in_shown_price(m)};
 }
 
 // A program that works on orders counts in the company's currency.

@@ -8,7 +8,12 @@ namespace {
 void settle(document_block& b) {
   nv_block& m = static_cast<nv_block&>(b);
   if (m.at_till) return add_up_paid_sale(m);
-  take_terms(m, "CC");
+  if (paid_before(m)) {
+    m.own.cash.put_amount(tendered_in(m.own, 1, settled_rows(m.own)));
+    m.own.cash_account.put_account(m.card_account);
+  } else {
+    take_terms(m, "CC");
+  }
   if (unpaid_line(m.at.description)) m.at.terms.put(m.at.terms.text() + ";PRE-AUTH");
   calculate_totals(m, totals::tax_as_it_stands);
 }
@@ -42,7 +47,8 @@ till_sale sale_at_till() {
           .credit_limit = m.credit_limit,
           .cash_account = m.cash_account,
           .line_account = m.default_line_account,
-          .rules = rules};
+          .rules = rules,
+          .paid_before = paid_before(m)};
 }
 
 bool store_card_payment(const filing& f) {

@@ -6,6 +6,7 @@
 #include "tables/ar.h"
 #include "tables/defaults.h"
 #include "tables/name.h"
+#include "tables/tj.h"
 #include "till.h"
 
 namespace {
@@ -67,6 +68,11 @@ void show_accounts(const nv_block& m) {
 
 }
 
+amount paid_before(const nv_block& m) {
+  if (occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link()) return 0;  // another has paid
+  return std::clamp<amount>(m.prior_payment, 0, std::max<amount>(m.at.total.number(), 0));
+}
+
 void settle_tender(nv_block& m) {
   const sale_fields& at = m.at;
   const amount paid = at.total.number() - m.own.on_account.number(), change = tendered(m.own) - paid;
@@ -97,7 +103,7 @@ void enter_tender(nv_block& m) {
   const sale_fields& at = m.at;
   add_up(m, totals::tax_from_rate);
   if (at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer) {
-    tender_anew(m.own, at.total.number());
+    tender_anew(m.own, at.total.number(), paid_before(m));
   }
   settle_tender(m);
 }
@@ -130,9 +136,9 @@ int by_field() {
   }
 
   if (!button.empty()) {
-    choose_payment(m.own, m.at.total.number(), button, account_rule(m));
+    choose_payment(m.own, m.at.total.number(), button, account_rule(m), paid_before(m));
   } else if (m.own.paid_by.is_current() && !removes) {
-    type_chosen(m.own, m.at.total.number(), row, account_rule(m));
+    type_chosen(m.own, m.at.total.number(), row, account_rule(m), paid_before(m));
   } else {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
     m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);

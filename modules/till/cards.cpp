@@ -241,15 +241,15 @@ card_share share_of_card(const till_sale& sale, const char* type) {
   if (share.rows.empty() && !share.takes_account && last > settled) share.rows.push_back(last);
   amount others = tendered_in(own, 1, sale.at_till ? last : settled);
   for (const int row : share.rows) others -= sale.at_till ? own.tendered.number(row) : 0;
-  share.due =
-      at.total.number() - others - (sale.at_till && !share.takes_account ? own.on_account.number() : 0);
+  share.due = at.total.number() - others -
+              (sale.at_till && !share.takes_account ? own.on_account.number() : sale.paid_before);
   return share;
 }
 
 // The card's row goes to the end, which settles all before it.
 void replace_rows(payment& p, const card_share& share, amount paid, const char* type) {
   for (const int row : share.rows) remove_tender_row(p.own, row);
-  if (share.takes_account) p.own.on_account.put("");
+  if (share.takes_account) p.own.on_account.put_amount(p.sale.paid_before);
   p.add_row(paid, type);
 }
 
@@ -437,8 +437,8 @@ int credit_adjust(const till_sale& sale) {
   const int settled = settled_rows(own);
   const amount paid = paid_by_credit_card(own);
   if (!paid || own.card_reference.empty()) return turn_down(alert::plain, not_by_card);
-  const amount more =
-      at.total.number() - (p.sale.at_till ? own.on_account.number() : 0) - tendered_in(own, 1, settled);
+  const amount more = at.total.number() - (sale.at_till ? own.on_account.number() : sale.paid_before) -
+                      tendered_in(own, 1, settled);
   if (paid + more <= 0) return turn_down(alert::refusal, not_above_zero);  // that is a void, or a refund
   if (!has_one_payment(sale) || !p.may_begin()) return 0;
 

@@ -138,23 +138,25 @@ void tender_typed(const till_fields& at, amount total, int row, const may_charge
   cover_total(at, total, row);
 }
 
-void type_chosen(const till_fields& at, amount total, int row, const may_charge& allowed) {
+void type_chosen(const till_fields& at, amount total, int row, const may_charge& allowed,
+                 amount paid_before) {
   at.payment_result.put("", row);
   if (at.paid_by.empty(row) && !at.tendered.empty(row)) at.paid_by.put(pay_type::cash, row);
   if (!at.tendered.empty(row)) return;
-  at.tendered.put_amount(at.on_account.number(), row);
+  at.tendered.put_amount(at.on_account.number() - paid_before, row);
   tender_typed(at, total, row, allowed);
 }
 
 // The buttons: how the open amount is paid.
-void choose_payment(const till_fields& at, amount total, const std::string& how, const may_charge& allowed) {
+void choose_payment(const till_fields& at, amount total, const std::string& how, const may_charge& allowed,
+                    amount paid_before) {
   if (how == "ACCOUNT" && !allowed()) return;
   if (how == "ACCOUNT") {
     if (tender_rows(at) > settled_rows(at)) remove_tender_row(at, tender_rows(at));
     at.on_account.put_amount(total - tendered(at));
     return at.on_account.go();
   }
-  at.on_account.put("");
+  at.on_account.put_amount(paid_before);
   cover_total(at, total, 0);
   const int last = tender_rows(at);
   if (last > settled_rows(at))
@@ -182,9 +184,9 @@ static void renew_open_rows(const till_fields& at, amount total) {
   if (const amount open = total - tendered(at)) put_tender_row(at, first_open, open, type);
 }
 
-void tender_anew(const till_fields& at, amount total) {
-  at.on_account.put("");
-  renew_open_rows(at, total);
+void tender_anew(const till_fields& at, amount total, amount paid_before) {
+  at.on_account.put_amount(paid_before);
+  renew_open_rows(at, total - paid_before);
 }
 
 void follow_cash(const till_fields& at, amount cash) {

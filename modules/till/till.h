@@ -46,6 +46,7 @@ struct till_sale {
   amount& credit_limit;
   composite_account cash_account, line_account;
   const till_rules& rules;
+  amount paid_before = 0;  // by receipts and credits: so much of it stays on the customer's account
 };
 
 namespace pay_type {
@@ -67,14 +68,16 @@ void put_tender_row(const till_fields&, int row, amount, const std::string& type
                     const std::string& result = "", const std::string& reference = "");
 void remove_tender_row(const till_fields&, int row);
 
-// What was typed, or chosen, in a row; the others follow, so that the total stays covered.
+// What was typed, or chosen, in a row; the others follow, so that the total stays covered. `paid_before`, by
+// receipts and credits, stays on the customer's account, unless somebody types it into a row.
 using may_charge = std::function<bool()>;  // to the customer's account; false, after a message
 void tender_typed(const till_fields&, amount total, int row, const may_charge&);
-void type_chosen(const till_fields&, amount total, int row, const may_charge&);
-void choose_payment(const till_fields&, amount total, const std::string& how,
-                    const may_charge&);                                       // "CASH" ...
+void type_chosen(const till_fields&, amount total, int row, const may_charge&, amount paid_before = 0);
+void choose_payment(const till_fields&, amount total, const std::string& how, const may_charge&,
+                    amount paid_before = 0);                                  // "CASH" ...
 void charge_to_account(const till_fields&, amount total, const may_charge&);  // what its field says
-void tender_anew(const till_fields&, amount total);  // there is another total: in the way that was chosen
+// There is another total: in the way that was chosen
+void tender_anew(const till_fields&, amount total, amount paid_before = 0);
 // A sale that is changed on the standard screen is paid with another amount than at the till.
 void follow_cash(const till_fields&, amount cash);
 bool makes_row(int event);                   // rows are made by what is still to be paid, never by hand

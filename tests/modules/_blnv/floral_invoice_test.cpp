@@ -37,10 +37,11 @@ TEST_F(florist, has_a_day_whose_figures_were_worked_out_beforehand) {
 
 // 4.8 roses at 4.90, 4.8 carnations at 3.00, 7.2 ruscus at 2.00, sleeves at 0.08 and food at 0.03.
 TEST_F(florist, builds_bouquets_of_what_is_in_stock) {
-  EXPECT_EQ(company.play("open BUILDINV\nenter ROSE-RED | 5\npress F10\nmessage isn't made of others\nanswer\n"
-                         "go ITEM\npress Ctrl+A\nenter SUNRISE\ngo COUNT\npress Ctrl+A\nenter 24\npress F10\n"
-                         "expect COUNT empty\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open BUILDINV\nenter ROSE-RED | 5\npress F10\nmessage isn't made of others\nanswer\n"
+                   "go ITEM\npress Ctrl+A\nenter SUNRISE\ngo COUNT\npress Ctrl+A\nenter 24\npress F10\n"
+                   "expect COUNT empty\n"),
+      "");
   EXPECT_EQ(stock(), (figures{{"SUNRISE", 24'0000},
                               {"ROSE-YEL", -4'8000},
                               {"CARN-WHT", -4'8000},
@@ -103,9 +104,9 @@ expect IN:7 = CARN-RED)"),
 
 TEST_F(florist, hears_that_a_flower_has_no_lot_left) {
   const auto tulips = [](const std::string& line) { return "go IN:" + line + "\nenter TULIP\n"; };
-  EXPECT_EQ(company.play("open NV\nenter GROVE\n" + tulips("1") + "press Enter\n" + tulips("2") + "press Enter\n" +
-                         "expect IN:2 = TULIP.T0604\n" + tulips("3") + told("No serial/lot/location numbers found") +
-                         told("Auxiliary record required")),
+  EXPECT_EQ(company.play("open NV\nenter GROVE\n" + tulips("1") + "press Enter\n" + tulips("2") +
+                         "press Enter\n" + "expect IN:2 = TULIP.T0604\n" + tulips("3") +
+                         told("No serial/lot/location numbers found") + told("Auxiliary record required")),
             "");
 }
 

@@ -209,7 +209,8 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
   EXPECT_TRUE(flags_of("2001") & ko::flags::completed);
 }
 
-// The record holds the company's own currency, 75 cents for a Canadian dollar, and what the customer was told.
+// The record holds the company's own currency, 75 cents for a Canadian dollar, and what the customer was
+// told.
 TEST_F(orders, keep_their_currency_for_their_invoices_too) {
   print_when_filed("5");
   const std::string agreed = "expect FX = CAD\nexpect UP:1 = 10.01\nexpect SU = 195.37\n";
@@ -226,8 +227,8 @@ TEST_F(orders, keep_their_currency_for_their_invoices_too) {
   const std::string before = prices();
   ASSERT_EQ(company.play("open KO\ngo KO\nenter 2001\n" + agreed + "go BQ\nenter PO-1\n" + filed +
                          "open NV\nenter BAKER\ngo KO\nenter 2001\n" + agreed +
-                         "go KO\nenter 2002\nexpect FX empty\nexpect GT = 21.40\ngo KO\nenter 2001\n" + agreed +
-                         filed + "expect FX empty\n"),
+                         "go KO\nenter 2002\nexpect FX empty\nexpect GT = 21.40\ngo KO\nenter 2001\n" +
+                         agreed + filed + "expect FX empty\n"),
             "");
   EXPECT_EQ(prices(), before);
   EXPECT_EQ(accounts()["1100"], 15679);

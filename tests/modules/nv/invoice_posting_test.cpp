@@ -70,11 +70,11 @@ TEST_F(invoice, keeps_its_credit_memo_which_only_its_own_screen_opens) {
       "");
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 26'75);
   EXPECT_EQ(stock(), (figures{{"SHOVEL", -1'0000}}));
-  ASSERT_EQ(
-      company.play("open ARMEMO\ngo QS:1\ntype 1\npress F4\ngo AM:1\ntype 25.00\npress F4 F3\nexpect QS:1 = 1\n"
-                   "expect GT = 26.75\ngo QO:1\nenter 2\n" +
-                   filed),
-      "");
+  ASSERT_EQ(company.play(
+                "open ARMEMO\ngo QS:1\ntype 1\npress F4\ngo AM:1\ntype 25.00\npress F4 F3\nexpect QS:1 = 1\n"
+                "expect GT = 26.75\ngo QO:1\nenter 2\n" +
+                filed),
+            "");
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 53'50);
   EXPECT_EQ(accounts(), figures{});
   ASSERT_EQ(company.play("open ARMEMO\npress F2 F8\n" + told("Document is paid", "Y") +

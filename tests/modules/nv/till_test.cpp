@@ -441,6 +441,30 @@ expect TEN:2 = -42.80)"),
   EXPECT_EQ(posted[drawer], -4280);
 }
 
+// 107.00, of which he has sent 57.00.
+TEST(till, collects_only_what_is_still_open_of_an_invoice) {
+  shop s;
+  const std::string of_invoice = "expect NV = 1004\ngo NV\nenter ", open = "expect GT = 107.00\n";
+  std::string steps;
+  for (const char* number : {"1001", "1002", "1003"})
+    steps +=
+        "open NV\nenter BAKER\ngo QO:1\nenter 5 | RAKE\npress F10\nexpect NM empty\nopen CR\nenter BAKER\n"
+        "go NV:1\nenter " +
+        std::string(number) + "\ngo AM:1\nenter 57.00\npress F10\nexpect NM empty\nclose\nclose\n";
+  ASSERT_EQ(
+      s.play(steps + "open NV\n" + of_invoice + "1001\n" + open + "press Ctrl+F5\n" + of_invoice +
+             "1001\nexpect DS:2 = Paid $50.00 TEST\nexpect PD = 107.00\ngo QO:1\nenter 6\npress F10\n" +
+             of_invoice + "1001\nexpect PD = 107.00\npress Shift+F11\n" + of_invoice +
+             "1001\nexpect CA = 71.40\nexpect PD = 128.40\npress F9\nopen POS\n" + of_invoice + "1002\n" +
+             open + "press F7\n" + of_invoice + "1002\nexpect TEN = 50.00\ngo NV\nenter 1003\n" + open +
+             "press F5\nexpect TEN = 50.00\ngo QS:1\nenter 6\nexpect TEN = 71.40\nexpect WG = 57.00\n" +
+             "press F10\nexpect NV = 1004\n"),
+      "");
+  auto posted = s.posted();
+  EXPECT_EQ(posted[cards], 7140 + 5000);
+  EXPECT_EQ(s.check(), "");
+}
+
 TEST(till, reserves_adjusts_and_voids_on_cards_and_gives_cash_back) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
