@@ -173,7 +173,7 @@ struct month : invoice {
       sheet += text_of_pdf(printed.path());
     const auto total = [&](const char* of) {
       std::smatch found;
-      std::regex_search(sheet, found, std::regex(std::string("Total ") + of + " +([0-9,.]+)"));
+      std::regex_search(sheet, found, std::regex(std::string("Total ") + of + " +(-?[0-9,.]+)"));
       return found.str(1);
     };
     EXPECT_NE(total("assets"), "") << sheet;
