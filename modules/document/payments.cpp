@@ -1,5 +1,7 @@
 #include "payments.h"
 
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "get/journals.h"
 #include "journal.h"
@@ -12,7 +14,9 @@
 #include "tables/vb.h"
 
 static_assert(cd::value::paid == cr::value::paid && cd::text::applied == cr::text::applied &&
-              cd::text::line_posting == cr::text::line_posting && cd::flags::voided == cr::flags::voided);
+              cd::text::line_posting == cr::text::line_posting && cd::flags::voided == cr::flags::voided &&
+              cd::text::share == cr::text::share && cd::text::share_line == cr::text::share_line &&
+              cd::value::share_centre == cr::value::share_centre);
 
 static table_slot payments_table(const filing& f) { return f.notes.kind->table == T_VB ? T_CD : T_CR; }
 
@@ -36,25 +40,29 @@ static std::vector<mlDMA> payments_of(const filing& f) {
 
 namespace {
 
+bool is_void(const record_buffer* payment) {
+  return fixed_int(payment, cr::fixed::flags) & cr::flags::voided;
+}
+
 // An invoice that was posted to no centre may be shared out among departments: each owes its own part.
 struct departments {
-  amount total = 0;
+  amount total = 0;                    // above 0: it is to be paid
   std::map<mlDMA, amount> parts = {};  // by centre
-  amount paid = 0;                     // with the payment that is shared out next
+  amount paid = 0;                     // by payments that have been shared out
+  std::map<mlDMA, amount> given = {};  // each department's part of that
   bool owe_the_same(const departments& d) const {
     return parts == d.parts && (parts.empty() || total == d.total);
   }
 };
-using invoice_departments = std::map<mlDMA, departments>;
 
 // `lines`: those from the one that is owed on.
-departments departments_in(std::span<const posting_line> lines, amount paid = 0) {
+departments departments_in(std::span<const posting_line> lines, table_slot payments) {
   departments d;
   if (lines.empty() || lines[0].part[0]) return d;
-  d.total = lines[0].amount;
-  d.paid = paid;
+  const int side = payments == T_CD ? -1 : 1;
+  d.total = side * lines[0].amount;
   for (const posting_line& line : lines)
-    if (line.part[0] && line.account == lines[0].account) d.parts[line.part[0]] += line.amount;
+    if (line.part[0] && line.account == lines[0].account) d.parts[line.part[0]] += side * line.amount;
   return d;
 }
 
@@ -70,12 +78,91 @@ std::vector<posting_line> lines_of(const record_buffer* journal, amount first = 
   return lines;
 }
 
-departments departments_of(int db, table_slot payments, mlDMA address) {
-  const bool bill = payments == T_CD;
+// What a department pays with one line of a payment. The payment's record keeps these.
+struct share {
+  int line;
+  mlDMA centre;
+  amount paid;
+};
+
+std::vector<share> shares_in(const record_buffer* payment) {
+  const column paid(payment, cr::text::share), lines(payment, cr::text::share_line);
+  std::vector<share> shares;
+  for (int n = 1; n <= paid.lines(); ++n)
+    shares.push_back(
+        {static_cast<int>(lines.number(n)), occ_value(payment, cr::value::share_centre, n), paid.number(n)});
+  return shares;
+}
+
+void put_shares(record_buffer* payment, const std::vector<share>& shares) {
+  column paid, lines;
+  occ_put_value(payment, cr::value::share_centre, 0, 0);
+  for (int n = 1; const share& s : shares) {
+    paid.put_number(n, s.paid);
+    lines.put_number(n, s.line);
+    occ_put_value(payment, cr::value::share_centre, n++, s.centre);
+  }
+  paid.put_into(payment, cr::text::share);
+  lines.put_into(payment, cr::text::share_line);
+}
+
+// What credit memos have taken off the invoice, nobody pays.
+void take_memos_off(int db, const record_buffer* invoice, departments& d) {
+  for (int n = occ_count_values(invoice, nv::value::credited); n; --n) {
+    const record_ptr memo = read_of(db, T_INVOICE, occ_value(invoice, nv::value::credited, n)),
+                     journal = journal_of(memo.get());
+    if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) continue;
+    const departments taken =
+        departments_in(lines_of(journal.get(), number_in(memo.get(), nv::text::account_posting)), T_CR);
+    d.total += taken.total;
+    for (const auto& [centre, part] : taken.parts) d.parts[centre] += part;
+  }
+}
+
+void count_paid(const record_buffer* payment, mlDMA invoice, departments& d) {
+  const std::vector<share> shares = shares_in(payment);
+  for (int line = occ_count_values(payment, cr::value::paid); line; --line) {
+    if (occ_value(payment, cr::value::paid, line) != invoice) continue;
+    d.paid += number_in(payment, cr::text::applied, line);
+    for (const share& s : shares)
+      if (s.line == line) d.given[s.centre] += s.paid;
+  }
+}
+
+// With what all payments but this one have paid.
+departments departments_of(const record_buffer* payment, mlDMA address) {
+  const int db = payment->database;
+  const bool bill = belongs_to(payment, T_CD);
+  const table_slot payments = bill ? T_CD : T_CR;
   const record_ptr invoice = read_of(db, bill ? T_VB : T_INVOICE, address);
   const amount owed = number_in(invoice.get(), bill ? vb::text::account_posting : nv::text::account_posting);
-  return departments_in(lines_of(journal_of(invoice.get()).get(), owed),
-                        fixed_int(invoice.get(), bill ? vb::fixed::paid : nv::fixed::paid));
+  departments d = departments_in(lines_of(journal_of(invoice.get()).get(), owed), payments);
+  if (d.parts.empty()) return d;
+  if (!bill) take_memos_off(db, invoice.get(), d);
+  const int list = bill ? vb::value::checks : nv::value::receipts;
+  for (int n = occ_count_values(invoice.get(), list); n; --n)
+    if (const mlDMA other = occ_value(invoice.get(), list, n); other != head_of(payment)->address)
+      if (const record_ptr r = read_of(db, payments, other); r && !is_void(r.get()))
+        count_paid(r.get(), address, d);
+  return d;
+}
+
+// Who has paid all has paid each department's whole part; what is paid beyond that belongs to none.
+amount part_of(amount paid, amount part, amount total) {
+  const bool all = paid && (!total || ((paid < 0) == (total < 0) && std::abs(paid) >= std::abs(total)));
+  return all ? part : scaled_product(paid, part, total);
+}
+
+// A payment gives each department what it should have paid by now, less what others have given it: whichever
+// of them is voided and replaced, together they come to its part, to the cent.
+std::vector<share> shares_of_line(const record_buffer* payment, int line, departments& d) {
+  std::vector<share> shares;
+  d.paid += number_in(payment, cr::text::applied, line);
+  for (const auto& [centre, part] : d.parts) {
+    const amount now = part_of(d.paid, part, d.total), paid = now - std::exchange(d.given[centre], now);
+    if (paid) shares.push_back({line, centre, paid});
+  }
+  return shares;
 }
 
 // What departments get stands behind the lines that the payment's record names, and changes no account.
@@ -93,38 +180,26 @@ std::vector<posting_line> own_lines(const record_buffer* payment, std::vector<po
   return lines;
 }
 
-// All payments of an invoice together give each department its part to the cent. When one of them is voided and
-// another comes instead, a cent may stay between two departments; no account's balance changes by that.
-void share_out(int db, const record_buffer* payment, journal_entry& e, invoice_departments& known) {
-  const table_slot table = belongs_to(payment, T_CD) ? T_CD : T_CR;
+void post_shares(const record_buffer* payment, const std::vector<share>& shares, journal_entry& e) {
   const column owed(payment, cr::text::line_posting), discounts(payment, cr::text::discount_posting),
       banks(payment, cr::text::bank_posting), applied(payment, cr::text::applied);
   const auto posted = [&](amount n) {
     return n > 0 && n <= std::ssize(e.lines) ? e.lines[n - 1] : posting_line{};
   };
   const amount main_bank = number_in(payment, cr::text::receipt_posting);
-  std::map<std::pair<mlDMA, mlDMA>, amount> shares;  // by account and centre
-  for (int line = occ_count_values(payment, cr::value::paid); line; --line) {
-    const mlDMA invoice = occ_value(payment, cr::value::paid, line);
+  std::map<std::pair<mlDMA, mlDMA>, amount> sums;  // by account and centre
+  for (const auto& [line, centre, share] : shares) {
     const posting_line paid = posted(owed.number(line)), discount = posted(discounts.number(line)),
                        bank = posted(banks[line].empty() ? main_bank : banks.number(line));
-    if (!invoice || !paid.account || paid.part[0]) continue;
-    if (!known.contains(invoice)) known[invoice] = departments_of(db, table, invoice);
-    departments& d = known[invoice];
-    const amount before = d.paid - applied.number(line);
-    for (const auto& [centre, part] : d.parts) {
-      const auto up_to = [&, &part = part](amount sum) { return scaled_product(sum, part, d.total); };
-      const amount share = up_to(d.paid) - up_to(before),
-                   gross = paid.amount == applied.number(line) ? share : -share,
-                   given = paid.amount ? scaled_product(discount.amount, gross, paid.amount) : 0;
-      shares[{paid.account, centre}] += gross;
-      if (!discount.part[0]) shares[{discount.account, centre}] += given;
-      if (!bank.part[0]) shares[{bank.account, centre}] -= gross + given;
-    }
-    d.paid = before;
+    if (!paid.account || paid.part[0]) continue;
+    const amount gross = paid.amount == applied.number(line) ? share : -share,
+                 given = paid.amount ? scaled_product(discount.amount, gross, paid.amount) : 0;
+    sums[{paid.account, centre}] += gross;
+    if (!discount.part[0]) sums[{discount.account, centre}] += given;
+    if (!bank.part[0]) sums[{bank.account, centre}] -= gross + given;
   }
   centre_shares all{e};
-  for (const auto& [where, debit] : shares) all.give(where.first, where.second, debit);
+  for (const auto& [where, debit] : sums) all.give(where.first, where.second, debit);
   all.take_from_none();
 }
 
@@ -146,9 +221,17 @@ posting_head head_of_entry(const record_buffer* journal) {
 
 }
 
-void share_out_payment(int db, const record_buffer* payment, journal_entry& e) {
-  invoice_departments known;
-  share_out(db, payment, e, known);
+void share_out_payment(record_buffer* payment, journal_entry& e) {
+  std::map<mlDMA, departments> owing;
+  std::vector<share> shares;
+  for (int line = 1; line <= occ_count_values(payment, cr::value::paid); ++line) {
+    const mlDMA invoice = occ_value(payment, cr::value::paid, line);
+    if (!invoice) continue;
+    if (!owing.contains(invoice)) owing[invoice] = departments_of(payment, invoice);
+    std::ranges::copy(shares_of_line(payment, line, owing[invoice]), std::back_inserter(shares));
+  }
+  put_shares(payment, shares);
+  post_shares(payment, shares, e);
 }
 
 // An invoice's payments
@@ -169,27 +252,59 @@ static bool may_move(const filing& f, const record_buffer* payment, const postin
   return false;
 }
 
-// What it has paid where the invoice was owed before, `from`, stands where that is owed now. False: it is in
-// a closed period, in which nothing may change.
-static bool renew_entry(const filing& f, const record_buffer* payment, invoice_departments& known,
-                        const posting_line* from = nullptr, const posting_line* to = nullptr) {
-  const int db = f.notes.database;
-  record_ptr journal = lock_of(db, T_TJ, occ_value(payment, cr::value::journal, 1));
-  const std::vector<posting_line> stored = lines_of(journal.get());
-  journal_entry e{.lines = own_lines(payment, stored)};
-  const column postings(payment, cr::text::line_posting);
-  for (int line = occ_count_values(payment, cr::value::paid); line > 0 && from; --line) {
+// The entry of a payment, to be posted anew.
+struct payment_entry {
+  explicit payment_entry(const record_buffer* payment)
+      : journal(lock_of(payment->database, T_TJ, occ_value(payment, cr::value::journal, 1))),
+        stored(lines_of(journal.get())),
+        now{.usual = {}, .lines = own_lines(payment, stored)},
+        head(head_of_entry(journal.get())) {}
+
+  record_ptr journal;
+  std::vector<posting_line> stored;
+  journal_entry now;
+  posting_head head;
+};
+
+// False: the payment is in a closed period, in which nothing may change.
+static bool renew_entry(const filing& f, record_buffer* payment, payment_entry& e,
+                        const std::vector<share>& shares) {
+  put_shares(payment, shares);
+  post_shares(payment, shares, e.now);
+  if (same_lines(e.stored, e.now.lines)) return true;
+  return may_move(f, payment, e.head) &&
+         post_entry(f.notes.database, head_of(payment)->address, e.now, e.head, e.journal.release());
+}
+
+// Those of other invoices.
+static std::vector<share> shares_without(const record_buffer* payment, mlDMA invoice) {
+  std::vector<share> shares = shares_in(payment);
+  std::erase_if(shares,
+                [&](const share& s) { return occ_value(payment, cr::value::paid, s.line) == invoice; });
+  return shares;
+}
+
+// What a payment has paid where the invoice was owed before, `from`, stands where that is owed now, and each
+// department that owes it now has paid its part.
+static bool move_payment(const filing& f, mlDMA address, const posting_line& from, const posting_line& to,
+                         departments& owing) {
+  record_ptr payment = lock_of(f.notes.database, payments_table(f), address);
+  if (!payment) return false;
+  payment_entry e(payment.get());
+  std::vector<share> shares = shares_without(payment.get(), f.address);
+  departments of_void = owing;
+  departments& d = is_void(payment.get()) ? of_void : owing;
+  const column postings(payment.get(), cr::text::line_posting);
+  for (int line = 1; line <= occ_count_values(payment.get(), cr::value::paid); ++line) {
     const auto n = static_cast<std::size_t>(postings.number(line));
-    if (occ_value(payment, cr::value::paid, line) != f.address || !n || n > e.lines.size()) continue;
-    posting_line moved = *to;
-    moved.amount = e.lines[n - 1].amount;
-    if (stands_there(e.lines[n - 1], *from)) e.lines[n - 1] = moved;
+    if (occ_value(payment.get(), cr::value::paid, line) != f.address || !n || n > e.now.lines.size())
+      continue;
+    posting_line moved = to;
+    moved.amount = e.now.lines[n - 1].amount;
+    if (stands_there(e.now.lines[n - 1], from)) e.now.lines[n - 1] = moved;
+    std::ranges::copy(shares_of_line(payment.get(), line, d), std::back_inserter(shares));
   }
-  share_out(db, payment, e, known);
-  if (same_lines(stored, e.lines)) return true;
-  const posting_head head = head_of_entry(journal.get());
-  if (from && !may_move(f, payment, head)) return false;
-  return post_entry(db, head_of(payment)->address, e, head, journal.release());
+  return renew_entry(f, payment.get(), e, shares) && rcwrtd(f.notes.database, payment);
 }
 
 // What a credit memo takes off the invoice is taken off the same account. One that was shared out among
@@ -201,7 +316,7 @@ static bool move_memo(const filing& f, mlDMA address, const posting_line& from, 
   record_ptr journal = lock_of(db, T_TJ, occ_value(memo.get(), nv::value::journal, 1));
   journal_entry e{.lines = lines_of(journal.get())};
   if (!n || n > e.lines.size() || !stands_there(e.lines[n - 1], from) ||
-      !departments_in(std::span(e.lines).subspan(n - 1)).parts.empty())
+      !departments_in(std::span(e.lines).subspan(n - 1), T_CR).parts.empty())
     return true;
   const posting_head head = head_of_entry(journal.get());
   if (!may_move(f, memo.get(), head)) return false;
@@ -214,16 +329,17 @@ static bool move_memo(const filing& f, mlDMA address, const posting_line& from, 
 amount release_payments(const filing& f) {
   const int db = f.notes.database;
   amount released = 0;
-  invoice_departments known;
   for (const mlDMA address : payments_of(f)) {
     record_ptr payment = lock_of(db, payments_table(f), address);
     if (!payment) continue;
-    const bool stands = !(fixed_int(payment.get(), cr::fixed::flags) & cr::flags::voided);
+    const std::vector<share> shares = shares_without(payment.get(), f.address);
     while (const int line = occ_locate_value(payment.get(), cr::value::paid, f.address)) {
-      if (stands) released += number_in(payment.get(), cr::text::applied, line);
+      if (!is_void(payment.get())) released += number_in(payment.get(), cr::text::applied, line);
       occ_put_value(payment.get(), cr::value::paid, line, 0);
     }
-    renew_entry(f, payment.get(), known);
+    payment_entry e(payment.get());
+    const bool is_closed = outside_period(e.head.day);  // its departments keep there what they have paid
+    if (!is_closed) renew_entry(f, payment.get(), e, shares);
     rcwrtd(db, payment);
   }
   return released;
@@ -236,14 +352,15 @@ void move_payments(const filing& f, int posting, const journal_entry& now) {
   const std::vector<posting_line> before =
       lines_of(journal_of(f.old_record.get()).get(), number_in(f.old_record.get(), posting));
   const std::span after = std::span(now.lines).subspan(owed - 1);
-  const auto paid = payments_table(f) == T_CD ? vb::fixed::paid : nv::fixed::paid;
-  invoice_departments known{{f.address, departments_in(after, fixed_int(f.record.get(), paid))}};
+  const table_slot payments = payments_table(f);
+  departments owing = departments_in(after, payments);
   if (before.empty() || !before[0].account || !after[0].account ||
-      (stands_there(before[0], after[0]) && departments_in(before).owe_the_same(known[f.address])))
+      (stands_there(before[0], after[0]) && departments_in(before, payments).owe_the_same(owing)))
     return;
+  if (payments == T_CR) take_memos_off(db, f.record.get(), owing);
   for (const mlDMA address : payments_of(f))
-    if (!renew_entry(f, read_of(db, payments_table(f), address).get(), known, &before[0], &after[0])) return;
-  const int memos = payments_table(f) == T_CR ? occ_count_values(f.record.get(), nv::value::credited) : 0;
+    if (!move_payment(f, address, before[0], after[0], owing)) return;
+  const int memos = payments == T_CR ? occ_count_values(f.record.get(), nv::value::credited) : 0;
   for (int n = 1; n <= memos && !stands_there(before[0], after[0]); ++n)
     if (!move_memo(f, occ_value(f.record.get(), nv::value::credited, n), before[0], after[0])) return;
 }

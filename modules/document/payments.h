@@ -11,6 +11,6 @@ amount release_payments(const filing&);
 // booked there too. `now` is the invoice's entry, complete but not posted yet; `posting`: the text that names its line for
 // what is owed.
 void move_payments(const filing&, int posting, const journal_entry& now);
-// For the payment itself, when its record tells which lines it has posted: where an invoice was shared out among
-// departments (centre_shares), each of them has paid its own part.
-void share_out_payment(int db, const record_buffer* payment, journal_entry&);
+// For the payment itself, when its record tells what it pays and which lines it has posted: where an invoice
+// was shared out among departments (centre_shares), each of them has paid its own part.
+void share_out_payment(record_buffer* payment, journal_entry&);

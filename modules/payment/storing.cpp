@@ -149,7 +149,7 @@ bool store_payment(filing& f) {
   postings.put_into(payment, cr::text::line_posting);
   discount_postings.put_into(payment, cr::text::discount_posting);
   post_banks(kind, e, banks, payment);
-  share_out_payment(b.database, payment, e);
+  share_out_payment(payment, e);
   put_fixed_int(payment, cr::fixed::flags, flags_from_text(b.at.flags.in(screen).text().c_str()) & ~voided);
   const posting_head head{payee, tj::flags::normal, b.at.date.in(screen).day(), kind.source};
   const mlDMA journal = post_entry(f, e, head, f.journal.release());
