@@ -1,10 +1,12 @@
 // What happens in the fields.
 #include "alerts/alerts.h"
+#include "get/journals.h"
 #include "payment.h"
 #include "tables/ap.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/name.h"
+#include "tables/tj.h"
 
 namespace {
 
@@ -15,7 +17,52 @@ constexpr amount whole = 100'00;  // per cent, with 2 decimals
 
 // The head --------------------------------------------------------------------------------------------------
 
-composite_account usual_account(const payment_block& b) {
+// What is owed without an invoice, such as the balance that the books began with, as long as payments, and
+// the other lines of this one, haven't paid it. A vendor is paid for much that is owed nowhere: there it is
+// only taken for that when it comes to just that.
+composite_account owed_without_invoice(const payment_block& b, int line) {
+  const payment_kind& kind = kind_of(b);
+  const bool received = kind.source == tj::kind::receipt;
+  const std::int64_t of_partners = received ? gl::flags::receivable : gl::flags::payable;
+  std::vector<std::pair<composite_account, amount>> owed;
+  const auto add = [&](const record_buffer* journal, int n) {
+    composite_account a;
+    trnaccount(journal, n, &a, nullptr, 0);
+    if (!(fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & of_partners)) return;
+    auto known = std::ranges::find(owed, a, &std::pair<composite_account, amount>::first);
+    if (known == owed.end()) known = owed.insert(known, {a, 0});
+    known->second += kind.side * number_in(journal, tj::text::amount, n);
+  };
+  const auto stands = [](const record_ptr& journal) {
+    return !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
+  };
+  const mlDMA partner = b.at.name.link();
+  if (!partner || is_driven()) return {};  // an order that is paid in advance isn't what he owes
+  get::for_each_journal(tj::kind::entry, partner, [&](const record_ptr& journal) {
+    for (int n = stands(journal) ? occ_count(journal.get(), tj::text::amount) : 0; n; --n)
+      add(journal.get(), n);
+  });
+  if (owed.empty()) return {};
+  get::for_each_journal(kind.source, partner, [&](const record_ptr& journal) {
+    const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
+    if (!stands(journal) || address == b.doc_address) return;
+    const record_ptr payment = read_of(b.database, b.kind->table, address);
+    const column postings(payment.get(), cr::text::line_posting);
+    for (int n = postings.lines(); n; --n)
+      if (postings.number(n) && !occ_value(payment.get(), cr::value::paid, n))
+        add(journal.get(), static_cast<int>(postings.number(n)));
+  });
+  for (auto& [account, left] : owed) {
+    for (int n = b.at.amount.lines(); n; --n)
+      if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)
+        left -= b.at.amount.number(n);
+    if (left > 0 && (received || left == b.at.amount.number(line))) return account;
+  }
+  return {};
+}
+
+composite_account usual_account(const payment_block& b, int line) {
+  if (const composite_account owed = owed_without_invoice(b, line); owed.account) return owed;
   if (const int place = kind_of(b).usual) return company_account(b, place);
   const record_ptr name = get::read(T_NAME, b.at.name.link());
   const record_ptr vendor = get::read(T_VENDOR, occ_value(name.get(), name::value::vendor, 1));
@@ -31,7 +78,7 @@ void put_address(const payment_block& b) {
 // Lines -----------------------------------------------------------------------------------------------------
 
 void put_usual_account(const payment_block& b, int line) {
-  if (!b.at.account.link(line)) b.at.account.put_account(usual_account(b), line);
+  if (!b.at.account.link(line)) b.at.account.put_account(usual_account(b, line), line);
 }
 
 void calculate_net(payment_block& b, int line) {
@@ -82,7 +129,8 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
     return at.invoice.go(line);
   }
   at.invoice.put_linked(invoice.number(), address, line);
-  at.account.put_account(invoice.account(usual_account(b)), line);
+  const composite_account owed = invoice.account({});
+  at.account.put_account(owed.account ? owed : usual_account(b, line), line);
   at.description.put(description_of(invoice), line);
   const bool stays = typed && (typed < 0) == (open < 0);  // filing tells when it's too much
   if (!stays && at.amount.number(line) != open) {
@@ -121,9 +169,19 @@ void calculate_total(document_block& base) {
   b.at.total.put_amount(total);
 }
 
+// Lines that nobody gave another account follow the name when it is corrected.
 int name_field() {
   payment_block& b = payment();
-  if (look_up_name(b, kind_of(b).payee, was_entered())) put_address(b);
+  const mlDMA former = b.at.name.link();
+  std::vector<int> usual;
+  for (int line = former && was_edited() ? b.at.amount.lines() : 0; line; --line)
+    if (!b.at.invoice.link(line) && b.at.account.link(line) &&
+        b.at.account.account(line) == usual_account(b, line))
+      usual.push_back(line);
+  if (!look_up_name(b, kind_of(b).payee, was_entered())) return 0;
+  put_address(b);
+  for (const int line : usual)
+    if (b.at.name.link() != former) b.at.account.put_account(usual_account(b, line), line);
   return 0;
 }
 

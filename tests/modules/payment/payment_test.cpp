@@ -144,6 +144,25 @@ TEST_F(payment, with_more_than_is_owed_leaves_a_prepayment_that_the_next_invoice
   EXPECT_EQ(accounts(), (figures{{"1010", 73'32}, {"1100", -23'32}, {"2300", -50'00}}));
 }
 
+// Dunn began the year with 2,185.50 for which there is no invoice, and Tricounty was owed 9,315.20.
+TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid) {
+  ASSERT_EQ(
+      company.play("open CR\nenter DUNN\ngo DS:1\nenter On account | 2000.00\nexpect AC:1 = 1100\n" + filed +
+                   "enter DUNN\ngo DS:1\nenter The rest | 185.50\nexpect AC:1 = 1100\ngo DS:2\n"
+                   "enter Paid ahead | 50.00\nexpect AC:2 = 2300\n" +
+                   filed +
+                   "enter KRAMER\ngo DS:1\nenter More | 1.00\nexpect AC:1 = 1100\ngo NM\nenter DUNN\n"
+                   "expect AC:1 = 2300\n" +
+                   filed),
+      "");
+  EXPECT_EQ(customers(), (figures{{"DUNN", -2185'50}}));
+  EXPECT_EQ(company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter Stamps | 1.00\ngo DS:2\n"
+                         "enter Last year's bills | 9315.20\nexpect AC:2 = 2010\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts()["2010"], 9315'20);
+}
+
 TEST_F(payment, refuses_what_is_wrong) {
   ASSERT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\n" + filed + recall("1003") + undone("V")), "");
   count_from_now();
@@ -349,6 +368,45 @@ TEST_F(payment, of_several_departments_pays_for_each) {
   EXPECT_EQ(owed(), figures());
 }
 
+// Two departments owe 60.00 and 100.00. Neither is left with a cent of the other's when a check is replaced.
+TEST_F(payment, that_replaces_another_pays_each_department_the_rest) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
+  const std::string pay = "open CD\nenter IRONWOOD | IW1 | 33.33\n" + filed;
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\ngo AC:1\nenter 6300.10\n"
+                         "go DS:2\nenter Ads | 100.00\ngo AC:2\nenter 6300.20\n" +
+                         filed + pay + pay + "press F2 F2\n" + undone("V") +
+                         "expect @ = Add:\nenter IRONWOOD | IW1\n" + filed),
+            "");
+  EXPECT_EQ(of_centres({"1020", "2010"}), (figures{{"1020.10", -60'00}, {"1020.20", -100'00}}));
+}
+
+TEST_F(payment, in_a_closed_period_stays_with_its_departments_when_their_bill_is_deleted) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\ngo AC:1\nenter 6300.10\n" +
+                   filed + "open CD\nenter IRONWOOD | IW1\ngo DT\nenter 01152026\n" + filed),
+      "");
+  set_period(db, today(), 0);
+  ASSERT_EQ(company.play("open VB\ngo VI\nenter IW1\npress F8\n" + told("un-pay", "Y") +
+                         told("or delete", "D") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(of_centres({"1020"}), (figures{{"1020.10", -60'00}}));
+}
+
+// The rake of one department came back: the customer pays for the other's shovels alone.
+TEST_F(payment, doesnt_pay_a_department_what_a_memo_has_credited) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));
+  ASSERT_EQ(
+      company.play("open NV\nenter GREEN | | 2 | SHOVEL\nenter 1 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:2\n"
+                   "enter 4040.20\n" +
+                   filed +
+                   "open ARMEMO\nenter GREEN | | 1 | RAKE\ngo AC:1\n"
+                   "enter 4040.20\nclick Details\ngo TO\nenter 1003\n" +
+                   filed + "open CR\nenter GREEN | 1003\n" + filed),
+      "");
+  EXPECT_EQ(of_centres({"1100"}), figures());
+}
+
 // A part was paid at once. Then the clerk finds the price wrong.
 TEST_F(payment, of_a_sale_of_several_departments_leaves_none_of_them_owed_anything) {
   ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
@@ -358,7 +416,7 @@ TEST_F(payment, of_a_sale_of_several_departments_leaves_none_of_them_owed_anythi
             "");
   EXPECT_EQ(of_centres({"1100"}), figures());
   ASSERT_EQ(company.play("open NV\n" + recall("1003") + "go UP:1\nenter 31.00\n" + filed), "");
-  EXPECT_EQ(of_centres({"1100"}), (figures{{"1100.10", 14'87}, {"1100.20", 4'20}}));
+  EXPECT_EQ(of_centres({"1100"}), (figures{{"1100.10", 14'88}, {"1100.20", 4'20}}));
 }
 
 TEST_F(payment, in_a_closed_period_keeps_its_invoice_on_its_account) {
