@@ -4,8 +4,8 @@
 // paid by just that. The discount goes to its own account, and the rest is what the bank gets or gives. As
 // long as the payment stands, it and its invoices name each other.
 //
-// A line without an invoice goes to any account: a prepayment, an expense, an opening balance. Unless
-// the clerk names one, it is that on which he owes, or is owed, what no invoice asks for.
+// A line without an invoice goes to any account: a prepayment, an expense, an opening balance. Unless the
+// clerk names one, it is that on which the customer owes, or the vendor is owed, what no invoice asks for.
 #pragma once
 #include "modules/document/document.h"
 #include "modules/document/fields.h"

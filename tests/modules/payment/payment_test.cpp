@@ -253,12 +253,15 @@ TEST_F(payment, that_its_invoice_does_not_name_is_told_by_the_check) {
       "");
 }
 
-// Whatever is done to receipts, in any order, an invoice counts as paid what the standing ones say.
+// Whatever is done to receipts, in any order, an invoice counts as paid what the standing ones say. Two of
+// these are owed by departments, none of which owes or is owed a cent when all is paid.
 TEST_F(payment, in_any_order_agrees_with_the_receipts_that_stand) {
   constexpr int deeds = 16;
-  ASSERT_EQ(
-      company.play("open NV\nenter BAKER | | 3 | SHOVEL\n" + filed + "enter BAKER | | 4 | RAKE\n" + filed),
-      "");
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
+  const std::string of_departments = "go AC:1\nenter 4040.10\ngo AC:2\nenter 4040.20\n" + filed;
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 3 | SHOVEL | 1 | GLOVES\n" + of_departments +
+                         "enter BAKER | | 4 | RAKE | 2 | SHOVEL\n" + of_departments),
+            "");
   count_from_now();
   const std::vector<std::string> invoices{"1001", "1003", "1004"};
   cashier clerk{*this, 7};
@@ -285,6 +288,11 @@ TEST_F(payment, in_any_order_agrees_with_the_receipts_that_stand) {
     ASSERT_EQ(accounts()["1100"], -received) << done;
     ASSERT_EQ(customers()["BAKER"], -received) << done;
   }
+  for (const std::string& number : invoices)
+    EXPECT_EQ(company.play("pass is paid\npass Abandon | Y\nopen CR\nenter BAKER | " + number +
+                           "\npress F10 F9\nexpect menu"),
+              "");
+  EXPECT_EQ(of_centres({"1100"}), figures()) << done;
 }
 
 TEST_F(payment, of_an_invoice_that_grows_afterwards_leaves_the_rest_to_pay) {
@@ -352,13 +360,19 @@ TEST_F(payment, goes_with_its_invoice_to_another_center) {
   EXPECT_EQ(centres[".20"], 0);
 }
 
-// Each owes its own part of a bill: 60.00 and 100.00. Whatever happens to that, nobody owes anything when it is paid.
+// Each owes its own part of a bill: 60.00 and 100.00. Whatever happens to that, also when
+// a check is replaced, nobody owes a cent when it is paid.
 TEST_F(payment, of_several_departments_pays_for_each) {
   ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
   const auto owed = [&] { return of_centres({"1020", "2010"}); };
-  const std::string bill = "open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\ngo AC:1\nenter 6300.10\n"
-                           "go DS:2\nenter Ads | 100.00\ngo AC:2\nenter 6300.20\n" + filed;
-  ASSERT_EQ(company.play(bill + "open CD\nenter IRONWOOD | IW1 | 33.33\n" + filed + "enter IRONWOOD | IW1\n" + filed), "");
+  const std::string bill =
+                        "open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\ngo AC:1\nenter 6300.10\n"
+                        "go DS:2\nenter Ads | 100.00\ngo AC:2\nenter 6300.20\n" +
+                        filed,
+                    pay = "open CD\nenter IRONWOOD | IW1 | 33.33\n" + filed;
+  ASSERT_EQ(company.play(bill + pay + pay + "press F2 F2\n" + undone("V") +
+                         "expect @ = Add:\nenter IRONWOOD | IW1\n" + filed),
+            "");
   EXPECT_EQ(owed(), (figures{{"1020.10", -60'00}, {"1020.20", -100'00}}));
   ASSERT_EQ(company.play("open VB\ngo VI\nenter IW1\ngo AC:1\nenter 6300.30\n" + filed), "");
   EXPECT_EQ(owed(), (figures{{"1020.20", -100'00}, {"1020.30", -60'00}}));
@@ -366,18 +380,6 @@ TEST_F(payment, of_several_departments_pays_for_each) {
                          "expect @ = Add:"),
             "");
   EXPECT_EQ(owed(), figures());
-}
-
-// Two departments owe 60.00 and 100.00. Neither is left with a cent of the other's when a check is replaced.
-TEST_F(payment, that_replaces_another_pays_each_department_the_rest) {
-  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
-  const std::string pay = "open CD\nenter IRONWOOD | IW1 | 33.33\n" + filed;
-  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\ngo AC:1\nenter 6300.10\n"
-                         "go DS:2\nenter Ads | 100.00\ngo AC:2\nenter 6300.20\n" +
-                         filed + pay + pay + "press F2 F2\n" + undone("V") +
-                         "expect @ = Add:\nenter IRONWOOD | IW1\n" + filed),
-            "");
-  EXPECT_EQ(of_centres({"1020", "2010"}), (figures{{"1020.10", -60'00}, {"1020.20", -100'00}}));
 }
 
 TEST_F(payment, in_a_closed_period_stays_with_its_departments_when_their_bill_is_deleted) {
