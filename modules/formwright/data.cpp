@@ -11,6 +11,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "scriptcomp/scriptcomp.h"
+#include "scripttypes/scripttypes.h"
 #include "slotio/items.h"
 #include "textops/textops.h"
 
@@ -128,10 +129,21 @@ static std::string reckoned_shape(const std::string& text, bool of_totals) {
                           of_totals || text.find('.') != text.npos);
 }
 
+// Of a date's month, stodt(DATE OF NV)[1;2], a date's mask would show nothing.
+static bool is_part_of_date(const translated& t) {
+  constexpr int a_text = 9;
+  if (t.type || !t.mask.starts_with("' /")) return false;
+  std::uint16_t type = 0, size = 0;
+  script_compile(state().database, t.text.c_str(), 3);
+  script_last_type(&type, &size);
+  return type == a_text;
+}
+
 static std::string proposed_mask(const translated& t, const std::string& text) {
   constexpr const char *a_date = "' /  /   '", *any_text = "~";
   const std::string words = in_capitals(text);
   if (const std::string shape = reckoned_shape(text, false); !shape.empty()) return shape;
+  if (is_part_of_date(t)) return any_text;
   if (!t.mask.empty()) return t.mask;
   if (text.starts_with('"')) return any_text;
   if (text.find_first_not_of("0123456789") == std::string::npos) return "#,###";  // 1 counts the records

@@ -380,6 +380,35 @@ TEST(designer_day, pay_is_reported_as_an_amount_however_many_decimals_rates_have
   EXPECT_NE(report.find(" 20.0000\n"), std::string::npos) << report;
 }
 
+// Part of a date is no date, a record is known by its name, and "(MULTI*2)" asks for no list.
+TEST(designer_day, data_is_taken_as_a_clerk_means_it) {
+  const sample_company company;
+  EXPECT_EQ(company.play(R"(open RG REPORT
+enter Pay | pay
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter stodt(DATE OF PY)[1;2]
+expect BMASK:1 = ~
+go BDATA:2
+enter EMPLOYEE OF PY
+expect BDATA:2 = EMPLOYEE OF PY->NAME OF EMP->NAME OF NAME
+go BDATA:3
+enter $RATE(MULTI*2) OF PY$
+expect BDATA:3 = $RATE(MULTI*2) OF PY$
+click Select
+go FDATA:2
+enter EMPLOYEE OF PY
+expect FDATA:2 = EMPLOYEE OF PY
+go FTARGET:2
+enter Marco Reyes
+expect FDATA:2 = EMPLOYEE OF PY->NAME OF EMP->NAME OF NAME
+press F10
+message Saved)"),
+            "");
+}
+
 TEST(designer_day, nobody_replaces_what_another_has_filed_meanwhile) {
   const sample_company company;
   EXPECT_EQ(company.play(R"(open RG REPORT
