@@ -404,6 +404,19 @@ expect FDATA:2 = EMPLOYEE OF PY
 go FTARGET:2
 enter Marco Reyes
 expect FDATA:2 = EMPLOYEE OF PY->NAME OF EMP->NAME OF NAME
+
+# Its own variables stay known while another report is made beside it
+go VTYPE:1
+enter doubleint
+go VNAMES:1
+enter wanted
+open RG REPORT
+press F9
+go FDATA:3
+enter GROSS OF PY
+go FTARGET:3
+enter wanted
+expect FTARGET:3 = wanted
 press F10
 message Saved)"),
             "");
