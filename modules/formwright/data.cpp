@@ -222,6 +222,21 @@ static bool is_taken(int line, const std::string& at) {
   return false;
 }
 
+// What subtotals add to a further total looks like their own: the first such item gives its looks.
+static void propose_as_added(int line) {
+  const std::string words = screen_text(item_data, line);
+  for (const subtotal_page& other : definition_on_screen().pages)
+    for (int n = 1; n <= other.lines(item_total); ++n) {
+      const std::string name = trimmed(other.text(item_total, n));
+      if (!is_program_name(name) || !names_variable(words, name)) continue;
+      for (const int field : {item_mask, item_justify})
+        if (screen_text(field, line).empty()) put_screen_text(field, line, other.text(field, n));
+      if (!is_taken(line, other.text(item_column, n)) && screen_text(item_column, line).empty())
+        put_screen_text(item_column, line, other.text(item_column, n));
+      return;
+    }
+}
+
 // A total stands under its column, and looks like it: also when another one stood there first.
 static void propose_item(int line) {
   const PWS* const task = current_pws();
@@ -242,6 +257,7 @@ static void propose_item(int line) {
   if (!reckoned.empty() && screen_text(item_mask, line).empty()) put_screen_text(item_mask, line, reckoned);
   follow(item_mask, mask);
   if (of && !is_taken(line, screen_text(column, of))) follow(item_column, column);
+  if (!of) propose_as_added(line);
   if (!screen_text(item_column, line).empty()) return;
   int behind_others = 1;
   for (int n = 1; n <= occ_count(0, item_column); ++n)

@@ -397,6 +397,19 @@ expect BDATA:2 = EMPLOYEE OF PY->NAME OF EMP->NAME OF NAME
 go BDATA:3
 enter $RATE(MULTI*2) OF PY$
 expect BDATA:3 = $RATE(MULTI*2) OF PY$
+go BDATA:4
+enter GROSS OF PY | PAY
+
+# A total of totals is an amount, too
+click Subtotals
+go SDATA:1
+enter PAY | ALL
+click Next one
+go SKIND
+enter 2
+go SDATA:1
+enter ALL
+expect SMASK:1 = #,###,###^##
 click Select
 go FDATA:2
 enter EMPLOYEE OF PY
