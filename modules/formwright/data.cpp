@@ -155,20 +155,27 @@ static std::string proposed_mask(const translated& t, const std::string& text) {
 }
 
 // What goes with a field is proposed where nothing stands yet, or only what went with the field before.
-static void propose_looks(int prompt, int line, const translated& t, const std::string& text) {
+// "IF VOIDED OF NV = 0 DATA = TOTAL OF NV" shows a total.
+static void propose_looks(int prompt, int line, const std::string& text) {
   constexpr data_prompt prompts[] = {
       {head_data, head_mask, 0, 0}, {data, mask, heading, justify}, {item_data, item_mask, 0, item_justify}};
   const std::string text_before = trimmed(current_pws()->before_text);
+  const auto shown_value = [](const std::string& told) {
+    const std::string assigned = assigned_text(told);
+    return assigned.empty() ? told : assigned;
+  };
+  const std::string value = shown_value(text), value_before = shown_value(text_before);
   data_words words = words_here(state());
-  const translated before = text_before.empty() ? translated() : translate(words, text_before);
+  const translated t = translate(words, value);
+  const translated before = text_before.empty() ? translated() : translate(words, value_before);
   for (const data_prompt& p : prompts) {
     if (p.data != prompt || text.empty()) continue;
     const auto is_free = [&](int field, const std::string& proposed) {
       const std::string shown = screen_text(field, line);
       return shown.empty() || (!text_before.empty() && text_before != text && shown == proposed);
     };
-    const std::string shape = proposed_mask(t, text);
-    const bool is_new = is_free(p.mask, proposed_mask(before, text_before));
+    const std::string shape = proposed_mask(t, value);
+    const bool is_new = is_free(p.mask, proposed_mask(before, value_before));
     if (is_new) put_screen_text(p.mask, line, shape);
     if (p.title && is_free(p.title, before.title)) put_screen_text(p.title, line, t.title);
     const bool is_figure = shape.find("^") != std::string::npos || shape.find(".#") != std::string::npos ||
@@ -422,7 +429,7 @@ static void check_data(int prompt, int line) {
   propose_operator(prompt, line);
   if (words.messages.empty()) {
     propose_place(prompt, line);
-    propose_looks(prompt, line, t, text);
+    propose_looks(prompt, line, text);
     if (prompt == data) propose_filter(words.files);
     if (const int value = compared_value(prompt))
       put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));

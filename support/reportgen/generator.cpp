@@ -80,6 +80,14 @@ std::string with_data_as(const std::string& variable, const std::string& stateme
   return text;
 }
 
+std::string assigned_text(const std::string& statement) {
+  const std::size_t data = find_assigned_data(statement, 0);
+  if (data == npos) return "";
+  const std::size_t from = statement.find('=', data) + 1;
+  const std::size_t end = std::min(find_outside(statement, " ELSE ", from), find_outside(statement, ":", from));
+  return trimmed(statement.substr(from, end == npos ? npos : end - from));
+}
+
 void print_masked(generator& g, const std::string& place, const std::string& mask,
                   const std::vector<std::string>& values) {
   constexpr std::size_t usual_line = 70, least_line = 20;

@@ -23,6 +23,7 @@ std::string rewrite_multi_refs(const std::string&);  // "(MULTI" in references b
 // A data text that assigns DATA, or decides with IF, is a statement.
 bool is_statement(const std::string& translation);
 std::string with_data_as(const std::string& variable, const std::string& statement);
+std::string assigned_text(const std::string& statement);  // what DATA gets first; empty: nothing
 
 // Whole words outside of quotes and references.
 bool names_variable(const std::string& text, const std::string& name);

@@ -398,7 +398,8 @@ go BDATA:3
 enter $RATE(MULTI*2) OF PY$
 expect BDATA:3 = $RATE(MULTI*2) OF PY$
 go BDATA:4
-enter GROSS OF PY | PAY
+enter IF VOIDED OF PY = 0 DATA = GROSS OF PY | PAY
+expect BMASK:4 = #,###,###^##
 
 # A total of totals is an amount, too
 click Subtotals
