@@ -389,7 +389,8 @@ static void check_data(int prompt, int line) {
   }
   if (text.empty()) return put_screen_text(prompt + 1, line, "");
   if (rule_in(text).length) return propose_place(prompt, line);
-  if (is_printed(prompt) || prompt == sort_data || prompt == break_data)
+  const bool asks_for_change = prompt == break_data && text.ends_with(')');
+  if (is_printed(prompt) || prompt == sort_data || asks_for_change)
     text = with_field_behind(s.lookup, text);
   else if (const int value = compared_value(prompt))
     text = as_compared(text, screen_text(value, line));
