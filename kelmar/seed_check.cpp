@@ -193,7 +193,7 @@ void seed_books::check_sheet(const record_buffer* r) {
     return tell(whose + " has no entry of its number");
   if (!journal) return tell(whose + " has no journal record");
   const std::int64_t flags = fixed_int(r, process::fixed::flags);
-  const bool has_moved = !(flags & (is::voided | is::unfinished | is::is_template | is::bill_of_materials));
+  const bool has_moved = !(flags & (is::voided | is::unfinished | is::bill_of_materials));
   if (flags & is::voided) return;
   const int from_lines =
       std::max(occ_count_values(r, value::from_variety), occ_count_values(r, value::from_lot));

@@ -126,7 +126,7 @@ std::string number_of_source(const sheet_block& m) {
 bool check_sheet(document_block& b) {
   sheet_block& m = sheet_of(b);
   const std::uint32_t letters = letters_of(m);
-  const bool is_open = letters & (is::unfinished | is::is_template);
+  const bool is_open = letters & is::unfinished;
   if (m.item_refused.where)
     return refuse_filing("Inventory error", m.item_refused.where, m.item_refused.line);
   if (m.account_refused.where)
@@ -175,8 +175,7 @@ bool ask_about_sheet(document_block& b, deed what) {
   *m.answers = {};
   if (what != deed::file && what != deed::unvoid) return true;
   const bool is_open = letters_of(m) & is::unfinished;
-  const bool is_in_use = !(letters_of(m) & (is::unfinished | is::is_template));
-  if (what == deed::file && is_in_use && loses_all(m) &&
+  if (what == deed::file && !is_open && loses_all(m) &&
       !ask_yes_no(message::plain, "Nothing comes out of this process. File anyway"))
     return refuse_filing(nullptr, m.to.quantity);
   const bool has_contract = m.at.contract && occ_count_values(0, m.at.contract);

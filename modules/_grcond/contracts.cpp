@@ -85,6 +85,7 @@ void take_open_lines(const sheet_block& m, const record_buffer* contract, int li
   for (int n = 1; n <= occ_count_values(contract, value::variety); ++n) {
     const amount open = quantity_of(occ_text(contract, text::open, n));
     if (!open || !occ_value(contract, value::variety, n)) continue;
+    while (m.to.item.link(line)) ++line;
     take_line(m, contract, n, line);
     put_units(m.to.quantity, open, line);
     m.to.extend(line);
@@ -163,7 +164,8 @@ void put_contract_of_lot(const sheet_block& m, int line) {
     put_zone_charge(m, contract.get());
 }
 
-// Loads of a day go onto one receiver: those that wait under the contract are offered before a new one begins.
+// Loads of a day go onto one receiver: those that wait under the contract are offered before a new one
+// begins.
 static bool continues_receiver(sheet_block& m, const record_buffer* contract) {
   return m.screen->mode == receiving && !m.doc_address &&
          continue_receiver(m, pick_receiver(m, head_of(contract)->address, false));

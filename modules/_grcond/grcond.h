@@ -100,8 +100,8 @@ std::vector<int> loads_at_contract_price(const sheet_block&);
 void price_loads(const sheet_block&, const std::vector<int>& lines);
 
 // costs.cpp
-void spread_costs(sheet_block&);  // what went in over what came out
-void renew_costs(sheet_block&);   // of all lines: as they are today
+void spread_costs(sheet_block&);                  // what went in over what came out
+void renew_costs(sheet_block&);                   // of all lines: as they are today
 void inherit_cost(const sheet_block&, int line);  // TO line, which has none of its own
 void pass_cost_on(const sheet_block&, int from_line);
 // TO lines that have got their cost from the FROM line when that was `cost` a unit; and those get it anew.
@@ -112,7 +112,7 @@ void inherit_anew(const sheet_block&, const std::vector<int>& lines);
 std::vector<int> spread_lines(const sheet_block&);
 void take_spread_back(const sheet_block&, const std::vector<int>& lines);
 int spread_field();
-int follow_lines();  // those that were deleted or copied: no field's function tells of them
+int follow_lines();                // those that were deleted or copied: no field's function tells of them
 bool renew_figures(sheet_block&);  // what follows from the lines. False: all was right
 void keep_spread(sheet_block&);
 
@@ -122,6 +122,13 @@ int clean_out_field();
 int sample_field();
 void renew_clean_weights(const sheet_block&);
 void add_up_loads(const sheet_block&);
+// What the loads below repeat of this one. When it had the wrong lot, so have they.
+struct repeated_cell {
+  field at;
+  int line;
+};
+std::vector<repeated_cell> repeated_below(const sheet_block&, int line);
+void repeat_anew(const sheet_block&, int line, const std::vector<repeated_cell>&);
 double pounds_on(const sheet_fields&, int line);  // of seed: bags and the like have none
 double all_pounds(const sheet_fields&);
 
@@ -157,6 +164,8 @@ std::string limited_places(const sheet_block&);    // where the user may work: "
 std::string number_of_source(const sheet_block&);  // of the first lot that goes in
 
 // storing.cpp, showing.cpp
+std::string with_own_types(const sheet_block&,
+                           std::string types);  // those that all sheets of the screen have
 bool store_sheet(filing&);
 void fill_record(filing&);  // what the document's fields don't copy; posts nothing
 bool unpost_stored(filing&, undo);

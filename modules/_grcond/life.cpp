@@ -212,12 +212,20 @@ void blanked(document_block& b) {
   put_charge_accounts(m);
   m.charge.day.put(m.today_text);
   if (m.screen->mode != composing) m.at.started.put(m.today_text);
+  if (m.screen->mode == receiving) m.at.types.put(with_own_types(m, ""));  // they tell how loads are booked
   offer_work(m);
   show_percentage(m);
   keep_spread(m);
 }
 
-void copied(document_block& b) { renew_costs(sheet_of(b)); }
+// It will be worked on, and charged, on days of its own.
+void copied(document_block& b) {
+  sheet_block& m = sheet_of(b);
+  put_letters_of_copy(m, m.at.flags);
+  m.at.started.put("");
+  m.charge.day.put_day(today());
+  renew_costs(m);
+}
 
 // Packages and locations stand in one column of the record, "50LB BAG:WH2".
 int compare_places(document_block& b, const record_buffer* r, int text, std::string packing::*part) {

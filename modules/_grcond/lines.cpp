@@ -6,6 +6,7 @@
 #include "grcond.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
+#include "linefiles/linefiles.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
@@ -250,8 +251,7 @@ void propose_write_down(const sheet_block& m, int line) {
 void fill_composition(sheet_block& m) {
   const mlDMA packet = m.to.item.link();
   if (m.from.lines() || !packet) return;
-  index_cursor by_packet(m.database, xref::table, xref::index::composed);
-  const record_ptr last(rcred(m.database, by_packet.is(packet).is("COMPOSE").first()));
+  const record_ptr last(xref_find(m.database, packet, "COMPOSE"));
   for (int n = 1; last && n <= occ_count_values(last.get(), xref::value::component); ++n) {
     put_goods(m.from, occ_value(last.get(), xref::value::component, n), 0, n);
     m.from.unit.put(text_in(last.get(), xref::text::unit, n), n);
@@ -265,7 +265,8 @@ void fill_composition(sheet_block& m) {
   if (last && m.to.quantity.empty()) put_units(m.to.quantity, quantity_one);
 }
 
-// Each component of a packet follows how many are made. One that has a quantity for `made_before` keeps its part.
+// Each component of a packet follows how many are made. One that has a quantity for `made_before` keeps its
+// part.
 void scale_component(const sheet_block& m, int line, amount made_before = 0) {
   const amount own = m.from.quantity.quantity(line);
   if (own && made_before) {
@@ -379,6 +380,8 @@ int item_field() {
   const mlDMA before = at.item.link(line);
   const bool is_new = !m.doc_address;
   const proposed_line proposed = &at == &m.from ? proposed_by(m, line) : proposed_line{};
+  const std::vector<repeated_cell> loads =
+      &at == &m.to ? repeated_below(m, line) : std::vector<repeated_cell>{};
   const std::vector<int> heirs =
       &at == &m.from ? heirs_of(m, line, m.from.unit_cost(line)) : std::vector<int>{};
   if (!take_goods(m, at, line, &place)) return 0;
@@ -405,6 +408,7 @@ int item_field() {
   if (&at == &m.to) count_safflower_by_loss(m, at.goods(line));
   propose_classes(m, at, line);
   at.extend(line);
+  repeat_anew(m, line, loads);
   if (m.screen->mode == composing && &at == &m.to) fill_composition(m);
   if (&at == &m.to) put_ip_codes(m, variety != before);
   renew_packet(m);

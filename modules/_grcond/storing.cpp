@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "grcond.h"
+#include "linefiles/linefiles.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
@@ -21,18 +22,9 @@ using is = process::flags;
 
 // The record ------------------------------------------------------------------------------------------------
 
-std::string stored_types(const sheet_block& m, record_buffer* screen) {
-  std::string types = m.at.types.in(screen).text();
-  if (m.screen->mode == composing) types = add_codes(types, "CMP");
-  if (m.screen->mode != receiving) return types;
-  types = add_codes(types, "6,G");
-  return setting_is_on("RECEIVERHASCOSTS", -1) ? types : add_codes(types, "T");
-}
-
 std::uint32_t stored_flags(const sheet_block& m, const filing& f) {
   constexpr std::uint32_t told_here = is::refiled | is::receiver | is::grower_charged;
-  std::uint32_t flags =
-      sheet_letters(m.at.flags.in(f.screen.get()).text()) & ~told_here;
+  std::uint32_t flags = sheet_letters(m.at.flags.in(f.screen.get()).text()) & ~told_here;
   if (f.refiling()) flags |= is::refiled;
   if (m.screen->mode == receiving) flags |= is::receiver;
   if (m.charge.to_grower.in(f.screen.get()).text().starts_with('Y')) flags |= is::grower_charged;
@@ -76,6 +68,13 @@ void place_loads(const sheet_block& m, record_buffer* screen) {
 
 }
 
+std::string with_own_types(const sheet_block& m, std::string types) {
+  if (m.screen->mode == composing) types = add_codes(types, "CMP");
+  if (m.screen->mode != receiving) return types;
+  types = add_codes(types, "6,G");
+  return setting_is_on("RECEIVERHASCOSTS", -1) ? types : add_codes(types, "T");
+}
+
 void fill_record(filing& f) {
   const sheet_block& m = sheet_of(f.notes);
   record_buffer *screen = f.screen.get(), *sheet = f.record.get();
@@ -87,7 +86,7 @@ void fill_record(filing& f) {
   store_contracts(m, f);
   store_charge_accounts(m, f);
   store_billed(m, f);
-  occ_put_text2(sheet, text::types, 1, stored_types(m, screen).c_str());
+  occ_put_text2(sheet, text::types, 1, with_own_types(m, m.at.types.in(screen).text()).c_str());
   std::string names = m.at.template_name.in(screen).text();
   std::ranges::replace(names, ',', '\xFF');
   occ_put_text(sheet, text::names, 0, names.c_str());
@@ -213,8 +212,7 @@ bool charge_growers(const sheet_posting& p, const filing& f) {
 bool keep_composition(const sheet_posting& p) {
   const mlDMA packet = occ_value(p.now, value::to_variety, 1);
   const amount made = number_in(p.now, text::to_quantity);
-  index_cursor by_packet(p.db, xref::table, xref::index::composed);
-  if (!packet || by_packet.is(packet).is("COMPOSE").first()) return true;
+  if (!packet || record_ptr(xref_find(p.db, packet, "COMPOSE"))) return true;
   record_ptr r(rcalc(p.db, get_global_record()->tables[T_XREF][p.db].number));
   if (!r) return false;
   occ_put_text2(r.get(), xref::text::kind, 1, "COMPOSE");

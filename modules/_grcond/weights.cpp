@@ -87,17 +87,46 @@ void balance_weights(const sheet_block& m, int line) {
     put_units(net, gross.quantity(line) - tare.quantity(line), line);
 }
 
+void repeat_goods(const sheet_block& m, int from, int line) {
+  put_goods(m.to, m.to.item.link(from), m.to.lot().link(from), line);
+  for (const field f : {m.to.account, m.to.offset}) f.put_account(f.account(from), line);
+}
+
+std::array<field, 5> repeated(const sheet_block& m) {
+  return {m.to.unit, m.to.package, m.to.location, m.to.cost, m.to.classes};
+}
+
 // One load follows the other: the same seed into the same lot.
 void continue_load(const sheet_block& m, int line) {
   if (m.load.date.empty(line))
     m.load.date.put(line > 1 ? m.load.date.text(line - 1) : m.at.date.text(), line);
   if (line < 2 || m.to.item.link(line)) return;
-  put_goods(m.to, m.to.item.link(line - 1), m.to.lot().link(line - 1), line);
-  for (const field f : {m.to.unit, m.to.package, m.to.location, m.to.cost, m.to.classes})
-    f.put(f.text(line - 1), line);
-  for (const field f : {m.to.account, m.to.offset}) f.put_account(f.account(line - 1), line);
+  repeat_goods(m, line - 1, line);
+  for (const field f : repeated(m)) f.put(f.text(line - 1), line);
 }
 
+}
+
+std::vector<repeated_cell> repeated_below(const sheet_block& m, int line) {
+  std::vector<repeated_cell> cells;
+  const mlDMA variety = m.to.item.link(line), lot = m.to.lot().link(line);
+  if (m.screen->mode != receiving || !variety) return cells;
+  for (int n = line + 1; m.to.item.link(n) == variety && m.to.lot().link(n) == lot; ++n) {
+    cells.push_back({m.to.item, n});
+    for (const field f : repeated(m))
+      if (f.text(n) == f.text(line)) cells.push_back({f, n});
+  }
+  return cells;
+}
+
+void repeat_anew(const sheet_block& m, int line, const std::vector<repeated_cell>& cells) {
+  for (const auto& [at, n] : cells) {
+    if (at == m.to.item)
+      repeat_goods(m, line, n);
+    else
+      at.put(at.text(line), n);
+    m.to.extend(n);
+  }
 }
 
 double pounds_on(const sheet_fields& at, int line) {

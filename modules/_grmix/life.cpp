@@ -164,6 +164,7 @@ void copied(document_block& b) {
   blend_block& m = blend_of(b);
   m.at.started.put(m.today_text);
   m.at.date.put("");
+  put_letters_of_copy(m, m.at.flags);
   recost_blend(m);
 }
 

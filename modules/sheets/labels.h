@@ -73,7 +73,7 @@ constexpr document_field shared_sheet_fields[] = {
     {"G3",  0, found_by::line_account, process::value::to_account,   0, account_values},
     {"G4",  0, found_by::line_account, process::value::to_offset,    0, account_values},
     {"NA",  0, found_by::journal_name},
-    {.label = "FL", .search = found_by::flags, .not_copied = true},
+    {.label = "FL", .search = found_by::flags},
 };
 // clang-format on
 

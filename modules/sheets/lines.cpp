@@ -97,7 +97,7 @@ bool is_in_class(const record_buffer* sheet, const sheet_line& l, const char* co
 
 bool is_in_books(const record_buffer* sheet) {
   using is = process::flags;
-  constexpr std::int64_t stands_apart = is::voided | is::unfinished | is::is_template | is::bill_of_materials;
+  constexpr std::int64_t stands_apart = is::voided | is::unfinished | is::bill_of_materials;
   return sheet && !(fixed_int(sheet, process::fixed::flags) & stands_apart);
 }
 

@@ -94,6 +94,14 @@ std::uint32_t sheet_letters(const std::string& flags) {
   return flags_from_text(without_codes(flags, "NOAVG").c_str());
 }
 
+void put_letters_of_copy(const document_block& m, field flags) {
+  using is = process::flags;
+  const std::uint32_t kept =
+      m.memorized_source ? is::by_clean_out : ~(is::voided | is::billed_up | is::refiled);
+  char text[100] = "";
+  flags.put(flags_to_text(sheet_letters(flags.text()) & kept, text));
+}
+
 int take_account(any_sheet& m) {
   composite_account a;
   if (m.screen && look_up_account(m, m.account_refused, look_up::empty_ok, a))

@@ -71,9 +71,9 @@ constexpr char from_all[] = "K";   // ... or, with Z, of all of them
 }
 bool is_in_class(const record_buffer* sheet, const sheet_line&, const char* codes);
 
-// Whether the sheet has changed stock and accounts. The others (unfinished, templates, bills of materials)
+// Whether the sheet has changed stock and accounts. The others (unfinished and voided, bills of materials)
 // only stand in the lists of their lots and varieties, where figures of open documents find them.
-bool is_in_books(const record_buffer* sheet);  // null: no
+bool is_in_books(const record_buffer* sheet);          // null: no
 const record_buffer* standing_version(const filing&);  // the stored one; null when that is voided
 
 // The screen ------------------------------------------------------------------------------------------------
@@ -123,15 +123,18 @@ composite_account account_on(const seed_goods&,
 // What lies on the scale goes into the current field, in the line's unit, or in pounds.
 bool weigh_line(const sheet_fields&, int line, bool in_pounds = false);
 
-int take_account(any_sheet&);                                 // the current field was changed
-record_ptr take_sales_order(const document_block&, field);    // its number was typed there; null: it is none
+int take_account(any_sheet&);                                // the current field was changed
+record_ptr take_sales_order(const document_block&, field);   // its number was typed there; null: it is none
 std::string add_codes(std::string list, const char* codes);  // "1,K"
 std::string without_codes(std::string list, const char* codes);
 std::uint32_t sheet_letters(const std::string& flags);  // without NOAVG, which the record keeps elsewhere
+// Of a sheet that has become a new one: a copy is a template, or unfinished, as the other was. One that was
+// begun from a memorized sheet isn't.
+void put_letters_of_copy(const document_block&, field flags);
 mlDMA owner_of_sheet(const record_buffer*);      // the grower or customer that its journal record names
 void tell_missing_entry(const document_block&);  // of the sheet that is being shown
 
-const char* screen_of_sheet(const record_buffer*);  // that shows it: "RECEIVER"
+const char* screen_of_sheet(const record_buffer*);                         // that shows it: "RECEIVER"
 const char* other_screen_of(const document_block&, const record_buffer*);  // null: this one shows it
 // Number, date, description, what comes out of it and how much: for a list.
 std::vector<std::string> sheet_row(const document_block&, record_buffer*);

@@ -74,21 +74,22 @@ TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_bac
 
 // The second load of the day goes onto the receiver of the first; whoever closes the list begins a new one.
 TEST_F(seed_plant, offers_the_receivers_that_wait_under_a_contract) {
-  EXPECT_EQ(
-      company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
-                   "press F10\nexpect NM empty\npress F9\n"
-                   "open RECEIVER\nenter 3001 | WHT88.W3\nmessage add it now\nanswer Y\nenter 10000 | 4000\n"
-                   "press F10\nexpect GC empty\nenter 3001\npress Enter\nexpect PN = R701\nexpect at IT:2\n"
-                   "type +\nexpect at GW:2\nenter 12000 | 4000\npress F10\nexpect GC empty\n"
-                   "enter 3001\npress Esc\nexpect PN = R702\nexpect NA = HOLM\ngo GC\npress F1\n"
-                   "expect screen GROWERCONTRACT\nclick Details\ngo VB:1\npress F1\n"
-                   "expect screen RECEIVER\nexpect PN = R701\npress F9\npress F9\ngo PN\ntype *\npress Enter\nmessage Abandon\nanswer Y\n"
-                   "expect PN = R701\nexpect TC = 14000\npress F9\n" +
-                   lot_is("WHT88.W3", "14000.0000", "") +
-                   // Its open lines on a processing sheet
-                   "open PROCESS\nenter 6\nclick Accounts\ngo GC:1\ntype *\npress Enter\nexpect IT:1 = WHT88\n"
-                   "expect QT:1 = 766.6667\n"),
-      "");
+  EXPECT_EQ(company.play(
+                "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+                "press F10\nexpect NM empty\npress F9\n"
+                "open RECEIVER\nenter 3001 | WHT88.W3\nmessage add it now\nanswer Y\nenter 10000 | 4000\n"
+                "press F10\nexpect GC empty\nenter 3001\npress Enter\nexpect PN = R701\nexpect at IT:2\n"
+                "type +\nexpect at GW:2\nenter 12000 | 4000\npress F10\nexpect GC empty\n"
+                "enter 3001\npress Esc\nexpect PN = R702\nexpect NA = HOLM\ngo GC\npress F1\n"
+                "expect screen GROWERCONTRACT\nclick Details\ngo VB:1\npress F1\n"
+                "expect screen RECEIVER\nexpect PN = R701\npress F9\npress F9\ngo PN\ntype *\npress "
+                "Enter\nmessage Abandon\nanswer Y\n"
+                "expect PN = R701\nexpect TC = 14000\npress F9\n" +
+                lot_is("WHT88.W3", "14000.0000", "") +
+                // Its open lines on a processing sheet
+                "open PROCESS\nenter 6\nclick Accounts\ngo GC:1\ntype *\npress Enter\nexpect IT:1 = WHT88\n"
+                "expect QT:1 = 766.6667\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -106,6 +107,16 @@ TEST_F(seed_plant, corrects_the_contract_of_a_receiver) {
           "enter 10000 | 4000 | 10000 | 4000\ngo GC\nenter 3002\nexpect NA:1 = MERCER\nexpect NA:2 empty\n"
           "expect AT:1 = 0.1500\nexpect AT:2 = 0.1500\n"),
       "");
+}
+
+// Lines that stand there already stay as they are.
+TEST_F(seed_plant, puts_the_lines_of_a_contract_where_there_is_room) {
+  EXPECT_EQ(company.play(
+                "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo QO:2\nenter 700 | CLV12\n"
+                "press F10\nexpect NM empty\npress F9\nopen PROCESS\nenter 6\ngo IT:2\nenter BRM40.B7 | 50\n"
+                "click Accounts\ngo GC:1\nenter 3001\nexpect IT:1 = WHT88\nexpect IT:2 = BRM40.B7\n"
+                "expect QT:2 = 50\nexpect GC:2 empty\nexpect IT:3 = CLV12\nexpect QT:3 = 700\n"),
+            "");
 }
 
 // 6000 pounds go to a variety that the contract lacks: the user is asked. Voided, the contract waits for all
@@ -209,12 +220,32 @@ TEST_F(seed_plant, asks_before_growers_are_charged_in_a_closed_month) {
             "");
 }
 
-// 0.13 an ounce is 2.08 a pound. Tasks last as long as they are told, also where nobody notes the time of day.
+// 0.13 an ounce is 2.08 a pound. Tasks last as long as they are told, also where nobody notes the time of
+// day.
 TEST_F(seed_plant, moves_a_lot_at_its_new_cost_whatever_the_units) {
   EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A26 | 100\ngo U1:1\nenter O\n"
                          "expect QF:1 = 1600\ngo AF:1\nenter 0.13\nmessage Adjust cost of TO\nanswer Y\n"
                          "expect AT:1 = 2.0800\nclick Work\ngo TL:1\nenter Sweep | 130\nexpect TMH = 1.50\n"),
             "");
+}
+
+// A copy is cleaned, and charged, on days of its own. What it is stays: a template that was worked by too,
+// and loads of which cleaning takes 5 %. Loads whose lot was repeated from the first are corrected with it.
+TEST_F(seed_plant, copies_what_a_sheet_is_and_not_when_it_was) {
+  EXPECT_EQ(
+      company.play(
+          "pass add it now | Y\npass Copy this record | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\n"
+          "enter 10000 | 4000 | 12000 | 4000\ngo FL\nenter F\ngo CP\nenter 5\ngo IT:1\nenter WHT88.W4\n"
+          "expect IT:2 = WHT88.W4\npress Alt+F10\nexpect PN = R702\nexpect FL = F\npress F10\n"
+          "expect GW:1 empty\npress F9\n" +
+          lot_is("WHT88.W4", "26600.0000", "") +
+          "open PROCESS\nenter 1,K\ngo FL\nenter 5\ngo SD\nenter 12012020\ngo IF:1\n"
+          "enter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A31 | 900\nclick Charges\ngo DT\nenter 12012020\n"
+          "press Alt+F10\nexpect PN = P502\nexpect FL = 5\nexpect SD empty\n"
+          "press F9\nmessage Abandon\nanswer Y\n" +
+          lot_is("ALF301.A31", "900.0000", "1.7778")),
+      "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // Seed that counts as another variety from now on gets a lot there, with its number. Voided, that is empty.
@@ -223,14 +254,15 @@ TEST_F(seed_plant, makes_a_lot_like_the_one_that_went_in) {
                          "press Esc\npress F10\nmessage Move to lot #A26\nanswer Y\nexpect DE empty\n"
                          "press F9\n" +
                          lot_is("BRM40.A26", "100.0000", "2.6000") +
-                         "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
-                         lot_is("ALF301.A26", "28500.0000", "2.0500") +
+                         "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n" + undone("V") +
+                         "press F9\n" + lot_is("ALF301.A26", "28500.0000", "2.0500") +
                          "open LOT\nenter BRM40.A26\nexpect ONHAND empty\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
 
-// 1250 pounds for 50 packets: 250 of them are to come from another lot. What one packet holds is offered again.
+// 1250 pounds for 50 packets: 250 of them are to come from another lot. What one packet holds is offered
+// again.
 TEST_F(seed_plant, composes_packets_of_what_was_in_the_first) {
   EXPECT_EQ(company.play(R"(pass add it now | Y
 open COMPOSE
@@ -382,9 +414,10 @@ TEST_F(seed_plant, repeats_the_lot_above_for_another_package) {
 }
 
 TEST_F(seed_plant, offers_the_companys_own_kinds_of_sheets) {
-  EXPECT_EQ(company.play("open SEEDLISTS\ngo KIND:4\nenter RW; - rewashed\npress F10\nexpect menu\n"
-                         "open PROCESS\nclick Work\ngo TY\npress Ctrl+Down\ntype RW\npress Enter\nexpect TY = RW"),
-            "");
+  EXPECT_EQ(
+      company.play("open SEEDLISTS\ngo KIND:4\nenter RW; - rewashed\npress F10\nexpect menu\n"
+                   "open PROCESS\nclick Work\ngo TY\npress Ctrl+Down\ntype RW\npress Enter\nexpect TY = RW"),
+      "");
 }
 
 // What was deleted adds nothing to what comes out, nor does a refused item hold the sheet. Lots don't list
@@ -493,14 +526,16 @@ TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
           filed),
       "");
   // Seed that was cleaned once more without any loss is as much of another lot.
-  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter D\ngo IF:1\nenter ALF301.A25 | 300\ngo QT:1\n"
-                         "enter 300\n" +
-                         filed +
-                         "go PN\nenter P502\nexpect @ = Select:\ngo IF:1\nenter ALF301.A26\n"
-                         "expect IT:1 = ALF301.A26\nexpect QT:1 = 300\n" +
-                         filed + "enter H\ngo IT:1\nenter ALF301.H1\nexpect U2:1 = L\ngo IT:1\nenter RYE7.H1\n"
-                         "expect U2:1 = B\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter D\ngo IF:1\nenter ALF301.A25 | 300\ngo QT:1\n"
+                   "enter 300\n" +
+                   filed +
+                   "go PN\nenter P502\nexpect @ = Select:\ngo IF:1\nenter ALF301.A26\n"
+                   "expect IT:1 = ALF301.A26\nexpect QT:1 = 300\n" +
+                   filed +
+                   "enter H\ngo IT:1\nenter ALF301.H1\nexpect U2:1 = L\ngo IT:1\nenter RYE7.H1\n"
+                   "expect U2:1 = B\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
