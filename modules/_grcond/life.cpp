@@ -209,6 +209,7 @@ void blanked(document_block& b) {
   sheet_block& m = sheet_of(b);
   m.item_refused = m.account_refused = {};
   m.makes_lots = false;
+  screen_page(1);
   put_charge_accounts(m);
   m.charge.day.put(m.today_text);
   if (m.screen->mode != composing) m.at.started.put(m.today_text);

@@ -97,7 +97,7 @@ void lot_costs::move(amount quantity, const cost_split& cents) {
 
 void lot_costs::put_into(record_buffer* r) const {
   if (!seed_goods(r).is_lot()) {
-    put_price(r, variety::text::unit_cost, per_unit[0]);
+    put_price(r, variety::text::unit_cost, std::accumulate(per_unit.begin(), per_unit.end(), 0.0));
     put_number_in(r, variety::text::loose_worth, 1, total(worth));
     return;
   }

@@ -90,6 +90,14 @@ TEST_F(lot_moves, leave_an_empty_lot_its_last_cost) {
   EXPECT_EQ(text_of(a, lot::text::cost_handling), "10000");
 }
 
+TEST_F(lot_moves, tell_what_loose_packaging_costs) {
+  const mlDMA bags = add_variety("BAGS", {{variety::text::classes, "NSD,PAK"}});
+  document bought{1001}, used{1002};
+  ASSERT_TRUE(bought.file({{bags, 0, 100 * one, split_cents(6200, bags)}}));
+  ASSERT_TRUE(used.file({{bags, 0, -100 * one, worth_of(bags, -100 * one)}}));
+  EXPECT_EQ(text_of(bags, variety::text::unit_cost), "6200") << "also when there is none left";
+}
+
 TEST_F(lot_moves, know_packages_locations_and_history) {
   document bought{1001}, sale{1002};
   const auto places = [&] {
