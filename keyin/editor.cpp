@@ -116,6 +116,7 @@ static void enter_field(editing& e) {
   in.context_line = task->curline;
   in.edit_state = task->edit_state;
   if (elsewhere) in.first_visible = 1;
+  if (elsewhere && !(in.edit_state & edit_bit::clicked)) in.edit_state &= ~clicks;  // another one's
   if (task->dragprompt != task->curprompt && !task->buttondown) drop_selection(task);
   if (in.caret == 0xFFFF) in.caret = longest_text;
   read_again(e);
