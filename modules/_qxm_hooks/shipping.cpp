@@ -1,4 +1,6 @@
 // A nursery tells the marketer what it has shipped, and he notes it on his orders, like its answers.
+#include <map>
+
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "arriving.h"
@@ -39,17 +41,27 @@ void show_order_line(const record_buffer* order, int line) {
 
 }
 
-// All that stand open, so that each can be marked in its line.
+// All that stand open, so that each can be marked in its line: the marketer's first, since he waits to be told.
+// Of the nursery's own customers there may be more than the list holds.
 int ship_con_setup() {
   if (!user_has_right(area::sales, right_to::sales_orders, may::open)) return popscreen();
   constexpr int done = ko::flags::shipping_confirmed | ko::flags::voided | ko::flags::quoted;
-  constexpr int most_lines = 500;
+  constexpr std::size_t most_lines = 500;
+  std::vector<mlDMA> open, others;
+  std::map<mlDMA, bool> is_told;  // by customer
   index_cursor orders(current_database(), get::index_in(T_ORDER, ko::index::number));
+  for (mlDMA at = orders.all().first(); at; at = orders.next()) {
+    const record_ptr order = get::read(T_ORDER, at);
+    if (!order || fixed_int(order.get(), ko::fixed::flags) & done) continue;
+    const mlDMA customer = occ_value(order.get(), ko::value::customer, 1);
+    if (!is_told.contains(customer))
+      is_told[customer] = is_marketers(text_in(get::read(T_NAME, customer).get(), name::text::search_names));
+    (is_told[customer] ? open : others).push_back(at);
+  }
+  open.insert(open.end(), others.begin(), others.end());
+  open.resize(std::min(open.size(), most_lines));
   int line = 0;
-  for (mlDMA at = orders.all().first(); at && line < most_lines; at = orders.next())
-    if (const record_ptr order = get::read(T_ORDER, at);
-        order && !(fixed_int(order.get(), ko::fixed::flags) & done))
-      show_order_line(order.get(), ++line);
+  for (const mlDMA at : open) show_order_line(get::read(T_ORDER, at).get(), ++line);
   return 0;
 }
 

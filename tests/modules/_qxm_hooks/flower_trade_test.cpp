@@ -134,7 +134,14 @@ go NV
 enter 1001
 expect GT = 102.60
 close
+open KO
+enter FARMSTND | | 2 | TULIP
+press F10
+expect NM empty
+close
 open SHIPCON
+expect KO:1 = QX100-01
+expect NM:2 = Foothill farm stand
 enter X
 press F10
 expect menu
