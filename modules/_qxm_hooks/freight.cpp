@@ -250,9 +250,14 @@ static std::string trucker_to_bill() {
   return "";
 }
 
+// The trucker's invoice names that of the goods, which has its number for good only when it is filed.
 int make_freight_vb() {
   trace_scope trace(681);
   const field freight = labelled("#5");
+  if (labelled("@").text().starts_with("Add")) {
+    show_alert(alert::plain, "File the invoice first");
+    return stop_funcs();
+  }
   if (!freight.number()) {
     show_alert(alert::plain, "There is no freight to bill.");
     return stop_funcs();

@@ -86,6 +86,9 @@ press Home Shift+End
 enter 15
 go VI
 enter A-17
+press F12
+message File the invoice first
+answer
 press F11
 press F12
 message Create a freight purchase invoice for Fastlane
