@@ -123,6 +123,8 @@ std::string shape_of_product(const data_words& words, const report_definition& d
 }
 
 std::string shape_of_data(const data_words& words, const report_definition& d, const std::string& text) {
+  if (find_outside(text, " > ") != std::string::npos || find_outside(text, " < ") != std::string::npos)
+    return "";  // 1 or 0
   data_words quiet = words;
   if (const std::string shape = translate(quiet, text).mask; !shape.empty()) return shape;
   for (int n = 1; n <= d.lines(total); ++n)
@@ -140,7 +142,9 @@ std::string amount_for_program(const std::string& text, const std::string& shape
   return num_text_scale_up(scaled, decimals_of(shape), sizeof scaled - 1);
 }
 
-std::string with_amounts_compared(const data_words& words, const std::string& marked) {
+// Each number that data is compared with, as `change` makes it; but for factors: "> 1.5 * TAX OF NV".
+template <class Change>
+static std::string change_compared(const data_words& words, const std::string& marked, const Change& change) {
   constexpr const char* signs = "<>=#";
   std::string text = marked;
   for (std::size_t at = 0; at < text.size(); ++at) {
@@ -153,21 +157,41 @@ std::string with_amounts_compared(const data_words& words, const std::string& ma
     if (!is_data || sign == std::string::npos || !std::strchr(signs, text[sign])) continue;
     const std::size_t number = text.find_first_not_of("<>=# ", sign);
     if (number == std::string::npos) break;
-    const std::size_t end = std::min(text.find_first_not_of("0123456789.", number), text.size());
+    const std::size_t end = std::min(text.find_first_not_of("0123456789.", number), text.size()),
+                      next = text.find_first_not_of(' ', end);
     const std::string amount = text.substr(number, end - number);
-    if (amount.find('.') == std::string::npos) continue;
+    const bool is_factor = next != std::string::npos && text[next] == '*';
+    if (is_factor || amount.find_first_of("123456789") == std::string::npos) continue;
     data_words quiet = words;
-    const std::string shape = translate(quiet, text.substr(from, length)).mask;
-    text.replace(number, end - number, amount_for_program(amount, shape));
+    text.replace(number, end - number, change(amount, translate(quiet, text.substr(from, length)).mask));
   }
   return text;
+}
+
+std::string with_amounts_compared(const data_words& words, const std::string& marked) {
+  if (marked.find('.') == std::string::npos) return marked;
+  return change_compared(words, marked, amount_for_program);
+}
+
+// The "$" around what names data stay out of a text that has none.
+template <class Change>
+static std::string change_in_words(const data_words& words, const std::string& text, const Change& change) {
+  if (text.find_first_of("<>=#") == std::string::npos) return text;
+  const std::string marked = mark_references(words, text);
+  std::string changed = change_compared(words, marked, change);
+  if (changed == marked) return text;
+  if (text.find('$') == std::string::npos) std::erase(changed, '$');
+  return changed;
+}
+
+std::string with_amounts_typed(const data_words& words, const std::string& text) {
+  return change_in_words(words, text, amount_as_typed);
 }
 
 // Behind its point.
 static int decimals_typed(const std::string& mask) {
   const std::size_t point = mask.rfind('.');
-  return point == std::string::npos ? 0
-                                    : static_cast<int>(std::count(mask.begin() + point, mask.end(), '#'));
+  return point == std::string::npos ? 0 : static_cast<int>(std::count(mask.begin() + point, mask.end(), '#'));
 }
 
 std::string default_for_prompt(const std::string& text, const std::string& mask) {
@@ -195,21 +219,36 @@ std::string amount_as_typed(const std::string& text, const std::string& shape) {
   return amount + "." + std::string(decimals_of(shape), '0');
 }
 
+static std::string amount_with_point(const std::string& told, const std::string& shape) {
+  const int decimals = decimals_of(shape);
+  if (!decimals || told.find_first_not_of("-0123456789") != std::string::npos) return told;
+  char amount[40];
+  text_copy_max(amount, told.c_str(), 30);
+  return num_text_scale_down(amount, decimals, sizeof amount - 1);
+}
+
 static void show_point(const data_words& words, const report_definition& d, report_fields& in, int data_field,
                        int target_field) {
   for (int n = 1; n <= in.lines(target_field); ++n) {
     const std::string& told = in.text(target_field, n);
-    if (told.empty() || told.find_first_not_of("-0123456789") != std::string::npos) continue;
-    const int decimals = decimals_of(shape_of_data(words, d, in.text(data_field, n)));
-    char amount[40];
-    text_copy_max(amount, told.c_str(), 30);
-    if (decimals) in.put(target_field, n, num_text_scale_down(amount, decimals, sizeof amount - 1));
+    if (!told.empty())
+      in.put(target_field, n, amount_with_point(told, shape_of_data(words, d, in.text(data_field, n))));
   }
+}
+
+// "IF TOTAL OF NV > 50000 DATA = 1"
+static void show_points_within(const data_words& words, report_fields& in) {
+  for (const int field : {head_data, data, filter_data, break_data, item_data})
+    for (std::string& text : in.items[field]) text = change_in_words(words, text, amount_with_point);
 }
 
 void show_amounts_with_point(report_definition& d, const data_lookup& lookup, int database) {
   const std::string file = data_lookup::plain(d.text(auto_select));
   const data_words words{lookup, database, file};
   show_point(words, d, d, filter_data, filter_target);
-  for (subtotal_page& page : d.pages) show_point(words, d, page, break_data, target_data);
+  show_points_within(words, d);
+  for (subtotal_page& page : d.pages) {
+    show_point(words, d, page, break_data, target_data);
+    show_points_within(words, page);
+  }
 }

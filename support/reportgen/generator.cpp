@@ -84,7 +84,8 @@ std::string assigned_text(const std::string& statement) {
   const std::size_t data = find_assigned_data(statement, 0);
   if (data == npos) return "";
   const std::size_t from = statement.find('=', data) + 1;
-  const std::size_t end = std::min(find_outside(statement, " ELSE ", from), find_outside(statement, ":", from));
+  const std::size_t end =
+      std::min(find_outside(statement, " ELSE ", from), find_outside(statement, ":", from));
   return trimmed(statement.substr(from, end == npos ? npos : end - from));
 }
 

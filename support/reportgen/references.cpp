@@ -465,8 +465,8 @@ translated translate(data_words& words, const std::string& text, translate_mode 
   return t;
 }
 
-// A relation itself is nothing to read: whoever names the customer means his name. An employee's stands in the
-// name record behind his own one. OLD and CHANGED are asked of the same data as the column beside them.
+// A relation itself is nothing to read: whoever names the customer means his name. An employee's stands in
+// the name record behind his own one. OLD and CHANGED are asked of the same data as the column beside them.
 std::string with_field_behind(const data_lookup& lookup, const std::string& text) {
   for (const char* function : {"OLD(", "CHANGED("}) {
     const std::size_t bracket = std::strlen(function) - 1;

@@ -67,6 +67,8 @@ std::string amount_as_typed(const std::string& text, const std::string& shape); 
 std::string amount_for_program(const std::string& text, const std::string& shape);  // and that 100000
 std::string with_amounts_compared(const data_words&,
                                   const std::string& marked);  // "$TOTAL OF NV$ > 500.00", too
+// "IF TOTAL OF NV > 300 DATA = 1" asks for 300.00, and says so.
+std::string with_amounts_typed(const data_words&, const std::string& text);
 // The same for "1 OF SCREEN", whose prompt may take fewer decimals than the data has, or any text.
 std::string amount_from_prompt(const report_definition&, const std::string& text,
                                const std::string& translation, const std::string& shape);

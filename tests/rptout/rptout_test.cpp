@@ -231,9 +231,7 @@ TEST_F(reports, positions_may_count_inches_or_millimetres) {
         print(line);
       });
     EXPECT_EQ(contents(folder.file("a.txt")).find('B'), 50u);
-    const auto points = [&](const char* word) {
-      return place_in_pdf(folder.file("a.pdf"), "xMin=", word);
-    };
+    const auto points = [&](const char* word) { return place_in_pdf(folder.file("a.pdf"), "xMin=", word); };
     EXPECT_NEAR(points("B") - points("A"), 5 * 72, 0.3) << line;
   }
 }

@@ -200,6 +200,7 @@ TEST_F(designer, words_become_references) {
        "IF $TOTAL OF NV$ > 5 AND $PAID OF NV$ = 0 DATA = \"A OF B\" ELSE DATA = $SHIP VIA OF NV$"},
       {"IF TOTAL OF NV >= 500.00 DATA = 1.5 * TAX OF NV",
        "IF $TOTAL OF NV$ >= 50000 DATA = 1.5 * $TAX OF NV$"},
+      {"TOTAL OF NV > 1.5 * TAX OF NV", "$TOTAL OF NV$ > 1.5 * $TAX OF NV$"},
       {"5 OF SCREEN", "$$prompt 05 of rg_report$ of screen$"},
       {"12 OF SCREEN + 1", "$$prompt 12 of rg_report$ of screen$ + 1"},
       {"COMPANY OF SYSTEM", "$SETTINGS(18) OF SYSTEM$"},
@@ -401,11 +402,19 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   d.put(filter_target, 1, "100000");
   d.put(filter_data, 2, "NUMBER OF NV");
   d.put(filter_target, 2, "1000");
+  d.put(data, 5, "IF TOTAL OF NV > 30000 AND NUMBER OF NV = 7 DATA = 1");
   d.pages[0].put(break_data, 2, "TOT");
   d.pages[0].put(target_data, 2, "-5");
   show_amounts_with_point(d, lookup, db);
   EXPECT_EQ(d.text(filter_target, 1), "1000.00");
   EXPECT_EQ(d.text(filter_target, 2), "1000");
+  EXPECT_EQ(d.text(data, 5), "IF TOTAL OF NV > 300.00 AND NUMBER OF NV = 7 DATA = 1");
+  for (const auto& [typed, meant] :
+       {std::pair{"IF TOTAL OF NV > 300 DATA = 1", "IF TOTAL OF NV > 300.00 DATA = 1"},
+        {"$TOTAL OF NV$ >= 5", "$TOTAL OF NV$ >= 5.00"},
+        {"TOTAL OF NV > 2 * TAX OF NV", "TOTAL OF NV > 2 * TAX OF NV"},
+        {"TOTAL OF NV = 0", "TOTAL OF NV = 0"}})
+    EXPECT_EQ(with_amounts_typed({lookup, db, "NV"}, typed), meant);
   EXPECT_EQ(d.pages[0].text(target_data, 2), "-0.05");
   const std::string shape = shape_of_data({lookup, db, "NV"}, d, "TOT");
   for (const char* typed : {"1000", "1,000", "1000.00", "1,000.0"})
