@@ -369,9 +369,17 @@ void settle_rest(payment_plan& p) {
              get::trimmed(get::pictured("###,###^##", -rest)));
 }
 
-amount received_with(const record_buffer* receipt) {
-  const bool is_void = fixed_int(receipt, cr::fixed::flags) & cr::flags::voided;
-  return is_void ? 0 : posted_in(receipt, static_cast<int>(number_in(receipt, cr::text::receipt_posting)));
+// For the invoice, or for all; what else came with the receipt, as a prepayment, still belongs to the customer.
+amount received_with(const record_buffer* receipt, mlDMA invoice = 0) {
+  amount sum = 0;
+  if (fixed_int(receipt, cr::fixed::flags) & cr::flags::voided) return sum;
+  for (int line = occ_count_values(receipt, cr::value::paid); line > 0; --line) {
+    const mlDMA paid = occ_value(receipt, cr::value::paid, line);
+    if (invoice ? paid != invoice : !get::read(T_INVOICE, paid)) continue;
+    const int discount = static_cast<int>(number_in(receipt, cr::text::discount_posting, line));
+    sum += number_in(receipt, cr::text::applied, line) - (discount ? posted_in(receipt, discount) : 0);
+  }
+  return sum;
 }
 
 // What came for the invoice with receipts that haven't been shared out.
@@ -382,12 +390,7 @@ amount received_before(const written_checks& written, const record_buffer* invoi
     if (!other || head_of(other.get())->address == receipt ||
         written.by_receipt.contains(text_in(other.get(), cr::text::number)))
       continue;
-    for (int line = occ_count_values(other.get(), cr::value::paid); line > 0; --line) {
-      if (occ_value(other.get(), cr::value::paid, line) != head_of(invoice)->address) continue;
-      const int discount = static_cast<int>(number_in(other.get(), cr::text::discount_posting, line));
-      sum +=
-          number_in(other.get(), cr::text::applied, line) - (discount ? posted_in(other.get(), discount) : 0);
-    }
+    sum += received_with(other.get(), head_of(invoice)->address);
   }
   return sum;
 }

@@ -348,6 +348,19 @@ TEST(receipts, of_an_order_that_is_paid_in_two_parts_are_shared_out_like_one) {
   }
 }
 
+// What he pays in advance is his until an invoice takes it.
+TEST(receipts, of_an_order_that_was_paid_in_advance_are_shared_out_with_its_invoice) {
+  std::string steps = sells_and_is_paid;
+  steps.replace(steps.find("go NV:1\nenter 1001"), std::string::npos,
+                "go AM:1\nenter 336.00\npress F10\nexpect NM empty\npress F12\nmessage 0 checks written\nanswer\n"
+                "go NM\nenter GROVE\ngo NV:1\nenter 1001\ngo AM:2\nenter -336.00\nexpect GT empty\n"
+                "press F10\nexpect NM empty\npress F12\nmessage 4 checks written\nanswer\n");
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\n" + steps), "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
+}
+
 // 100.00 went to the nursery before: it gets the other 105.20, less 5 %.
 TEST_F(marketer_screens, a_nursery_that_was_paid_in_part_gets_the_rest) {
   std::string steps = sells_and_is_paid;
