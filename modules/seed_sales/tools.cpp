@@ -6,6 +6,7 @@
 #include "grkit/pure_seed.h"
 #include "platform/files.h"
 #include "platform/programs.h"
+#include "prompt_entry.h"
 #include "screen/mouse.h"
 #include "screen/screen.h"
 #include "seedstock/picking.h"
@@ -69,7 +70,9 @@ void sort_by_clicked_column(seed_sale_block& m) {
   const PWS* task = current_pws();
   if (!m.screen || task->hot_area != hot_area::heading) return;
   const field column{static_cast<std::uint16_t>(task->hot_prompt)};
-  if (!column.lines() || !wants_sorting(m, "Re-sort lines by this column")) return;
+  const prompt_entry *clicked = task->entry(column), *item = task->entry(m.at.item);
+  const bool is_column = clicked && item && clicked->group_head == item->group_head;  // no other field's label
+  if (!is_column || !column.lines() || !wants_sorting(m, "Re-sort lines by this column")) return;
   const field figures[] = {m.at.ordered,   m.at.shipped,   m.at.weight,     m.at.price_of_pound,
                            m.at.price,     m.at.amount,    m.at.seed_count, m.at.germination,
                            m.at.purity,    m.at.pls_share, m.at.inert,      m.at.other_crop,
