@@ -119,6 +119,8 @@ bool take_figures(const hidden_order& order, const dealer_request& request, int 
       order.type(label, typed, function, line);
   };
   type("UM", 13, "unit_of_measure");
+  if (labelled("UM").empty(line) && !request.words(13, from).empty())
+    return refuse(place + request.words(13, from) + " is no unit.");
   if (!quantity.empty()) order.type("OQ", quantity, "quantity", line);
   const std::string item = request.item(from);
   order.type("IN", item, "inventory", line);

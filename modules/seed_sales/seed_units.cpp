@@ -19,8 +19,7 @@ static bool refuse_unit(field unit, const char* why, int line) {
 
 bool takes_unit(field unit, int line) {
   const std::string typed = unit.text(line);
-  const bool has_digit = typed.find_first_of("0123456789") != std::string::npos;
-  return !has_digit || std::isdigit(static_cast<unsigned char>(typed[0])) ||
+  return typed.empty() || std::isdigit(static_cast<unsigned char>(typed[0])) || names_unit(typed) ||
          refuse_unit(unit, "No definition for that unit of measure", line);
 }
 

@@ -42,16 +42,6 @@ bool names_container(const std::string& text) {
   return false;
 }
 
-bool is_unit_word(std::string word) {
-  std::erase(word, '.');
-  word = in_capitals(word);
-  for (const char* unit :
-       {"L", "LB", "LBS", "#", "O",  "OZ", "OZS", "K",   "KG", "KGS", "G", "GM", "GR", "S", "SD", "M",
-        "X", "C",  "Z",   "U", "UN", "E",  "EA",  "EAS", "B",  "BU",  "A", "AC", "H",  "T", "MT"})
-    if (word == unit) return true;
-  return false;
-}
-
 // "4/25LB", "4X25LB": takes the "4/" off. 0: it holds single ones.
 double take_count(std::string& text) {
   std::size_t at = text.find('/');
@@ -182,6 +172,16 @@ package_count taken_back(package_count c) {
   for (double* part : {&c.packages, &c.cases, &c.pallets, &c.weight, &c.extra}) *part = 0 - *part;
   return c;
 }
+}
+
+bool is_unit_word(std::string word) {
+  std::erase(word, '.');
+  word = in_capitals(word);
+  for (const char* unit :
+       {"L", "LB", "LBS", "#", "O",  "OZ", "OZS", "K",   "KG", "KGS", "G", "GM", "GR", "S", "SD", "M",
+        "X", "C",  "Z",   "U", "UN", "E",  "EA",  "EAS", "B",  "BU",  "A", "AC", "H",  "T", "MT"})
+    if (word == unit) return true;
+  return false;
 }
 
 packing SeparateHowpak(const std::string& stored) {

@@ -22,6 +22,7 @@ struct package_words {
   std::string quantity, unit, package, codes, location;
 };
 package_words ParseHowpak(const std::string&);
+bool is_unit_word(std::string);  // "LBS", "EA."
 
 // What one package holds, as conversions read it. Without a unit it is counted in that of its lot.
 struct package_size {

@@ -273,7 +273,7 @@ std::string own_package(const seed_goods& of) {
   return "";
 }
 
-std::string uom_name(const std::string& unit) {
+static const char* name_of(char unit) {
   constexpr std::pair<char, const char*> names[] = {{'L', "Lbs"},
                                                     {'K', "Kilograms"},
                                                     {'G', "Grams"},
@@ -290,8 +290,20 @@ std::string uom_name(const std::string& unit) {
                                                     {'H', "Hectares"},
                                                     {'B', "Bushels"}};
   for (const auto& [letter, name] : names)
-    if (letter == letter_of(unit)) return name;
-  return unit;
+    if (letter == unit) return name;
+  return nullptr;
+}
+
+std::string uom_name(const std::string& unit) {
+  const char* const name = name_of(letter_of(unit));
+  return name ? name : unit;
+}
+
+bool names_unit(const std::string& typed) {
+  constexpr char metric_ton[] = "MT";  // stands in packages; here it would be 1,000 seeds
+  const char* const name = name_of(letter_of(typed));
+  const std::string word = in_capitals(typed);
+  return name && word != metric_ton && (is_unit_word(word) || in_capitals(name).starts_with(word));
 }
 
 std::string uomtoa(const std::string& unit) {

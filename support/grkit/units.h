@@ -68,4 +68,7 @@ double seeds_per_pound(const seed_goods&);   // 0: not told
 std::string own_package(const seed_goods&);  // "" none
 inline bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
 std::string uom_name(const std::string& unit);  // "Lbs"
+// What a user may type for one: "L", "LBS", "ACRE". Any other word has a first letter, too: a BAG would be
+// bushels, and CWT 100,000 seeds.
+bool names_unit(const std::string& typed);
 std::string uomtoa(const std::string& unit);    // "Lb", for narrow columns

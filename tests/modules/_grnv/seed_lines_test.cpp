@@ -41,6 +41,11 @@ message No definition for that unit
 answer
 expect at UM
 expect UM:1 = L
+enter BAG                 # its first letter is that of bushels
+message No definition for that unit
+answer
+expect AM:1 = 345.00
+enter LBS
 expect AM:1 = 345.00)"),
             "");
 }
