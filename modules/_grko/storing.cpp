@@ -85,6 +85,14 @@ bool mark_invoices(const filing& f) {
 
 }
 
+// Whoever types another ship date keeps it, whatever becomes of the invoice.
+static void keep_ship_date(const filing& f) {
+  const auto day = [](const record_buffer* r) { return fixed_int(r, seed_order::fixed::ship_date_first); };
+  if (const mlDMA dated_by = occ_value(f.old_record.get(), value::dated_by, 1);
+      dated_by && day(f.old_record.get()) == day(f.record.get()))
+    occ_put_value(f.record.get(), value::dated_by, 1, dated_by);
+}
+
 void complete_order(filing& f) {
   const order_block& m = order_of(f.notes);
   record_buffer *order = f.record.get(), *screen = f.screen.get();
@@ -94,6 +102,7 @@ void complete_order(filing& f) {
   store_packages(m, screen, order, lines);
   store_seed_counts(order);
   store_accounts(m, screen, order, lines);
+  keep_ship_date(f);
   store_bulk(f.old_record.get(), order, of_orders);
   if (is_firm("KESTOVARN")) occ_put_text2(order, text::label_number, 1, shipping_label(f.number).c_str());
   const float rate = static_cast<float>(m.tax_rate) / rate_one;

@@ -106,6 +106,7 @@ struct drawing {
   served give_back(mlDMA source, served, double open);
   void draw(record_buffer* now, int n, served before);
   void settle_status(mlDMA source, bool is_drawn_from);
+  void settle_ship_date(record_buffer* source, bool is_drawn_from);
   bool finish(const std::set<mlDMA>& still_drawn_from);
 };
 
@@ -187,8 +188,16 @@ void drawing::settle_status(mlDMA address, bool is_drawn_from) {
     if (has_left && !shipped) show_alert(alert::in_passing, "This order is closed, but still has quantities");
   }
   occ_put_text2(source, text::status, 1, status.c_str());
-  if (shipped && is_drawn_from && !fixed_int(source, seed_order::fixed::ship_date_first))
-    put_fixed_int(source, seed_order::fixed::ship_date_first, shipped->day);
+  if (shipped) settle_ship_date(source, is_drawn_from);
+}
+
+// An order without a ship date has that of its first invoice, as long as this ships it.
+void drawing::settle_ship_date(record_buffer* source, bool is_drawn_from) {
+  const mlDMA dated_by = occ_value(source, value::dated_by, 1);
+  const bool has_date = fixed_int(source, seed_order::fixed::ship_date_first);
+  if (dated_by != order && (has_date || !is_drawn_from)) return;
+  put_fixed_int(source, seed_order::fixed::ship_date_first, is_drawn_from ? shipped->day : 0);
+  occ_put_value(source, value::dated_by, 1, is_drawn_from ? order : 0);
 }
 
 bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
@@ -323,9 +332,21 @@ static bool same_name(const record_buffer* wanted, const record_buffer* offered)
                               text_in(offered, variety::text::variety_name).c_str());
 }
 
+// Orders that have their ship date from an invoice that is of another day now.
+static void take_orders_to_date(drawing& d, const record_buffer* invoice) {
+  for (int n = invoice ? occ_count_values(invoice, value::source) : 0; n; --n) {
+    const mlDMA address = occ_value(invoice, value::source, n);
+    const record_ptr order(address ? rcred(d.db, address) : nullptr);
+    if (order && occ_value(order.get(), value::dated_by, 1) == d.order &&
+        fixed_int(order.get(), seed_order::fixed::ship_date_first) != d.shipped->day)
+      d.source(address);
+  }
+}
+
 bool ship_from_orders(int db, mlDMA invoice, const record_buffer* stored, record_buffer* now, const shipment& s) {
   drawing d{db, invoice, {same_name}, false};
   d.shipped = &s;
+  take_orders_to_date(d, now);
   return redraw(d, stored, now);
 }
 

@@ -66,6 +66,22 @@ TEST_F(seed_seller, ships_an_order_and_gives_it_back_just_that) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_seller, dates_an_order_as_long_as_the_invoice_stands) {
+  const std::string invoice = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n";
+  const auto shipped = [](const char* day) {
+    return std::string("press F9\nopen KO\ngo ON\nenter 26001\nexpect SD ") + day + "\n";
+  };
+  EXPECT_EQ(play("open KO\nenter RUSK\ngo OQ:1\nenter 100 | ALF301.A26\n" + filed +
+                 "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo SD\nenter 12302026\n" +
+                 filed + shipped("= 12302026") + "press F9\n" + invoice + "go SD\nenter 12312026\n" + filed +
+                 shipped("= 12312026") + "press F9\n" + invoice + undone("V") + shipped("empty") +
+                 "press F9\n" + invoice + undone("U") + shipped("= 12312026") +
+                 // What somebody has typed isn't the invoice's.
+                 "go SD\nenter 12292026\n" + filed + "press F9\n" + invoice + undone("D") +
+                 shipped("= 12292026")),
+            "");
+}
+
 // 100 pounds come back of 1001, and 1001 shows them as paid.
 TEST_F(seed_seller, credits_what_comes_back) {
   const std::string stock = lot_has("ALF301.A26", "28450.0000", "2.0500");
