@@ -27,6 +27,17 @@ void take_comments(order_block& m, const record_buffer* customer) {
   shown.put_into(0, m.at.comments);
 }
 
+// A quotation tells where he can be reached.
+void take_phone(const order_block& m, const record_buffer* customers_name) {
+  const bool quotes = flags_from_text(m.own.status.text().c_str()) & status::quotation;
+  if (quotes && m.own.phone.empty()) m.own.phone.put(text_in(customers_name, name::text::phones));
+}
+
+void forget_phone(const order_block& m) {
+  const record_ptr former = get::read(T_NAME, m.at.customer.link());
+  if (m.own.phone.text() == text_in(former.get(), name::text::phones)) m.own.phone.put("");
+}
+
 void fill_head(order_block& m, const record_buffer* customer) {
   const std::string terms = terms_in_words(terms_code_of(m, customer));
   m.at.terms.put(terms.empty() ? "CASH" : terms);
@@ -52,6 +63,7 @@ void refuse_customer(order_block& m) {
   const bool was_exempt = m.is_exempt;
   const lines_of_customer lines(m, m.own.source);
   const column agreed = agreements_by_names(m);
+  forget_phone(m);
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_customer(m);
@@ -93,6 +105,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   const lines_of_customer lines(m, m.own.source);
   const column agreed = agreements_by_names(m);
   forget_customer(m);
+  if (is_another) forget_phone(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
   if (is_another) m.at.ship_to.clear();
@@ -145,6 +158,7 @@ void show_customer(order_block& m, const record_buffer* customers_name) {
   m.at.address.put(address_line(customers_name));
   take_conditions(m, customer.get());
   list_ship_tos(m, customer.get());
+  take_phone(m, customers_name);
 }
 
 // The fields ------------------------------------------------------------------------------------------------
@@ -203,7 +217,8 @@ void show_kind(const order_block& m) {
                         : flags & status::contract ? "Contract"
                                                    : "Sales Order";
   if (m.own.heading) PutPatch(m.own.heading, heading);
-  if (m.own.last_day) vanish(m.own.last_day, flags & status::quotation ? -1 : 1);
+  for (const field of_quotation : {m.own.last_day, m.own.phone})
+    if (of_quotation) vanish(of_quotation, flags & status::quotation ? -1 : 1);
 }
 
 int status_field() {
@@ -224,6 +239,7 @@ int status_field() {
     flags &= ~status::voided;
   }
   m.own.status.put(flags_to_text(flags, codes));
+  take_phone(m, get::read(T_NAME, m.at.customer.link()).get());
   show_kind(m);
   m.number_refresh_time = 0;  // at once: quotations have numbers of their own
   refresh_number(m);

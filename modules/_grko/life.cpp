@@ -55,6 +55,7 @@ constexpr known_label<order_fields> own_labels[] = {
     {"FL",  &o::status},
     {"YE",  &o::crop_year},
     {"QE",  &o::last_day,         optional},
+    {"QP",  &o::phone,            optional},
     {"HEAD", &o::heading,         optional},
     {"P1",  &o::pound_price,      optional},
     {"PRO", &o::extra,            optional},

@@ -106,7 +106,9 @@ TEST_F(seed_desk, takes_discounts_off_whatever_is_changed_about_a_line) {
 // 25 pounds of clover and a mix of 15. Sorted by their names the clover would come below the mix, and belong to it.
 TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
   EXPECT_EQ(company.play("pass ORGANIC\nopen KO\nenter PINE | | 25 | CLV12.C3\ngo IN:2\nenter PASTMIX\ngo OQ:3\n"
-                         "enter 10 | ALF301.A26 | 5 | BRM40.B7\ngo OQ:2\nenter 30\npress Shift+F12\nmessage Resort\n"
+                         "enter 10 | ALF301.A26 | 5 | BRM40.B7\ngo OQ:2\nenter 30\n"
+                         "click 40,70\nexpect at NA\n"  // the customer's label heads no column
+                         "press Shift+F12\nmessage Resort\n"
                          "answer Y\npress F11\nexpect @ = Select:\nexpect OQ:2 = 30\nexpect IN:2 = PASTMIX\n"),
             "");
 }
@@ -245,6 +247,14 @@ TEST_F(seed_desk, keeps_orders_off_the_screen_of_quotations) {
                          "open KO\nenter RUSK\ngo OQ:1\nenter 5 | CRN4210\npress F10\nexpect NA empty\n"
                          "press F9\nopen QUOTE\npress F3\nexpect NA = LINDEN\npress F3\nmessage At end of file\n"
                          "answer\ngo ON\nenter 26001\nexpect screen KO\nexpect NA = RUSK"),
+            "");
+}
+
+TEST_F(seed_desk, tells_on_a_quotation_where_the_customer_can_be_reached) {
+  EXPECT_EQ(company.play("open KO\nenter LINDEN | | 5 | BRM40\nexpect QP empty\ngo FL\nenter 5\n"
+                         "expect QP = 4025550183\ngo NA\nenter OTTO\nexpect QP = 4025550138\n"
+                         "click Details\ngo QP\nenter 4025550199\npress F11\nexpect @ = Select:\n"
+                         "expect QP = 4025550199"),
             "");
 }
 
