@@ -25,17 +25,6 @@ static amount worth_of_line(const invoice_block& m, int line) {
   return full_worth(quantity, m.at.price.number(line));
 }
 
-// Those that go on with it may be worth a cent more or less now.
-static void renew_lines_below(const invoice_block& m, int line) {
-  if (!follows_above(m, line + 1)) return;
-  sold_lines lines(m);
-  lines.takes_discounts = false;
-  const std::vector<amount> worths = lines.worths();
-  for (int n = line + 1; n <= lines.count && follows_above(m, n); ++n)
-    if (const amount worth = worths[n - 1]; std::abs(worth - lines.amounts.number(n)) == 1)
-      put_money(m, m.at.amount, worth, n);
-}
-
 // Its price or quantity has changed.
 void renew_line(invoice_block& m, int line) {
   put_money_or_none(m, m.at.amount, worth_of_line(m, line), line);

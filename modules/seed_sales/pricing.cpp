@@ -193,6 +193,7 @@ void price_lines(seed_sale_block& m, int line) {
   const mixes_of_group mixes(m, group.members);
   for (const member& one : group.members)
     if (m.at.price.empty(one.line) || m.prices_follow) put_listed_price(m, group, one);
+  for (const member& one : group.members) renew_lines_below(m, one.line);
   mixes.follow();
 }
 
@@ -244,6 +245,7 @@ std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list)
     const mixes_of_group mixes(m, group.members);
     for (const member& one : group.members)
       if (!put_listed_price(m, group, one)) without.push_back(one.line);
+    for (const member& one : group.members) renew_lines_below(m, one.line);
     mixes.follow();
   }
   std::ranges::sort(without);

@@ -219,6 +219,16 @@ amount put_vat(const sold_lines& lines, int line, amount worth) {
   return vat;
 }
 
+void renew_lines_below(const seed_sale_block& m, int line) {
+  if (!follows_above(m, line + 1)) return;
+  sold_lines lines(m);
+  lines.takes_discounts = false;
+  const std::vector<amount> worths = lines.worths();
+  for (int n = line + 1; n <= lines.count && follows_above(m, n); ++n)
+    if (const amount worth = worths[n - 1]; std::abs(worth - lines.amounts.number(n)) == 1)
+      put_money(m, m.at.amount, worth, n);
+}
+
 // Commands for whole lines ----------------------------------------------------------------------------------
 
 void note_moved_lines(document_block& b) {

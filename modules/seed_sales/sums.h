@@ -52,6 +52,8 @@ struct sold_lines {
 
 std::string pounds_text(double pounds);
 amount sum_of_lines(const seed_sale_block&);  // their amounts: for `summed`, once they are settled
+// Those that go on with it may be worth a cent more or less now.
+void renew_lines_below(const seed_sale_block&, int line);
 // The current line sells below its cost: told once for each line.
 void warn_of_cost(seed_sale_block&);
 amount put_vat(const sold_lines&, int line, amount worth);  // its value added tax

@@ -449,8 +449,11 @@ TEST_F(seed_counter, charges_for_two_lots_what_one_would_cost) {
                  "expect AM:2 = 34.96\n" +
                  total +
                  "press F10\nexpect NA empty\ngo NV\nenter 1001\n"
-                 "expect @ = Select:\n" +
-                 total),
+                 "expect @ = Select:\n" + total +
+                 // For another customer a pound is 3.45, and 21 of them are 72.45.
+                 "press F6\npass Prebuy\nenter LINDEN\ngo QO:1\nenter 10.5 | ALF301.A26\ngo QO:2\n"
+                 "enter 10.5 | ALF301.A26\nclick Shipping\ngo +-:2\nenter +\ngo NA\nenter RUSK\n"
+                 "expect SU = 72.45\npress F10\nexpect NA empty\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
