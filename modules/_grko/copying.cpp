@@ -91,6 +91,7 @@ bool take_lines(order_block& m, mlDMA address, int only, int& line) {
   for (int from = only ? only : 1; from <= (only ? only : lines_in(source.get())); ++from) {
     if (!only && !is_offered(source.get(), from, variety)) continue;
     if (m.own.source.link(line)) insert_line(m, ++line);
+    line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);
   }
   copy_head(m, source.get());

@@ -151,7 +151,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int
     if (!wanted.line && !is_shipped(order.get(), from, variety)) continue;
     goes_on = last_line(m) < m.kind->lines.most || is_blank(m, line);
     if (goes_on) {
-      line = place_for(m, line);
+      line = line_outside_mix(m, order.get(), from, place_for(m, line));
       take_line(m, order.get(), from, line);
       taken.push_back(line);
     } else {

@@ -91,6 +91,25 @@ void copy_account(const seed_sale_block& m, const record_buffer* source, int fro
 
 }
 
+static bool is_part_of_mix(const record_buffer* order, int line) {
+  for (; line; --line) {
+    const seed_goods goods(occ_value(order, value::variety, line), order->database);
+    if (!goods || goods.has_class("NSD,NDP")) return false;
+    if (goods.has_class("OSM")) return true;
+  }
+  return false;
+}
+
+int line_outside_mix(const seed_sale_block& m, const record_buffer* order, int from, int line) {
+  const seed_goods sold(occ_value(order, value::variety, from), order->database);
+  if (line < 2 || m.at.item.link(line) || !sold || sold.has_class("NSD,NDP") || is_part_of_mix(order, from))
+    return line;
+  sold_lines lines(m);
+  if (!lines.is_mix(line - 1) && !lines.mix_above(line - 1)) return line;
+  insert_line(m, line);
+  return line + 1;
+}
+
 void take_currency(const seed_sale_block& m, const record_buffer* order) {
   const field shown{static_cast<std::uint16_t>(m.common.currency)};
   const std::string currency = text_in(order, text::currency);

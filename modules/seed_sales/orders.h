@@ -33,5 +33,8 @@ std::vector<offered_line> pick_order_lines(const seed_sale_block&, field taken, 
 
 // Of the order, on a document that has no amounts yet.
 void take_currency(const seed_sale_block&, const record_buffer* order);
+// The line for seed that its order has beside a mix. Right below the mix on the screen it would become a part
+// of that, so an empty line comes between.
+int line_outside_mix(const seed_sale_block&, const record_buffer* order, int from, int line);
 // All but the link to the order itself, and what the line costs.
 void copy_order_line(const seed_sale_block&, const record_buffer* order, int from, int to);

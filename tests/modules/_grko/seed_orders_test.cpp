@@ -127,6 +127,17 @@ TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
             "");
 }
 
+// An empty line ends the mix of 100 pounds for 4.00 each.
+TEST_F(seed_desk, bills_no_seed_as_a_part_of_the_mix_above_it) {
+  const std::string takes = "26001\nexpect GT = 434.80\nexpect IN:5 = ALF301.A26\n";
+  EXPECT_EQ(company.play("open KO\nenter LINDEN\ngo OQ:1\nenter 100 | PASTMIX\ngo OQ:2\nenter 60 | CLV12.C3\n"
+                         "go OQ:3\nenter 40 | BRM40.B7\ngo UP:1\nenter 4.00\ngo OQ:5\nenter 10 | ALF301.A26\n"
+                         "expect GT = 434.80\npress F10\nexpect NA empty\npress F9\npass Abandon | Y\n"
+                         "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter " +
+                         takes + "press F9\nopen KO\nenter LINDEN\nclick Shipping\ngo CS:1\nenter " + takes),
+            "");
+}
+
 // From the list comes a whole order, or what was marked of it.
 TEST_F(seed_desk, takes_the_lines_that_were_marked_in_the_list_or_all) {
   const std::string listed = "click Shipping\ngo KO:1\ntype *\n";
