@@ -241,8 +241,8 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   m.at.item.put_link(choice.variety, line);
   m.at.lot().put_link(choice.lot, line);
   if (before && before != choice.variety &&
-      m.at.unit.text(line) == variety_unit(get::read(T_ITEM, before).get()))
-    m.at.unit.put("", line);  // it came with the former variety
+      m.at.unit.text(line) == seed_goods(lot_before ? lot_before : before, m.database).unit())
+    m.at.unit.put("", line);  // it came with the former variety or lot
   const amount price = keeps_price ? m.at.price.number(line) : 0;
   if (before != choice.variety || lot_before != choice.lot) forget_item(m, before != choice.variety, line);
   if (price) put_money(m, m.at.price, price, line);

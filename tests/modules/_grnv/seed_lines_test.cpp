@@ -46,7 +46,14 @@ message No definition for that unit
 answer
 expect AM:1 = 345.00
 enter LBS
-expect AM:1 = 345.00)"),
+expect AM:1 = 345.00
+# The plot is sown by the acre, but its lot is counted in pounds. Wheat is sold by the bushel.
+go QO:2
+enter 20 | PLOT1.P1
+expect UM:2 = L
+go IN:2
+enter WHT88.W2
+expect UM:2 = B)"),
             "");
 }
 
