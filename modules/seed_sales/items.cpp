@@ -218,7 +218,7 @@ void take_scanned_lot(seed_sale_block& m, int line, int (*item_field)()) {
   m.kind->totals(m);
 }
 
-bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool keeps_price) {
+bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool keeps_price, field from_order) {
   if (is_abandoned()) {
     if (was_edited() && !m.at.item.link(line)) m.item_refused = {m.at.item, line};
     return false;
@@ -237,9 +237,14 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     take_star_back();
     return false;
   }
-  if (before != choice.variety) drop_discounts(m, line);
+  std::vector<int> others;
+  if (before != choice.variety) {
+    drop_discounts(m, line);
+    others = others_at_list(m, line, from_order);
+  }
   m.at.item.put_link(choice.variety, line);
   m.at.lot().put_link(choice.lot, line);
+  follow_list(m, others);
   if (before && before != choice.variety &&
       m.at.unit.text(line) == seed_goods(lot_before ? lot_before : before, m.database).unit())
     m.at.unit.put("", line);  // it came with the former variety or lot

@@ -218,6 +218,18 @@ std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed
   return at_list;
 }
 
+std::vector<int> others_at_list(const seed_sale_block& m, int line, field from_order) {
+  std::vector<int> at_list;
+  if (!m.prices_follow || !m.at.item.link(line)) return at_list;
+  goods_at_hand known(m.database);
+  group_prices group(m, members_of(m, known, line));
+  for (const member& one : group.members)
+    if (one.line != line && !m.at.price.empty(one.line) && !from_order.link(one.line) &&
+        group.stands_at(one, group.total(one.unit)))
+      at_list.push_back(one.line);
+  return at_list;
+}
+
 std::vector<int> lines_at_list(const seed_sale_block& m, field from_order) {
   std::vector<int> at_list;
   goods_at_hand known(m.database);

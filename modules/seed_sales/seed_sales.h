@@ -103,7 +103,8 @@ inline field wrong_date(const seed_sale_block& m) {
 
 // Those that were typed into the current field stand on the line afterwards, with all that they bring. False:
 // there is nothing new, or it was refused.
-bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_price = false);
+bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_price = false,
+                    field from_order = {});
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 bool fill_line(seed_sale_block&, const std::string& place, int line);  // false: the customer may not buy it
@@ -130,6 +131,8 @@ void price_lines(seed_sale_block&, int line);  // it, and others of its variety,
 std::vector<int> lines_at_list(const seed_sale_block&, int line, field changed, const std::string& before,
                                field from_order = {});
 std::vector<int> lines_at_list(const seed_sale_block&, field from_order);  // all that cost what the list says
+// Of the same variety, without the line: when that goes, they are fewer together.
+std::vector<int> others_at_list(const seed_sale_block&, int line, field from_order);
 // Gives those that it has no price for: theirs stays.
 std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);
 amount listed_price(const seed_sale_block&, int line);  // what it would cost then, in the company's currency
@@ -167,7 +170,7 @@ struct lines_of_customer {
 };
 
 // Lines that are copied, inserted or pasted get there without any field's function.
-void line_deleted(seed_sale_block&, int line);
+void line_deleted(seed_sale_block&, int line, field from_order = {});
 void note_moved_lines(document_block&);     // on "changed"
 void follow_copied_lines(document_block&);  // on "entry": the sums follow
 

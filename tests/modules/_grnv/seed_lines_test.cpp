@@ -551,6 +551,16 @@ TEST_F(seed_counter, follows_the_price_list_when_a_quantity_is_mended) {
 
 // Bags that were sold for 255.00 come back for that, however few they are: also where only some have come
 // yet.
+// 50 bags are 255.00 each, fewer 268.00.
+TEST_F(seed_counter, follows_the_price_list_when_a_line_goes) {
+  const std::string two = "go QO:1\nenter 40 | CRN4210.4210-F\ngo QO:2\nenter 46 | CRN4210.4210-R\nexpect UP:2 = 255.0000\n",
+                    one = "expect UP:1 = 268.0000\nexpect GT = 12,328.00\n";
+  EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\n" + two +
+                 "go QO:1\npress Ctrl+Delete\n" + one + "press F6\npass Abandon | Y\nenter RUSK\n" + two +
+                 "go IN:1\nenter INOC4.2026\nexpect UP:2 = 268.0000\n"),
+            "");
+}
+
 TEST_F(seed_counter, takes_seed_back_for_what_it_was_sold_for) {
   EXPECT_EQ(play("pass ORGANIC\nopen NV\nenter PINE\ngo QO:1\nenter 60 | CRN4210.4210-F\n"
                  "expect UP:1 = 255.0000\ngo QO:1\nenter -10\nexpect GT = -2,550.00\ngo QO:2\nenter -60 | "
