@@ -7,6 +7,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/name.h"
+#include "tables/tj.h"
 
 namespace {
 
@@ -26,6 +27,12 @@ may_charge account_rule(const invoice_block& m) {
     show_alert(alert::plain, "This is a CASH customer");
     return false;
   };
+}
+
+// By receipts and credits: only the rest is to be paid.
+amount paid_before(const invoice_block& m) {
+  if (occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link()) return 0;  // another has paid
+  return std::clamp<amount>(m.prior_paid, 0, std::max<amount>(m.at.total.number(), 0));
 }
 
 // A sale that is paid in several ways has the terms of its last row.
@@ -52,7 +59,7 @@ void show_accounts(const invoice_block& m) {
 // otherwise.
 void begin_tender(invoice_block& m) {
   const amount total = m.at.total.number();
-  tender_anew(m.own, total);
+  tender_anew(m.own, total, paid_before(m));
   const amount open = total - tendered_in(m.own, 1, settled_rows(m.own));
   if (open > 0 && m.own.paid_by.text() == pay_type::cash && !account_terms(m).empty()) {
     m.own.on_account.put_number(open);
@@ -121,9 +128,9 @@ int paid_by_field() {
   }
   const amount total = m.at.total.number();
   if (!button.empty()) {
-    choose_payment(m.own, total, button, account_rule(m));
+    choose_payment(m.own, total, button, account_rule(m), paid_before(m));
   } else if (m.own.paid_by.is_current() && !removes) {
-    type_chosen(m.own, total, row, account_rule(m));
+    type_chosen(m.own, total, row, account_rule(m), paid_before(m));
   } else {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
     m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);
@@ -173,7 +180,12 @@ static bool file_paid_invoice(document_block& b) {
 // What goes to the account is the till's to say, also on the standard screen once a card has paid.
 static void settle_card(document_block& b) {
   invoice_block& m = invoice_of(b);
-  if (!m.at_till) take_terms(m, "CC");
+  if (!m.at_till && paid_before(m)) {
+    m.own.cash.put_amount(tendered_in(m.own, 1, settled_rows(m.own)));
+    m.own.cash_account.put_account(m.card_account);
+  } else if (!m.at_till) {
+    take_terms(m, "CC");
+  }
   keep_tax(m);  // it was part of what the card has paid
   add_up_invoice(m);
 }
@@ -203,7 +215,8 @@ till_sale sale_at_till() {
           .credit_limit = m.credit_limit,
           .cash_account = m.cash_account,
           .line_account = m.sales_account,
-          .rules = rules};
+          .rules = rules,
+          .paid_before = paid_before(m)};
 }
 
 // One that was only looked at makes room for the next.

@@ -67,6 +67,24 @@ expect NV = 1004)"),
   EXPECT_EQ(company.check(), "");
 }
 
+// 348.00, of which the customer has sent 148.00.
+TEST(seed_till, collects_only_what_is_still_open_of_an_invoice) {
+  sample_company company("seed");
+  std::string steps = "pass Calculate a discount | N\npass has been paid\n";
+  for (const char* number : {"1001", "1002"})
+    steps += std::string("open NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\npress F10\nexpect NA empty\n"
+                         "press F9\nopen CR\nenter LINDEN\ngo NV:1\nenter ") +
+             number + "\ngo AM:1\nenter 148.00\npress F10\nexpect NM empty\npress F9\n";
+  const std::string paid = "expect NV = 1003\ngo NV\nenter ", open = "expect GT = 348.00\nexpect PD = 148.00\n";
+  EXPECT_EQ(company.play(steps + "open NV\n" + paid + "1001\n" + open + "press Ctrl+F5\n" + paid +
+                             "1001\nexpect CA = 200.00\nexpect PD = 348.00\npress F9\nopen POS\n" + paid +
+                             "1002\n" + open + "press F7\n" + paid + "1002\nexpect TEN = 200.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(posted(company, cards), 2 * 20000);
+  EXPECT_EQ(company.check(), "");
+}
+
 // Ten pounds are 39.98. Each "+" is another bill of 20.00.
 TEST(seed_till, finishes_no_sale_before_the_cashier_has_seen_what_is_still_to_be_paid) {
   sample_company company("seed");
