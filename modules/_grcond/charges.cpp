@@ -79,11 +79,16 @@ void put_charge(const sheet_block& m, const charge_template& t, int line) {
   c.account.put_account(a, line);
 }
 
-// In: all that came. Dirt and screenings are what isn't clean.
+// In: all that came. Dirt and screenings are what isn't clean. No more has come than the lines say: what
+// isn't among the screenings, or clean, is dirt then.
 void balance_weights(const sheet_block& m) {
   const charge_fields& c = m.charge;
+  const bool is_sorted = c.screenings.is_current() || c.clean.is_current();
+  const amount rest = c.in.number() - c.screenings.number() - c.clean.number();
   if (c.in.is_current())
     c.clean.put_amount(c.in.number() - c.screenings.number() - c.dirt.number());
+  else if (is_sorted && rest >= 0 && c.in.number() == whole(all_pounds(m.from)))
+    c.dirt.put_amount(rest);
   else
     c.in.put_amount(c.screenings.number() + c.dirt.number() + c.clean.number());
 }
@@ -108,16 +113,17 @@ void put_weight(const sheet_block& m, double pounds, int line) {
   m.charge.weight.put_number(std::llround(is_whole ? weight : pounds), line);
 }
 
+void weigh_screenings(const sheet_block& m) {
+  const int line = screenings_charge(m);
+  if (line && m.charge.screenings.number())
+    put_weight(m, static_cast<double>(m.charge.screenings.number()), line);
+}
+
 void weigh_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.in.number() || !c.name.lines()) return;
   if (!is_billed(c, 1)) put_weight(m, static_cast<double>(c.in.number()), 1);
-  const std::string state = text_in(read_of(m.database, T_NAME, m.at.name.link()).get(), name::text::state);
-  for (int n = 1; c.screenings.number() && n <= c.name.lines(); ++n)
-    if (is_for_screenings(c.name.text(n)) && get::holds(c.name.text(n), state) && !is_billed(c, n)) {
-      put_weight(m, static_cast<double>(c.screenings.number()), n);
-      return;
-    }
+  weigh_screenings(m);
 }
 
 // 2.500 per 100 pounds for 1000 pounds: 25.00
@@ -143,6 +149,25 @@ void propose_weight(const sheet_block& m, int line) {
   const bool as_taken = setting_is_on("CLEANCHARGEUSEINDIRT", -1);
   put_weight(m, as_taken ? pounds_on(m.from, 1) : static_cast<double>(m.charge.in.number()), line);
 }
+}
+
+// The one of the state that the seed's owner lives in. 0: there is none.
+int screenings_charge(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  const std::string state = text_in(read_of(m.database, T_NAME, m.at.name.link()).get(), name::text::state);
+  for (int n = 1; n <= c.name.lines(); ++n)
+    if (is_for_screenings(c.name.text(n)) && get::holds(c.name.text(n), state) && !is_billed(c, n)) return n;
+  return 0;
+}
+
+void move_screenings(const sheet_block& m, int former) {
+  const int line = screenings_charge(m);
+  if (line == former || !m.charge.screenings.number()) return;
+  if (former)
+    for (const field f : {m.charge.weight, m.charge.sum}) f.put("", former);
+  weigh_screenings(m);
+  if (line) extend_charge(m, line);
+  renew_charge_total(m);
 }
 
 // Where it is booked that growers owe for cleaning, unless it has been booked elsewhere already.

@@ -139,6 +139,8 @@ void forget_charges(const sheet_block&);
 void renew_charge_total(const sheet_block&);
 void renew_charges(const sheet_block&);
 void put_charge_accounts(const sheet_block&);
+int screenings_charge(const sheet_block&);
+void move_screenings(const sheet_block&, int former);  // the sheet is for somebody else
 
 // contracts.cpp
 int contract_field();

@@ -159,7 +159,9 @@ int name_field() {
     take_star_back();
     return 0;
   }
+  const int screenings = screenings_charge(m);
   put_name(current, found, line);
+  move_screenings(m, screenings);
   if (current == m.at.name) m.at.address.put(address_line(read_of(m.database, T_NAME, found).get()));
   return 0;
 }

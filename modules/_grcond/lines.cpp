@@ -247,22 +247,36 @@ void propose_write_down(const sheet_block& m, int line) {
 
 // Composed packets ------------------------------------------------------------------------------------------
 
-// What one packet held when it was first composed.
+// The packet that stood there was the wrong one: so is what it is made of, unless lots were told for that.
+void forget_composition(const sheet_block& m, mlDMA former) {
+  const record_ptr last(former ? xref_find(m.database, former, "COMPOSE") : nullptr);
+  const int components = last ? occ_count_values(last.get(), xref::value::component) : 0;
+  if (!components || m.from.lines() != components) return;
+  for (int n = components; n; --n)
+    if (m.from.lot().link(n) || m.from.item.link(n) != occ_value(last.get(), xref::value::component, n))
+      return;
+  for (int n = components; n; --n) m.from.item.put_link(0, n);
+  drop_empty_lines(m.from);
+}
+
+// What one packet held when it was first composed, as often as it is to be made.
 void fill_composition(sheet_block& m) {
   const mlDMA packet = m.to.item.link();
   if (m.from.lines() || !packet) return;
   const record_ptr last(xref_find(m.database, packet, "COMPOSE"));
-  for (int n = 1; last && n <= occ_count_values(last.get(), xref::value::component); ++n) {
+  if (!last) return;
+  if (m.to.quantity.empty()) put_units(m.to.quantity, quantity_one);
+  for (int n = 1; n <= occ_count_values(last.get(), xref::value::component); ++n) {
     put_goods(m.from, occ_value(last.get(), xref::value::component, n), 0, n);
     m.from.unit.put(text_in(last.get(), xref::text::unit, n), n);
     const packing p = SeparateHowpak(text_in(last.get(), xref::text::package, n));
     m.from.package.put(p.package, n);
     m.from.location.put(p.location, n);
-    put_units(m.from.quantity, quantity_of(occ_text(last.get(), xref::text::quantity, n)), n);
+    const amount in_one = quantity_of(occ_text(last.get(), xref::text::quantity, n));
+    put_units(m.from.quantity, rounded_product(in_one, m.to.quantity.quantity(), quantity_one), n);
     m.from.put_cost(cost_of_goods(m.from, n), n);
     put_accounts(m, m.from, n);
   }
-  if (last && m.to.quantity.empty()) put_units(m.to.quantity, quantity_one);
 }
 
 // Each component of a packet follows how many are made. One that has a quantity for `made_before` keeps its
@@ -409,7 +423,10 @@ int item_field() {
   propose_classes(m, at, line);
   at.extend(line);
   repeat_anew(m, line, loads);
-  if (m.screen->mode == composing && &at == &m.to) fill_composition(m);
+  if (m.screen->mode == composing && &at == &m.to) {
+    if (line == 1 && variety != before) forget_composition(m, before);
+    fill_composition(m);
+  }
   if (&at == &m.to) put_ip_codes(m, variety != before);
   renew_packet(m);
   offer_charges(m);

@@ -209,6 +209,16 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Of 1000 pounds 60 were screenings. They are charged where the customer lives, if at all.
+TEST_F(seed_plant, charges_screenings_by_the_state_of_the_customer) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\n"
+                   "enter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A31 | 900\nclick Charges\ngo SC\n"
+                   "enter 60\nexpect TI = 1000\nexpect DI = 40\nexpect TC = 35.45\ngo NA\nenter SANDHILL\n"
+                   "expect CW:2 empty\nexpect TC = 35.00\ngo NA\nenter LINDEN\nexpect TC = 35.45\n"),
+      "");
+}
+
 TEST_F(seed_plant, asks_before_growers_are_charged_in_a_closed_month) {
   ASSERT_TRUE(set_period(company.open(), date_text_to_day("06012026"), 0));
   company.close();
@@ -303,7 +313,13 @@ expect QT:1 = 1
 expect QF:1 = 20
 enter 10
 expect QF:2 = 50
-expect QF:3 = 10)"),
+expect QF:3 = 10
+go IT:1
+enter BRM40.B7
+expect IF:1 empty
+go IT:1
+enter PLOT1.KIT
+expect QF:2 = 50)"),
             "");
   EXPECT_EQ(company.check(), "");
 }
