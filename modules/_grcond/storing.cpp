@@ -208,24 +208,57 @@ bool charge_growers(const sheet_posting& p, const filing& f) {
 
 // Packets ---------------------------------------------------------------------------------------------------
 
-// What one packet is made of is offered the next time.
+// What one packet is made of
+struct composition {
+  std::vector<mlDMA> components;
+  column units, packages, quantities;
+
+  explicit composition(const record_buffer* sheet) {
+    const amount made = number_in(sheet, text::to_quantity);
+    for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) {
+      if (!l.variety) continue;
+      components.push_back(l.variety);
+      const auto line = static_cast<int>(components.size());
+      units.put(line, l.unit);
+      packages.put(line, l.place);
+      quantities.put(line,
+                     quantity_text(made ? rounded_product(l.quantity, quantity_one, made) : l.quantity));
+    }
+  }
+  bool is_in(const record_buffer* r) const {
+    if (occ_count_values(r, xref::value::component) != std::ssize(components)) return false;
+    for (int n = std::ssize(components); n; --n)
+      if (occ_value(r, xref::value::component, n) != components[n - 1] ||
+          text_in(r, xref::text::quantity, n) != quantities[n])
+        return false;
+    return true;
+  }
+  void put_into(record_buffer* r) const {
+    while (const int last = occ_count_values(r, xref::value::component))
+      occ_delete_value(r, xref::value::component, last);
+    for (int n = 1; n <= std::ssize(components); ++n)
+      occ_put_value(r, xref::value::component, n, components[n - 1]);
+    units.put_into(r, xref::text::unit);
+    packages.put_into(r, xref::text::package);
+    quantities.put_into(r, xref::text::quantity);
+  }
+};
+
+// It is offered the next time. The sheet that has told it may be corrected.
 bool keep_composition(const sheet_posting& p) {
   const mlDMA packet = occ_value(p.now, value::to_variety, 1);
-  const amount made = number_in(p.now, text::to_quantity);
-  if (!packet || record_ptr(xref_find(p.db, packet, "COMPOSE"))) return true;
-  record_ptr r(rcalc(p.db, get_global_record()->tables[T_XREF][p.db].number));
-  if (!r) return false;
-  occ_put_text2(r.get(), xref::text::kind, 1, "COMPOSE");
-  occ_put_value(r.get(), xref::value::composed, 1, packet);
-  int line = 0;
-  for (const sheet_line& l : sheet_lines(p.now, sheet_side::from)) {
-    if (!l.variety) continue;
-    occ_put_value(r.get(), xref::value::component, ++line, l.variety);
-    occ_put_text2(r.get(), xref::text::unit, line, l.unit.c_str());
-    occ_put_text2(r.get(), xref::text::package, line, l.place.c_str());
-    const amount of_one = made ? rounded_product(l.quantity, quantity_one, made) : l.quantity;
-    occ_put_text2(r.get(), xref::text::quantity, line, quantity_text(of_one).c_str());
+  if (!packet) return true;
+  record_ptr r(xref_find(p.db, packet, "COMPOSE"));
+  if (r) {
+    if (!p.stored || !composition(p.stored).is_in(r.get())) return true;
+    r = lock_of(p.db, T_XREF, head_of(r.get())->address);
+  } else {
+    r.reset(rcalc(p.db, get_global_record()->tables[T_XREF][p.db].number));
+    if (r) occ_put_text2(r.get(), xref::text::kind, 1, "COMPOSE");
+    if (r) occ_put_value(r.get(), xref::value::composed, 1, packet);
   }
+  if (!r) return false;
+  composition(p.now).put_into(r.get());
   return rcwrtd(p.db, r);
 }
 

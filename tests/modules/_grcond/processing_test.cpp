@@ -317,9 +317,18 @@ expect QF:3 = 10
 go IT:1
 enter BRM40.B7
 expect IF:1 empty
+go PN
+enter P501
+message Abandon
+answer Y
+expect @ = Select:
+go QF:3
+enter 120
+press F10
+expect DE empty
 go IT:1
 enter PLOT1.KIT
-expect QF:2 = 50)"),
+expect QF:3 = 2)"),
             "");
   EXPECT_EQ(company.check(), "");
 }
