@@ -142,28 +142,41 @@ std::string amount_for_program(const std::string& text, const std::string& shape
   return num_text_scale_up(scaled, decimals_of(shape), sizeof scaled - 1);
 }
 
-// Each number that data is compared with, as `change` makes it; but for factors: "> 1.5 * TAX OF NV".
+void know_totals(data_words& words, const report_definition& d) {
+  for (int n = 1; n <= d.lines(total); ++n)
+    if (const std::string name = in_capitals(trimmed(d.text(total, n))); is_program_name(name))
+      words.total_shapes.emplace(name, shape_of_data(words, d, d.text(data, n)));
+}
+
+// What begins there: a quoted text, "$TOTAL OF NV$", a word or a sign.
+static std::size_t length_of_item(const std::string& text, std::size_t at) {
+  if (text[at] == '$' || text[at] == '"') return std::max(script_match_pair(text.c_str() + at), 1);
+  std::size_t end = at;
+  while (end < text.size() && (std::isalnum(text[end] & 0xFF) || text[end] == '_')) ++end;
+  return std::max<std::size_t>(end - at, 1);
+}
+
+// Each number that data or a total is compared with, as `change` makes it; but for factors:
+// "> 1.5 * TAX OF NV".
 template <class Change>
 static std::string change_compared(const data_words& words, const std::string& marked, const Change& change) {
-  constexpr const char* signs = "<>=#";
   std::string text = marked;
-  for (std::size_t at = 0; at < text.size(); ++at) {
-    const bool is_data = text[at] == '$';
-    if (!is_data && text[at] != '"') continue;
-    const std::size_t from = at, length = script_match_pair(text.c_str() + at);
-    if (!length) break;
-    at += length - 1;
-    const std::size_t sign = text.find_first_not_of(' ', at + 1);
-    if (!is_data || sign == std::string::npos || !std::strchr(signs, text[sign])) continue;
+  for (std::size_t at = 0; at < text.size();) {
+    const std::string item = text.substr(at, length_of_item(text, at));
+    at += item.size();
+    const std::size_t sign = text.find_first_not_of(' ', at);
+    if (sign == std::string::npos || !std::strchr("<>=#", text[sign])) continue;
+    const auto of_total = words.total_shapes.find(in_capitals(item));
     const std::size_t number = text.find_first_not_of("<>=# ", sign);
-    if (number == std::string::npos) break;
+    if ((item[0] != '$' && of_total == words.total_shapes.end()) || number == std::string::npos) continue;
     const std::size_t end = std::min(text.find_first_not_of("0123456789.", number), text.size()),
                       next = text.find_first_not_of(' ', end);
     const std::string amount = text.substr(number, end - number);
     const bool is_factor = next != std::string::npos && text[next] == '*';
     if (is_factor || amount.find_first_of("123456789") == std::string::npos) continue;
     data_words quiet = words;
-    text.replace(number, end - number, change(amount, translate(quiet, text.substr(from, length)).mask));
+    text.replace(number, end - number,
+                 change(amount, item[0] == '$' ? translate(quiet, item).mask : of_total->second));
   }
   return text;
 }
@@ -244,7 +257,8 @@ static void show_points_within(const data_words& words, report_fields& in) {
 
 void show_amounts_with_point(report_definition& d, const data_lookup& lookup, int database) {
   const std::string file = data_lookup::plain(d.text(auto_select));
-  const data_words words{lookup, database, file};
+  data_words words{lookup, database, file};
+  know_totals(words, d);
   show_point(words, d, d, filter_data, filter_target);
   show_points_within(words, d);
   for (subtotal_page& page : d.pages) {

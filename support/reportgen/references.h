@@ -19,6 +19,7 @@ struct data_words {
   std::string select_file;               // what the report goes through; empty: not known yet
   bool select_file_given = false;        // by the user
   std::vector<std::string> totals = {};  // in capitals: their names come before those of fields
+  std::map<std::string, std::string> total_shapes = {};  // see know_totals
 
   std::vector<std::string> messages;      // what is wrong, in words for the user
   std::vector<std::string> files;         // that were named, in order
@@ -67,6 +68,7 @@ std::string amount_as_typed(const std::string& text, const std::string& shape); 
 std::string amount_for_program(const std::string& text, const std::string& shape);  // and that 100000
 std::string with_amounts_compared(const data_words&,
                                   const std::string& marked);  // "$TOTAL OF NV$ > 500.00", too
+void know_totals(data_words&, const report_definition&);       // for amounts that they are compared with
 // "IF TOTAL OF NV > 300 DATA = 1" asks for 300.00, and says so.
 std::string with_amounts_typed(const data_words&, const std::string& text);
 // The same for "1 OF SCREEN", whose prompt may take fewer decimals than the data has, or any text.

@@ -84,6 +84,7 @@ std::string column_type(const translated& t, const std::string& text, int databa
 }
 
 void pass::translate_all() {
+  know_totals(words, d);
   translate_field(d, head_data, head_translation);
   d.items[translation].clear();
   d.items[variable].clear();

@@ -409,12 +409,15 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   EXPECT_EQ(d.text(filter_target, 1), "1000.00");
   EXPECT_EQ(d.text(filter_target, 2), "1000");
   EXPECT_EQ(d.text(data, 5), "IF TOTAL OF NV > 300.00 AND NUMBER OF NV = 7 DATA = 1");
+  data_words words{lookup, db, "NV"};
+  know_totals(words, d);
   for (const auto& [typed, meant] :
        {std::pair{"IF TOTAL OF NV > 300 DATA = 1", "IF TOTAL OF NV > 300.00 DATA = 1"},
         {"$TOTAL OF NV$ >= 5", "$TOTAL OF NV$ >= 5.00"},
         {"TOTAL OF NV > 2 * TAX OF NV", "TOTAL OF NV > 2 * TAX OF NV"},
+        {"IF TOT > 500 DATA = 1", "IF TOT > 500.00 DATA = 1"},
         {"TOTAL OF NV = 0", "TOTAL OF NV = 0"}})
-    EXPECT_EQ(with_amounts_typed({lookup, db, "NV"}, typed), meant);
+    EXPECT_EQ(with_amounts_typed(words, typed), meant);
   EXPECT_EQ(d.pages[0].text(target_data, 2), "-0.05");
   const std::string shape = shape_of_data({lookup, db, "NV"}, d, "TOT");
   for (const char* typed : {"1000", "1,000", "1000.00", "1,000.0"})
