@@ -89,6 +89,8 @@ void copied(document_block& b) {
   nv_block& m = invoice_of(b);
   forget_payments(m);
   m.tax_rate_override = 0;
+  if (!(m.terms.flags & (terms_flag::cash | terms_flag::credit_card))) clear_money(m, m.own.cash);
+  calculate_totals(m, totals::tax_as_it_stands);
   follow_day(m);
   if (m.memorized_source) {  // what is sold again and again doesn't deliver that one order
     m.own.order.clear();

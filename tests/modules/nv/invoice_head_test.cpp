@@ -87,9 +87,12 @@ TEST_F(invoice_entry, the_tax_is_that_of_the_day) {
     expect TA = 7.00
     go DS:1
     enter Spade
+    go CA
+    enter 20.00
     press Alt+F10
     message Copy
     answer Y
+    expect CA empty                      # he hasn't put down anything for this one
     expect TA = 8.00)"),
             "");
 }
