@@ -16,6 +16,7 @@ void settle(document_block& b) {
   }
   if (unpaid_line(m.at.description)) m.at.terms.put(m.at.terms.text() + ";PRE-AUTH");
   calculate_totals(m, totals::tax_as_it_stands);
+  if (paid_by_cards(m.own) != m.own.cash.number()) show_payment_accounts(m);
 }
 
 void put_charge(document_block& b, int line, amount cents, const composite_account& account) {

@@ -53,8 +53,10 @@ void show_terms(nv_block& m) {
   terms_in_box(m.own, text, m.tax_rate);
 }
 
+}
+
 // The drawer's account, unless cards pay for everything. One that the user has chosen stays.
-void show_accounts(const nv_block& m) {
+void show_payment_accounts(const nv_block& m) {
   const sale_fields& at = m.at;
   const composite_account now = m.own.cash_account.account();
   const amount cards = paid_by_cards(m.own);
@@ -64,8 +66,6 @@ void show_accounts(const nv_block& m) {
   if (m.own.on_account.number() && !at.receivable_account.link())
     at.receivable_account.put_account(m.customers_ar_account.account ? m.customers_ar_account
                                                                      : m.default_ar_account);
-}
-
 }
 
 amount paid_before(const nv_block& m) {
@@ -81,7 +81,7 @@ void settle_tender(nv_block& m) {
   m.tendered_total = at.total.number();
   m.tendered_customer = at.customer.link();
   show_terms(m);
-  show_accounts(m);
+  show_payment_accounts(m);
   calculate_totals(m, totals::tax_as_it_stands);
 }
 
@@ -162,7 +162,7 @@ static bool follow_cash(nv_block& m) {
       return refuse_filing(paid_already, m.own.cash);
     follow_cash(m.own, cash);
   }
-  if (paid_by_cards(m.own)) show_accounts(m);
+  if (paid_by_cards(m.own)) show_payment_accounts(m);
   return true;
 }
 

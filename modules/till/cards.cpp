@@ -96,6 +96,7 @@ struct request : card_txn {
 struct card_share {
   std::vector<int> rows;  // the last first
   amount due = 0;
+  amount put_down = 0;  // in cash, on the standard screen, which makes no row for it
   bool takes_account = false;
 };
 
@@ -241,6 +242,10 @@ card_share share_of_card(const till_sale& sale, const char* type) {
   if (share.rows.empty() && !share.takes_account && last > settled) share.rows.push_back(last);
   amount others = tendered_in(own, 1, sale.at_till ? last : settled);
   for (const int row : share.rows) others -= sale.at_till ? own.tendered.number(row) : 0;
+  if (!sale.at_till && share.takes_account) {
+    others = own.cash.number();
+    share.put_down = others - tendered(own);
+  }
   share.due = at.total.number() - others -
               (sale.at_till && !share.takes_account ? own.on_account.number() : sale.paid_before);
   return share;
@@ -250,6 +255,7 @@ card_share share_of_card(const till_sale& sale, const char* type) {
 void replace_rows(payment& p, const card_share& share, amount paid, const char* type) {
   for (const int row : share.rows) remove_tender_row(p.own, row);
   if (share.takes_account) p.own.on_account.put_amount(p.sale.paid_before);
+  if (share.put_down) put_tender_row(p.own, tender_rows(p.own) + 1, share.put_down, pay_type::cash);
   p.add_row(paid, type);
 }
 
