@@ -20,7 +20,7 @@ int no_stripe();
 void enter_tender(nv_block&);      // the lines have changed: totals, and the rows follow
 void add_up_paid_sale(nv_block&);  // a card has added its lines and its row
 void charge_to_account(nv_block&);
-void settle_tender(nv_block&);        // the rows have changed: change due, terms and account follow
+void settle_tender(nv_block&);  // the rows have changed: change due, terms and account follow
 void show_payment_accounts(const nv_block&);
 amount paid_before(const nv_block&);  // by receipts and credits: only the rest is to be paid
 bool check_payments(nv_block&);       // before every filing; false after telling why

@@ -89,8 +89,8 @@ static amount charged_quantity(const sale_block& m, int line) {
 }
 
 static amount amount_by_price(const sale_block& m, int line) {
-  const auto figure = m.sale->prices.rounded ? rounded_product : scaled_product;
-  return figure(price_in_record(m, m.at.price.number(line)), charged_quantity(m, line), units_in_cent);
+  return rounded_product(price_in_record(m, m.at.price.number(line)), charged_quantity(m, line),
+                         units_in_cent);
 }
 
 // An amount that stands is kept and the price follows it; whoever wants it the other way empties it first. A

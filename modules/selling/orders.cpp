@@ -47,13 +47,13 @@ amount worth_of(const order_lines& lines, int line) {
   constexpr amount cent = quantity_one / money_one, units_in_cent = quantity_one * cent;  // times quantity
   const auto quantity = [&](int n) { return lines.quantities.quantity(n, quantity_one); };
   const amount price = lines.prices.number(line), kits = quantity(line);
-  const amount by_price = scaled_product(price, kits, units_in_cent);
+  const amount by_price = rounded_product(price, kits, units_in_cent);
   if (!is_rolled_up(lines, line)) return by_price;
   wide_amount worth = 0;
   for (int n = line + 1; has_role(lines, n, kit_role::rolled_up); ++n)
     worth += wide_amount{lines.component_prices.number(n)} * quantity(n);
   const bool typed = kits && std::abs(price - rounded_quotient(worth, kits)) > cent;
-  return typed ? by_price : static_cast<amount>(worth / units_in_cent);
+  return typed ? by_price : rounded_quotient(worth, units_in_cent);
 }
 
 order_sums add_up(const order_lines& lines, amount tax_rate, bool blank_is_taxed) {
@@ -65,7 +65,7 @@ order_sums add_up(const order_lines& lines, amount tax_rate, bool blank_is_taxed
     sums.subtotal += worth;
     if (taxed.empty() ? blank_is_taxed : taxed != "N") taxable += worth;
   }
-  sums.tax = scaled_product(taxable, tax_rate, rate_one);
+  sums.tax = rounded_product(taxable, tax_rate, rate_one);
   sums.total = sums.subtotal + sums.tax;
   return sums;
 }

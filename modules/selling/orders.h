@@ -4,8 +4,8 @@
 //   const order_lines lines = open_lines_of(order);
 //   const order_sums rest = add_up(lines, tax_rate_of(order), false);
 //
-// An amount is the price times the quantity, without what lies below the cent. A kit that has no price of its
-// own is worth its components.
+// An amount is the price times the quantity, and like the tax it is rounded once, as on an invoice: whoever
+// pays in advance owes no cent more in the end. A kit that has no price of its own is worth its components.
 #pragma once
 #include "dataset/pick_source.h"
 #include "modules/document/records.h"

@@ -215,11 +215,11 @@ TEST_F(orders, keep_their_currency_for_their_invoices_too) {
   print_when_filed("5");
   const std::string agreed = "expect FX = CAD\nexpect UP:1 = 10.01\nexpect SU = 195.37\n";
   ASSERT_EQ(company.play("open KO\ngo FX\nenter CAD\ngo NM\nenter BAKER\ngo QO:1\nenter 3 | HOSE\ngo UP:1\n"
-                         "enter 10.01\ngo QO:2\nenter 2 | BEDKIT\nexpect XP:1 = 30.03\nexpect GT = 209.04\n" +
+                         "enter 10.01\ngo QO:2\nenter 2 | BEDKIT\nexpect XP:1 = 30.03\nexpect GT = 209.05\n" +
                          filed + "expect FX empty\nenter BAKER\ngo QO:1\nenter 1 | RAKE\n" + filed),
             "");
   const std::string form = forms();
-  for (const char* part : {"Currency CAD", "3 10.01 30.03", "Total CAD 209.04"})
+  for (const char* part : {"Currency CAD", "3 10.01 30.03", "Total CAD 209.05"})
     EXPECT_NE(form.find(part), form.npos) << part << "\n" << form;
   const auto prices = [&] {
     return std::string(occ_text(read(T_ORDER, "2001").get(), ko::text::unit_price, 0));
@@ -240,7 +240,7 @@ TEST_F(orders, and_quotations_follow_a_customer_a_day_and_a_quantity_that_were_t
       company.play("pass Abandon | Y\nopen TAXES\ngo TAX:4\nenter NEW | IA | Cedar Hollow | | 01012027 | 8.0 "
                    "| 2100\npress F10\n"
                    "expect menu\ntoday 12272026\nopen KO\nenter MILLER\n" +
-                   lines + "expect GT = 97.50\nenter BAKER\nexpect TX:1 = Y\nexpect GT = 104.32\ngo DT\n" +
+                   lines + "expect GT = 97.50\nenter BAKER\nexpect TX:1 = Y\nexpect GT = 104.33\ngo DT\n" +
                    "enter 01052027\nexpect GT = 105.30\ngo PC:2\nenter A\ngo QO:2\nenter 10\n" +
                    "expect UP:2 = 5.00\nclose\nopen QUOTE\nenter MILLER\n" + lines +
                    "enter BAKER\nexpect TX:1 = Y\ngo NM\nenter MILLER\nexpect TX:1 = N\n"),
@@ -577,7 +577,7 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     EXPECT_EQ(call_export("ko", what, ""), 0);
     return std::string(current_pws()->request_text);
   };
-  EXPECT_EQ(asked("get_ko_total"), "40816,2448,43264");  // 40 mulch and 8 hoses, 6 %
+  EXPECT_EQ(asked("get_ko_total"), "40816,2449,43265");  // 40 mulch and 8 hoses, 6 %
   EXPECT_EQ(asked("ko_total_price"), "13928144");
 }
 
