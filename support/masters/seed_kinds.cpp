@@ -3,6 +3,7 @@
 #include <set>
 #include "field_words.h"
 #include "grkit/lot_moves.h"
+#include "grkit/seasons.h"
 #include "links.h"
 #include "rightskit/rightskit.h"
 #include "seed_rules.h"
@@ -20,6 +21,12 @@ namespace {
 field in_part(field f) {
   f.in_part = true;
   return f;
+}
+
+card_lines taken_this_year(int, const record_buffer* r) {
+  const std::string year = text_in(r, seed_customer::text::allocation_year);
+  const bool is_over = !year.empty() && std::atoi(year.c_str()) != crop_year(0);
+  return is_over ? card_lines() : lines_of(r, seed_customer::text::allocation_used);
 }
 
 fields seed_customer_fields(const fields& standard) {
@@ -46,7 +53,7 @@ fields seed_customer_fields(const fields& standard) {
            lines(text("RULEUNIT", columns::rule_unit), rules),
            lines(text("RULEPLS", columns::price_is_pls), rules),
            lines(text("ALLOWED", columns::allocated, quantity_decimals), rules),
-           shown(lines(text("USED", columns::allocation_used, quantity_decimals), rules)),
+           lines(derived("USED", quantity_decimals, taken_this_year), rules),
            lines(text("MAYBUY", columns::authorised), rules),
            lines(text("TRAIT", columns::trait), traits),
            lines(text("AGREEMENT", columns::agreement), traits),

@@ -3,9 +3,8 @@
 #include <cmath>
 #include <map>
 #include "bookkit/bookkit.h"
-#include "corekit/corekit.h"
+#include "grkit/seasons.h"
 #include "slotio/items.h"
-#include "tables/defaults.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
 
@@ -14,23 +13,19 @@ using value = seed_customer::value;
 
 namespace {
 
-// It begins with the month of the day 360 days before its last one. Without that day it is the calendar year.
 struct allocation_year {
-  explicit allocation_year(int db) {
-    char date[12];
-    last = date_text_to_day(default_text(db, defaults::settings::year_end).c_str());
-    if (!last) {
-      date_day_to_mmddyyyy(today(), date);
-      last = date_text_to_day((std::string("1231") + (date + 4)).c_str());
-    }
-    date_day_to_mmddyyyy(static_cast<std::uint16_t>(last - 360), date);
-    date[2] = '0';
-    date[3] = '1';
-    first = date_text_to_day(date);
-  }
-  bool has(std::uint16_t day) const { return day >= first && day <= last; }
-  std::uint16_t first, last;
+  crop_calendar calendar;
+  std::uint16_t now = calendar.year_of(today());
+  bool has(std::uint16_t day) const { return calendar.year_of(day) == now; }
 };
+
+// What was used in another year doesn't count any more.
+void begin_year(record_buffer* customer, int year) {
+  const std::string counted = text_in(customer, text::allocation_year);
+  if (!counted.empty() && std::atoi(counted.c_str()) != year)
+    occ_put_text(customer, text::allocation_used, 0, "");
+  occ_put_text2(customer, text::allocation_year, 1, std::to_string(year).c_str());
+}
 
 using uses = std::map<std::pair<mlDMA, mlDMA>, double>;  // by customer's record and variety, in his unit
 
@@ -52,7 +47,7 @@ void add(int db, const allocation_year& year, const allocation_use& use, uses& t
 bool count_allocations(int db, const std::vector<allocation_use>& before,
                        const std::vector<allocation_use>& now) {
   if (before.empty() && now.empty()) return true;
-  const allocation_year year(db);
+  const allocation_year year;
   // Each version is rounded by itself, so that it takes back just what it has counted.
   std::map<uses::key_type, amount> changes;
   for (const auto& [lines, sign] : {std::pair(&before, -1), {&now, 1}}) {
@@ -64,6 +59,7 @@ bool count_allocations(int db, const std::vector<allocation_use>& before,
     if (!change) continue;
     const record_ptr customer(rcredl(db, where.first));
     if (!customer) return false;
+    begin_year(customer.get(), year.now);
     if (const int line = occ_locate_value(customer.get(), value::rule_item, where.second))
       put_number_in(customer.get(), text::allocation_used, line,
                     number_in(customer.get(), text::allocation_used, line) + change);
