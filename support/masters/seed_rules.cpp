@@ -8,6 +8,7 @@
 #include "grkit/units.h"
 #include "links.h"
 #include "rules.h"
+#include "seedstock/order_links.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/sales_contract.h"
@@ -218,9 +219,11 @@ bool follow_variety(int db, const record_buffer* stored, mlDMA address) {
                   columns::bushel_weight}) &&
       !settle_lots(db, address))
     return false;
-  if (former == now) return true;
   const mlDMA self = address ? address : head_of(stored)->address;
-  return list_substitute(db, former, self, false) && list_substitute(db, now, self, true);
+  if (former != now && (!list_substitute(db, former, self, false) || !list_substitute(db, now, self, true)))
+    return false;
+  const bool moves = former != now || (stored && r && has_class(stored, "NDP,OSM") != has_class(r.get(), "NDP,OSM"));
+  return !moves || !stored || !address || relist_documents_of(db, self, former ? former : self);
 }
 
 // Lots ------------------------------------------------------------------------------------------------------

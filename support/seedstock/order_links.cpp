@@ -3,6 +3,7 @@
 #include <cmath>
 #include <map>
 #include "alerts/alerts.h"
+#include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
 #include "rightskit/rightskit.h"
@@ -10,6 +11,7 @@
 #include "tables/lot.h"
 #include "tables/sales_contract.h"
 #include "tables/seed_order.h"
+#include "tables/seed_purchase_order.h"
 #include "tables/variety.h"
 
 namespace {
@@ -290,6 +292,26 @@ std::set<document_list> lists_of(int db, const record_buffer* document, bool clo
 
 bool relist_document(int db, mlDMA address, const record_buffer* stored, const record_buffer* now) {
   return relist(db, address, lists_of(db, stored, true), lists_of(db, now, false));
+}
+
+bool relist_documents_of(int db, mlDMA variety, mlDMA keeper) {
+  std::set<mlDMA> documents;
+  std::set<document_list> before;
+  const record_ptr r(rcred(db, keeper));
+  for (const int field : {variety::value::orders, variety::value::purchase_orders}) {
+    before.insert({keeper, T_ITEM, field});
+    for (int n = occ_count_values(r.get(), field); n; --n) documents.insert(occ_value(r.get(), field, n));
+  }
+  for (const company_index& lines :
+       {company_index(db, T_SEED_ORDER, seed_order::table, seed_order::index::variety),
+        company_index(db, T_BQ, seed_purchase_order::table, seed_purchase_order::index::variety)}) {
+    index_cursor all(db, lines.handle);
+    for (mlDMA at = all.is(variety).first(); at; at = all.next()) documents.insert(at);
+  }
+  return std::ranges::all_of(documents, [&](mlDMA address) {
+    const record_ptr document(rcred(db, address));
+    return !document || relist(db, address, before, lists_of(db, document.get()));
+  });
 }
 
 bool source_answers::accepts(const record_buffer* wanted, const record_buffer* offered) const {

@@ -5,6 +5,7 @@
 #include "masters/masters.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/carried_forward.h"
+#include "seedstock/figures.h"
 #include "seedstock/line_fees.h"
 #include "seedstock/moved_after.h"
 #include "tests/fixtures/seed_orders.h"
@@ -282,6 +283,28 @@ TEST_F(varieties, keep_a_price_so_much_below_the_first_one) {
                          "press F10\nmessage Save all\nanswer Y\nexpect NUMBER empty\npress F9\nopen INVENTORY\n"
                          "enter CRN4210\nclick Prices\nexpect PRICE:2 = 270.0000"),
             "");
+}
+
+// It had orders of its own before it was sold out of another one's lots, and then again.
+TEST_F(varieties, take_their_orders_along_when_they_become_substitutes) {
+  const auto change = [&](const char* label, const char* text) {
+    const card before = of("SOY31");
+    card now = before;
+    now[label] = {text};
+    EXPECT_EQ(file_card(db, before, now).why, "");
+    EXPECT_EQ(company.check(), "");
+  };
+  const auto committed = [&](const char* number) { return get_inv_consignedf(of(number).address).committed; };
+  ASSERT_EQ(company.play("open INVENTORY\nenter SOY31 | Soybean 31\npress F10\nexpect @ = Filed. Add:"), "");
+  file_order(0, "", {{of("SOY31").address, 0, "40"}});
+  change("MASTER", "CLV12");
+  EXPECT_EQ(committed("CLV12"), 40);
+  change("MASTER", "");
+  EXPECT_EQ(committed("CLV12"), 0);
+  change("STOCKACCT", "5020");
+  change("CLASSES", "NDP");
+  change("CLASSES", "");
+  EXPECT_EQ(committed("SOY31"), 40);
 }
 
 TEST_F(varieties, keep_a_lot_that_is_on_order) {
