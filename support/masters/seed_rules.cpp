@@ -8,6 +8,7 @@
 #include "grkit/units.h"
 #include "links.h"
 #include "rules.h"
+#include "seedstock/open_lines.h"
 #include "seedstock/order_links.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
@@ -259,7 +260,7 @@ static card_result keep_variety(const record_buffer* stored, const record_buffer
   const bool moves = stored && occ_value(stored, lot::value::variety, 1) != occ_value(r, lot::value::variety, 1);
   if (moves && fixed_int(stored, lot::fixed::stock))
     return refusal("It stays with its variety while it has stock on hand.", "VARIETY");
-  if (moves && occ_value(stored, lot::value::orders, 1))
+  if (moves && (occ_value(stored, lot::value::orders, 1) || !lines_for(stored, stock_role::expected).empty()))
     return refusal("It stays with its variety while it is on order.", "VARIETY");
   return {};
 }

@@ -310,7 +310,10 @@ bool relist_documents_of(int db, mlDMA variety, mlDMA keeper) {
   }
   return std::ranges::all_of(documents, [&](mlDMA address) {
     const record_ptr document(rcred(db, address));
-    return !document || relist(db, address, before, lists_of(db, document.get()));
+    std::set<document_list> with_lots = before;
+    for (const open_line& l : document ? all_lines_of(document.get(), stock_role::commits) : open_lines())
+      if (l.lot) with_lots.insert({l.lot, T_LOT, lot::value::orders});
+    return !document || relist(db, address, with_lots, lists_of(db, document.get()));
   });
 }
 

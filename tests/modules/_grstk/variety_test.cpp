@@ -287,8 +287,8 @@ TEST_F(varieties, keep_a_price_so_much_below_the_first_one) {
 
 // It had orders of its own before it was sold out of another one's lots, and then again.
 TEST_F(varieties, take_their_orders_along_when_they_become_substitutes) {
-  const auto change = [&](const char* label, const char* text) {
-    const card before = of("SOY31");
+  const auto change = [&](const char* label, const char* text, const char* number = "SOY31") {
+    const card before = of(number);
     card now = before;
     now[label] = {text};
     EXPECT_EQ(file_card(db, before, now).why, "");
@@ -305,19 +305,24 @@ TEST_F(varieties, take_their_orders_along_when_they_become_substitutes) {
   change("CLASSES", "NDP");
   change("CLASSES", "");
   EXPECT_EQ(committed("SOY31"), 40);
+  file_order(0, "", {{of("INOC4").address, of_kind("LOT", "INOC4.2026").address, "10"}});
+  change("STOCKACCT", "5020", "INOC4");
+  change("CLASSES", "NSD,NDP", "INOC4");
 }
 
+// Sold, or still to come from a vendor.
 TEST_F(varieties, keep_a_lot_that_is_on_order) {
-  card before = of_kind("LOT", "");
-  card made = before;
-  made["CODE"] = {"C9"};
-  made["VARIETY"] = {"CLV12"};
-  ASSERT_EQ(file_card(db, before, made).why, "");
-  before = of_kind("LOT", "CLV12.C9");
-  file_order(0, "S1", {{of("CLV12").address, before.address, "40"}});
-  card now = before;
-  now["VARIETY"] = {"BRM40"};
-  EXPECT_EQ(file_card(db, before, now).why, "It stays with its variety while it is on order.");
+  ASSERT_EQ(company.play("open LOT\nenter C8 | CLV12\npress F10\nexpect @ = Filed. Add:\nenter C9 | CLV12\n"
+                         "press F10\nexpect @ = Filed. Add:\npress F9\nopen BQ\nenter BASIN | 40 | CLV12.C8\n"
+                         "press F10\nexpect NM empty"),
+            "");
+  file_order(0, "S1", {{of("CLV12").address, of_kind("LOT", "CLV12.C9").address, "40"}});
+  for (const char* lot : {"CLV12.C8", "CLV12.C9"}) {
+    const card before = of_kind("LOT", lot);
+    card now = before;
+    now["VARIETY"] = {"BRM40"};
+    EXPECT_EQ(file_card(db, before, now).why, "It stays with its variety while it is on order.") << lot;
+  }
 }
 
 TEST_F(varieties, stock_is_carried_forward_once) {
