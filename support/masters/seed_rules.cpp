@@ -10,6 +10,7 @@
 #include "rules.h"
 #include "seedstock/open_lines.h"
 #include "seedstock/order_links.h"
+#include "seedstock/recosting.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/sales_contract.h"
@@ -247,12 +248,16 @@ static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
   return {};
 }
 
-// Invoices keep what they have taken in the lot's unit, also of one that is sold out by now.
+// Documents keep what they have moved in the lot's unit, also when nothing of it is left by now.
 static card_result keep_unit(int db, const record_buffer* stored, const record_buffer* r) {
   if (!stored || !differs(stored, r, lot::text::unit)) return {};
+  const mlDMA address = head_of(stored)->address;
   index_cursor invoices(db, seed_invoice::table, seed_invoice::index::variety_lot);
-  const bool is_sold = invoices.is(occ_value(stored, lot::value::variety, 1)).is(head_of(stored)->address).first();
-  return is_sold ? refusal("Its unit can't change any more: it has been sold.", "UNIT") : card_result{};
+  const bool is_sold = invoices.is(occ_value(stored, lot::value::variety, 1)).is(address).first();
+  if (is_sold) return refusal("Its unit can't change any more: it has been sold.", "UNIT");
+  return lines_of_lot(db, address).empty()
+             ? card_result{}
+             : refusal("Its unit can't change any more: there are documents that have moved it.", "UNIT");
 }
 
 // Whoever has ordered it would get another seed.

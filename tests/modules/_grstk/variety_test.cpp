@@ -325,6 +325,19 @@ TEST_F(varieties, keep_a_lot_that_is_on_order) {
   }
 }
 
+// All of it is gone, but the purchase may still be voided.
+TEST_F(varieties, keep_the_unit_in_which_a_lot_was_moved) {
+  ASSERT_EQ(company.play("pass add it now | Y\nopen VB\nenter BASIN | X-1 | 100 | CLV12.C8\npress F10\nexpect NM empty\n"
+                         "press F9\nopen LOT\nenter CLV12.C8\nclick Stock\ngo COUNTED\nenter 0\npress F11\n"
+                         "expect @ = Found less:"),
+            "");
+  const card before = of_kind("LOT", "CLV12.C8");
+  card now = before;
+  now["UNIT"] = {"K"};
+  EXPECT_EQ(file_card(db, before, now).why,
+            "Its unit can't change any more: there are documents that have moved it.");
+}
+
 TEST_F(varieties, stock_is_carried_forward_once) {
   const std::uint16_t day = today();
   amount worth = 0;
