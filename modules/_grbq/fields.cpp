@@ -1,4 +1,5 @@
 // The growers of a contract, and the lines: a cost extended by the quantity.
+#include <cmath>
 #include <utility>
 #include "alerts/alerts.h"
 #include "grbq.h"
@@ -115,10 +116,20 @@ int item_field() {
   return 0;
 }
 
+// What has come already is told in the new unit, and the rest is still to come.
+static void keep_what_has_come(const order_block& m, int line, const seed_unit& before) {
+  const amount ordered = m.at.ordered.quantity(line), came = ordered - m.seed.second.quantity(line);
+  double quantity = static_cast<double>(came) / quantity_one;
+  if (came && !m.seed.second.empty(line) && to_uomf(&quantity, before, unit_of(m, line), goods_of(m, line)))
+    m.seed.second.put_quantity(ordered - std::llround(quantity * quantity_one), line);
+}
+
 int unit_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
+  const seed_unit before = unit_before(m, line);
   if (!unit_typed(m, line)) return 0;
+  keep_what_has_come(m, line, before);
   extend_line(m, line);
   add_up_order(m);
   return 0;

@@ -143,11 +143,16 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
 
 // Units, packages, pure live seed ---------------------------------------------------------------------------
 
-bool unit_typed(seed_purchase_block& m, int line) {
-  if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return false;
+seed_unit unit_before(const seed_purchase_block& m, int line) {
   seed_unit before = unit_of(m, line);
   (m.seed.unit.is_current() ? before.unit : before.package) = current_pws()->before_text;
   if (before.unit.empty()) before.unit = "L";
+  return before;
+}
+
+bool unit_typed(seed_purchase_block& m, int line) {
+  if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return false;
+  const seed_unit before = unit_before(m, line);
   if (m.seed.unit.is_current() && !take_defined_unit(m, m.seed.unit, m.seed.package, line)) return false;
   if (const seed_goods goods = goods_of(m, line)) put_if_empty(m.seed.unit, goods.unit(), line);
   if (m.seed.package.is_current()) take_package(m.seed.package, m.seed.location, line);

@@ -37,6 +37,7 @@ bool deletes_line(const seed_purchase_block&);
 // False: nothing has changed. With `keeps_price` another lot of the variety is bought at the price that stands there.
 bool take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);
 bool unit_typed(seed_purchase_block&, int line);  // or its package: the price is for the new one now
+seed_unit unit_before(const seed_purchase_block&, int line);  // that was typed into the current field
 void pls_typed(const seed_purchase_block&, int line);
 // In the line's unit; 0: it isn't known.
 double cost_in_line_unit(const seed_purchase_block&, int line, double cost_of_lot);

@@ -77,6 +77,19 @@ TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 600 of 1000 pounds have come, 12 bags. Meant were bags all the while, and 20 of them.
+TEST_F(seed_buyer, tells_what_is_still_to_come_in_another_unit) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo QR:1\n"
+                             "enter 600\ngo IN:1\nenter ALF301.A26\n" +
+                             filed +
+                             "press F9\nopen BQ\ngo BQ\nenter 3001\ngo UM:1\nenter U\nexpect ND:1 = 988\ngo QO:1\n"
+                             "enter 20\n" +
+                             filed + "press F9\n" + order_awaits("1", "8"),
+                         "IRIS"),
+            "");
+}
+
 // A line that has the variety already becomes that of the order, and isn't bought twice. Clover isn't on it.
 TEST_F(seed_buyer, finds_the_order_for_a_line_that_was_typed_before_it) {
   EXPECT_EQ(
