@@ -69,6 +69,12 @@ void shown(mlDMA variety) {
   put_next_number();
 }
 
+// What is sold out of the original's stock isn't sold out of the copy's.
+void copied() {
+  clear_figures();
+  put_lines(0, labelled("SUBST"), {});
+}
+
 // Lots that are used up ------------------------------------------------------------------------------------
 
 std::vector<mlDMA> empty_lots(mlDMA address) {
@@ -113,7 +119,7 @@ int ini() {
                                    .pick = pick_by_search,
                                    .renumber = take_next_number,
                                    .filed = filed,
-                                   .copied = clear_figures};
+                                   .copied = copied};
   variety_block& v = current_variety();
   get_module_setting(0, series_module, places_key, 0, global.station_code, v.places, sizeof v.places - 1);
   begin_search();
