@@ -93,10 +93,14 @@ card_result settle_seed_customer(int db, const record_buffer* stored, record_buf
   using columns = seed_customer::text;
   const int rules = std::max({occ_count(r, columns::rule_price), occ_count(r, columns::allocated),
                               occ_count(r, columns::rule_price_code), occ_count(r, columns::authorised)});
+  const record_ptr before(address_on_file(r) ? rcred(db, address_on_file(r)) : nullptr);
+  const card_lines known = lines_of(before.get(), columns::rule_unit);  // also from times when any word would do
   for (int n = 1; n <= rules; ++n) {
     if (!occ_value(r, seed_customer::value::rule_item, n))
       return refusal("Which variety is this line for?", "ITEM", n);
-    if (!is_unit(text_in(r, columns::rule_unit, n))) return refusal("There is no such unit.", "RULEUNIT", n);
+    const std::string unit = text_in(r, columns::rule_unit, n);
+    if (!unit.empty() && !names_unit(unit) && !std::ranges::count(known, unit))
+      return refusal("There is no such unit.", "RULEUNIT", n);
   }
   for (int n = std::max(occ_count(r, columns::trait), occ_count(r, columns::agreement)); n > 0; --n)
     if (text_in(r, columns::trait, n).empty()) return refusal("Which trait is this agreement for?", "TRAIT", n);

@@ -192,6 +192,7 @@ TEST_F(seed_masters, what_a_customer_has_taken_stays_with_its_variety) {
                    {{"ITEM", {"BRM40", "ALF301"}}, {"RULEUNIT", {"L", "T"}}, {"ALLOWED", {}}, {"MAYBUY", {}}}),
             "");
   EXPECT_EQ(of("AR", "RUSK")["USED"], (card_lines{"", "3250"}));  // of alfalfa 650 pounds
+  EXPECT_EQ(change("AR", "RUSK", {{"RULEUNIT", {"BAG"}}}), "There is no such unit.");  // no bushels
 }
 
 TEST_F(seed_masters, a_customers_status_stands_in_both_forms) {
