@@ -142,7 +142,8 @@ served drawing::give_back(mlDMA from, served s, double open) {
     if (!n) continue;
     const double left = num_text_to_double(occ_text(r, text::open, n)),
                  more = quantity_for(db, line_in(r, n), {part.number, returned, part.unit});
-    occ_put_text2(r, text::open, n, quantity_text(left + more).c_str());
+    const bool is_for_one = text_in(r, text::ordered, n).empty() && left + more == 1;  // freight, say
+    occ_put_text2(r, text::open, n, is_for_one ? "" : quantity_text(left + more).c_str());
   }
   return s;
 }

@@ -121,9 +121,12 @@ TEST_F(seed_desk, sells_no_more_of_a_mix_than_goes_into_it) {
 
 // Ten pounds for 35.80, and 50.00 that are for nothing in particular.
 TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
-  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40\ngo AM:2\nenter 50.00\n"
+  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40.B7\ngo AM:2\nenter 50.00\n"
                          "expect GT = 85.80\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
-                         "click Shipping\ngo KO:1\nenter 26001\nclick Sale\nexpect GT = 85.80\n"),
+                         "click Shipping\ngo KO:1\nenter 26001\nclick Sale\nexpect GT = 85.80\n"
+                         "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\n"
+                         "message or delete\nanswer V\nexpect @ = Add:\npress F9\nopen KO\ngo ON\nenter 26001\n"
+                         "expect GT = 85.80\ngo OQ:2\nenter 2\nclick Shipping\nexpect QO:2 = 2\n"),
             "");
 }
 
