@@ -302,6 +302,7 @@ void copied(document_block& b) {
   invoice_block& m = invoice_of(b);
   m.prior_paid = 0;
   clear_money(m, m.own.paid);
+  if (!(m.terms.flags & terms_flag::paid_at_once)) clear_money(m, m.own.cash);
   renew_due_day(m);
   add_up_invoice(m);
   follow_day(m);

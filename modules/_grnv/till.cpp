@@ -188,6 +188,7 @@ static void settle_card(document_block& b) {
   }
   keep_tax(m);  // it was part of what the card has paid
   add_up_invoice(m);
+  if (paid_by_cards(m.own) != m.own.cash.number()) show_accounts(m);
 }
 
 static void put_charge(document_block& b, int line, amount cents, const composite_account& account) {

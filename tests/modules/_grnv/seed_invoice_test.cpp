@@ -59,7 +59,11 @@ TEST_F(seed_seller, ships_an_order_and_gives_it_back_just_that) {
   const std::string ship = "click Shipping\ngo KO:1\nenter 26001\nexpect QS:1 = 100\ngo QS:1\nenter ";
   EXPECT_EQ(play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 100 | ALF301.A26\n" + filed +
                  "press F9\n" + "open NV\nenter RUSK\n" + ship + "30\n" + filed + "press F9\n" +
-                 order_has("70", "3") + "open NV\ngo NV\nenter 1001\ngo QS:1\nenter 100\n" + filed +
+                 order_has("70", "3") +
+                 // Of 100 kilograms more would be left: 30 pounds were 13.608.
+                 "pass Abandon | Y\nopen KO\ngo ON\nenter 26001\ngo UM:1\nenter K\nclick Shipping\n"
+                 "expect QO:1 = 86.3922\npress F9\n"
+                 "open NV\ngo NV\nenter 1001\ngo QS:1\nenter 100\n" + filed +
                  "press F9\n" + order_has("0", "1,3") + "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n" +
                  undone("V") + "press F9\n" + order_has("100", "3")),
             "");
