@@ -79,7 +79,9 @@ void put_rest(record_buffer* bill, sheet_side side, const std::vector<sheet_line
 
 bool renew_bill(int db, mlDMA address, const record_buffer* stored, record_buffer* now) {
   record_ptr bill = lock_of(db, T_PROCESS, address);
-  if (!bill) return true;  // it is gone
+  // It is gone, or has been blended itself: what a blend has moved is no longer what there is to do.
+  if (!bill || !(fixed_int(bill.get(), process::fixed::flags) & process::flags::bill_of_materials))
+    return true;
   const record_ptr before = read_of(db, T_PROCESS, address);
   for (const sheet_side side : {sheet_side::from, sheet_side::to}) {
     std::vector<sheet_line> lines = sheet_lines(bill.get(), side);

@@ -27,6 +27,7 @@ struct blend_block : any_sheet {
   work_fields work;
   field task_cost;
 
+  amount multiplied_by;   // the acres that the quantities are for already, or 0
   bool keeps_shares;      // of the next blend, too
   bool last_was_a_share;  // the field that was typed last
 };
@@ -34,7 +35,7 @@ inline blend_block& blend_of(document_block& b) { return static_cast<blend_block
 inline const blend_block& blend_of(const document_block& b) { return static_cast<const blend_block&>(b); }
 blend_block& current_blend();  // the calling task's
 
-constexpr char ticked[] = "X";                         // of a check box
+constexpr char ticked[] = "X";  // of a check box
 inline std::uint32_t letters_of(const blend_block& m) { return sheet_letters(m.at.flags.text()); }
 inline blend_side& side_of(blend_block& m, field f) {  // on which the field stands
   return f >= m.from.item && !(m.to.item > m.from.item && f >= m.to.item) ? m.from : m.to;
@@ -90,6 +91,7 @@ bool check_blend(document_block&);
 bool store_blend(filing&);
 bool unpost_blend(filing&, undo);
 std::string show_blend(document_block&);
+seed_tests tests_in(const record_buffer* sheet, sheet_side, int line);  // purity and germination
 // Records keep bulk. What part of it a stored line shows: 1, or its pure live seed by the tests stored with
 // it.
 double pure_share_in(const record_buffer* sheet, sheet_side, int line);

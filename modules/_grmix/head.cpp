@@ -43,8 +43,13 @@ std::string region_of(int db, const record_buffer* name) {
 
 int name_field() {
   blend_block& m = current_blend();
+  const mlDMA former = m.screen ? m.at.name.link() : 0;
   if (!m.screen || !look_up_name(m, name_kind::customer, was_edited() || star_typed())) return 0;
-  const record_ptr name = read_of(m.database, T_NAME, m.at.name.link());
+  const record_ptr name = read_of(m.database, T_NAME, m.at.name.link()),
+                   wrong = read_of(m.database, T_NAME, former != m.at.name.link() ? former : 0);
+  // What he has brought goes with him.
+  if (wrong && m.at.state.text() == text_in(wrong.get(), name::text::state)) m.at.state.put("");
+  if (wrong && m.at.region.text() == region_of(m.database, wrong.get())) m.at.region.put("");
   if (!name || !m.at.state.empty()) return 0;
   m.at.state.put(text_in(name.get(), name::text::state));
   put_if_empty(m.at.region, region_of(m.database, name.get()));
@@ -118,8 +123,7 @@ int flag_field() {
   using is = process::flags;
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  const std::uint32_t before = sheet_letters(current_pws()->before_text),
-                      now = letters_of(m);
+  const std::uint32_t before = sheet_letters(current_pws()->before_text), now = letters_of(m);
   if (before & is::unfinished && !(now & is::unfinished)) recost_blend(m);
   if (now & is::bill_of_materials) {
     if (now & is::is_template) put_letters(m, now & ~is::is_template);

@@ -152,6 +152,7 @@ void blanked(document_block& b) {
   blend_block& m = blend_of(b);
   m.item_refused = m.account_refused = {};
   m.last_was_a_share = false;
+  m.multiplied_by = 0;
   screen_page(1);
   m.at.started.put(m.today_text);
   m.at.kind.put("B");

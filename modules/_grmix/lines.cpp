@@ -277,6 +277,7 @@ int pack() {
   return 0;
 }
 
+// Acres that are corrected multiply what there was an acre.
 int multiply_by_acres() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited()) return 0;
@@ -285,7 +286,8 @@ int multiply_by_acres() {
   for (const field quantity : {m.from.quantity, m.to.quantity})
     for (int n = quantity.lines(); n; --n)
       if (const amount one = quantity.quantity(n))
-        put_units(quantity, rounded_product(one, acres, quantity_one), n);
+        put_units(quantity, rounded_product(one, acres, m.multiplied_by ? m.multiplied_by : quantity_one), n);
+  if (m.from.quantity.lines()) m.multiplied_by = acres;
   redisplay();
   return 0;
 }

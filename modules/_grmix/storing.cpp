@@ -21,14 +21,17 @@ constexpr pure_columns pure_of(sheet_side side) {
 
 }
 
-double pure_share_in(const record_buffer* sheet, sheet_side side, int line) {
+seed_tests tests_in(const record_buffer* sheet, sheet_side side, int line) {
   constexpr double whole = 10000;
   const pure_columns c = pure_of(side);
-  if (text_in(sheet, c.mark, line).empty() || is_by_area(text_in(sheet, columns_of(side).unit, line)))
-    return 1;
-  return seed_tests{.purity = number_in(sheet, c.purity, line) / whole,
-                    .germination = number_in(sheet, c.germination, line) / whole}
-      .pure_live();
+  return {.purity = number_in(sheet, c.purity, line) / whole,
+          .germination = number_in(sheet, c.germination, line) / whole};
+}
+
+double pure_share_in(const record_buffer* sheet, sheet_side side, int line) {
+  const bool is_bulk = text_in(sheet, pure_of(side).mark, line).empty() ||
+                       is_by_area(text_in(sheet, columns_of(side).unit, line));
+  return is_bulk ? 1 : tests_in(sheet, side, line).pure_live();
 }
 
 namespace {
@@ -59,8 +62,7 @@ void store_bulk(const blend_side& at, const filing& f, sheet_side side) {
 }
 
 void store_flags_of(const blend_block& m, const filing& f) {
-  std::uint32_t flags =
-      sheet_letters(m.at.flags.in(f.screen.get()).text()) & ~is::refiled;
+  std::uint32_t flags = sheet_letters(m.at.flags.in(f.screen.get()).text()) & ~is::refiled;
   if (f.refiling()) flags |= is::refiled;
   if (m.at.pl.in(f.screen.get()).text().starts_with('Y')) flags |= is::told_pl;
   if (flags & is::bill_of_materials) flags &= ~is::is_template;

@@ -29,19 +29,24 @@ void take_template(blend_block& m, const record_buffer* sheet) {
   take_lines(m, sheet);
 }
 
-// Another component of the same variety adds to the line that stands there.
-bool adds_to_component(const blend_block& m, const sheet_line& l, amount share) {
-  if (!adds_to_line(m.from, l)) return false;
-  for (int n = m.from.lines(); n; --n)
-    if (m.from.item.link(n) == l.variety) m.from.share.put_amount(m.from.share.number(n) + share, n);
-  return true;
+// Another component of the same variety adds to the line that stands there, which may tell pure live seed.
+bool adds_to_component(const blend_block& m, sheet_line l, double pure_live, amount share) {
+  int n = m.from.lines();
+  while (n && m.from.item.link(n) != l.variety) --n;
+  if (!n) return false;
+  if (!m.from.is_pls.empty(n) && !is_by_area(m.from.unit.text(n)))
+    l.quantity = std::llround(static_cast<double>(l.quantity) * pure_live);
+  m.from.share.put_amount(m.from.share.number(n) + share, n);
+  return adds_to_line(m.from, l);
 }
 
 void take_line(const blend_block& m, const blend_side& at, const record_buffer* sheet, const sheet_line& l,
                int from) {
   const bool is_component = &at == &m.from;
+  const sheet_side side = is_component ? sheet_side::from : sheet_side::to;
   const amount share = is_component ? number_in(sheet, text::from_share, from) : 0;
-  if (!l.variety || (is_component && adds_to_component(m, l, share))) return;
+  const double pure_live = tests_in(sheet, side, from).pure_live();
+  if (!l.variety || (is_component && adds_to_component(m, l, pure_live, share))) return;
   const int n = is_component ? at.lines() + 1 : 1;
   const bool is_seed = !l.goods(sheet->database).has_class("NSD");
   const bool is_pls = !text_in(sheet, is_component ? text::from_is_pls : text::to_is_pls, from).empty();
@@ -51,10 +56,8 @@ void take_line(const blend_block& m, const blend_side& at, const record_buffer* 
   for (const auto& [account, told] : {std::pair{at.account, l.account}, {at.offset, l.offset}})
     if (told.account) account.put_account(told, n);
   if (!is_component) return;
-  const sheet_side side = sheet_side::from;
-  // Of a bill more may have been blended than it had: nothing is left then.
-  const double left = static_cast<double>(std::max<amount>(l.quantity, 0));
-  put_units(at.quantity, std::llround(left * pure_share_in(sheet, side, from)), n);
+  const double quantity = static_cast<double>(l.quantity) * pure_share_in(sheet, side, from);
+  put_units(at.quantity, std::llround(quantity), n);
   if (is_seed) at.share.put_amount(share, n);
 }
 
@@ -63,6 +66,9 @@ void take_line(const blend_block& m, const blend_side& at, const record_buffer* 
 void take_lines(const blend_block& m, const record_buffer* sheet) {
   int n = 0;
   for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m, m.from, sheet, l, ++n);
+  // Of a bill more may have been blended than it had: nothing is left then.
+  for (n = m.from.lines(); n; --n)
+    if (m.from.quantity.quantity(n) < 0) m.from.quantity.put("", n);
   const std::vector<sheet_line> finished = sheet_lines(sheet, sheet_side::to);
   if (!finished.empty() && !m.to.item.link()) take_line(m, m.to, sheet, finished[0], 1);
   const bool keeps = !text_in(sheet, text::shares_locked).empty();

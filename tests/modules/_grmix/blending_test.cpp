@@ -39,8 +39,9 @@ struct blender : testing::Test {
     });
   }
   bool is_blended(const char* lot) {
-    return with_lot(
-        lot, [](const record_buffer* r) { return text_in(r, lot::text::status).find("BLN") != std::string::npos; });
+    return with_lot(lot, [](const record_buffer* r) {
+      return text_in(r, lot::text::status).find("BLN") != std::string::npos;
+    });
   }
 
   void become(const char* firm) {
@@ -192,8 +193,8 @@ TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of
 
 TEST_F(blender, offers_templates_bills_and_what_there_is_of_a_component) {
   const std::string finished = "enter ALF301 | 60 | CLV12 | 40\ngo IT:1\nenter PLOT1\n" + filed;
-  EXPECT_EQ(company.play("pass Blend Name\nopen BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\ngo IF:1\n" + finished +
-                         "go FL\nenter B\ngo NA\nenter RUSK\ngo IF:1\n" + finished +
+  EXPECT_EQ(company.play("pass Blend Name\nopen BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\ngo IF:1\n" +
+                         finished + "go FL\nenter B\ngo NA\nenter RUSK\ngo IF:1\n" + finished +
                          "go BN\ntype *\npress Enter\nexpect BN = DEER\nexpect IF:2 = CLV12\npress F6\n"
                          "go BM\ntype *\npress Enter\nexpect BM = B802\nexpect NA = RUSK\nexpect QF:2 = 40\n"
                          "go IF:1\npress F5\nmessage Available 61,250.0000 Lb\n"),
@@ -227,6 +228,32 @@ TEST_F(blender, begins_with_the_shares_of_what_is_left_on_a_bill) {
   EXPECT_EQ(company.check(), "") << "nothing is left on the bill";
 }
 
+// Two lines of clover, 54.7032 and 40 pounds of pure live seed; two of alfalfa, of which 800 pounds are done.
+TEST_F(blender, adds_up_what_a_template_or_bill_names_twice) {
+  EXPECT_EQ(
+      company.play(
+          "pass Blend Name\npass add it now | Y\nopen BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\ngo IF:1\n"
+          "enter CLV12.C3 | 60\ngo FS:1\ntype X\ngo IF:2\nenter CLV12.C3 | 40\ngo IT:1\nenter PLOT1\n" +
+          filed + "go BN\nenter DEER\nexpect QF:1 = 94.7032\nexpect IF:2 empty\npress F6\n" +
+          "go FL\nenter B\ngo IF:1\nenter ALF301 | 500 | CLV12 | 100 | ALF301 | 500\ngo IT:1\n"
+          "enter PLOT1\n" +
+          filed + "go IF:1\nenter ALF301.A26 | 800\ngo BM\nenter B802\ngo IT:1\nenter PLOT1.H1\n" + filed +
+          "go BM\nenter B802\nexpect QF:1 = 200\nexpect QF:2 = 100\n"),
+      "");
+}
+
+// What it has moved is no longer what is still to do.
+TEST_F(blender, leaves_a_bill_alone_that_was_blended_itself) {
+  EXPECT_EQ(
+      company.play(
+          "pass Blend Name\npass add it now | Y\npass Split | N\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
+          "enter CLV12.C3 | 1000\ngo IT:1\nenter PLOT1.Q1\n" +
+          filed + "go IF:1\nenter CLV12.C3 | 300\ngo BM\nenter B801\ngo IT:1\nenter PLOT1.Q2\n" + filed +
+          "go PN\nenter B801\nexpect QF:1 = 700\ngo FL\npress Backspace\npress Enter\n" + filed +
+          "go PN\nenter B802\ngo QF:1\nenter 200\n" + filed + "go PN\nenter B801\nexpect QF:1 = 700\n"),
+      "");
+}
+
 TEST_F(blender, follows_when_a_line_is_deleted_or_copied_and_keeps_thirds_whole) {
   EXPECT_EQ(company.play(R"(pass prohibited
 open BLEND
@@ -253,6 +280,15 @@ expect QF:3 = 1000
 expect QT:1 = 3000
 expect PF:1 = 33.33)"),
             "");
+}
+
+TEST_F(blender, follows_when_acres_or_the_customer_are_corrected) {
+  EXPECT_EQ(
+      company.play("open BLEND\ngo IF:1\nenter ALF301.A26 | 2.5\nenter CLV12.C3 | 1\ngo AC\nenter 4\n"
+                   "message Multiply\nanswer Y\nexpect QF:1 = 10\nexpect QT:1 = 14\ngo AC\nenter 40\n"
+                   "message Multiply\nanswer Y\nexpect QF:1 = 100\nexpect QF:2 = 40\nexpect QT:1 = 140\n"
+                   "go NA\nenter SANDHILL\nexpect ST = KS\ngo NA\nenter RUSK\nexpect ST = NE\n"),
+      "");
 }
 
 TEST_F(blender, takes_date_and_customer_from_a_sales_order_and_tells_times_of_day) {
