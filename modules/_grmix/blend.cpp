@@ -43,7 +43,8 @@ void make_shares_whole(std::vector<blend_part>& parts) {
 
 void share_out(std::vector<blend_part>& parts) {
   const double pounds = blended(parts).pounds;
-  for (blend_part& p : parts) p.share = ratio(p.pounds(), pounds);
+  if (pounds != 0)
+    for (blend_part& p : parts) p.share = p.pounds() / pounds;
 }
 
 void fill_by_shares(std::vector<blend_part>& parts, double pounds, int except) {

@@ -34,7 +34,8 @@ blend_totals blended(const std::vector<blend_part>&);
 
 // Shares are shown to a hundredth of a percent: three thirds of 33.33 are meant to be all.
 void make_shares_whole(std::vector<blend_part>&);
-// The parts' shares follow from their quantities, or the other way round; `except` keeps its quantity.
+// The parts' shares follow from their quantities, if there are any, or the other way round; `except` keeps
+// its quantity.
 void share_out(std::vector<blend_part>&);
 void fill_by_shares(std::vector<blend_part>&, double pounds, int except = -1);
 

@@ -1,6 +1,8 @@
 // Quantities, shares, units and packages of both sides. Whatever is typed, the rest of the blend follows.
 //
-//   a component's quantity    its share, or with kept shares the other quantities; then what comes out
+//   a component's quantity    its share, or the other quantities, when shares are kept or came first; then
+//   what
+//                             comes out
 //   a component's share       the other quantities
 //   a finished quantity       the yield; with kept shares what goes in
 #include <cmath>
@@ -35,6 +37,13 @@ bool splits_line(const blend_block& m, int line) {
   return true;
 }
 
+// Until now there were shares at most.
+bool is_first_quantity(const blend_block& m, const std::vector<blend_part>& parts, const blend_part& p) {
+  const bool was_empty =
+      m.from.quantity.is_current() ? !quantity_of(current_pws()->before_text) : p.quantity == 0;
+  return was_empty && blended(parts).pounds == p.pounds();
+}
+
 void follow_component(const blend_block& m, int line) {
   std::vector<blend_part> parts = parts_of(m.from);
   const auto at = static_cast<std::size_t>(line) - 1;
@@ -42,7 +51,7 @@ void follow_component(const blend_block& m, int line) {
     const bool was_split = splits_line(m, line);
     if (was_split) parts = parts_of(m.from);
     const bool is_new = parts[at].share == 0;
-    if (!keeps_shares(m) || was_split || is_new) {
+    if (was_split || is_new || !(keeps_shares(m) || is_first_quantity(m, parts, parts[at]))) {
       share_out(parts);
       put_shares(m.from, parts);
     } else if (parts[at].quantity != 0) {

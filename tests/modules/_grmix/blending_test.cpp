@@ -282,6 +282,16 @@ expect PF:1 = 33.33)"),
             "");
 }
 
+TEST_F(blender, keeps_shares_that_are_told_before_any_quantity) {
+  EXPECT_EQ(
+      company.play("open BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\ngo IF:1\nenter ALF301\ngo IF:2\n"
+                   "enter CLV12\ngo PF:1\nenter 60\ngo PF:2\nenter 40\ngo IT:1\nenter PLOT1\n" +
+                   filed +
+                   "go BN\nenter DEER\ngo IF:1\nenter ALF301.A26\nexpect PF:1 = 60.00\ngo QF:1\nenter 600\n"
+                   "expect QF:2 = 400\nexpect QT:1 = 1000\ngo QF:2\nenter 600\nexpect PF:1 = 50.00\n"),
+      "");
+}
+
 TEST_F(blender, follows_when_acres_or_the_customer_are_corrected) {
   EXPECT_EQ(
       company.play("open BLEND\ngo IF:1\nenter ALF301.A26 | 2.5\nenter CLV12.C3 | 1\ngo AC\nenter 4\n"
