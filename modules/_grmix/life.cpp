@@ -221,6 +221,7 @@ constexpr document blend_document{
     .compare = compare_quantities,
     .copied = copied,
     .linked = linked_documents,
+    .f10_leads_on = true,
     .logged_as = "BLENDSHEET",
     .unpost = unpost_blend,
     .store = store_blend,

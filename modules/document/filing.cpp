@@ -366,7 +366,8 @@ static void finish(document_block& b, bool was_new) {
   } else if (stay && b.doc_address) {
     load_document(b);
     current_pws()->raise(flag::jump);
-  } else if (!b.working_record || b.kind->save_keys_stay) {  // else it was only looked at, and still is
+  } else if (!b.working_record || b.kind->f10_leads_on || b.kind->save_keys_stay) {
+    // Any other was only looked at, and still is.
     go_on_with_blank(b, was_new);
   }
 }

@@ -244,14 +244,14 @@ TEST_F(blender, adds_up_what_a_template_or_bill_names_twice) {
 
 // What it has moved is no longer what is still to do.
 TEST_F(blender, leaves_a_bill_alone_that_was_blended_itself) {
-  EXPECT_EQ(
-      company.play(
-          "pass Blend Name\npass add it now | Y\npass Split | N\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
-          "enter CLV12.C3 | 1000\ngo IT:1\nenter PLOT1.Q1\n" +
-          filed + "go IF:1\nenter CLV12.C3 | 300\ngo BM\nenter B801\ngo IT:1\nenter PLOT1.Q2\n" + filed +
-          "go PN\nenter B801\nexpect QF:1 = 700\ngo FL\npress Backspace\npress Enter\n" + filed +
-          "go PN\nenter B802\ngo QF:1\nenter 200\n" + filed + "go PN\nenter B801\nexpect QF:1 = 700\n"),
-      "");
+  EXPECT_EQ(company.play(
+                "pass Blend Name\npass add it now | Y\npass Split | N\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
+                "enter CLV12.C3 | 1000\ngo IT:1\nenter PLOT1.Q1\n" +
+                filed + "go IF:1\nenter CLV12.C3 | 300\ngo BM\nenter B801\ngo IT:1\nenter PLOT1.Q2\n" +
+                filed + "go PN\nenter B801\nexpect QF:1 = 700\ngo FL\npress Backspace\npress Enter\n" +
+                filed + "go PN\nenter B802\ngo QF:1\nenter 200\n" + filed +
+                "go PN\nenter B801\nexpect QF:1 = 700\npress F10\nexpect @ = Add:\n"),
+            "");
 }
 
 TEST_F(blender, follows_when_a_line_is_deleted_or_copied_and_keeps_thirds_whole) {
