@@ -86,7 +86,7 @@ constexpr document_field own_fields[] = {
     {"CT",  text::process_type}, {"CS",  text::sz},           {"TI",  text::treatment},    {"PL",  text::blend_pl},
     {"AC",  text::acres},        {"QU",  text::qu},
     {.label = "BM", .search = by::document, .second = T_PROCESS, .links = value::bill},
-    {.label = "KO", .search = by::document, .second = T_SEED_ORDER, .not_copied = true, .links = value::order},
+    {.label = "KO", .search = by::document, .second = T_SEED_ORDER, .links = value::order},
     {.label = "DA",  .search = by::date, .not_copied = true, .day = fixed::date},
 
     // Kept in another form (storing.cpp, showing.cpp)
@@ -235,6 +235,14 @@ int did_it_change() {
   return 0;
 }
 
+// An amount that has a twin in the company's currency.
+int store_currency() {
+  blend_block& m = current_blend();
+  const PWS* const task = current_pws();
+  if (m.screen && document_edited(m)) keep_twin(m, field{task->curprompt}, task->curline);
+  return 0;
+}
+
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "ini", ini},
@@ -256,6 +264,7 @@ constexpr module_export exports[] = {
     {17, "show_inv", show_stock},
     {18, "quantity", line_field},
     {19, "BlendName", names_field},
+    {20, "ShowInv", show_stock},
     {21, "name", name_field},
     {22, "ToggleLock", lock_field},
     {23, "SalesOrder", order_field},
@@ -267,6 +276,8 @@ constexpr module_export exports[] = {
     {29, "gl", account_field},
     {30, "GetWeight", weigh},
     {31, "BillOfMaterials", bill_field},
+    {32, "QuikAdd", [] { return 0; }},
+    {33, "StoreCurrency", store_currency},
     {34, "GetTime", time_field},
     {35, "gDisplay", on_blend::call<load_document>},
     {36, "update_number", on_blend::call<refresh_number>},

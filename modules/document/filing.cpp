@@ -52,8 +52,8 @@ bool period_allows(const document_block& b, const std::string& what, const char*
 
 static bool dates_allowed(const document_block& b) {
   if (!b.kind->journal || is_scripted()) return true;
-  if (posts_nothing(b, flags_from_text(prompt_field(b.common.flags).text().c_str()))) return true;
-  if (outside_period(prompt_field(b.common.date).day()))
+  const bool posts = !posts_nothing(b, flags_from_text(prompt_field(b.common.flags).text().c_str()));
+  if (posts && outside_period(prompt_field(b.common.date).day()))
     return period_allows(b, "Document date is outside current period", "file", alert::plain);
   if (b.stored_tj && !posts_nothing(b, flags_in(b, b.working_record)) &&
       outside_period(day_in(b.stored_tj, tj::fixed::date)))

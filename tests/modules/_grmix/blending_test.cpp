@@ -301,6 +301,16 @@ TEST_F(blender, follows_when_acres_or_the_customer_are_corrected) {
       "");
 }
 
+// Its postings would go, though it posts nothing from now on.
+TEST_F(blender, asks_before_a_blend_of_a_closed_month_becomes_unfinished) {
+  ASSERT_EQ(company.play(one_blend), "");
+  ASSERT_TRUE(set_period(company.open(), 60000, 0));
+  company.close();
+  EXPECT_EQ(company.play("open BLEND\ngo PN\nenter B801\ngo FL\nenter 3\npress F10\n"
+                         "message Original document date is outside current period\nanswer N\n"),
+            "");
+}
+
 TEST_F(blender, takes_date_and_customer_from_a_sales_order_and_tells_times_of_day) {
   EXPECT_EQ(company.play("pass this season\npass Customer has Prebuy\npass Calculate a discount | N\n"
                          "open KO\nenter LINDEN\ngo SD\nenter 01152027\ngo OQ\nenter 100 | CRN4210\n"
