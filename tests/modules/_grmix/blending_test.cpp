@@ -1,6 +1,7 @@
 // Lots that are blended, on a sample company.
 #include <gtest/gtest.h>
 #include <thread>
+#include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
 #include "grkit/pure_seed.h"
 #include "rightskit/rightskit.h"
@@ -304,7 +305,7 @@ TEST_F(blender, follows_when_acres_or_the_customer_are_corrected) {
 // Its postings would go, though it posts nothing from now on.
 TEST_F(blender, asks_before_a_blend_of_a_closed_month_becomes_unfinished) {
   ASSERT_EQ(company.play(one_blend), "");
-  ASSERT_TRUE(set_period(company.open(), 60000, 0));
+  ASSERT_TRUE(set_period(company.open(), date_text_to_day("01012040"), 0));
   company.close();
   EXPECT_EQ(company.play("open BLEND\ngo PN\nenter B801\ngo FL\nenter 3\npress F10\n"
                          "message Original document date is outside current period\nanswer N\n"),
