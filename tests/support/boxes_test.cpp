@@ -133,6 +133,16 @@ TEST_F(boxes, an_urgent_notice_has_a_window_until_it_is_taken_down) {
   EXPECT_FALSE(is_open(own));
 }
 
+TEST_F(boxes, a_message_over_a_small_popup_has_room_for_all_its_lines) {
+  resize_window(global.main_window, 700, 360);
+  window* const screen = task->task_window.exchange(
+      open_window({.width = 300, .depth = 120, .owner = global.main_window, .framed = false}, {}));
+  show_notice("One\nTwo\nThree\nFour\nFive\nSix", 0, 0, notice_kind::stays);
+  EXPECT_GT(task->help_popup->place.depth, 6 * 23);
+  unhelp();
+  close_window(task->task_window.exchange(screen));
+}
+
 TEST_F(boxes, a_filing_thread_leaves_the_screen_its_keys) {
   type("n");
   std::atomic<int> answer = -1;
