@@ -1,6 +1,7 @@
 // What must hold before a check is filed or undone, the last questions, and the change itself.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "probe/probe.h"
 #include "py.h"
 #include "screen/screen.h"
 #include "tables/name.h"
@@ -141,6 +142,8 @@ bool prepare_paycheck(document_block& base, deed what) {
       b.paid_up_to = check.period_end;
     }
     tell_left_out(b, check);
+    constexpr int year = 4;                                          // behind month and day
+    if (b.doc_address) probe_note(b.employee, b.today_text + year);  // his totals of the year are made anew
     return true;
   }
   const mlDMA address = occ_value(b.working_record, py::value::time_ticket, 1);

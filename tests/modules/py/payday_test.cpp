@@ -5,6 +5,7 @@
 #include "slotio/items.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
+#include "tests/fixtures/print_service.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -108,6 +109,8 @@ expect @ = Add:)")),
   EXPECT_EQ(total("MARCO", emp::fixed::last_check), 0);
   EXPECT_EQ(text_in(employee("MARCO").get(), emp::text::vacation_balance), "2400");
   EXPECT_EQ(total("DANA", emp::fixed::net), 208962) << "filed again unchanged";
+  const std::string note = "Record " + std::to_string(head_of(employee("DANA").get())->address) + ": 2026";
+  EXPECT_NE(contents(company.folder / "quorvald/kelmar.log").find(note), note.npos);
   EXPECT_EQ(lines_without_centre("D101"), 0) << "all go to the check's profit center";
 }
 
