@@ -143,7 +143,7 @@ void take_device(page_look& look, const report_area& area) {
   look.width_step = printer.width_step;
   look.weight_step = printer.weight_step;
   look.copies = task->copies;
-  look.fit_to_page |= area.fit_to_page;
+  look.fit_to_page = (look.fit_to_page || area.fit_to_page) && !look.keeps_places;
   look.landscape |= area.landscape || printer.landscape_requested;
 }
 
