@@ -3,6 +3,7 @@
 #include <bit>
 #include <utility>
 #include "alerts/alerts.h"
+#include "bookkit/company.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
@@ -10,8 +11,10 @@
 #include "program.h"
 #include "pws.h"
 #include "rightskit/other_companies.h"
+#include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "tables/name.h"
+#include "tables/vb.h"
 #include "textops/textops.h"
 #include "tokens.h"
 
@@ -385,6 +388,14 @@ static zex_value find_behind_name(zex_program& p, const node& n) {
   return occ_value(read_record(p, find_name(p, n).as_whole()).get(), link, 1);
 }
 
+// By which users know it: of links that may lead to any table.
+static zex_value record_number(zex_program& p, const node& n) {
+  const record_ptr r = read_record(p, whole_of(p, n.parts[0]));
+  if (!r) return "";
+  const bool is_purchase = head_of(r.get())->file == company_table(p.database, T_VB, vb::table);
+  return text_in(r.get(), is_purchase ? vb::text::number : 1);
+}
+
 static zex_value get_file_id(zex_program& p, const node& n) {
   const record_ptr r = read_record(p, whole_of(p, n.parts[0]));
   return r ? head_of(r.get())->file : 0;
@@ -405,6 +416,7 @@ const std::vector<own_function> record_functions = {
     {"FIRST_TIME", zex_type::word, 1, 2, first_time},
     {"TMPIDX", zex_type::none, 2, any_number, tmpidx},
     {"GET_FILE_ID", zex_type::word, 1, 1, get_file_id},
+    {"RECORD_NUMBER", zex_type::text, 1, 1, record_number},
     {"DADFIL", zex_type::word, 2, 2, table_named},
     {"OPEN_DATABASE", zex_type::word, 1, 2, open_company},
     {"CLOSE_DATABASE", zex_type::none, 0, 0,

@@ -126,7 +126,12 @@ void add_columns(const table_text& table, entries& to) {
     // A document's further postings belong to its corrections.
     e.lines = column.lines && column.name != "journal";
     const std::string target = words(column.target);
-    if (e.type == type_relation && !target.empty() && target != "ANY") {
+    if (e.type == type_relation && target.empty()) {  // to a record of any table
+      e.type = type_string;
+      e.kind = "text";
+      e.width = 20;
+      e.translation = "record_number($FIELD$)";
+    } else if (e.type == type_relation) {
       const std::string begins = e.field + " OF " + file + "->";
       e.paths.push_back(begins + "ALL OF " + target);
       if (target == "TJ" && !e.lines) e.paths.push_back(begins + "NAME OF TJ->ALL OF NAME");
