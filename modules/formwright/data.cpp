@@ -335,8 +335,11 @@ static std::string as_value(const designer_state& s, int prompt, const std::stri
     return text;
   const bool is_date = text.size() >= 6 && text.find('/') != std::string::npos &&
                        text.find_first_not_of("0123456789/") == std::string::npos;
+  const bool ends_range = prompt == from_data || prompt == to_data,
+             is_code = ends_range && text.size() > 1 && text[0] == '0' &&  // "0017" is no number
+                       text.find_first_not_of("0123456789") == std::string::npos;
   const bool is_plain = text.find_first_of("\"$()") == std::string::npos;
-  if (is_date || (is_plain && made == text && !script_compile(s.database, text.c_str(), 3)))
+  if (is_date || is_code || (is_plain && made == text && !script_compile(s.database, text.c_str(), 3)))
     return quoted(text);
   return text;
 }
@@ -364,6 +367,33 @@ static std::string with_decimals(int prompt, int line, const std::string& text) 
   if (!compared_data(prompt) || text.find_first_of("0123456789") == std::string::npos) return text;
   const std::string compared = screen_text(compared_data(prompt), line);
   return amount_as_typed(text, shape_of_data(words_here(state()), definition_on_screen(), compared));
+}
+
+// An index by account has the accounts' records, not their numbers: "1010" means find_gl("1010"). Their order
+// is none that a user knows, so there is nothing from one account to another.
+static std::string record_finder(const designer_state& s) {
+  constexpr struct {
+    const char *file, *function;
+  } finders[] = {{"GL", "find_gl"}, {"INVENTORY", "find_inv"}, {"NAME", "find_name"}, {"EMP", "find_emp"}};
+  const named_index told = index_of_text(screen_text(select_index));
+  const data_entry* by = s.lookup.find(told.file.empty() ? words_here(s).select_file : told.file, told.index);
+  std::string file = by ? "" : told.index;
+  if (by && by->type == data_type::relation && !by->paths.empty())
+    file = data_lookup::plain(by->paths.front().substr(by->paths.front().rfind(" OF ") + 4));
+  for (const auto& f : finders)
+    if (file == f.file) return f.function;
+  return "";
+}
+
+static std::string as_record(const designer_state& s, int prompt, const std::string& text) {
+  const std::string finder = prompt == from_data || prompt == to_data ? record_finder(s) : "";
+  const bool is_literal = text.size() > 2 && text.starts_with('"') && text.ends_with('"');
+  const std::string code = is_literal ? text.substr(1, text.size() - 2) : text;
+  if (finder.empty() || code.find_first_of("\"$()") != code.npos) return text;
+  const bool is_asked = in_capitals(code).ends_with(" OF SCREEN");
+  const std::string record = finder + "(" + (is_asked ? code : quoted(code)) + ")";
+  if (prompt == from_data) put_screen_text(to_data, 1, record);
+  return record;
 }
 
 // Sums shall be those of the books. Whoever wants to see voided documents takes the line out again.
@@ -397,6 +427,7 @@ static void check_data(int prompt, int line) {
   else
     text = with_decimals(prompt, line, text);
   if (is_caption(s, prompt, text)) text = quoted(text);
+  text = as_record(s, prompt, text);
   declare_names(definition_on_screen(), s.database);  // another open designer has made its own known
   data_words words = words_here(s);
   know_totals(words, definition_on_screen());
@@ -424,6 +455,9 @@ static void check_data(int prompt, int line) {
         !fault.empty())
       words.messages.push_back(std::move(fault));
   }
+  const std::string finder = prompt == to_data ? record_finder(s) : "";
+  if (!finder.empty() && text.starts_with(finder) && text != screen_text(from_data))
+    words.messages.push_back("This index takes one record at a time: the same from and to.");
   const bool is_total = std::ranges::count(words.totals, in_capitals(text)) != 0;
   const bool is_unknown =
       is_program_name(text) && t.text == text && !is_total && !script_compile(s.database, text.c_str(), 3);

@@ -156,27 +156,69 @@ static std::size_t length_of_item(const std::string& text, std::size_t at) {
   return std::max<std::size_t>(end - at, 1);
 }
 
-// Each number that data or a total is compared with, as `change` makes it; but for factors:
-// "> 1.5 * TAX OF NV".
+// The number behind a sign that compares or adds; without one the two are the same.
+struct amount_place {
+  std::size_t from, end;
+};
+static amount_place amount_behind(const std::string& text, std::size_t at) {
+  constexpr amount_place none{0, 0};
+  const std::size_t sign = text.find_first_not_of(' ', at);
+  if (sign == std::string::npos || !std::strchr("<>=#+-", text[sign])) return none;
+  const bool compares = text[sign] != '+' && text[sign] != '-';
+  const std::size_t from = text.find_first_not_of(compares ? "<>=# " : " ", compares ? sign : sign + 1);
+  if (from == std::string::npos) return none;
+  const std::size_t digits = from + (compares && text[from] == '-');
+  const std::size_t end = std::min(text.find_first_not_of("0123456789.", digits), text.size());
+  return end == digits ? none : amount_place{from, end};
+}
+
+static bool is_factor_sign(const std::string& text, std::size_t at) {
+  return at != std::string::npos && (text[at] == '*' || text[at] == '/');
+}
+
+// "2 * TAX OF NV" and "TAX OF NV / 2" have the decimals of the tax; times a quantity it has others.
+static bool is_part_of_product(const std::string& text, std::size_t from) {
+  constexpr const char* digits = "0123456789.";
+  const std::size_t sign = from ? text.find_last_not_of(' ', from - 1) : std::string::npos;
+  if (!is_factor_sign(text, sign)) return false;
+  const std::size_t end = sign ? text.find_last_not_of(' ', sign - 1) : std::string::npos;
+  if (end == std::string::npos) return true;
+  const std::size_t before = text.find_last_not_of(digits, end);
+  return before == end || (before != std::string::npos && !std::strchr(" (,=<>+-", text[before]));
+}
+static std::size_t behind_factors(const std::string& text, std::size_t at) {
+  for (;;) {
+    const std::size_t sign = text.find_first_not_of(' ', at);
+    if (!is_factor_sign(text, sign)) return at;
+    const std::size_t from = std::min(text.find_first_not_of(' ', sign + 1), text.size());
+    const std::size_t end = std::min(text.find_first_not_of("0123456789.", from), text.size());
+    if (end == from) return at;
+    at = end;
+  }
+}
+
+// Each number that data or a total is compared with, or that is added to it, as `change` makes it; but for
+// factors: "> 1.5 * TAX OF NV".
 template <class Change>
 static std::string change_compared(const data_words& words, const std::string& marked, const Change& change) {
   std::string text = marked;
   for (std::size_t at = 0; at < text.size();) {
+    const std::size_t from = at;
     const std::string item = text.substr(at, length_of_item(text, at));
     at += item.size();
-    const std::size_t sign = text.find_first_not_of(' ', at);
-    if (sign == std::string::npos || !std::strchr("<>=#", text[sign])) continue;
     const auto of_total = words.total_shapes.find(in_capitals(item));
-    const std::size_t number = text.find_first_not_of("<>=# ", sign);
-    if ((item[0] != '$' && of_total == words.total_shapes.end()) || number == std::string::npos) continue;
-    const std::size_t end = std::min(text.find_first_not_of("0123456789.", number), text.size()),
-                      next = text.find_first_not_of(' ', end);
-    const std::string amount = text.substr(number, end - number);
-    const bool is_factor = next != std::string::npos && text[next] == '*';
-    if (is_factor || amount.find_first_of("123456789") == std::string::npos) continue;
+    if ((item[0] != '$' && of_total == words.total_shapes.end()) || is_part_of_product(text, from)) continue;
     data_words quiet = words;
-    text.replace(number, end - number,
-                 change(amount, item[0] == '$' ? translate(quiet, item).mask : of_total->second));
+    const std::string shape = item[0] == '$' ? translate(quiet, item).mask : of_total->second;
+    at = behind_factors(text, at);
+    for (amount_place a; (a = amount_behind(text, at)).end; at = a.end) {
+      if (is_factor_sign(text, text.find_first_not_of(' ', a.end))) break;
+      const std::string amount = text.substr(a.from, a.end - a.from);
+      if (amount.find_first_of("123456789") == std::string::npos) continue;
+      const std::string changed = change(amount, shape);
+      text.replace(a.from, a.end - a.from, changed);
+      a.end = a.from + changed.size();
+    }
   }
   return text;
 }
@@ -189,7 +231,7 @@ std::string with_amounts_compared(const data_words& words, const std::string& ma
 // The "$" around what names data stay out of a text that has none.
 template <class Change>
 static std::string change_in_words(const data_words& words, const std::string& text, const Change& change) {
-  if (text.find_first_of("<>=#") == std::string::npos) return text;
+  if (text.find_first_of("<>=#+-") == std::string::npos) return text;
   const std::string marked = mark_references(words, text);
   std::string changed = change_compared(words, marked, change);
   if (changed == marked) return text;

@@ -340,9 +340,37 @@ void generator::read_selection() {
   repeats |= has_subfield;
 }
 
-std::vector<std::string> make_program(const report_definition& d, const data_lookup& lookup, int database) {
+// Two customers may have the same name: a report that is sorted by it keeps them apart, and gives each his
+// own subtotal. In several companies a customer has a record in each, and is known by his name alone.
+static void tell_records_apart(report_definition& d) {
+  for (int n = d.lines(sort_translation); n > 0; --n) {
+    const std::string name = d.text(sort_translation, n);
+    const std::size_t last_step = name.rfind("->");
+    const bool is_name = name.starts_with('$') && last_step != npos &&
+                         in_capitals(name.substr(last_step)).starts_with("->NAME OF ") &&
+                         script_match_pair(name.c_str()) == static_cast<int>(name.size());
+    if (!is_name) continue;
+    const std::string record = "find_dma(" + name + ")";
+    const std::pair<int, std::string> segment[] = {{sort_data, d.text(sort_data, n)},
+                                                   {sort_translation, record},
+                                                   {sort_type, "_DOUBLEINT"},
+                                                   {sort_size, "8"}};
+    for (const auto& [field, text] : segment) {
+      d.items[field].resize(std::max(d.lines(field), n));
+      d.items[field].insert(d.items[field].begin() + n, text);
+    }
+    for (subtotal_page& page : d.pages)
+      for (std::string& test : page.items[break_translation])
+        if (in_capitals(test) == "CHANGED(" + in_capitals(name) + ")") test = "CHANGED(" + record + ")";
+  }
+}
+
+std::vector<std::string> make_program(const report_definition& told, const data_lookup& lookup,
+                                      int database) {
+  report_definition d = told;
   generator g{d, lookup, database, lay_out_page(d)};
   g.read_definition();
+  if (!g.several_companies) tell_records_apart(d);
   g.read_selection();
   g.make_code1();
   g.make_code2();

@@ -76,9 +76,11 @@ void generator::write_filters() {
     std::string link = known_link(d.text(filter_link, n));
     const bool by_lines = pass == filter_pass::lines || pass == filter_pass::by_filters;
     if (n == last && by_lines) link.clear();
+    // Alone it asks for what is there: a text is, though it may count as 0.
+    const std::string test = sign.empty() ? filter_test(a, "#", "") : filter_test(a, sign, b);
     const auto unlike = std::ranges::find(unlike_filters, n);
     group.push_back({unlike == unlike_filters.end()
-                         ? filter_test(a, sign, b)
+                         ? test
                          : "no_line(" + number(unlike - unlike_filters.begin() + 1) + ") = 1",
                      link});
     if (!link.empty() && n < last) continue;

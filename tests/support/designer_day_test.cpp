@@ -436,6 +436,49 @@ message Saved)"),
             "");
 }
 
+// The index holds the account's record. What a receipt pays may be any document: it's known by its number.
+TEST(designer_day, accounts_and_documents_are_told_by_their_numbers) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
+open RG REPORT
+enter Ledger | ledger
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter DOCUMENT OF TJ
+go BDATA:2
+enter AMOUNT OF TJ
+click Select
+go SELINDEX
+enter NUMBER OF NV
+go FROM
+enter 0017
+expect FROM = "0017"
+go SELINDEX
+press End Shift+Home
+enter GL OF TJ
+go FROM
+press End Shift+Home
+enter 1100
+expect FROM = find_gl("1100")
+expect TO = find_gl("1100")
+go TO
+press End Shift+Home
+enter 1200
+message This index takes one record at a time
+answer
+go TO
+press End Shift+Home
+enter 1100
+press Shift+F10
+)" + to_file),
+            "");
+  std::string report = report_in(company);
+  std::erase(report, ' ');
+  EXPECT_TRUE(report.ends_with("\n100353.50\n1002560.00\n90096.30\n")) << report;
+}
+
 TEST(designer_day, nobody_replaces_what_another_has_filed_meanwhile) {
   const sample_company company;
   EXPECT_EQ(company.play(R"(open RG REPORT

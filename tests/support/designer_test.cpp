@@ -131,6 +131,21 @@ TEST_F(designer, sales_by_customer_add_up) {
             "                       All                 1,362.07\n");
 }
 
+// Customers may have the same name.
+TEST_F(designer, each_customer_has_a_subtotal_of_his_own) {
+  const mlDMA other = put_name(db, "ANNA2", "Anna Ash");
+  put_invoice(db, "1005", other, date_text_to_day("02202026"), {1000});
+  put_invoice(db, "1006", anna, date_text_to_day("05152026"), {100});
+  report_definition d = sales_by_customer();
+  d.put(report_field::detail, 1, "S");
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4\n"
+            "                       Anna Ash               10.00\n"
+            "                       Anna Ash               -4.00\n"
+            "                       bert Birch          1,367.07\n"
+            "                       All                 1,373.07\n");
+}
+
 TEST_F(designer, a_total_may_be_called_like_a_field) {
   report_definition d = sales_by_customer();
   d.put(total, 4, "DATE");
@@ -201,6 +216,7 @@ TEST_F(designer, words_become_references) {
       {"IF TOTAL OF NV >= 500.00 DATA = 1.5 * TAX OF NV",
        "IF $TOTAL OF NV$ >= 50000 DATA = 1.5 * $TAX OF NV$"},
       {"TOTAL OF NV > 1.5 * TAX OF NV", "$TOTAL OF NV$ > 1.5 * $TAX OF NV$"},
+      {"TOTAL OF NV + 5.00", "$TOTAL OF NV$ + 500"},
       {"5 OF SCREEN", "$$prompt 05 of rg_report$ of screen$"},
       {"12 OF SCREEN + 1", "$$prompt 12 of rg_report$ of screen$ + 1"},
       {"COMPANY OF SYSTEM", "$SETTINGS(18) OF SYSTEM$"},
@@ -323,6 +339,9 @@ TEST_F(designer, records_are_selected_and_sorted) {
             }),
             "10047.00|0.00|0.01|10021234.56|1001100.00|25.50|1003-5.00|");
   EXPECT_EQ(numbers([&](auto& d) { filter(d, 1, "TOTAL OF NV", ">", "125.50"); }), "10021234.56|");
+  EXPECT_EQ(numbers([&](auto& d) { filter(d, 1, "NAME OF NAME", "", ""); }),
+            "1001100.00|25.50|10021234.56|1003-5.00|10047.00|0.00|0.01|");
+  EXPECT_EQ(numbers([&](auto& d) { filter(d, 1, "VOIDED OF NV", "", ""); }), "");
   // Two groups: a record must pass both. A text within texts joins nothing.
   EXPECT_EQ(numbers([&](auto& d) {
               filter(d, 1, "NUMBER OF NV", "=", "\"1002\"", "OR");
@@ -416,7 +435,12 @@ TEST_F(designer, amounts_mean_what_is_typed) {
         {"$TOTAL OF NV$ >= 5", "$TOTAL OF NV$ >= 5.00"},
         {"TOTAL OF NV > 2 * TAX OF NV", "TOTAL OF NV > 2 * TAX OF NV"},
         {"IF TOT > 500 DATA = 1", "IF TOT > 500.00 DATA = 1"},
-        {"TOTAL OF NV = 0", "TOTAL OF NV = 0"}})
+        {"TOTAL OF NV = 0", "TOTAL OF NV = 0"},
+        {"TOTAL OF NV + 5", "TOTAL OF NV + 5.00"},
+        {"TOTAL OF NV * 2 - 5 - 1 > -3", "TOTAL OF NV * 2 - 5.00 - 1.00 > -3.00"},
+        {"TOTAL OF NV * STOCK OF INVENTORY + 5", "TOTAL OF NV * STOCK OF INVENTORY + 5"},
+        {"TOTAL OF NV - 2 * TAX OF NV + 1", "TOTAL OF NV - 2 * TAX OF NV + 1.00"},
+        {"DATE OF NV + 30", "DATE OF NV + 30"}})
     EXPECT_EQ(with_amounts_typed(words, typed), meant);
   EXPECT_EQ(d.pages[0].text(target_data, 2), "-0.05");
   const std::string shape = shape_of_data({lookup, db, "NV"}, d, "TOT");
