@@ -42,12 +42,22 @@ std::ptrdiff_t line_on_bill(int db, const std::vector<sheet_line>& bill, const s
   return name.empty() ? -1 : at([&](const sheet_line& b) { return called(b.variety) == name; });
 }
 
+// "4000000 U@50LB BAG": 400 of them. The bill may have been told in another unit since.
+std::string taken_text(amount quantity, const seed_unit& in) {
+  return std::to_string(quantity) + " " + in.unit + "@" + in.package;
+}
+
 void give_back(int db, const record_buffer* blend, sheet_side side, std::vector<sheet_line>& bill) {
   const column taken(blend, billed_text(side));
   int n = 0;
-  for (const sheet_line& l : sheet_lines(blend, side))
-    if (const amount quantity = taken.number(++n))
-      if (const auto at = line_on_bill(db, bill, l); at >= 0) bill[at].quantity += quantity;
+  for (const sheet_line& l : sheet_lines(blend, side)) {
+    amount quantity = taken.number(++n);
+    const auto at = quantity ? line_on_bill(db, bill, l) : -1;
+    if (at < 0) continue;
+    if (const std::string in = get::behind(taken[n], ' '); !in.empty())
+      to_uom(&quantity, {get::before(in, '@'), get::behind(in, '@')}, bill[at].in_unit(), l.goods(db));
+    bill[at].quantity += quantity;
+  }
 }
 
 void take_off(int db, record_buffer* blend, sheet_side side, std::vector<sheet_line>& bill) {
@@ -64,7 +74,7 @@ void take_off(int db, record_buffer* blend, sheet_side side, std::vector<sheet_l
     amount quantity = l.quantity;
     if (!to_uom(&quantity, l.in_unit(), bill[at].in_unit(), l.goods(db))) continue;
     bill[at].quantity -= quantity;
-    taken.put_number(n, quantity);
+    taken.put(n, taken_text(quantity, bill[at].in_unit()));
   }
   taken.put_into(blend, billed_text(side));
 }

@@ -82,7 +82,7 @@ int turn_page();
 // templates.cpp, bills.cpp, mixes.cpp
 int names_field();
 int bill_field();
-void take_lines(const blend_block&, const record_buffer* sheet);  // and whether their shares are kept
+void take_lines(blend_block&, const record_buffer* sheet);  // and whether their shares are kept
 bool match_bill(int db, const record_buffer* stored, record_buffer* now);  // inside the change
 void calculate_mix(blend_block&, const std::string& file);
 

@@ -1,8 +1,7 @@
 // Quantities, shares, units and packages of both sides. Whatever is typed, the rest of the blend follows.
 //
-//   a component's quantity    its share, or the other quantities, when shares are kept or came first; then
-//   what
-//                             comes out
+//   a component's quantity    its share, or the other quantities, when shares are kept or came first;
+//                             then what comes out
 //   a component's share       the other quantities
 //   a finished quantity       the yield; with kept shares what goes in
 #include <cmath>

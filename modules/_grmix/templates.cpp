@@ -63,7 +63,8 @@ void take_line(const blend_block& m, const blend_side& at, const record_buffer* 
 
 }
 
-void take_lines(const blend_block& m, const record_buffer* sheet) {
+void take_lines(blend_block& m, const record_buffer* sheet) {
+  m.multiplied_by = 0;
   int n = 0;
   for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m, m.from, sheet, l, ++n);
   // Of a bill more may have been blended than it had: nothing is left then.

@@ -107,6 +107,7 @@ static open_lines lines_in(const record_buffer* document, stock_role role, bool 
       kinds, [&](const line_columns& k) { return k.role == role && belongs_to(document, k.table); });
   if (columns == std::end(kinds) || (!closed_too && !counts(document, *columns))) return all;
   const bool is_sheet = columns->table == T_PROCESS, is_open = !is_sheet || is_open_sheet(document, role);
+  const bool is_bill = is_sheet && sheet_flags(document) & process::flags::bill_of_materials;
   const std::uint16_t day = date_of(document, columns->table);
   const int lines = occ_count_values(document, columns->variety);
   for (int n = 1; n <= lines; ++n) {
@@ -121,7 +122,8 @@ static open_lines lines_in(const record_buffer* document, stock_role role, bool 
     l.quantity = columns->has_decimals ? static_cast<double>(text_to_int64(quantity.c_str())) / quantity_one
                  : l.is_told           ? num_text_to_double(quantity.c_str())
                                        : columns->table == T_BQ;
-    if (!l.variety || (!closed_too && (is_closed || l.quantity == 0))) continue;
+    const bool is_done = l.quantity == 0 || (is_bill && l.quantity < 0);  // more was blended than it had
+    if (!l.variety || (!closed_too && (is_closed || is_done))) continue;
     l.place = norm_package(text_in(document, columns->package, n));
     l.unit = {text_in(document, columns->unit, n), SeparateHowpak(l.place).package};
     l.ship_date = columns->shipped ? text_in(document, columns->shipped, n)

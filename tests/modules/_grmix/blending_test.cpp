@@ -204,14 +204,15 @@ TEST_F(blender, offers_templates_bills_and_what_there_is_of_a_component) {
 
 // Lines that somebody has typed, or given a lot, stay.
 TEST_F(blender, brings_the_lines_of_another_bill_in_place_of_the_wrong_ones) {
-  EXPECT_EQ(
-      company.play("pass Blend Name\npass prohibited\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
-                   "enter ALF301 | 600 | CLV12 | 400\ngo IT:1\nenter PLOT1\n" +
-                   filed + "go FL\nenter B\ngo IF:1\nenter BRM40 | 300\ngo IT:1\nenter PLOT1\n" + filed +
-                   "go BM\nenter B801\nexpect IF:2 = CLV12\ngo BM\nenter B802\nexpect IF:1 = BRM40\n"
-                   "expect IF:2 empty\nexpect QT:1 = 300\ngo IF:1\nenter BRM40.B7\ngo BM\nenter B801\n"
-                   "expect BM = B801\nexpect IF:1 = BRM40.B7\n"),
-      "");
+  EXPECT_EQ(company.play(
+                "pass Blend Name\npass prohibited\npass Multiply | Y\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
+                "enter ALF301 | 600 | CLV12 | 400\ngo IT:1\nenter PLOT1\n" +
+                filed + "go FL\nenter B\ngo IF:1\nenter BRM40 | 300\ngo IT:1\nenter PLOT1\n" + filed +
+                "go BM\nenter B801\nexpect IF:2 = CLV12\ngo AC\nenter 2\nexpect QF:1 = 1200\n"
+                "go BM\nenter B802\nexpect IF:1 = BRM40\nexpect IF:2 empty\nexpect QT:1 = 300\n"
+                "go AC\nenter 3\nexpect QF:1 = 900\ngo IF:1\nenter BRM40.B7\ngo BM\nenter B801\n"
+                "expect BM = B801\nexpect IF:1 = BRM40.B7\n"),
+            "");
 }
 
 // Half and half, and a blend has taken alfalfa alone off the bill.
@@ -227,6 +228,17 @@ TEST_F(blender, begins_with_the_shares_of_what_is_left_on_a_bill) {
                    filed),
       "");
   EXPECT_EQ(company.check(), "") << "nothing is left on the bill";
+  // It is told in ounces from now on.
+  EXPECT_EQ(company.play(
+                "pass add it now | Y\nopen BLEND\ngo PN\nenter B801\nexpect @ = Select:\ngo U1:1\nenter O\n" +
+                filed + "go PN\nenter B803\nexpect @ = Select:\n" + undone("V") +
+                "go PN\nenter B801\nexpect QF:1 = 4000\nexpect QF:2 = 500\nexpect QT:1 = 12000\n"
+                // More than that
+                "press F6\ngo IF:1\nenter ALF301.A26 | 1000\ngo BM\nenter B801\ngo IT:1\n"
+                "enter PLOT1.H3\n" +
+                filed + "press F9\nopen INVENTORY\nenter PLOT1\nexpect TO = 125.0000\nexpect RE empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // Two lines of clover, 54.7032 and 40 pounds of pure live seed; two of alfalfa, of which 800 pounds are done.
