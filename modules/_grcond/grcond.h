@@ -122,7 +122,8 @@ int clean_out_field();
 int sample_field();
 void renew_clean_weights(const sheet_block&);
 void add_up_loads(const sheet_block&);
-// What the loads below repeat of this one. When it had the wrong lot, so have they.
+// What the loads below repeat of this one. When it had the wrong lot, so have they. One that repeats another
+// itself is corrected alone.
 struct repeated_cell {
   field at;
   int line;

@@ -112,8 +112,7 @@ void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place,
   put_accounts(m, at, line);
 }
 
-// On a new sheet: what goes in, and what probably comes out
-// --------------------------------------------------
+// On a new sheet: what goes in, and what probably comes out -------------------------------------------------
 
 struct proposal {
   const char* types;

@@ -110,8 +110,9 @@ void continue_load(const sheet_block& m, int line) {
 std::vector<repeated_cell> repeated_below(const sheet_block& m, int line) {
   std::vector<repeated_cell> cells;
   const mlDMA variety = m.to.item.link(line), lot = m.to.lot().link(line);
-  if (m.screen->mode != receiving || !variety) return cells;
-  for (int n = line + 1; m.to.item.link(n) == variety && m.to.lot().link(n) == lot; ++n) {
+  const auto is_same = [&](int n) { return m.to.item.link(n) == variety && m.to.lot().link(n) == lot; };
+  if (m.screen->mode != receiving || !variety || (line > 1 && is_same(line - 1))) return cells;
+  for (int n = line + 1; is_same(n); ++n) {
     cells.push_back({m.to.item, n});
     for (const field f : repeated(m))
       if (f.text(n) == f.text(line)) cells.push_back({f, n});
