@@ -226,6 +226,9 @@ void check_dup_filename() {
   const std::string typed = text_of(0, field::name);
   std::string name = typed;
   if (name.empty()) return;
+  const bool names_kind = has_extension(typed, ".csv") || has_extension(typed, ".xlsx");
+  if (sheet && names_kind && task->curprompt == field::name)
+    occ_put_text2(0, field::as_csv, 1, has_extension(typed, ".csv") ? "Y" : "N");
   if (sheet)
     name = name.substr(0, extension_at(name)) + (text_of(0, field::as_csv) == "Y" ? ".csv" : ".xlsx");
   else if (name.find('.') == std::string::npos && !is_device(name.c_str()))

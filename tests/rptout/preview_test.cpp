@@ -160,6 +160,9 @@ TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
   show(54 * 3);
   press("F10");
   front("PRINTTOEXCEL");
+  for (const char* letter : {"a", ".", "c", "s", "v"}) send_text(front()->task_window, letter);
+  press("Tab");
+  EXPECT_EQ(field("CSV"), "Y");
   press("Alt+C");
   // The printing task does one thing at a time. It's free again when it has turned back to the preview.
   await([preview = front("PREVIEW")] { return preview->parent_pws.load()->child_pws == preview; });
