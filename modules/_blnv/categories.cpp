@@ -5,6 +5,7 @@
 
 #include "modules/document/records.h"
 #include "modules/nv/lines.h"
+#include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
 
@@ -69,10 +70,46 @@ void sell_share(nv_block& m, mlDMA address, amount quantity, amount price, int l
   settle_line(m, line);
 }
 
+// Who grows, ships and carries what was ordered does so for each of the goods, at the same price level.
+void name_same_firms(const nv_block& m, int from, int line) {
+  for (const field f : {m.at.columns[0], m.own.sf, m.own.s2, m.own.xd, m.at.price_code})
+    if (f && !f.empty(from)) f.put_linked(f.text(from), f.link(from), line);
+}
+
 // The price is typed last. At the till it is mostly known as soon as the item is.
 bool is_complete(const nv_block& m, int line) {
   const bool priced = m.at_till ? m.at.price.number(line) != 0 : m.at.price.is_current();
   return priced && m.at.ordered.quantity(line) > 0;
+}
+
+// Gives the last line that it has filled; 0: the line stays as it is.
+int share_out(nv_block& m, int line) {
+  const amount ordered = m.at.ordered.quantity(line), price = m.at.price.number(line);
+  const mlDMA address = m.at.item.link(line);
+  const record_ptr master = get::read(T_ITEM, address);
+  if (!master || !stands_for_category(master)) return 0;
+  const std::vector<goods> all = goods_of(m, master, line);
+  amount available = 0;
+  for (const goods& g : all) available += g.available;
+  note_available(m, address, available);
+  if (!available) return 0;
+
+  const std::vector<amount> shares = shares_of(ordered, all, available);
+  const auto filled = static_cast<int>(shares.size() - std::ranges::count(shares, 0));
+  if (const int most = m.kind->lines.most; last_line(m) + filled - 1 > most) {
+    refuses_line(m, most + 1);
+    return 0;
+  }
+  int last = line - 1;
+  for (std::size_t n = 0; n < all.size(); ++n) {
+    if (!shares[n]) continue;
+    if (++last > line) {
+      insert_line(m, last);
+      name_same_firms(m, line, last);
+    }
+    sell_share(m, all[n].item, shares[n], price, last);
+  }
+  return last;
 }
 
 }
@@ -80,28 +117,26 @@ bool is_complete(const nv_block& m, int line) {
 bool share_out_category(nv_block& m, int line) {
   const PWS* task = current_pws();
   if (is_abandoned() || task->reqevent == field_event::delete_line || !is_complete(m, line)) return false;
-  const amount ordered = m.at.ordered.quantity(line), price = m.at.price.number(line);
-  const mlDMA address = m.at.item.link(line);
-  const record_ptr master = get::read(T_ITEM, address);
-  if (!master || !stands_for_category(master)) return false;
-  const std::vector<goods> all = goods_of(m, master, line);
-  amount available = 0;
-  for (const goods& g : all) available += g.available;
-  note_available(m, address, available);
-  if (!available) return false;
+  int last = share_out(m, line);
+  if (last && settle_marks(m, line, last)) m.at.item.go(m.at_till ? last_line(m) + 1 : line);
+  return last;
+}
 
-  const std::vector<amount> shares = shares_of(ordered, all, available);
-  const auto filled = static_cast<int>(shares.size() - std::ranges::count(shares, 0));
-  if (const int most = m.kind->lines.most; last_line(m) + filled - 1 > most) {
-    refuses_line(m, most + 1);
-    return false;
+// What the order says of account and tax holds for all of them. What another firm grows for the order comes from
+// there, and is bought as it was ordered.
+void share_out_categories(nv_block& m) {
+  const field grower = m.at.columns[0];
+  const std::string own = default_text(m.database, defaults::settings::own_name);
+  for (int line = last_line(m); line > 0; --line) {
+    if (grower && !grower.empty(line) && grower.text(line) != own) continue;
+    const composite_account account = m.at.sales_account.account(line);
+    const std::string taxable = m.at.taxable.text(line);
+    int last = m.at.ordered.quantity(line) > 0 ? share_out(m, line) : 0;
+    if (!last) continue;
+    for (int n = line; n <= last; ++n) {
+      m.at.sales_account.put_account(account, n);
+      m.at.taxable.put(taxable, n);
+    }
+    settle_marks(m, line, last);
   }
-  int last = line - 1;
-  for (std::size_t n = 0; n < all.size(); ++n) {
-    if (!shares[n]) continue;
-    if (++last > line) insert_line(m, last);
-    sell_share(m, all[n].item, shares[n], price, last);
-  }
-  if (settle_marks(m, line, last)) m.at.item.go(m.at_till ? last_line(m) + 1 : line);
-  return true;
 }

@@ -202,28 +202,31 @@ std::vector<int> lines_to_ship(const record_buffer* order) {
   return lines;
 }
 
+std::size_t goods_on_lines(const nv_block& m) {
+  std::string all;
+  for (int line = 1, last = last_line(m); line <= last; ++line)
+    all += std::to_string(m.at.item.link(line)) + ' ' + m.at.ordered.text(line) + ' ' +
+           m.at.shipped.text(line) + '\n';
+  return std::hash<std::string>()(all);
+}
+
+// A clerk sees which flowers leave for a category. Where a program takes the order over, its lines stay.
 void copy_lines(nv_block& m, const record_buffer* order) {
   int line = 0;
   m.line_busy = true;
   for (const int from : lines_to_ship(order)) line = copy_order_line(m, order, from, line + 1);
+  if constexpr (build.by_box)
+    if (!current_pws()->has(flag::driven)) share_out_categories(m);
   m.line_busy = false;
+  m.brought = goods_on_lines(m);
 }
 
 // A wrong order was named first. What it has brought goes again, unless the clerk has made it his own.
 void drop_former_order(nv_block& m, mlDMA address) {
   const sale_fields& at = m.at;
   const record_ptr order = get::read(T_ORDER, m.doc_address ? 0 : address);
-  const std::vector<int> brought = lines_to_ship(order.get());
-  const int last = last_line(m);
-  if (!order || std::ssize(brought) != last) return;
-  for (int line = 1; line <= last; ++line) {
-    const int from = brought[line - 1];
-    const std::string open = text_in(order.get(), ko::text::open, from);
-    if (at.item.link(line) != occ_value(order.get(), ko::value::item, from) ||
-        at.ordered.text(line) != open || at.shipped.text(line) != open)
-      return;
-  }
-  for (int line = last; line > 0; --line) remove_line(m, line);
+  if (!order || goods_on_lines(m) != m.brought) return;
+  for (int line = last_line(m); line > 0; --line) remove_line(m, line);
   for (const auto& [to, from] :
        {std::pair{at.customers_order, ko::text::customers_order}, {at.ordered_by, ko::text::ordered_by}})
     if (to.text() == text_in(order.get(), from)) to.put("");
@@ -244,6 +247,7 @@ void take_order(nv_block& m, mlDMA address, mlDMA former) {
     return;
   }
   warn_of_state(m, order);
+  if (!former) m.brought = 0;
   if (former != address) drop_former_order(m, former);
   if (!last_line(m) && !current_pws()->has(flag::driven))
     take_currency(m, text_in(get::read(T_ORDER, former).get(), ko::text::currency),
