@@ -259,19 +259,23 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
 
 }
 
-// Pages that this station doesn't know stay on the clipboard; one that has become an order leaves it.
+// A page leaves the clipboard as soon as it is read: where the clerk had to mend something first, he copies it
+// once more. One that lay there before the station began is none of today's. All else stays where it is.
 void import_portal_order() {
   static std::string seen;  // beside the menu alone
+  static bool has_looked = false;
+  const bool lay_there = !std::exchange(has_looked, true);
   const std::string copied = clipboard_text();
   if (copied.empty() || copied == seen) return;
   seen = copied;
   const portal_page page(copied);
   if (!page.has("SHIP TO") || !page.has("BILL TO") || !page.has("Order Details")) return;
+  put_clipboard("");
+  seen.clear();
+  if (lay_there) return;
   bool faulty = false;
   const std::string number = file_portal_order(page, faulty);
   if (number.empty()) return;
-  put_clipboard("");
-  seen.clear();
   // The clerk looks it over, and files it: then it goes to the nurseries.
   PWS* const task = current_pws();
   const flag_scope visible(task, flag::driven, false);

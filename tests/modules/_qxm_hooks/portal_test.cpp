@@ -23,8 +23,19 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   page.replace(page.find("QTY 6"), 5, "QTY 1,006");
   page.replace(page.find("06/22/2026"), 10, "6/22/2026");
   page.insert(routing, "SHIP FROM\r\nHornvek yard\r\n");
-  put_clipboard("Something else that was copied");
+  const auto is_taken = [] {
+    if (!front_task()) send_key(get::global.main_window, "Return");  // what is told
+    return clipboard_text().empty();
+  };
+  put_clipboard(page.c_str());  // yesterday's
   begin_menu_task();
+  await(is_taken);
+  EXPECT_EQ(get::find_exact(T_ORDER, ko::index::number, "QX100"), 0u);
+  const std::string stranger = std::string(page).replace(page.find("GROVE CUSTOMER"), 5, "GLADE");
+  for (int copied = 0; copied < 2; ++copied) {
+    put_clipboard(stranger.c_str());
+    await(is_taken);
+  }
   put_clipboard(page.c_str());
   await([] {  // the message about the unknown item
     if (!front_task()) send_key(get::global.main_window, "Return");
