@@ -153,11 +153,16 @@ int make_label_printjob() {
                 1) ||
       !*answer)
     return 0;
+  const std::string code = std::string("0") + answer;
+  const partner to = partner_at(find_name(code));
+  if (!to.address) {
+    show_alert(alert::plain, ("There is no nursery " + code + ".").c_str());
+    return 0;
+  }
   exchange_file job{exchange_kind::label_job};
   for (const job_field& f : job_fields)
     job.record.put_whole(f.sent, f.lines ? occ_text(0, labelled(f.label), 0) : labelled(f.label).text());
-  const partner to = partner_at(find_name(std::string("0") + answer));
-  if (to.address) send_to(to, "L" + std::to_string(std::time(nullptr)) + ".KEL", job);
+  send_to(to, "L" + std::to_string(std::time(nullptr)) + ".KEL", job);
   return 0;
 }
 
