@@ -349,6 +349,7 @@ constexpr document recommendation_document{
     .copied = copied,
     .refuses_used_number = used_number,
     .confirms_delete = confirms_delete,
+    .f10_leads_on = true,
     .asks_to_copy = "Are you sure you want to copy this record",
     .asks_to_quit_new = "Screen changed - quit anyway",
     .asks_to_quit_changed = "Record changed - quit anyway",
@@ -377,16 +378,6 @@ int did_it_change() {
   return 0;
 }
 
-// One that was only looked at isn't filed: the next one begins.
-int file() {
-  recommendation_block& b = recommendation();
-  if (!b.screen) return 0;
-  const PWS* const task = current_pws();
-  const bool looked_at = b.doc_address && !b.stored_loaded && !task->has(flag::changed);
-  if (file_document(b) && looked_at && !task->has(flag::end_screen)) blank_document(b);
-  return 0;
-}
-
 int no_function() { return 0; }
 
 using on_note = document_exports<recommendation>;
@@ -402,7 +393,7 @@ constexpr module_export exports[] = {
     {7, "view", on_note::view},
     {8, "delet", on_note::call<void_or_delete>},
     {9, "quit", on_note::quit},
-    {10, "file", file},
+    {10, "file", on_note::call<file_document>},
     {11, "savefile", on_note::call<save_key>},
     {12, "agronote", on_note::call<number_entered>},
     {13, "crop", crop_field},
