@@ -143,9 +143,13 @@ std::string amount_for_program(const std::string& text, const std::string& shape
 }
 
 void know_totals(data_words& words, const report_definition& d) {
-  for (int n = 1; n <= d.lines(total); ++n)
-    if (const std::string name = in_capitals(trimmed(d.text(total, n))); is_program_name(name))
-      words.total_shapes.emplace(name, shape_of_data(words, d, d.text(data, n)));
+  const auto know = [&](const report_fields& in, int name_field, int data_field) {
+    for (int n = 1; n <= in.lines(name_field); ++n)
+      if (const std::string name = in_capitals(trimmed(in.text(name_field, n))); is_program_name(name))
+        words.total_shapes.emplace(name, shape_of_data(words, d, in.text(data_field, n)));
+  };
+  know(d, total, data);
+  for (const subtotal_page& page : d.pages) know(page, item_total, item_data);
 }
 
 // What begins there: a quoted text, "$TOTAL OF NV$", a word or a sign.

@@ -428,6 +428,7 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   EXPECT_EQ(d.text(filter_target, 1), "1000.00");
   EXPECT_EQ(d.text(filter_target, 2), "1000");
   EXPECT_EQ(d.text(data, 5), "IF TOTAL OF NV > 300.00 AND NUMBER OF NV = 7 DATA = 1");
+  d.pages[0].put(item_total, 2, "MONTH");
   data_words words{lookup, db, "NV"};
   know_totals(words, d);
   for (const auto& [typed, meant] :
@@ -436,6 +437,7 @@ TEST_F(designer, amounts_mean_what_is_typed) {
         {"TOTAL OF NV > 2 * TAX OF NV", "TOTAL OF NV > 2 * TAX OF NV"},
         {"IF TOT > 500 DATA = 1", "IF TOT > 500.00 DATA = 1"},
         {"TOTAL OF NV = 0", "TOTAL OF NV = 0"},
+        {"IF MONTH > 500 DATA = 1", "IF MONTH > 500.00 DATA = 1"},
         {"TOTAL OF NV + 5", "TOTAL OF NV + 5.00"},
         {"TOTAL OF NV * 2 - 5 - 1 > -3", "TOTAL OF NV * 2 - 5.00 - 1.00 > -3.00"},
         {"TOTAL OF NV * STOCK OF INVENTORY + 5", "TOTAL OF NV * STOCK OF INVENTORY + 5"},
