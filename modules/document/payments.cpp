@@ -78,6 +78,33 @@ std::vector<posting_line> lines_of(const record_buffer* journal, amount first = 
   return lines;
 }
 
+// What departments get stands behind the lines that the payment's record names, and changes no account.
+std::vector<posting_line> own_lines(const record_buffer* payment, std::vector<posting_line> lines) {
+  std::size_t last = 0;
+  for (const int field : {cr::text::line_posting, cr::text::discount_posting, cr::text::receipt_posting,
+                          cr::text::bank_posting}) {
+    const column numbers(payment, field);
+    for (int n = numbers.lines(); n; --n) last = std::max<std::size_t>(last, numbers.number(n));
+  }
+  std::map<mlDMA, amount> behind;
+  for (std::size_t n = last; n < lines.size(); ++n) behind[lines[n].account] += lines[n].amount;
+  const bool shares = std::ranges::all_of(behind, [](const auto& sum) { return !sum.second; });
+  if (shares && last < lines.size()) lines.resize(last);
+  return lines;
+}
+
+// Who has paid all has paid each department's whole part; what is paid beyond that belongs to none.
+amount part_of(amount paid, amount part, amount total) {
+  const bool all = paid && (!total || ((paid < 0) == (total < 0) && std::abs(paid) >= std::abs(total)));
+  return all ? part : scaled_product(paid, part, total);
+}
+
+// Without the credit memos that are taken off the invoice.
+departments departments_on(const record_buffer* invoice, table_slot payments) {
+  const int owed = payments == T_CD ? vb::text::account_posting : nv::text::account_posting;
+  return departments_in(lines_of(journal_of(invoice).get(), number_in(invoice, owed)), payments);
+}
+
 // What a department pays with one line of a payment. The payment's record keeps these.
 struct share {
   int line;
@@ -85,8 +112,40 @@ struct share {
   amount paid;
 };
 
+// Older payments have their shares only in the journal, which adds up those of all lines. What rounding
+// leaves belongs to the first line.
+std::vector<share> posted_shares(const record_buffer* payment) {
+  const std::vector<posting_line> posted = lines_of(journal_of(payment).get());
+  const std::size_t own = own_lines(payment, posted).size();
+  if (own == posted.size()) return {};
+  const bool bill = belongs_to(payment, T_CD);
+  std::map<std::pair<mlDMA, mlDMA>, amount> left;  // by account and centre
+  for (const posting_line& l : std::span(posted).subspan(own))
+    if (l.part[0]) left[{l.account, l.part[0]}] += bill ? l.amount : -l.amount;
+  std::vector<share> shares;
+  std::map<mlDMA, int> first_line;  // by account
+  const column owed(payment, cr::text::line_posting), applied(payment, cr::text::applied);
+  for (int line = occ_count_values(payment, cr::value::paid); line; --line) {
+    const auto n = static_cast<std::size_t>(owed.number(line));
+    const mlDMA address = occ_value(payment, cr::value::paid, line);
+    if (!address || !n || n > own || posted[n - 1].part[0]) continue;
+    const record_ptr invoice = read_of(payment->database, bill ? T_VB : T_INVOICE, address);
+    const departments d = departments_on(invoice.get(), bill ? T_CD : T_CR);
+    if (!d.parts.empty()) first_line[posted[n - 1].account] = line;
+    for (const auto& [centre, part] : d.parts) {
+      shares.push_back({line, centre, part_of(applied.number(line), part, d.total)});
+      left[{posted[n - 1].account, centre}] -= shares.back().paid;
+    }
+  }
+  for (const auto& [where, rest] : left)
+    if (const auto line = first_line.find(where.first); rest && line != first_line.end())
+      shares.push_back({line->second, where.second, rest});
+  return shares;
+}
+
 std::vector<share> shares_in(const record_buffer* payment) {
   const column paid(payment, cr::text::share), lines(payment, cr::text::share_line);
+  if (!paid.lines()) return posted_shares(payment);
   std::vector<share> shares;
   for (int n = 1; n <= paid.lines(); ++n)
     shares.push_back(
@@ -135,8 +194,7 @@ departments departments_of(const record_buffer* payment, mlDMA address) {
   const bool bill = belongs_to(payment, T_CD);
   const table_slot payments = bill ? T_CD : T_CR;
   const record_ptr invoice = read_of(db, bill ? T_VB : T_INVOICE, address);
-  const amount owed = number_in(invoice.get(), bill ? vb::text::account_posting : nv::text::account_posting);
-  departments d = departments_in(lines_of(journal_of(invoice.get()).get(), owed), payments);
+  departments d = departments_on(invoice.get(), payments);
   if (d.parts.empty()) return d;
   if (!bill) take_memos_off(db, invoice.get(), d);
   const int list = bill ? vb::value::checks : nv::value::receipts;
@@ -145,12 +203,6 @@ departments departments_of(const record_buffer* payment, mlDMA address) {
       if (const record_ptr r = read_of(db, payments, other); r && !is_void(r.get()))
         count_paid(r.get(), address, d);
   return d;
-}
-
-// Who has paid all has paid each department's whole part; what is paid beyond that belongs to none.
-amount part_of(amount paid, amount part, amount total) {
-  const bool all = paid && (!total || ((paid < 0) == (total < 0) && std::abs(paid) >= std::abs(total)));
-  return all ? part : scaled_product(paid, part, total);
 }
 
 // A payment gives each department what it should have paid by now, less what others have given it: whichever
@@ -163,21 +215,6 @@ std::vector<share> shares_of_line(const record_buffer* payment, int line, depart
     if (paid) shares.push_back({line, centre, paid});
   }
   return shares;
-}
-
-// What departments get stands behind the lines that the payment's record names, and changes no account.
-std::vector<posting_line> own_lines(const record_buffer* payment, std::vector<posting_line> lines) {
-  std::size_t last = 0;
-  for (const int field : {cr::text::line_posting, cr::text::discount_posting, cr::text::receipt_posting,
-                          cr::text::bank_posting}) {
-    const column numbers(payment, field);
-    for (int n = numbers.lines(); n; --n) last = std::max<std::size_t>(last, numbers.number(n));
-  }
-  std::map<mlDMA, amount> behind;
-  for (std::size_t n = last; n < lines.size(); ++n) behind[lines[n].account] += lines[n].amount;
-  const bool shares = std::ranges::all_of(behind, [](const auto& sum) { return !sum.second; });
-  if (shares && last < lines.size()) lines.resize(last);
-  return lines;
 }
 
 void post_shares(const record_buffer* payment, const std::vector<share>& shares, journal_entry& e) {

@@ -157,7 +157,8 @@ TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid
       "");
   EXPECT_EQ(customers(), (figures{{"DUNN", -2185'50}}));
   EXPECT_EQ(company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter Stamps | 1.00\ngo DS:2\n"
-                         "enter Last year's bills | 9315.20\nexpect AC:2 = 2010\n" +
+                         "enter Last year's bills | 931.52\nexpect AC:2 = 5020\ngo AM:2\nenter 9315.20\n"
+                         "expect AC:2 = 2010\n" +
                          filed),
             "");
   EXPECT_EQ(accounts()["2010"], 9315'20);
@@ -360,17 +361,20 @@ TEST_F(payment, goes_with_its_invoice_to_another_center) {
   EXPECT_EQ(centres[".20"], 0);
 }
 
+// Two departments owe their parts of it.
+static std::string shared_bill(const std::string& number, const std::string& first,
+                               const std::string& second) {
+  return "open VB\nenter IRONWOOD | " + number + "\ngo DS:1\nenter Ads | " + first +
+         "\ngo AC:1\nenter 6300.10\ngo DS:2\nenter Ads | " + second + "\ngo AC:2\nenter 6300.20\n" + filed;
+}
+
 // Each owes its own part of a bill: 60.00 and 100.00. Whatever happens to that, also when
 // a check is replaced, nobody owes a cent when it is paid.
 TEST_F(payment, of_several_departments_pays_for_each) {
   ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
   const auto owed = [&] { return of_centres({"1020", "2010"}); };
-  const std::string bill =
-                        "open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\ngo AC:1\nenter 6300.10\n"
-                        "go DS:2\nenter Ads | 100.00\ngo AC:2\nenter 6300.20\n" +
-                        filed,
-                    pay = "open CD\nenter IRONWOOD | IW1 | 33.33\n" + filed;
-  ASSERT_EQ(company.play(bill + pay + pay + "press F2 F2\n" + undone("V") +
+  const std::string pay = "open CD\nenter IRONWOOD | IW1 | 33.33\n" + filed;
+  ASSERT_EQ(company.play(shared_bill("IW1", "60.00", "100.00") + pay + pay + "press F2 F2\n" + undone("V") +
                          "expect @ = Add:\nenter IRONWOOD | IW1\n" + filed),
             "");
   EXPECT_EQ(owed(), (figures{{"1020.10", -60'00}, {"1020.20", -100'00}}));
@@ -380,6 +384,26 @@ TEST_F(payment, of_several_departments_pays_for_each) {
                          "expect @ = Add:"),
             "");
   EXPECT_EQ(owed(), figures());
+}
+
+// The records of older checks don't tell what each department has paid. Their journal does.
+TEST_F(payment, of_an_older_company_has_paid_for_its_departments_too) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));
+  ASSERT_EQ(company.play(shared_bill("IW1", "60.00", "100.00") + shared_bill("IW2", "10.00", "0.10") +
+                         "open CD\nenter IRONWOOD | IW1 | 33.33\ngo NV:2\nenter IW2 | 5.00\n" + filed),
+            "");
+  for (const mlDMA at : all(T_CD)) {
+    record_ptr check = lock_of(db, T_CD, at);
+    for (const int told : {cd::text::share, cd::text::share_line}) occ_put_text(check.get(), told, 0, "");
+    occ_put_value(check.get(), cd::value::share_centre, 0, 0);
+    ASSERT_TRUE(rcwrtd(db, check));
+  }
+  ASSERT_EQ(company.play("open CD\nenter IRONWOOD | IW1\n" + filed + "enter IRONWOOD | IW2\n" + filed), "");
+  EXPECT_EQ(of_centres({"1020", "2010"}), (figures{{"1020.10", -70'00}, {"1020.20", -100'10}}));
+  ASSERT_EQ(company.play("open VB\ngo VI\nenter IW2\npress F8\n" + told("un-pay", "Y") +
+                         told("or delete", "D") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(of_centres({"1020", "2010"}), (figures{{"1020.10", -60'00}, {"1020.20", -100'00}}));
 }
 
 TEST_F(payment, in_a_closed_period_stays_with_its_departments_when_their_bill_is_deleted) {
