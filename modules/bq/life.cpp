@@ -135,6 +135,7 @@ constexpr document purchase_order{
     .row = order_row,
     .totals = add_up,
     .copied = copied,
+    .f10_leads_on = true,
     .unpost = unpost_order,
     .store = store_order,
 };

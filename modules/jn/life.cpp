@@ -179,6 +179,7 @@ constexpr document entry_document{
     .shown = nullptr,
     .linked = jobs_of,
     .refuses_used_number = refuses_used_number,
+    .f10_leads_on = true,
     .unpost = unpost_entry,
     .store = store_entry,
 };

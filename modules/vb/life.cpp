@@ -195,6 +195,7 @@ constexpr document purchase_invoice{
     .linked = linked_documents,
     .prepare = [](document_block& b,
                   deed what) { return what != deed::unvoid || serials_may_return(bill_of(b)); },
+    .f10_leads_on = true,
     .unpost = unpost_invoice,
     .store = store_invoice,
 };

@@ -67,7 +67,7 @@ TEST_F(journal_entry, is_filed_changed_voided_and_taken_back_by_a_reversing_date
   EXPECT_EQ(accounts(), figures{});
   ASSERT_EQ(company.play("open JN\n" + newest + undone("U") + "expect @ = Add:"), "");
   EXPECT_EQ(accounts(), (figures{{"6100", 90'00}, {"2010", -90'00}}));
-  ASSERT_EQ(company.play("open JN\n" + newest + undone("D") + "expect @ = Add:"), "");
+  ASSERT_EQ(company.play("open JN\n" + newest + filed + newest + undone("D") + "expect @ = Add:"), "");
   EXPECT_EQ(accounts(), figures{});
   EXPECT_EQ(journal_records(), before);
 }

@@ -241,10 +241,11 @@ TEST_F(purchase, takes_no_bill_a_second_time) {
 
 // The index of numbers takes their first 20 characters.
 TEST_F(purchase, is_found_in_a_list_by_each_of_its_numbers) {
-  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 1 | HOSE\n" + filed + "enter IRONWOOD | IW-1 | 2 | HOSE\n" + filed +
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 1 | HOSE\n" + filed +
+                         "enter IRONWOOD | IW-1 | 2 | HOSE\n" + filed +
                          "go VI\ntype *\npress Down Enter\nexpect @ = Select:\nexpect VI = IW-2\npress F6\n"
-                         "go VB\ntype *\npress Down Enter\nexpect @ = Select:\nexpect VI = IW-1\npress F6\n"
-                         "enter BADGER\ntype *\n" + told("There are no such invoices") +
+                         "go VB\ntype *\npress Down Enter\nexpect @ = Select:\nexpect VI = IW-1\n" +
+                         filed + "enter BADGER\ntype *\n" + told("There are no such invoices") +
                          "expect VI empty\npass Abandon | Y\npress F9"),
             "");
 }

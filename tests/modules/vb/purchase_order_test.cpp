@@ -317,7 +317,8 @@ TEST_F(purchase_order, of_a_buyers_day_ends_with_the_figures_worked_out_beforeha
 }
 
 TEST_F(purchase_order, comes_to_what_its_bill_will) {
-  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 2 | RAKE\ngo UC:1\nenter 1.2345\nexpect GT = 2.47\n" + filed +
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 2 | RAKE\ngo UC:1\nenter 1.2345\nexpect GT = 2.47\n" +
+                         filed + "press F2\nexpect GT = 2.47\n" + filed +
                          "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\nexpect WG = 2.47"),
             "");
 }
