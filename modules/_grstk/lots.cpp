@@ -88,6 +88,14 @@ std::string tested_in(const seed_goods& lot) {
   return date.size() == 8 ? date.substr(0, 2) + "/" + date.substr(6) : "";
 }
 
+// When the newest of it came.
+std::string received_in(const seed_goods& lot) {
+  for (const record_buffer* r : {lot.record(), lot.parent()})
+    if (const int newest = occ_count(r, lot::text::history_date))
+      return text_in(r, lot::text::history_date, newest);
+  return "";
+}
+
 std::string description_of(const seed_goods& lot) {
   constexpr int most_lines = 9;
   std::string all;
@@ -106,7 +114,7 @@ lot_of_variety describe(const seed_goods& lot) {
   l.is_held = lot.has_status("HLD,TST") && !lot.has_status("RLS");
   l.germination = germination_of(lot).total;
   l.tested = tested_in(lot);
-  l.received = lot.text(lot::text::history_date);
+  l.received = received_in(lot);
   l.origin = lot.text(lot::text::origin);
   l.size = lot.text(lot::text::seed_size);
   l.description = description_of(lot);

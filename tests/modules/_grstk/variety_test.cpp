@@ -326,16 +326,27 @@ TEST_F(varieties, keep_a_lot_that_is_on_order) {
 }
 
 // All of it is gone, but the purchase may still be voided.
-TEST_F(varieties, keep_the_unit_in_which_a_lot_was_moved) {
+TEST_F(varieties, keep_a_lot_that_was_moved_and_its_unit) {
   ASSERT_EQ(company.play("pass add it now | Y\nopen VB\nenter BASIN | X-1 | 100 | CLV12.C8\npress F10\nexpect NM empty\n"
                          "press F9\nopen LOT\nenter CLV12.C8\nclick Stock\ngo COUNTED\nenter 0\npress F11\n"
                          "expect @ = Found less:"),
             "");
   const card before = of_kind("LOT", "CLV12.C8");
-  card now = before;
-  now["UNIT"] = {"K"};
-  EXPECT_EQ(file_card(db, before, now).why,
-            "Its unit can't change any more: there are documents that have moved it.");
+  const auto change = [&](const char* label, const char* text) {
+    card now = before;
+    now[label] = {text};
+    return file_card(db, before, now).why;
+  };
+  EXPECT_EQ(change("UNIT", "K"), "Its unit can't change any more: there are documents that have moved it.");
+  EXPECT_EQ(change("VARIETY", "BRM40"), "It stays with its variety: there are documents that have moved it.");
+}
+
+TEST_F(varieties, show_when_the_newest_of_a_lot_came) {
+  const std::string of_lot = " | 100 | CLV12.C8\ngo RD\nenter ", filed = "\npress F10\nexpect NM empty\n";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen VB\nenter BASIN | X-1" + of_lot + "01052026" + filed +
+                         "enter BASIN | X-2" + of_lot + "02062026" + filed +
+                         "press F9\nopen INVENTORY\nenter CLV12\nexpect LO:3 = C8\nexpect RCD:3 = 02062026"),
+            "");
 }
 
 TEST_F(varieties, stock_is_carried_forward_once) {
