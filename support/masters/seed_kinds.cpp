@@ -7,6 +7,7 @@
 #include "links.h"
 #include "rightskit/rightskit.h"
 #include "seed_rules.h"
+#include "seedstock/allocation_use.h"
 #include "tables/lot.h"
 #include "tables/sales_contract.h"
 #include "tables/seed_customer.h"
@@ -24,9 +25,8 @@ field in_part(field f) {
 }
 
 card_lines taken_this_year(int, const record_buffer* r) {
-  const std::string year = text_in(r, seed_customer::text::allocation_year);
-  const bool is_over = !year.empty() && std::atoi(year.c_str()) != crop_year(0);
-  return is_over ? card_lines() : lines_of(r, seed_customer::text::allocation_used);
+  const int told_in = allocation_used_in(r, crop_year(0));
+  return told_in ? lines_of(r, told_in) : card_lines();
 }
 
 fields seed_customer_fields(const fields& standard) {

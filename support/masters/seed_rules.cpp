@@ -30,9 +30,10 @@ void put_into_form(record_buffer* r, int field, Form form) {
   }
 }
 
-bool is_unit(const std::string& text) {
-  constexpr std::string_view letters = "LKGOTSMXCZUEAHB";
-  return text.empty() || letters.find(text[0]) != letters.npos;
+// What the record has from times when any word would do, it may keep.
+bool is_unit(const record_buffer* stored, const record_buffer* now, int field, int line = 1) {
+  const std::string unit = text_in(now, field, line);
+  return unit.empty() || names_unit(unit) || std::ranges::count(lines_of(stored, field), unit);
 }
 
 bool differs(const record_buffer* stored, const record_buffer* now, int text) {
@@ -62,9 +63,9 @@ int unknown_date(const record_buffer* r, int field) {
 
 // Customers -------------------------------------------------------------------------------------------------
 
-// What he has taken this year stays with its variety, on whichever line that stands now, and is told in the
-// line's unit.
-static void keep_what_was_taken(int db, record_buffer* r) {
+// What he has taken stays with its variety, on whichever line that stands now, and is told in the line's
+// unit.
+static void keep_what_was_taken(int db, record_buffer* r, int field) {
   using columns = seed_customer::text;
   constexpr int varieties = seed_customer::value::rule_item;
   const record_ptr before(address_on_file(r) ? rcred(db, address_on_file(r)) : nullptr);
@@ -76,16 +77,15 @@ static void keep_what_was_taken(int db, record_buffer* r) {
   for (int n = 1; n <= occ_count_values(r, varieties); ++n) {
     const mlDMA variety = occ_value(r, varieties, n);
     const int was = variety ? occ_locate_value(before.get(), varieties, variety) : 0;
-    taken.emplace_back(was && occ_locate_value(r, varieties, variety) == n
-                           ? text_in(before.get(), columns::allocation_used, was)
-                           : "");
+    taken.emplace_back(was && occ_locate_value(r, varieties, variety) == n ? text_in(before.get(), field, was)
+                                                                           : "");
     if (taken.back().empty() || unit(before.get(), was) == unit(r, n)) continue;
     double quantity = static_cast<double>(text_to_int64(taken.back().c_str())) / quantity_one;
     if (to_uomf(&quantity, {unit(before.get(), was)}, {unit(r, n)}, seed_goods(variety, db)))
       taken.back() = std::to_string(std::llround(quantity * quantity_one));
   }
   while (!taken.empty() && taken.back().empty()) taken.pop_back();
-  if (taken != lines_of(r, columns::allocation_used)) put_lines(r, columns::allocation_used, taken);
+  if (taken != lines_of(r, field)) put_lines(r, field, taken);
 }
 
 // The status stands in the record twice: as bits, and as codes for those who ask for these.
@@ -94,17 +94,16 @@ card_result settle_seed_customer(int db, const record_buffer* stored, record_buf
   const int rules = std::max({occ_count(r, columns::rule_price), occ_count(r, columns::allocated),
                               occ_count(r, columns::rule_price_code), occ_count(r, columns::authorised)});
   const record_ptr before(address_on_file(r) ? rcred(db, address_on_file(r)) : nullptr);
-  const card_lines known = lines_of(before.get(), columns::rule_unit);  // also from times when any word would do
   for (int n = 1; n <= rules; ++n) {
     if (!occ_value(r, seed_customer::value::rule_item, n))
       return refusal("Which variety is this line for?", "ITEM", n);
-    const std::string unit = text_in(r, columns::rule_unit, n);
-    if (!unit.empty() && !names_unit(unit) && !std::ranges::count(known, unit))
+    if (!is_unit(before.get(), r, columns::rule_unit, n))
       return refusal("There is no such unit.", "RULEUNIT", n);
   }
   for (int n = std::max(occ_count(r, columns::trait), occ_count(r, columns::agreement)); n > 0; --n)
     if (text_in(r, columns::trait, n).empty()) return refusal("Which trait is this agreement for?", "TRAIT", n);
-  keep_what_was_taken(db, r);
+  for (const int field : {columns::allocation_used, columns::allocation_used_next})
+    keep_what_was_taken(db, r, field);
   char codes[64];
   flags_to_text(static_cast<std::uint32_t>(fixed_int(r, seed_customer::fixed::status)), codes);
   occ_put_text2(r, columns::status_codes, 1, codes);
@@ -164,7 +163,7 @@ card_result settle_variety(int db, const record_buffer* stored, record_buffer* r
   for (const int package : {columns::package, columns::second_package, columns::price_package})
     put_into_form(r, package, norm_package);
   put_into_form(r, columns::seed_count, seedcount_store);
-  if (!is_unit(text_in(r, columns::unit))) return refusal("There is no such unit.", "UNIT");
+  if (!is_unit(stored, r, columns::unit)) return refusal("There is no such unit.", "UNIT");
   const bool has_stock = fixed_int(r, variety::fixed::stock) || occ_value(r, variety::value::lots, 1);
   if (stored && has_stock && differs(stored, r, columns::unit))
     return refusal("Its unit can't change while it has lots.", "UNIT");
@@ -264,13 +263,16 @@ static card_result keep_unit(int db, const record_buffer* stored, const record_b
              : refusal("Its unit can't change any more: there are documents that have moved it.", "UNIT");
 }
 
-// Whoever has ordered it would get another seed.
-static card_result keep_variety(const record_buffer* stored, const record_buffer* r) {
+// Whoever has ordered it would get another seed, and a document that is voided would bring back another one
+// than it has taken.
+static card_result keep_variety(int db, const record_buffer* stored, const record_buffer* r) {
   const bool moves = stored && occ_value(stored, lot::value::variety, 1) != occ_value(r, lot::value::variety, 1);
   if (moves && fixed_int(stored, lot::fixed::stock))
     return refusal("It stays with its variety while it has stock on hand.", "VARIETY");
   if (moves && (occ_value(stored, lot::value::orders, 1) || !lines_for(stored, stock_role::expected).empty()))
     return refusal("It stays with its variety while it is on order.", "VARIETY");
+  if (moves && !lines_of_lot(db, head_of(stored)->address).empty())
+    return refusal("It stays with its variety: there are documents that have moved it.", "VARIETY");
   return {};
 }
 
@@ -298,7 +300,7 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
   if (!variety) return refusal("Which variety is it a lot of?", "VARIETY");
   if (const mlDMA master = occ_value(variety.get(), variety::value::master, 1))
     return refusal("That is a substitute. Its lots are those of " + number_of(db, T_ITEM, master) + ".", "VARIETY");
-  if (const card_result moved = keep_variety(stored, r); !moved.why.empty()) return moved;
+  if (const card_result moved = keep_variety(db, stored, r); !moved.why.empty()) return moved;
   const bool has_stock = stored && fixed_int(stored, lot::fixed::stock);
   if (const card_result unit = has_stock ? card_result{} : keep_unit(db, stored, r); !unit.why.empty()) return unit;
   if (leads_to_itself(db, r, {lot::value::parent})) return refusal("A lot can't come from itself.", "PARENT");
@@ -306,7 +308,7 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
   for (const int package : {columns::package, columns::second_package, columns::price_package})
     put_into_form(r, package, norm_package);
   put_into_form(r, columns::seed_count, seedcount_store);
-  if (!is_unit(text_in(r, columns::unit))) return refusal("There is no such unit.", "UNIT");
+  if (!is_unit(stored, r, columns::unit)) return refusal("There is no such unit.", "UNIT");
   if (text_in(r, columns::unit).empty()) occ_put_text2(r, columns::unit, 1, variety_unit(variety.get()).c_str());
   if (!stored && text_in(r, columns::unit_cost).empty()) take_usual_cost(r, variety.get());
   if (const card_result tests = check_tests(r); !tests.why.empty()) return tests;
@@ -348,12 +350,12 @@ bool follow_lot(int db, const record_buffer* stored, mlDMA address) {
 
 // Sales contracts -------------------------------------------------------------------------------------------
 
-card_result settle_contract(int, const record_buffer*, record_buffer* r, record_buffer*) {
+card_result settle_contract(int, const record_buffer* stored, record_buffer* r, record_buffer*) {
   using links = sales_contract::value;
   if (!occ_value(r, links::customer, 1)) return refusal("Who has signed it?", "CUSTOMER");
   if (!occ_value(r, links::variety, 1)) return refusal("Which variety is it for?", "VARIETY");
   if (number_in(r, sales_contract::text::quantity) <= 0) return refusal("How much does he take?", "QUANTITY");
-  if (!is_unit(text_in(r, sales_contract::text::unit))) return refusal("There is no such unit.", "UNIT");
+  if (!is_unit(stored, r, sales_contract::text::unit)) return refusal("There is no such unit.", "UNIT");
   if (fixed_int(r, sales_contract::fixed::years) < 1) put_fixed_int(r, sales_contract::fixed::years, 1);
   return {};
 }

@@ -13,24 +13,33 @@ using value = seed_customer::value;
 
 namespace {
 
-struct allocation_year {
+struct allocation_years {
   crop_calendar calendar;
-  std::uint16_t now = calendar.year_of(today());
-  bool has(std::uint16_t day) const { return calendar.year_of(day) == now; }
+  int now = calendar.year_of(today());
+  bool counts(int year) const { return year == now || year == now + 1; }
 };
 
-// What was used in another year doesn't count any more.
+// What was used in a year that is over doesn't count any more.
 void begin_year(record_buffer* customer, int year) {
-  const std::string counted = text_in(customer, text::allocation_year);
-  if (!counted.empty() && std::atoi(counted.c_str()) != year)
-    occ_put_text(customer, text::allocation_used, 0, "");
+  if (const int told_in = allocation_used_in(customer, year); told_in != text::allocation_used) {
+    const std::string used = told_in ? occ_text(customer, told_in, 0) : "";
+    occ_put_text(customer, text::allocation_used, 0, used.c_str());
+    occ_put_text(customer, text::allocation_used_next, 0, "");
+  }
   occ_put_text2(customer, text::allocation_year, 1, std::to_string(year).c_str());
 }
 
-using uses = std::map<std::pair<mlDMA, mlDMA>, double>;  // by customer's record and variety, in his unit
+// In his unit.
+struct used_place {
+  mlDMA customer, variety;  // the customer's record
+  int year;
+  auto operator<=>(const used_place&) const = default;
+};
+using uses = std::map<used_place, double>;
 
-void add(int db, const allocation_year& year, const allocation_use& use, uses& to) {
-  if (!use.customer || !use.variety || use.quantity == 0 || !year.has(use.day)) return;
+void add(int db, const allocation_years& years, const allocation_use& use, uses& to) {
+  const int year = years.calendar.year_of(use.day);
+  if (!use.customer || !use.variety || use.quantity == 0 || !years.counts(year)) return;
   const record_ptr who(rcred(db, use.customer));
   const mlDMA address = occ_value(who.get(), name::value::customer, 1);
   const record_ptr customer(address ? rcred(db, address) : nullptr);
@@ -40,30 +49,36 @@ void add(int db, const allocation_year& year, const allocation_use& use, uses& t
   double quantity = use.quantity;
   if (to_uomf(&quantity, use.unit, {unit.empty() ? "L" : unit, use.unit.package},
               seed_goods(use.variety, db)))
-    to[{address, use.variety}] += quantity;
+    to[{address, use.variety, year}] += quantity;
 }
 }
 
 bool count_allocations(int db, const std::vector<allocation_use>& before,
                        const std::vector<allocation_use>& now) {
   if (before.empty() && now.empty()) return true;
-  const allocation_year year;
+  const allocation_years years;
   // Each version is rounded by itself, so that it takes back just what it has counted.
   std::map<uses::key_type, amount> changes;
   for (const auto& [lines, sign] : {std::pair(&before, -1), {&now, 1}}) {
     uses all;
-    for (const allocation_use& use : *lines) add(db, year, use, all);
+    for (const allocation_use& use : *lines) add(db, years, use, all);
     for (const auto& [where, quantity] : all) changes[where] += sign * std::llround(quantity * quantity_one);
   }
   for (const auto& [where, change] : changes) {
     if (!change) continue;
-    const record_ptr customer(rcredl(db, where.first));
+    const record_ptr customer(rcredl(db, where.customer));
     if (!customer) return false;
-    begin_year(customer.get(), year.now);
-    if (const int line = occ_locate_value(customer.get(), value::rule_item, where.second))
-      put_number_in(customer.get(), text::allocation_used, line,
-                    number_in(customer.get(), text::allocation_used, line) + change);
+    begin_year(customer.get(), years.now);
+    const int told_in = allocation_used_in(customer.get(), where.year);
+    if (const int line = occ_locate_value(customer.get(), value::rule_item, where.variety))
+      put_number_in(customer.get(), told_in, line, number_in(customer.get(), told_in, line) + change);
     if (!rcwrt(db, customer.get())) return false;
   }
   return true;
+}
+
+int allocation_used_in(const record_buffer* customer, int year) {
+  const int counted = std::atoi(text_in(customer, text::allocation_year).c_str());
+  if (!counted || year == counted) return text::allocation_used;
+  return year == counted + 1 ? text::allocation_used_next : 0;
 }

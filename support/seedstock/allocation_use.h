@@ -1,5 +1,5 @@
-// How much a customer has used of his allocations in the current allocation year, as his record tells it.
-// Invoices count what they ship, and take it back.
+// How much a customer has used of his allocations in the current allocation year, and already in the next, as
+// his record tells it. Invoices count what they ship, and take it back.
 #pragma once
 #include "grkit/units.h"
 
@@ -14,3 +14,6 @@ struct allocation_use {
 // customer is locked or can't be written, and the filing must fail.
 bool count_allocations(int db, const std::vector<allocation_use>& before,
                        const std::vector<allocation_use>& now);
+
+// The text of the customer's record that tells what he has used in a crop year. 0: none does.
+int allocation_used_in(const record_buffer* customer, int year);

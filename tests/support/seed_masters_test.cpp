@@ -192,7 +192,18 @@ TEST_F(seed_masters, what_a_customer_has_taken_stays_with_its_variety) {
                    {{"ITEM", {"BRM40", "ALF301"}}, {"RULEUNIT", {"L", "T"}}, {"ALLOWED", {}}, {"MAYBUY", {}}}),
             "");
   EXPECT_EQ(of("AR", "RUSK")["USED"], (card_lines{"", "3250"}));  // of alfalfa 650 pounds
-  EXPECT_EQ(change("AR", "RUSK", {{"RULEUNIT", {"BAG"}}}), "There is no such unit.");  // no bushels
+}
+
+// A BAG isn't bushels, nor CWT 100,000 seeds. What a variety has from before may stay.
+TEST_F(seed_masters, units_are_words_for_one) {
+  const char* const none = "There is no such unit.";
+  EXPECT_EQ(change("AR", "RUSK", {{"RULEUNIT", {"BAG"}}}), none);
+  EXPECT_EQ(change("INVENTORY", "", {{"CODE", {"VET1"}}, {"NAME", {"Vetch"}}, {"UNIT", {"CWT"}}}), none);
+  EXPECT_EQ(change("LOT", "", {{"CODE", {"V1"}}, {"VARIETY", {"ALF301"}}, {"UNIT", {"BAG"}}}), none);
+  record_ptr alfalfa(rcredl(db, of("INVENTORY", "ALF301").address));
+  occ_put_text2(alfalfa.get(), variety::text::unit, 1, "LOOSE");
+  ASSERT_TRUE(rcwrtd(db, alfalfa));
+  EXPECT_EQ(change("INVENTORY", "ALF301", {{"NAME", {"River"}}}), "");
 }
 
 TEST_F(seed_masters, a_customers_status_stands_in_both_forms) {

@@ -1,6 +1,7 @@
 // Seed invoices by whom they are for and who writes them: customers without a record, those who are allotted
 // seed, clerks who see one salesman's work, and what one firm has of its own.
 #include <gtest/gtest.h>
+#include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "rightskit/rightskit.h"
 #include "scriptcomp/bindings.h"
@@ -22,6 +23,11 @@ struct seed_clerks : testing::Test {
   }
   static std::string found(const char* number) {
     return std::string("go NV\nenter ") + number + "\nexpect @ = Select:\n";
+  }
+  // How many bags Rusk has taken of the corn of which he may have 45.
+  static std::string taken(const char* bags) {
+    return std::string("press F9\nopen AR\nenter RUSK\nclick Varieties\nexpect USED:1 ") + bags +
+           "\npress F9\nopen NV\n";
   }
   // As the administrator, who is made with the first password.
   int administer() {
@@ -89,17 +95,26 @@ TEST_F(seed_clerks, credit_only_the_customer_who_was_charged) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Rusk may have 45 bags of this corn.
 TEST_F(seed_clerks, count_what_a_customer_has_taken_of_his_share) {
-  const auto taken = [](const char* bags) {
-    return std::string("press F9\nopen AR\nenter RUSK\nclick Varieties\nexpect USED:1 ") + bags +
-           "\npress F9\nopen NV\n";
-  };
   EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 10 | CRN5518.5518-F\n" + filed + taken("= 10.0000") +
                  found("1001") + "go QS:1\nenter 12\n" + filed + taken("= 12.0000") + found("1001") +
                  "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" + taken("= 0.0000") +
                  "enter RUSK\ngo QO:1\nenter 10 | CRN5518.5518-F\n" + filed + "press F9\ntoday BNY\nopen NV\n" +
                  taken("empty") + "enter RUSK\ngo QO:1\nenter 3 | CRN5518.5518-F\n" + filed + taken("= 3.0000")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Of 6 and 5 bags that are sold ahead, 5 are voided when the new year has come.
+TEST_F(seed_clerks, count_what_is_dated_in_the_next_year_when_that_begins) {
+  char now[12];
+  const int next_year = std::atoi(date_day_to_mmddyyyy(today(), now) + 4) + 1;
+  const std::string sold_ahead =
+      "enter RUSK\ngo DT\nenter 0101" + std::to_string(next_year) + "\ngo QO:1\nenter ";
+  EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 10 | CRN5518.5518-F\n" + filed + sold_ahead +
+                 "6 | CRN5518.5518-F\n" + filed + sold_ahead + "5 | CRN5518.5518-F\n" + filed +
+                 taken("= 10.0000") + "press F9\ntoday BNY\nopen NV\n" + taken("= 11.0000") + found("1003") +
+                 "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" + taken("= 6.0000")),
             "");
   EXPECT_EQ(company.check(), "");
 }
