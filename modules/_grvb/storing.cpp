@@ -137,12 +137,14 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
-// What the line posts to the inventory account is what its lot gains.
-bool move_goods(filing& f, std::uint32_t letters, const column& amounts, const column& variances) {
+// What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever
+// was paid, the rest is a variance.
+bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column& variances) {
   const bill_block& m = bill_of(f.notes);
   record_buffer* const bill = f.record.get();
   std::vector<lot_move> moves;
   std::vector<int> lines;
+  const auto is_stock = [&](int n) { return is_inventory(m.at.account.in(f.screen.get()).link(n)); };
   for (int n = 1; n <= occ_count_values(bill, value::variety); ++n) {
     lot_move move{occ_value(bill, value::variety, n), occ_value(bill, value::lot, n)};
     const seed_goods goods(move.lot ? move.lot : move.variety, m.database);
@@ -153,14 +155,20 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, const c
     const packing p = SeparateHowpak(move.place);
     if (!to_lot_uom(&move.quantity, {text_in(bill, text::unit, n), p.package}, goods)) return false;
     move.at_own_cost = classes & bill_flag::no_value;
-    if (!move.at_own_cost && is_inventory(m.at.account.in(f.screen.get()).link(n)))
+    if (!move.at_own_cost && is_stock(n))
       move.cents = cents_of(f, move, amounts.number(n) - variances.number(n), goods, cost_class_of(classes));
     moves.push_back(move);
     lines.push_back(n);
   }
   if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), stored_moves(f), moves)) return false;
   column moved;
-  for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
+  for (std::size_t n = 0; n < moves.size(); ++n) {
+    const int line = lines[n];
+    moved.put(line, moves[n].as_text());
+    if (!moves[n].at_own_cost) continue;
+    const amount paid = is_stock(line) && m.variance_account.account ? amounts.number(line) : 0;
+    variances.put_number(line, paid ? paid - total(moves[n].cents) : 0);
+  }
   moved.put_into(bill, text::moved);
   return true;
 }
@@ -182,7 +190,9 @@ amount fill_entry(const filing& f, journal_entry& e, const column& amounts, cons
     postings.put_number(line, e.add(a, cost));
     owed += cost;
     if (!variance) continue;
-    variance_postings.put_number(line, e.add(account(m.own.variance_account, line), variance));
+    const composite_account told = account(m.own.variance_account, line);
+    variance_postings.put_number(line,
+                                 e.add(told.account ? told : e.completed(m.variance_account), variance));
     counter_postings.put_number(line, e.add(a, -variance));
   }
   postings.put_into(bill, text::line_posting);
@@ -255,7 +265,8 @@ bool leaves_closed_orders(const filing& f) {
 bool store_bill(filing& f) {
   const bill_block& m = bill_of(f.notes);
   record_buffer *bill = f.record.get(), *screen = f.screen.get();
-  const column amounts(screen, m.at.amount), variances(screen, m.own.variance_sum);
+  const column amounts(screen, m.at.amount);
+  column variances(screen, m.own.variance_sum);
   const std::uint32_t letters = typed_letters(f);
   store_vendors_numbers(f);
   store_seed_lines(m, screen, f.old_record.get(), bill, columns);

@@ -103,6 +103,7 @@ struct correction {
   std::optional<amount> cost_in_line_unit() const;
   amount new_worth(amount cost) const;
   amount drop_variance();
+  void add_to_variance(amount change);
   cost_split change_postings(amount worth);
   bool change_lot(const cost_split&) const;
   void settle_payment() const;
@@ -224,16 +225,27 @@ amount correction::drop_variance() {
   return -dropped;  // the last one was taken off the stock
 }
 
+// The lot keeps its cost, whatever was paid.
+void correction::add_to_variance(amount change) {
+  for (const auto& [field, of_change] : {std::pair{seed_purchase::text::variance_posting, change},
+                                         {seed_purchase::text::variance_posting_2, -change}})
+    if (const int n = posting_in(document.get(), field, line))
+      put_number_in(journal.get(), tj::text::amount, n,
+                    number_in(journal.get(), tj::text::amount, n) + of_change);
+}
+
 // Gives by how much the line has changed the stock's worth.
 cost_split correction::change_postings(amount worth) {
   const auto posted = [&](int n) { return number_in(journal.get(), tj::text::amount, n); };
-  const amount of_variance = asked.kind == cost_of::purchase ? drop_variance() : 0;
-  const amount change = sign * worth - posted(stock_posting);
-  put_number_in(journal.get(), tj::text::amount, stock_posting, posted(stock_posting) + change);
-  put_number_in(journal.get(), tj::text::amount, counter_posting, posted(counter_posting) - change);
   const std::string text = text_in(told_in(), place->moved, line);
   lot_move moved =
       stored_move(occ_value(told_in(), place->variety, line), occ_value(told_in(), place->lot, line), text);
+  const bool is_purchase = asked.kind == cost_of::purchase;
+  const amount of_variance = is_purchase && !moved.at_own_cost ? drop_variance() : 0;
+  const amount change = sign * worth - posted(stock_posting);
+  if (is_purchase && moved.at_own_cost) add_to_variance(change);
+  put_number_in(journal.get(), tj::text::amount, stock_posting, posted(stock_posting) + change);
+  put_number_in(journal.get(), tj::text::amount, counter_posting, posted(counter_posting) - change);
   const record_ptr account = read(db, occ_value(journal.get(), tj::value::account, stock_posting));
   const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory;
   if (text.empty() || moved.at_own_cost || !is_stock) return {};

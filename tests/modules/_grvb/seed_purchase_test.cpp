@@ -456,11 +456,17 @@ TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
   EXPECT_EQ(company.check(), "");
 }
 
-// A line of code V brings no value of its own, and its lot costs what it did. Codes may be typed without
-// commas.
+// A line of code V brings no value of its own, and its lot costs what it did: 2.05 a pound. Whatever else was
+// paid is a variance. Codes may be typed without commas.
 TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
+  const auto variance = [](const char* sum) {
+    return std::string("open GL\nenter 5300\nexpect BALANCE = ") + sum + "\npress F9\n";
+  };
   EXPECT_EQ(company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\nclick Costs\ngo LC:1\nenter BV\n" +
-                             filed + "press F9\n" + lot_costs("ALF301.A26", "2.0500"),
+                             filed + "press F9\n" + lot_costs("ALF301.A26", "2.0500") + variance("10.00") +
+                             "open LOTCOST\nenter ALF301.A26\ngo DOC:3\nexpect WORTH:3 = 205.00\npress F5\n"
+                             "message What does it cost\nanswer 2.50\nmessage Change\nanswer Y\npress F9\n" +
+                             lot_costs("ALF301.A26", "2.0500") + variance("45.00"),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
