@@ -258,6 +258,7 @@ constexpr document job_document{
     .linked = linked_jobs,
     .refuses_used_number = used_number,
     .confirms_delete = confirm_delete,
+    .f10_leads_on = true,
     .unpost = unpost_job,
     .store = store_job,
 };

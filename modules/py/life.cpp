@@ -192,6 +192,7 @@ constexpr document paycheck_document{
     .series_kind = pay_series,
     .number_taken = number_taken,
     .prepare = prepare_paycheck,
+    .f10_leads_on = true,
     .unpost = unpost_check,
     .store = store_check,
 };

@@ -177,7 +177,7 @@ bool batch_filing::write_check(int line, paycheck& check, number_series series, 
     why = "has been paid or changed by somebody else";
     return false;
   }
-  if (by_us == paid.end() && now.last_check == day && !b.rules.only_tickets) {
+  if (by_us == paid.end() && !b.rules.only_tickets && is_paid_on(day, employee.get())) {
     why = "Employee already paid for this period";
     return false;
   }

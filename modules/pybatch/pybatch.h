@@ -51,6 +51,7 @@ struct progress {
 };
 
 std::string name_of_employee(int db, mlDMA employee);
+bool is_paid_on(std::uint16_t day, const record_buffer* employee);
 void tell_names(const char* heading, const std::vector<std::string>& lines);  // nothing where there are none
 
 bool number_is_used(const pybatch_block&);  // the first one

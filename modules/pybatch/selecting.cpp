@@ -57,11 +57,7 @@ bool selection::is_wanted(const record_buffer* employee) {
   if (!department.empty() && !same_text(text_in(employee, text::department), department)) return false;
   const bool deposited = way_of_payment(employee) == paid_by::direct_deposit;
   if (deposited ? deposits == "N" : deposits == "Y") return false;
-  const bool paid_later = fixed_int(employee, emp::fixed::last_check) > day;
-  const record_ptr then =
-      paid_later ? employee_for_check(b.database, head_of(employee)->address, day) : nullptr;
-  const bool is_paid =
-      !b.rules.only_tickets && fixed_int(then ? then.get() : employee, emp::fixed::last_check) == day;
+  const bool is_paid = !b.rules.only_tickets && is_paid_on(day, employee);
   some_are_paid |= is_paid;
   return !is_paid;
 }
@@ -148,6 +144,14 @@ void selection::pay(mlDMA address) {
   } while (ticket && !failed && b.list->count() < most_batch_lines);
 }
 
+}
+
+// His record names his last check, which may be a later one.
+bool is_paid_on(std::uint16_t day, const record_buffer* employee) {
+  const auto last = fixed_int(employee, emp::fixed::last_check);
+  if (last <= day) return last == day;
+  const record_ptr then = employee_for_check(employee->database, head_of(employee)->address, day);
+  return fixed_int(then.get(), emp::fixed::last_check) == day;
 }
 
 int select_employees() {

@@ -181,6 +181,7 @@ constexpr document ticket_document{
     .linked = linked_records,
     .confirms_delete = confirm_delete,
     .prepare = prepare_ticket,
+    .f10_leads_on = true,
     .unpost = unpost_ticket,
     .store = store_ticket,
 };

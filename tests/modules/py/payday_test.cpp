@@ -644,6 +644,9 @@ enter MARCO
 press F10
 expect @ = Add:
 press F2
+press F10
+expect @ = Add:
+press F2
 press F2
 expect DT = 12312026
 press F8

@@ -52,7 +52,7 @@ expect TW = 474.50
 
 // An hour costs a job a quarter more than its wage: 260.00 and 68.25 the shed, 130.00 the fence.
 TEST_F(time_ticket, moves_its_labor_into_jobs_and_is_paid_by_one_check) {
-  ASSERT_EQ(company.play(two_days()), "");
+  ASSERT_EQ(company.play(two_days() + newest + kept), "");
   const figures labor{{"1255", 458'25}, {"6010", -370'50}, {"6040", -87'75}};
   EXPECT_EQ(accounts(), labor);
   EXPECT_EQ(tickets_of(shed), 1);
