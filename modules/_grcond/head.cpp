@@ -144,11 +144,7 @@ int number_field() {
   const std::string typed = get::trimmed(current_pws()->edit_text);
   const bool is_sheet = get::find_exact(T_PROCESS, process::index::number, typed);
   if (was_edited() && !typed.empty() && !is_sheet && is_another_entry(m, typed)) return 0;
-  number_entered(m);
-  // The key is that of the first sheet behind a number that none has: without an address Next begins with it.
-  if (was_edited() && !m.doc_address)
-    std::memset(m.seek.browse_key + index_of(get::index_in(T_PROCESS, process::index::number)).key_length, 0,
-                sizeof(mlDMA));
+  sheet_number_entered(m);
   return 0;
 }
 

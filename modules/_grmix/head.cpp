@@ -25,7 +25,7 @@ int number_field() {
     m.at.number.go();
     return 0;
   }
-  number_entered(m);
+  sheet_number_entered(m);
   return 0;
 }
 

@@ -165,8 +165,11 @@ std::vector<amount> working::find_blend_cents() const {
   const auto is_kept = [](const worked_line& w, const sheet_line& before) {
     return is_same_goods(w.line, before) && is_same_quantity(w.line, before) && w.line.cost == before.cost;
   };
+  // What has no stock of its own has moved nothing that would tell.
+  const bool has_moved =
+      !stored[1].empty() && std::ranges::none_of(stored[1], &std::string::empty, &sheet_line::moved);
   std::vector<amount> cents;
-  if (!stored[1].empty() && std::ranges::equal(from, stored[0], is_kept) &&
+  if (has_moved && std::ranges::equal(from, stored[0], is_kept) &&
       std::ranges::equal(to, stored[1], is_kept)) {
     for (const sheet_line& l : stored[1]) cents.push_back(total(stored_move(0, 0, l.moved).cents));
     return cents;

@@ -6,6 +6,7 @@
 #include "grkit/pure_seed.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
+#include "tables/gl.h"
 #include "tables/lot.h"
 #include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/session.h"
@@ -236,7 +237,10 @@ TEST_F(blender, begins_with_the_shares_of_what_is_left_on_a_bill) {
                 // More than that
                 "press F6\ngo IF:1\nenter ALF301.A26 | 1000\ngo BM\nenter B801\ngo IT:1\n"
                 "enter PLOT1.H3\n" +
-                filed + "press F9\nopen INVENTORY\nenter PLOT1\nexpect TO = 125.0000\nexpect RE empty\n"),
+                filed +
+                // Behind a number that none has
+                "go PN\nenter B8015\npress F3\nmessage Abandon\nanswer Y\nexpect PN = B802\npress F9\n"
+                "open INVENTORY\nenter PLOT1\nexpect TO = 125.0000\nexpect RE empty\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
@@ -406,6 +410,24 @@ TEST_F(blender, shows_blends_among_processing_sheets_to_one_firm) {
                 "press F9\nopen PROCESS\ngo PN\nenter B802\nexpect @ = Select:\nexpect QF:1 = 120\npress F8\n"
                 "message with the process screen\nanswer\ngo PN\nenter B801\nexpect IF:1 = ALF301.A26\n"),
             "");
+}
+
+// A mix that is only made to order has no stock that would tell what it was worth.
+TEST_F(blender, books_a_changed_sheet_of_a_mix_without_stock_as_before) {
+  const auto worth_of_inventory = [&] {
+    const int db = company.open();
+    const mlDMA account = index_cursor(db, gl::table, gl::index::number).is("1210").first();
+    const std::int64_t cents = fixed_int(record_ptr(rcred(db, account)).get(), gl::fixed::balance);
+    company.close();
+    return cents;
+  };
+  const std::int64_t before = worth_of_inventory();
+  ASSERT_EQ(company.play("open BLEND\ngo IF:1\nenter ALF301.A26 | 100\ngo IT:1\nenter PASTMIX\npress F10\n"
+                         "message lot number\nanswer Z1\nexpect DE empty\ngo PN\nenter B801\n"
+                         "expect @ = Select:\ngo DE\nenter For Rusk\n" +
+                         filed),
+            "");
+  EXPECT_EQ(worth_of_inventory(), before);
 }
 
 // Each station blends, changes, voids and deletes by chance, all out of two lots into a third, by one bill.
