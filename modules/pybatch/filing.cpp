@@ -61,6 +61,8 @@ struct given_numbers {
   bool is_typed = false;  // `last` is the number to begin with
 };
 
+constexpr char already_paid[] = "Employee already paid for this period";
+
 struct batch_filing {
   pybatch_block& b;
   const int db = b.database;
@@ -78,6 +80,9 @@ struct batch_filing {
 
  private:
   std::string fault_of(int line) const;
+  bool is_paid_already(const record_buffer* employee) const {
+    return !b.rules.only_tickets && is_paid_on(day, employee);
+  }
   std::string read_check(int line, paycheck&) const;
   std::string file_line(int line);
   composite_account cash_for(int way) const;
@@ -120,16 +125,20 @@ bool batch_filing::is_sound() {
   return true;
 }
 
-// What the user can put right in the list.
+// What the user can put right in the list, or by another date. Whom others have paid meanwhile is passed
+// over.
 std::string batch_filing::fault_of(int line) const {
   const batch_line& of = (*b.list)[line];
   if (!of.employee) return "";
   if (of.fault.empty() && of.net < 0)
     return "Check amount is less than zero. Correct all negative checks first";
+  const record_ptr employee = read_of(db, T_EMPLOYEE, of.employee);
+  const bool is_as_seen = employee && pay_state_of(employee.get()) == of.seen;
   paycheck check;
-  const std::string fault = !of.fault.empty()                 ? of.fault
-                            : read_check(line, check).empty() ? why_not_filed(check)
-                                                              : "";
+  const std::string fault = !of.fault.empty()                               ? of.fault
+                            : is_as_seen && is_paid_already(employee.get()) ? already_paid
+                            : read_check(line, check).empty()               ? why_not_filed(check)
+                                                                            : "";
   return fault.empty() ? "" : name_of_employee(db, of.employee) + ": " + fault;
 }
 
@@ -177,8 +186,8 @@ bool batch_filing::write_check(int line, paycheck& check, number_series series, 
     why = "has been paid or changed by somebody else";
     return false;
   }
-  if (by_us == paid.end() && !b.rules.only_tickets && is_paid_on(day, employee.get())) {
-    why = "Employee already paid for this period";
+  if (by_us == paid.end() && is_paid_already(employee.get())) {
+    why = already_paid;
     return false;
   }
   check.number = free_number(series);
