@@ -303,6 +303,7 @@ bool names_unit(const std::string& typed) {
   constexpr char metric_ton[] = "MT";  // stands in packages; here it would be 1,000 seeds
   const char* const name = name_of(letter_of(typed));
   const std::string word = in_capitals(typed);
+  if (word == "HA" || word == "KILOS" || word == "GMS") return true;  // neither in packages nor so in full
   return name && word != metric_ton && (is_unit_word(word) || in_capitals(name).starts_with(word));
 }
 

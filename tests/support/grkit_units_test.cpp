@@ -120,6 +120,12 @@ TEST_F(units, of_costs_and_prices_are_their_own) {
   EXPECT_EQ(bulk_to_pls(tested, 100 * one, 8550), 855000);
 }
 
+TEST(typed_units, are_words_for_one) {
+  for (const char* unit : {"L", "lbs", "Kilos", "ha", "Acres", "bu.", "M"})
+    EXPECT_TRUE(names_unit(unit)) << unit;
+  for (const char* other : {"BAG", "CWT", "MT", "Hand"}) EXPECT_FALSE(names_unit(other)) << other;
+}
+
 TEST(packages, have_one_spelling) {
   const struct {
     const char *typed, *kept;
