@@ -20,7 +20,7 @@ constexpr amount whole = 100'00;  // per cent, with 2 decimals
 // What is owed without an invoice, such as the balance that the books began with, as long as payments, and
 // the other lines of this one, haven't paid it. A vendor is paid for much that is owed nowhere: there it is
 // only taken for that when it comes to just that.
-composite_account owed_without_invoice(const payment_block& b, int line, amount paid) {
+composite_account owed_without_invoice(const payment_block& b, int line) {
   const payment_kind& kind = kind_of(b);
   const bool received = kind.source == tj::kind::receipt;
   const std::int64_t of_partners = received ? gl::flags::receivable : gl::flags::payable;
@@ -56,13 +56,12 @@ composite_account owed_without_invoice(const payment_block& b, int line, amount 
     for (int n = b.at.amount.lines(); n; --n)
       if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)
         left -= b.at.amount.number(n);
-    if (left > 0 && (received || left == paid)) return account;
+    if (left > 0 && (received || left == b.at.amount.number(line))) return account;
   }
   return {};
 }
 
-composite_account usual_account(const payment_block& b, int line, amount paid) {
-  if (const composite_account owed = owed_without_invoice(b, line, paid); owed.account) return owed;
+composite_account default_account(const payment_block& b) {
   if (const int place = kind_of(b).usual) return company_account(b, place);
   const record_ptr name = get::read(T_NAME, b.at.name.link());
   const record_ptr vendor = get::read(T_VENDOR, occ_value(name.get(), name::value::vendor, 1));
@@ -72,7 +71,8 @@ composite_account usual_account(const payment_block& b, int line, amount paid) {
 }
 
 composite_account usual_account(const payment_block& b, int line) {
-  return usual_account(b, line, b.at.amount.number(line));
+  const composite_account owed = owed_without_invoice(b, line);
+  return owed.account ? owed : default_account(b);
 }
 
 void put_address(const payment_block& b) {
@@ -215,20 +215,18 @@ int invoice_field() {
   return 0;
 }
 
-// With another amount a vendor may be paid for something else.
 int amount_field() {
   payment_block& b = payment();
   const int line = current_pws()->curline;
   if (is_abandoned() || !may_change(b) || !was_entered()) return 0;
-  const amount former =
-      b.at.amount.is_current() ? text_to_int64(current_pws()->before_text) : b.at.amount.number(line);
-  const bool is_usual = former && !b.at.invoice.link(line) && b.at.account.link(line) &&
-                        b.at.account.account(line) == usual_account(b, line, former);
   if (b.at.net.is_current())
     follow_net(b, line);
   else
     calculate_net(b, line);
-  if (is_usual) b.at.account.put_account({}, line);
+  // What is owed to a vendor without an invoice is found also when its amount was wrong at first.
+  const bool is_check = kind_of(b).source == tj::kind::disbursement;
+  if (is_check && !b.at.invoice.link(line) && b.at.account.account(line) == default_account(b))
+    b.at.account.put_account({}, line);
   put_usual_account(b, line);
   calculate_total(b);
   // Whoever pays without an invoice goes on so.
