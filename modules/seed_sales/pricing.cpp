@@ -1,8 +1,9 @@
 // What a line costs. The rule: the document's whole quantity of a variety decides about the price break, over
 // all lines whose lots are sold by the same price list. On an order a price that stands on a line is never
 // changed, but for one that was found before there was a quantity. On an invoice it follows the whole
-// quantity, unless somebody has typed it, or an order has brought it: then the line stands alone. On both,
-// until they are filed, another customer has his own prices.
+// quantity, unless somebody has typed it: then the line stands alone. A line that an order has brought counts
+// with the others, but its price follows only lines that are added. On both, until they are filed, another
+// customer has his own prices.
 #include <cmath>
 #include <map>
 #include "bookkit/company.h"
@@ -94,10 +95,13 @@ struct group_prices {
     return found->second;
   }
 
-  // It has the price of the whole quantity, now or before the line `added` was there, or of its own.
+  // It has the price of the whole quantity, or of its own.
+  bool stands_at_list(const member& one) {
+    return stands_at(one, total(one.unit)) || stands_at(one, one.quantity);
+  }
+  // Or that of the whole before the line `added` was there.
   bool stands_at_break(const member& one, int added) {
-    return stands_at(one, total(one.unit)) || stands_at(one, total(one.unit, added)) ||
-           stands_at(one, one.quantity);
+    return stands_at_list(one) || stands_at(one, total(one.unit, added));
   }
   bool stands_at(const member& one, double quantity) { return has_price(one, at(one, quantity)); }
   // That of pure live seed is less exact where it was converted from the rounded one in bulk.
@@ -160,9 +164,10 @@ static bool put_listed_price(const seed_sale_block& m, group_prices& group, cons
 // being typed follows with the sums.)
 struct mixes_of_group {
   mixes_of_group(const seed_sale_block& sale, const std::vector<member>& members) : m(sale) {
-    if (members.size() < 2) return;
+    const int current = current_pws()->curline;
+    if (members.size() == 1 && members[0].line == current) return;
     sold_lines lines(m);
-    const int own = lines.mix_above(current_pws()->curline);
+    const int own = lines.mix_above(current);
     for (const member& one : members)
       if (const int head = lines.mix_above(one.line);
           head && head != own && !std::ranges::count(heads, head) && lines.costs_its_parts(head))
@@ -210,8 +215,7 @@ std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed
   goods_at_hand known(m.database);
   group_prices group(m, members_of(m, known, line));
   for (const member& one : group.members)
-    if ((one.line == line || m.prices_follow) && !from_order.link(one.line) &&
-        (group.stands_at(one, group.total(one.unit)) || group.stands_at(one, one.quantity)))
+    if ((one.line == line || m.prices_follow) && !from_order.link(one.line) && group.stands_at_list(one))
       at_list.push_back(one.line);
   changed.put(now, line);
   if (!std::ranges::count(at_list, line)) at_list.clear();
@@ -239,8 +243,7 @@ std::vector<int> lines_at_list(const seed_sale_block& m, field from_order) {
     group_prices group(m, members_of(m, known, line));
     for (const member& one : group.members) {
       seen[one.line] = true;
-      if (!m.at.price.empty(one.line) && !from_order.link(one.line) &&
-          (group.stands_at(one, group.total(one.unit)) || group.stands_at(one, one.quantity)))
+      if (!m.at.price.empty(one.line) && !from_order.link(one.line) && group.stands_at_list(one))
         at_list.push_back(one.line);
     }
   }
@@ -252,11 +255,17 @@ std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list)
   goods_at_hand known(m.database);
   while (!at_list.empty()) {
     std::vector<member> members = members_of(m, known, at_list[0]);
-    std::erase_if(members, [&](const member& one) { return !std::erase(at_list, one.line); });
+    group_prices all(m, members);
+    std::vector<int> following;
+    std::erase_if(members, [&](const member& one) {
+      if (std::erase(at_list, one.line)) following.push_back(one.line);
+      return !std::ranges::count(following, one.line) && !all.stands_at_list(one);
+    });
     group_prices group(m, std::move(members));
     const mixes_of_group mixes(m, group.members);
     for (const member& one : group.members)
-      if (!put_listed_price(m, group, one)) without.push_back(one.line);
+      if (std::ranges::count(following, one.line) && !put_listed_price(m, group, one))
+        without.push_back(one.line);
     for (const member& one : group.members) renew_lines_below(m, one.line);
     mixes.follow();
   }

@@ -549,18 +549,29 @@ TEST_F(seed_counter, follows_the_price_list_when_a_quantity_is_mended) {
       "");
 }
 
-// Bags that were sold for 255.00 come back for that, however few they are: also where only some have come
-// yet.
 // 50 bags are 255.00 each, fewer 268.00.
 TEST_F(seed_counter, follows_the_price_list_when_a_line_goes) {
-  const std::string two = "go QO:1\nenter 40 | CRN4210.4210-F\ngo QO:2\nenter 46 | CRN4210.4210-R\nexpect UP:2 = 255.0000\n",
+  const std::string two = "go QO:1\nenter 40 | CRN4210.4210-F\ngo QO:2\nenter 46 | CRN4210.4210-R\n"
+                          "expect UP:2 = 255.0000\n",
                     one = "expect UP:1 = 268.0000\nexpect GT = 12,328.00\n";
   EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\n" + two +
                  "go QO:1\npress Ctrl+Delete\n" + one + "press F6\npass Abandon | Y\nenter RUSK\n" + two +
-                 "go IN:1\nenter INOC4.2026\nexpect UP:2 = 268.0000\n"),
+                 "go IN:1\nenter INOC4.2026\nexpect UP:2 = 268.0000\n"
+                 // Beside 2600 pounds, those in a mix cost 3.62 instead of 3.79.
+                 "pass ORGANIC\npress F6\nenter PINE\ngo QO:1\nenter 100 | PASTMIX\ngo QO:2\n"
+                 "enter 30 | ALF301.A26 | 70 | BRM40.B7\ngo QO:5\nenter 2600 | ALF301.A26\n"
+                 "expect AM:1 = 377.40\ngo QO:5\npress Ctrl+Delete\nexpect GT = 382.50\n"
+                 // The 60 of an order count, too.
+                 "press F9\nopen KO\nenter RUSK\ngo OQ:1\nenter 60 | CRN4210.4210-F\npress F10\n"
+                 "expect NA empty\npress F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "click Sale\ngo QO:2\nenter 40 | CRN4210.4210-R | 5 | CRN4210.4210-R\ngo QO:3\n"
+                 "press Ctrl+Delete\nexpect QO:3 empty\nexpect UP:2 = 255.0000\ngo QO:2\nenter 41\n"
+                 "expect GT = 25,755.00\n"),
             "");
 }
 
+// Bags that were sold for 255.00 come back for that, however few they are: also where only some have come
+// yet.
 TEST_F(seed_counter, takes_seed_back_for_what_it_was_sold_for) {
   EXPECT_EQ(play("pass ORGANIC\nopen NV\nenter PINE\ngo QO:1\nenter 60 | CRN4210.4210-F\n"
                  "expect UP:1 = 255.0000\ngo QO:1\nenter -10\nexpect GT = -2,550.00\ngo QO:2\nenter -60 | "
