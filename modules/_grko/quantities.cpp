@@ -161,7 +161,10 @@ int unit_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   if (!unit_typed(m, line)) return 0;
-  if (delivered(m, line)) put_open(m, line);
+  if (delivered(m, line)) {
+    put_open(m, line);
+    follow_with_discounts(m, line);
+  }
   settle_deposit(m, line);
   add_up_order(m);
   return 0;

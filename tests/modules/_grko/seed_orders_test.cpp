@@ -103,6 +103,18 @@ TEST_F(seed_desk, takes_discounts_off_whatever_is_changed_about_a_line) {
             "");
 }
 
+// 400 thousand seeds were ordered, and 80 delivered, one bag. The order was for 400 bags.
+TEST_F(seed_desk, takes_discounts_off_what_is_open_in_another_unit) {
+  EXPECT_EQ(
+      company.play("pass this season\npass Prebuy\npass exceeds credit\nopen KO\nenter RUSK\ngo FL\n"
+                   "enter 3\ngo OQ:1\nenter 400\ngo UM:1\nenter M | CRN4210.4210-F\n"
+                   "message Calculate a discount\nanswer Y\npress Enter\npress Enter\nexpect UP:3 = -0.0637\n"
+                   "press F10\nexpect NA empty\npress F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\n"
+                   "enter 26001\ngo QS:1\nenter 80\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\n"
+                   "enter 26001\ngo UM:1\nenter U\nclick Shipping\nexpect QO:1 = 399\nexpect QO:3 = 399\n"),
+      "");
+}
+
 // 25 pounds of clover and a mix of 15. Sorted by their names the clover would come below the mix, and belong to it.
 TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
   EXPECT_EQ(company.play("pass ORGANIC\nopen KO\nenter PINE | | 25 | CLV12.C3\ngo IN:2\nenter PASTMIX\ngo OQ:3\n"
