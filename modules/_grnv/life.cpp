@@ -301,6 +301,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   invoice_block& m = invoice_of(b);
   m.prior_paid = 0;
+  m.tendered_total = 0;  // a sale of the till is paid anew
   clear_money(m, m.own.paid);
   if (!(m.terms.flags & terms_flag::paid_at_once)) clear_money(m, m.own.cash);
   renew_due_day(m);

@@ -232,7 +232,10 @@ void add_money(entry& e) {
   const amount charge = charged && e.f.foreign ? e.rest - cash : charged;
   const composite_account a = e.account(e.m.at.receivable_account);
   if (charge) e.post(text::account_posting, 1, a.account ? a : e.completed(e.m.receivable_account), charge);
-  if (e.rest) e.post(text::cash_posting, 1, e.account(e.m.own.cash_account), e.rest);
+  const amount paid = e.rest;
+  const composite_account drawer = e.account(e.m.own.cash_account);
+  if (paid) e.post(text::cash_posting, 1, drawer, paid);
+  if (paid || e.m.at_till) post_card_share(e, e.m.own, e.f.screen.get(), paid, drawer, e.m.card_account);
 }
 
 }

@@ -288,20 +288,6 @@ void spread_by_department(entry& e, const invoice_amounts& a, amount cash) {
 
 // The foot --------------------------------------------------------------------------------------------------
 
-// Of a sale that is paid in several ways, what the cards pay doesn't lie in the drawer.
-void move_card_share(entry& e, amount cash, amount on_account) {
-  nv_fields rows{};
-  for (const auto column : {&nv_fields::tendered, &nv_fields::paid_by, &nv_fields::payment_result})
-    rows.*column = (e.m.own.*column).in(e.f.screen.get());
-  const amount cards = paid_by_cards(rows);
-  const composite_account drawer = e.account(e.m.own.cash_account);
-  if ((!cash && on_account && !e.m.at_till) || !cards || cards == cash || !e.m.card_account.account ||
-      drawer.account == e.m.card_account.account)
-    return;
-  e.add(e.completed(e.m.card_account), cards);
-  e.add(drawer, -cards);
-}
-
 void add_foot(entry& e, const invoice_amounts& a, amount open) {
   const nv_block& m = e.m;
   const auto add = [&](int posting_field, field account, amount debit) {
@@ -315,7 +301,8 @@ void add_foot(entry& e, const invoice_amounts& a, amount open) {
   const amount cash = open;
   if (!charged || cash) add(nv::text::cash_posting, m.own.cash_account, cash);
   if (m.spreads_by_centre && !e.lines.back().part[0]) spread_by_department(e, a, cash);
-  move_card_share(e, cash, a.on_account);
+  if (cash || !a.on_account || m.at_till)
+    post_card_share(e, m.own, e.f.screen.get(), cash, e.account(m.own.cash_account), m.card_account);
 }
 
 // Only the money that was put down counts, until the goods are fetched.

@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "bookkit/bookkit.h"
+#include "modules/document/journal.h"
 #include "modules/document/lines.h"
 
 struct till_fields {
@@ -64,6 +65,9 @@ bool is_approved(const till_fields&, int row);
 amount tendered_in(const till_fields&, int first_row, int last_row);
 amount tendered(const till_fields&);       // in all rows
 amount paid_by_cards(const till_fields&);  // also for a filing's copy of the fields
+// What cards pay doesn't lie in the drawer: their share of a filing's journal record goes to their account.
+void post_card_share(journal_entry&, const till_fields&, record_buffer* screen, amount cash,
+                     const composite_account& drawer, const composite_account& cards);
 void put_tender_row(const till_fields&, int row, amount, const std::string& type,
                     const std::string& result = "", const std::string& reference = "");
 void remove_tender_row(const till_fields&, int row);

@@ -78,10 +78,16 @@ TEST(seed_till, collects_only_what_is_still_open_of_an_invoice) {
   const std::string paid = "expect NV = 1003\ngo NV\nenter ", open = "expect GT = 348.00\nexpect PD = 148.00\n";
   EXPECT_EQ(company.play(steps + "open NV\n" + paid + "1001\n" + open + "press Ctrl+F5\n" + paid +
                              "1001\nexpect CA = 200.00\nexpect PD = 348.00\npress F9\nopen POS\n" + paid +
-                             "1002\n" + open + "press F7\n" + paid + "1002\nexpect TEN = 200.00\n",
+                             "1002\n" + open + "press F7\n" + paid + "1002\nexpect TEN = 200.00\n" +
+                             // One who puts down 48.00 in cash. Nobody has paid for a copy yet.
+                             "press F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\ngo CA\n" +
+                             "enter 48.00\npress Ctrl+F5\nexpect NV = 1004\ngo NV\nenter 1002\n" +
+                             "expect CA = 200.00\ngo PR\nenter X\npass Copy this | Y\npress Alt+F10\n" +
+                             "expect NV = 1004\nexpect CA empty\nexpect WG = 348.00\n",
                          "IRIS"),
             "");
-  EXPECT_EQ(posted(company, cards), 2 * 20000);
+  EXPECT_EQ(posted(company, cards), 2 * 20000 + 30000);
+  EXPECT_EQ(posted(company, drawer), 4800);
   EXPECT_EQ(company.check(), "");
 }
 
