@@ -268,6 +268,7 @@ constexpr document seed_order_document{
     .makes_number = number_by_date,
     .series_kind = kind_of_series,
     .prepare = ask_about_order,
+    .f10_leads_on = true,
     .unpost = unpost_order,
     .store = store_order,
 };

@@ -349,6 +349,7 @@ constexpr document seed_invoice_document{
     .shown = show_in_its_currency,
     .linked = linked_documents,
     .prepare = ask_about_invoice,
+    .f10_leads_on = true,
     .unpost = unpost_invoice,
     .store = store_invoice,
 };

@@ -121,7 +121,8 @@ TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
                          "enter 10 | ALF301.A26 | 5 | BRM40.B7\ngo OQ:2\nenter 30\n"
                          "click 40,70\nexpect at NA\n"  // the customer's label heads no column
                          "press Shift+F12\nmessage Resort\n"
-                         "answer Y\npress F11\nexpect @ = Select:\nexpect OQ:2 = 30\nexpect IN:2 = PASTMIX\n"),
+                         "answer Y\npress F11\nexpect @ = Select:\nexpect OQ:2 = 30\nexpect IN:2 = PASTMIX\n"
+                         "press F10\nexpect @ = Add:\n"),
             "");
 }
 

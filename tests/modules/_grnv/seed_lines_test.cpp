@@ -458,7 +458,7 @@ TEST_F(seed_counter, charges_for_two_lots_what_one_would_cost) {
                  "press F10\nexpect NA empty\ngo NV\nenter 1001\n"
                  "expect @ = Select:\n" + total +
                  // For another customer a pound is 3.45, and 21 of them are 72.45.
-                 "press F6\npass Prebuy\nenter LINDEN\ngo QO:1\nenter 10.5 | ALF301.A26\ngo QO:2\n"
+                 "press F10\npass Prebuy\nenter LINDEN\ngo QO:1\nenter 10.5 | ALF301.A26\ngo QO:2\n"
                  "enter 10.5 | ALF301.A26\nclick Shipping\ngo +-:2\nenter +\ngo NA\nenter RUSK\n"
                  "expect SU = 72.45\npress F10\nexpect NA empty\n"),
             "");
