@@ -110,6 +110,7 @@ void shipped_typed(invoice_block& m, int line) {
     follow_list(m, at_list);
     m.at.shipped.put(now, line);
   }
+  if (m.opened_at_till) m.at.ordered.put(now, line);
   quantity_changed(m, line);
 }
 

@@ -545,7 +545,7 @@ TEST_F(seed_counter, follows_the_price_list_when_a_quantity_is_mended) {
            "CRN4210\n"
            "go OQ:1\nenter 60\nexpect UP:1 = 255.0000\ngo OQ:1\nenter 40\nexpect UP:1 = 255.0000\npress F10\n"
            "expect NA empty\npress F9\nopen POS\ngo IN:1\nenter CRN4210.4210-F\nexpect UP:1 = 268.0000\n"
-           "go QS:1\nenter 60\nexpect UP:1 = 255.0000\n"),
+           "go QS:1\nenter 60\nexpect UP:1 = 255.0000\nexpect QO:1 = 60\n"),
       "");
 }
 
