@@ -354,10 +354,13 @@ void go_on_with_blank(document_block& b, bool keeps_date) {
   if (keeps_date && is_other_day && !b.changed) date.put(kept);
 }
 
-static void finish(document_block& b, bool was_new) {
+enum class filed { no, changed, as_new };
+
+static void finish(document_block& b, filed how) {
   const bool copy = std::exchange(b.copy_key, false), stay = std::exchange(b.stay_key, false);
   if (std::exchange(b.memorize_key, false) && b.doc_address && b.kind->memorized) memorize_document(b);
-  if (!copy && b.doc_address && !is_in_change()) run_prints(b);
+  const bool prints = how != filed::no || !b.kind->f10_leads_on;
+  if (!copy && prints && b.doc_address && !is_in_change()) run_prints(b);
   if (!copy && !stay && b.doc_address && hand_back(b)) {
     rcclr(0);
     close_document(&b);
@@ -368,18 +371,18 @@ static void finish(document_block& b, bool was_new) {
     current_pws()->raise(flag::jump);
   } else if (!b.working_record || b.kind->f10_leads_on || b.kind->save_keys_stay) {
     // Any other was only looked at, and still is.
-    go_on_with_blank(b, was_new);
+    go_on_with_blank(b, how == filed::as_new);
   }
 }
 
 void finish_filing(document_block& b, mlDMA address, const std::string& number) {
-  const bool was_new = !b.doc_address;
+  const filed how = b.doc_address ? filed::changed : filed::as_new;
   forget_stored(b);
   b.doc_address = address;
   prompt_field(b.common.number).put(number);
   note_filed_number(number);
   current_pws()->pick_list.flags &= ~pick_flag::still_valid;
-  finish(b, was_new);
+  finish(b, how);
 }
 
 // All of it -------------------------------------------------------------------------------------------------
@@ -408,13 +411,13 @@ static bool file_as_asked(document_block& b) {
   const PWS* task = current_pws();
   if (task->has(flag::changed) && !document_edited(b)) return false;
   if (b.doc_address && !b.stored_loaded) {
-    if (b.memorize_key || b.copy_key || b.stay_key || task->last_key == key::f10) finish(b, false);
+    if (b.memorize_key || b.copy_key || b.stay_key || task->last_key == key::f10) finish(b, filed::no);
     return true;
   }
   if (!check_filing(b)) return false;
   if (b.changed) return file_checked(b);
   forget_stored(b);
-  finish(b, false);
+  finish(b, filed::no);
   return true;
 }
 

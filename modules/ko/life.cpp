@@ -199,6 +199,7 @@ constexpr document order_document{
     .copied = copied,
     .shown = show_in_its_currency,
     .linked = quotation_of,
+    .f10_leads_on = true,
     .unpost = unpost_order,
     .store = store_sales_order,
 };

@@ -153,7 +153,7 @@ const char* refuses(const document_block& b, const record_buffer* order, bool) {
 int compare(document_block& b, int, record_buffer* quotation) {
   const order_lines lines = lines_of(quotation);
   std::vector<amount> amounts;
-  for (int line = 1; line <= lines.count(); ++line) amounts.push_back(worth_of(lines, line));
+  for (int line = 1; line <= lines.prices.lines(); ++line) amounts.push_back(worth_of(lines, line));
   return compare_amounts(b.seek, amounts);
 }
 
@@ -184,6 +184,7 @@ constexpr document quotation_document{
     .totals = add_up_quotation,
     .copied = copied,
     .prepare = [](document_block& b, deed d) { return d != deed::remove || documents_are_free(b); },
+    .f10_leads_on = true,
     .unpost = unpost_quotation,
     .store = store_quotation,
 };
