@@ -49,15 +49,10 @@ int price_to_screen() {
   return *price ? answer(std::to_string(text_to_int64(price) / per_shown)) : 0;
 }
 
-// In the currency that the customer was told. What a component costs is kept in the company's own.
+// In the currency that the customer was told.
 static order_lines told_lines(const record_buffer* order) {
   order_lines lines = lines_of(order);
-  const amount rate = number_in(order, ko::text::exchange_rate);
-  if (!rate) return lines;
-  lines.prices = column(order, ko::text::foreign_price);
-  for (int line = 1; line <= lines.component_prices.lines(); ++line)
-    if (const amount home = lines.component_prices.number(line))
-      lines.component_prices.put_number(line, rounded_product(home, rate_one, rate));
+  if (number_in(order, ko::text::exchange_rate)) lines.prices = column(order, ko::text::foreign_price);
   return lines;
 }
 

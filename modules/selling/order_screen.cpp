@@ -9,10 +9,7 @@
 // Sums ------------------------------------------------------------------------------------------------------
 
 void add_up_screen(sale_block& m) {
-  const order_lines lines = lines_on_screen(m);
-  for (int line = 1; line <= lines.count(); ++line)
-    if (is_rolled_up(lines, line)) put_money(m, m.at.line_amount, worth_of(lines, line), line);
-  const order_sums sums = add_up(lines, m.tax_rate, m.sale->blank_is_taxed);
+  const order_sums sums = add_up(lines_on_screen(m), m.tax_rate, m.sale->blank_is_taxed);
   put_money(m, m.at.subtotal, sums.subtotal);
   put_money(m, m.at.tax, sums.tax);
   put_money(m, m.at.total, sums.total);

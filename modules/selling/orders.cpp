@@ -12,54 +12,30 @@
 // Figures ---------------------------------------------------------------------------------------------------
 
 static order_lines read_lines(const record_buffer* order, int quantities) {
-  return {column(order, quantities), column(order, ko::text::unit_price), column(order, ko::text::taxable),
-          column(order, ko::text::kit_code), column(order, ko::text::component_price)};
+  return {column(order, quantities), column(order, ko::text::unit_price), column(order, ko::text::taxable)};
 }
 order_lines lines_of(const record_buffer* order) { return read_lines(order, ko::text::ordered); }
 order_lines open_lines_of(const record_buffer* order) { return read_lines(order, ko::text::open); }
 
-// In the currency of the document. What a component costs is kept in the company's own.
 order_lines lines_on_screen(const sale_block& m) {
   const sale_fields& at = m.at;
-  order_lines lines{column(0, at.ordered), column(0, at.price), column(0, at.taxable), column(0, at.kit),
-                    column(0, at.component_price)};
+  order_lines lines{column(0, at.ordered), column(0, at.price), column(0, at.taxable)};
   for (int line = 1; line <= lines.prices.lines(); ++line)
     if (!lines.prices[line].empty())
       lines.prices.put_number(line, price_in_record(m, lines.prices.number(line)));
-  for (int line = 1; line <= lines.component_prices.lines(); ++line)
-    if (!lines.component_prices[line].empty())
-      lines.component_prices.put_number(line, in_document_currency(m, lines.component_prices.number(line)));
   return lines;
 }
 
-static bool has_role(const order_lines& lines, int line, kit_role role) {
-  const std::string& code = lines.kits[line];
-  return !code.empty() && role_in(flags_from_text(code.c_str())) == role;
-}
-
-bool is_rolled_up(const order_lines& lines, int kit) {
-  return has_role(lines, kit, kit_role::kit) && has_role(lines, kit + 1, kit_role::rolled_up);
-}
-
-// The price of such a kit was made from those of its components, and rounded to a cent at most. One that is
-// further off was typed.
 amount worth_of(const order_lines& lines, int line) {
-  constexpr amount cent = quantity_one / money_one, units_in_cent = quantity_one * cent;  // times quantity
-  const auto quantity = [&](int n) { return lines.quantities.quantity(n, quantity_one); };
-  const amount price = lines.prices.number(line), kits = quantity(line);
-  const amount by_price = rounded_product(price, kits, units_in_cent);
-  if (!is_rolled_up(lines, line)) return by_price;
-  wide_amount worth = 0;
-  for (int n = line + 1; has_role(lines, n, kit_role::rolled_up); ++n)
-    worth += wide_amount{lines.component_prices.number(n)} * quantity(n);
-  const bool typed = kits && std::abs(price - rounded_quotient(worth, kits)) > cent;
-  return typed ? by_price : rounded_quotient(worth, units_in_cent);
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
+  return rounded_product(lines.prices.number(line), lines.quantities.quantity(line, quantity_one),
+                         units_in_cent);
 }
 
 order_sums add_up(const order_lines& lines, amount tax_rate, bool blank_is_taxed) {
   order_sums sums;
   amount taxable = 0;
-  for (int line = 1; line <= lines.count(); ++line) {
+  for (int line = 1; line <= lines.prices.lines(); ++line) {
     const amount worth = worth_of(lines, line);
     const std::string& taxed = lines.taxable[line];
     sums.subtotal += worth;

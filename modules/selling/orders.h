@@ -5,7 +5,7 @@
 //   const order_sums rest = add_up(lines, tax_rate_of(order), false);
 //
 // An amount is the price times the quantity, and like the tax it is rounded once, as on an invoice: whoever
-// pays in advance owes no cent more in the end. A kit that has no price of its own is worth its components.
+// pays in advance owes no cent more in the end.
 #pragma once
 #include "dataset/pick_source.h"
 #include "modules/document/records.h"
@@ -14,8 +14,7 @@
 // Figures ---------------------------------------------------------------------------------------------------
 
 struct order_lines {
-  column quantities, prices, taxable, kits, component_prices;
-  int count() const { return std::max(prices.lines(), kits.lines()); }
+  column quantities, prices, taxable;
 };
 order_lines lines_on_screen(const sale_block&);
 order_lines lines_of(const record_buffer* order);
@@ -24,7 +23,6 @@ order_lines open_lines_of(const record_buffer* order);  // with what is still to
 struct order_sums {
   amount subtotal = 0, tax = 0, total = 0;
 };
-bool is_rolled_up(const order_lines&, int kit);
 amount worth_of(const order_lines&, int line);
 order_sums add_up(const order_lines&, amount tax_rate, bool blank_is_taxed);
 
@@ -38,7 +36,7 @@ order_sums total_of(const record_buffer* order);
 
 // The screen (order_screen.cpp) -----------------------------------------------------------------------------
 
-void add_up_screen(sale_block&);                // with the worth of its kits
+void add_up_screen(sale_block&);
 void settle_order_line(sale_block&, int line);  // for sale_kind
 void follow_column(sale_block&);                // the current one was typed, or its line is deleted
 void put_terms(const sale_block&, const std::string& code);  // in words

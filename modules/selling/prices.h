@@ -9,8 +9,8 @@
 #include "fixed_amount.h"
 #include "get/common.h"
 
-// How a document reckons prices: an invoice rounds once, at the end. Orders and quotations cut off what lies below
-// the last decimal, at each step; and a price that a discount has lowered is one of whole cents.
+// How a document reckons prices: an invoice rounds once, at the end. Orders and quotations cut off what lies
+// below the last decimal, at each step; and a price that a discount has lowered is one of whole cents.
 enum class whole_cents : std::uint8_t { never, where_they_were, always };  // after the customer's discount
 struct price_figures {
   bool rounded;

@@ -207,6 +207,15 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
                          "open NV\ngo KO\nenter Q301\nexpect GT = 107.00\n" + filed),
             "");
   EXPECT_TRUE(flags_of("2001") & ko::flags::completed);
+
+  // A kit that costs what its components do: 65.00 for three, and 21.67 for one
+  record_ptr kit = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
+  occ_put_text(kit.get(), inventory::text::price, 0, "");
+  rcwrtd(db, kit);
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 3 | BEDKIT\ngo QO:2\nenter 10\n"
+                         "expect UP:1 = 21.67\nexpect XP:1 = 65.01\nexpect GT = 69.56\n" +
+                         filed + "open NV\ngo KO\nenter 2002\nexpect GT = 69.56\n" + filed),
+            "");
 }
 
 // The record holds the company's own currency, 75 cents for a Canadian dollar, and what the customer was
@@ -476,6 +485,8 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     press F3
     expect QN = Q302
     expect FL = 5
+    press F10                                   # it was only looked at
+    expect @ = Add:
     press F9
 
     open KO
@@ -520,6 +531,8 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     message has been used
     answer Y
     expect KO = 2001
+    press F10                                   # prints nothing again
+    expect @ = Add:
     press F9
 
     open MEMORIZED
@@ -532,6 +545,7 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     message Abandon
     answer Y)"),
             "");
+  EXPECT_EQ(files_in(printed).size(), 4u);
   const std::string printed_forms = forms();
   for (const char* part : {"Quotation", "Quote no. Q302", "Freight 1 40.00 40.00", "Total $1,000.61",
                            "Order Acknowledgement", "Total $1,392.81", "Picking List"})
