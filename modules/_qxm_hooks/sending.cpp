@@ -428,17 +428,17 @@ int forget_purchases() {
   return 0;
 }
 
-// Stand before and behind the filing of a sales order: only one that was filed has left its number. One that
-// is merely shown is sent again.
+// Stand before and behind the filing of a sales order, which leaves its number. One that is merely shown has
+// left it there already, and is sent again.
 int before_filing() {
   forget_purchases();
-  *current_pws()->filed_number[0] = 0;
+  if (!labelled("@").text().starts_with("Select")) *current_pws()->filed_number[0] = 0;
   return 0;
 }
 
 int nursery_bq_setup() {
-  const bool only_shown = labelled("@").text().starts_with("Select");
-  const std::string number = only_shown ? labelled("KO").text() : current_pws()->filed_number[0];
+  const bool refused = labelled("@").text().starts_with("Change");
+  const std::string number = refused ? "" : current_pws()->filed_number[0];
   if (!station_is(station_kind::marketer) || number.empty()) return 0;
   const mlDMA address = get::find_exact(T_ORDER, ko::index::number, number);
   const sales_order order(address);

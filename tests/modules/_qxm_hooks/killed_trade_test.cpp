@@ -52,7 +52,7 @@ TEST_F(killed_trade, an_order_arrives_once) {
   const std::string port = firms.at_nursery->address.substr(firms.at_nursery->address.find(':') + 1);
   firms.at_nursery->stop();
   EXPECT_EQ(firms.marketer.play(passing + "open KO\ngo KO\nenter QX100\npress F10\nexpect screen "
-                                          "QXF_POPUP_1\npress F10\nexpect @ = Select:\nwait 1500\nwait 10\n"),
+                                          "QXF_POPUP_1\npress F10\nexpect @ = Add:\nwait 1500\nwait 10\n"),
             "");
   firms.at_nursery = std::make_unique<ftp_server>(firms.to_nursery, "petal", port);
   EXPECT_EQ(firms.marketer.play("wait 3000"), "");

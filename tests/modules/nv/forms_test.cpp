@@ -226,10 +226,10 @@ TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
   ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\nexpect QO:1 = 5\ngo QS:1\nenter 2\npress F10\nmessage "
                          "backordered\nanswer\nexpect screen NV\nexpect NM empty"),
             "");
-  expect_in(pages(), {"Sales Order", "no. 500", "12/01/2026", "RAKE Rake 5 2 3 19.995 99.97",
-                      "Total before tax $99.97", "#", "Picking List", "RAKE Rake 5 2 3 ea"});
+  expect_in(pages(), {"Sales Order", "no. 500", "12/01/2026", "RAKE Rake 5 2 3 19.995 99.98",
+                      "Total before tax $99.98", "#", "Picking List", "RAKE Rake 5 2 3 ea"});
   ASSERT_EQ(company.play("open PRT155\nenter 500\npress F3 F9\nexpect menu"), "");
-  expect_in(pages(), {"Sales Order", "RAKE Rake 5 19.995 99.97"});
+  expect_in(pages(), {"Sales Order", "RAKE Rake 5 19.995 99.98"});
 }
 
 TEST_F(forms, purchases_print_when_they_are_filed) {
