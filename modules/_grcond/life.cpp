@@ -292,6 +292,7 @@ constexpr document sheet_document{
     .closing = closing,
     .linked = linked_documents,
     .prepare = ask_about_sheet,
+    .f10_leads_on = true,
     .unpost = unpost_stored,
     .store = store_sheet,
 };
