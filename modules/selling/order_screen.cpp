@@ -40,6 +40,12 @@ static void open_typed(sale_block& m, int line) {
   if (role_of(m, line) == kit_role::kit) scale_components(m, line, ordered_quantity(m, line));
 }
 
+// Its price is kept, not the amount: that shows what the price makes.
+static void order_amount_typed(sale_block& m, int line) {
+  amount_typed(m, line);
+  settle_order_line(m, line);
+}
+
 // An invoice takes over what is still to be shipped, so whatever costs something has a quantity.
 static void count_as_one(const sale_block& m, int line) {
   const sale_fields& at = m.at;
@@ -56,7 +62,7 @@ void follow_column(sale_block& m) {
                  {&sale_fields::description, description_typed},
                  {&sale_fields::price_code, price_code_typed},
                  {&sale_fields::price, price_typed},
-                 {&sale_fields::line_amount, amount_typed}};
+                 {&sale_fields::line_amount, order_amount_typed}};
   const PWS* task = current_pws();
   const int line = task->curline;
   if (!may_change(m)) return;

@@ -213,8 +213,9 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
   occ_put_text(kit.get(), inventory::text::price, 0, "");
   rcwrtd(db, kit);
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 3 | BEDKIT\ngo QO:2\nenter 10\n"
-                         "expect UP:1 = 21.67\nexpect XP:1 = 65.01\nexpect GT = 69.56\n" +
-                         filed + "open NV\ngo KO\nenter 2002\nexpect GT = 69.56\n" + filed),
+                         "expect UP:1 = 21.67\nexpect XP:1 = 65.01\ngo QO:4\nenter 3 | HOSE\ngo XP:4\n"
+                         "enter 20.00\nexpect UP:4 = 6.66\nexpect XP:4 = 19.98\nexpect GT = 90.94\n" +
+                         filed + "open NV\ngo KO\nenter 2002\nexpect GT = 90.94\n" + filed),
             "");
 }
 
