@@ -3,7 +3,9 @@
 // A line's amount is set when its price or quantity changes, and is what the books get. Discounts stay apart.
 // A mix has the amount, and its components have none.
 #include "grnv.h"
+#include "modules/selling/credits.h"
 #include "modules/seed_sales/sums.h"
+#include "tables/tj.h"
 
 bool takes_discounts(const invoice_block& m) { return !(m.terms.flags & terms_flag::discounts_not_apart); }
 
@@ -62,11 +64,20 @@ amount tax_on(invoice_block& m, const sums& all) {
   return typed;
 }
 
+// On an invoice that was on account until it became a cash sale.
+amount received_before(const invoice_block& m, amount total) {
+  if (m.at_till || occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link() ||
+      !posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting))
+    return 0;
+  return std::clamp<amount>(in_document_currency(m, m.prior_paid), 0, std::max<amount>(total, 0));
+}
+
 // What isn't paid at once goes to the customer's account.
 void split_total(invoice_block& m, amount total) {
   if (m.terms.flags & terms_flag::paid_at_once) {
-    clear_money(m, m.own.on_account);
-    put_money(m, m.own.cash, total);
+    const amount received = received_before(m, total);
+    put_money_or_none(m, m.own.on_account, received);
+    put_money(m, m.own.cash, total - received);
   } else if (m.own.on_account.is_current()) {
     put_money(m, m.own.cash, total - m.own.on_account.number());
   } else {

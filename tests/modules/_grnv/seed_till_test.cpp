@@ -91,6 +91,19 @@ TEST(seed_till, collects_only_what_is_still_open_of_an_invoice) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST(seed_till, gets_the_rest_of_an_invoice_that_becomes_a_cash_sale) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\n"
+                         "press F10\nexpect NA empty\npress F9\nopen CR\nenter LINDEN\ngo NV:1\nenter 1001\n"
+                         "go AM:1\nenter 148.00\npress F10\nexpect NM empty\npress F9\nopen NV\ngo NV\n"
+                         "enter 1001\ngo TE\nenter CASH\nexpect CA = 200.00\nexpect PD = 348.00\npress F10\n"
+                         "expect NA empty\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(posted(company, drawer), 20000);
+  EXPECT_EQ(company.check(), "");
+}
+
 // Ten pounds are 39.98. Each "+" is another bill of 20.00.
 TEST(seed_till, finishes_no_sale_before_the_cashier_has_seen_what_is_still_to_be_paid) {
   sample_company company("seed");

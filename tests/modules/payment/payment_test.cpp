@@ -489,11 +489,15 @@ TEST_F(payment, can_be_put_right_after_its_invoice_was_lowered_or_voided) {
             "");
 }
 
-TEST_F(payment, stays_on_its_account_when_its_invoice_is_paid_in_cash_after_all) {
+// The drawer gets what was open then, also when the invoice is filed again.
+TEST_F(payment, stays_on_its_account_when_the_rest_of_its_invoice_is_paid_in_cash) {
   ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\n" + filed + "open NV\n" + recall("1001") +
-                         "go TR\nenter CASH\n" + filed + "open CR\npress F2\ngo AM:1\nenter 2.00\n" + filed),
+                         "go TR\nenter CASH\nexpect CA = 33.50\nexpect PD = 53.50\n" + filed + "open NV\n" +
+                         recall("1001") + "go BQ\nenter P-78\n" + filed),
             "");
-  EXPECT_EQ(accounts(), (figures{{"1010", 55'50}, {"1100", -55'50}}));
+  EXPECT_EQ(accounts(), (figures{{"1010", 53'50}, {"1100", -53'50}}));
+  ASSERT_EQ(company.play("open CR\npress F2\ngo AM:1\nenter 2.00\n" + filed), "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 35'50}, {"1100", -35'50}}));
 }
 
 TEST_F(payment, without_invoices_is_typed_line_by_line_and_no_paycheck_has_its_number) {
