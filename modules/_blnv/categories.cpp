@@ -122,8 +122,8 @@ bool share_out_category(nv_block& m, int line) {
   return last;
 }
 
-// What the order says of account and tax holds for all of them. What another firm grows for the order comes from
-// there, and is bought as it was ordered.
+// What the order says of account and tax holds for all of them. What another firm grows for the order comes
+// from there, and is bought as it was ordered.
 void share_out_categories(nv_block& m) {
   const field grower = m.at.columns[0];
   const std::string own = default_text(m.database, defaults::settings::own_name);

@@ -104,7 +104,6 @@ void continue_load(const sheet_block& m, int line) {
   repeat_goods(m, line - 1, line);
   for (const field f : repeated(m)) f.put(f.text(line - 1), line);
 }
-
 }
 
 std::vector<repeated_cell> repeated_below(const sheet_block& m, int line) {

@@ -3,8 +3,8 @@
 // A line's amount is set when its price or quantity changes, and is what the books get. Discounts stay apart.
 // A mix has the amount, and its components have none.
 #include "grnv.h"
-#include "modules/selling/credits.h"
 #include "modules/seed_sales/sums.h"
+#include "modules/selling/credits.h"
 #include "tables/tj.h"
 
 bool takes_discounts(const invoice_block& m) { return !(m.terms.flags & terms_flag::discounts_not_apart); }

@@ -22,9 +22,8 @@ const master_field* field_at(const card_block& m, int prompt) {
 }
 
 // The variety's lots, and the open orders that want it or will bring some.
-constexpr std::pair<const char*, int> lists[] = {{"LO", variety::value::lots},
-                                                 {"BS", variety::value::orders},
-                                                 {"RP", variety::value::purchase_orders}};
+constexpr std::pair<const char*, int> lists[] = {
+    {"LO", variety::value::lots}, {"BS", variety::value::orders}, {"RP", variety::value::purchase_orders}};
 int list_at(int prompt) {
   for (const auto& [label, records] : lists)
     if (find_label(label) == prompt) return records;

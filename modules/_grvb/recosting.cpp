@@ -99,8 +99,8 @@ int correct_lot_cost() {
   return 0;
 }
 
-// For print programs, through call_export. The request: its sender, the document, the kind of cost, the line, and the
-// cost with 4 decimals.
+// For print programs, through call_export. The request: its sender, the document, the kind of cost, the line,
+// and the cost with 4 decimals.
 int FixSeedCost() {
   const std::vector<std::string> part = get::split(current_pws()->request_text, '\xFF');
   if (part.size() < 5) return 0;

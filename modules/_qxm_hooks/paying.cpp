@@ -369,7 +369,8 @@ void settle_rest(payment_plan& p) {
              get::trimmed(get::pictured("###,###^##", -rest)));
 }
 
-// For the invoice, or for all; what else came with the receipt, as a prepayment, still belongs to the customer.
+// For the invoice, or for all; what else came with the receipt, as a prepayment, still belongs to the
+// customer.
 amount received_with(const record_buffer* receipt, mlDMA invoice = 0) {
   amount sum = 0;
   if (fixed_int(receipt, cr::fixed::flags) & cr::flags::voided) return sum;

@@ -259,8 +259,8 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
 
 }
 
-// A page leaves the clipboard as soon as it is read: where the clerk had to mend something first, he copies it
-// once more. One that lay there before the station began is none of today's. All else stays where it is.
+// A page leaves the clipboard as soon as it is read: where the clerk had to mend something first, he copies
+// it once more. One that lay there before the station began is none of today's. All else stays where it is.
 void import_portal_order() {
   static std::string seen;  // beside the menu alone
   static bool has_looked = false;

@@ -41,8 +41,8 @@ void show_order_line(const record_buffer* order, int line) {
 
 }
 
-// All that stand open, so that each can be marked in its line: the marketer's first, since he waits to be told.
-// Of the nursery's own customers there may be more than the list holds.
+// All that stand open, so that each can be marked in its line: the marketer's first, since he waits to be
+// told. Of the nursery's own customers there may be more than the list holds.
 int ship_con_setup() {
   if (!user_has_right(area::sales, right_to::sales_orders, may::open)) return popscreen();
   constexpr int done = ko::flags::shipping_confirmed | ko::flags::voided | ko::flags::quoted;

@@ -32,12 +32,19 @@ std::string screen_of(const record_buffer* document) {
 }
 
 std::string title_of(const record_buffer* document) {
-  constexpr std::pair<const char*, const char*> names[] = {
-      {"NV", "Invoice"},         {"ARMEMO", "Credit memo"},    {"KO", "Sales order"},
-      {"BQ", "Purchase order"},  {"VB", "Purchase invoice"},   {"JN", "Journal entry"},
-      {"IC", "Change of stock"}, {"INVJOB", "Stock for jobs"}, {"PROCESS", "Process"},
-      {"BLEND", "Blend"},        {"RECEIVER", "Receiver"},     {"COMPOSE", "Composition"},
-      {"GROWERCONTRACT", "Grower contract"}};
+  constexpr std::pair<const char*, const char*> names[] = {{"NV", "Invoice"},
+                                                           {"ARMEMO", "Credit memo"},
+                                                           {"KO", "Sales order"},
+                                                           {"BQ", "Purchase order"},
+                                                           {"VB", "Purchase invoice"},
+                                                           {"JN", "Journal entry"},
+                                                           {"IC", "Change of stock"},
+                                                           {"INVJOB", "Stock for jobs"},
+                                                           {"PROCESS", "Process"},
+                                                           {"BLEND", "Blend"},
+                                                           {"RECEIVER", "Receiver"},
+                                                           {"COMPOSE", "Composition"},
+                                                           {"GROWERCONTRACT", "Grower contract"}};
   const std::string kind = screen_of(document);
   const auto known = std::ranges::find(names, kind, &std::pair<const char*, const char*>::first);
   const int number = belongs_to(document, T_VB) ? vb::text::number : 1;

@@ -71,7 +71,8 @@ void sort_by_clicked_column(seed_sale_block& m) {
   if (!m.screen || task->hot_area != hot_area::heading) return;
   const field column{static_cast<std::uint16_t>(task->hot_prompt)};
   const prompt_entry *clicked = task->entry(column), *item = task->entry(m.at.item);
-  const bool is_column = clicked && item && clicked->group_head == item->group_head;  // no other field's label
+  const bool is_column =
+      clicked && item && clicked->group_head == item->group_head;  // no other field's label
   if (!is_column || !column.lines() || !wants_sorting(m, "Re-sort lines by this column")) return;
   const field figures[] = {m.at.ordered,   m.at.shipped,   m.at.weight,     m.at.price_of_pound,
                            m.at.price,     m.at.amount,    m.at.seed_count, m.at.germination,

@@ -124,7 +124,7 @@ composite_account account_on(const seed_goods&,
 bool weigh_line(const sheet_fields&, int line, bool in_pounds = false);
 
 void sheet_number_entered(document_block&);  // Next goes on behind it, also when no sheet has it
-int take_account(any_sheet&);                                // the current field was changed
+int take_account(any_sheet&);                // the current field was changed
 record_ptr take_sales_order(const document_block&, field);   // its number was typed there; null: it is none
 std::string add_codes(std::string list, const char* codes);  // "1,K"
 std::string without_codes(std::string list, const char* codes);

@@ -325,7 +325,8 @@ parsed_line file_import::parse(csv_row& row) {
     if (titles[n][0] == file.columns.data()) line.id = row.cells[n];
   }
   if (has_groups() && !unit_class)
-    unit_class = text_in(record_ptr(rcred(db, known.find(file.table, line.id))).get(), chem::text::unit_class);
+    unit_class =
+        text_in(record_ptr(rcred(db, known.find(file.table, line.id))).get(), chem::text::unit_class);
   for (std::size_t n = 0; n < row.cells.size(); ++n)
     for (const agro_column* column : titles[n]) {
       if (has_groups() && column->field == chem::value::group && column->kind == is::links) {

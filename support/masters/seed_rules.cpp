@@ -227,7 +227,8 @@ bool follow_variety(int db, const record_buffer* stored, mlDMA address) {
   const mlDMA self = address ? address : head_of(stored)->address;
   if (former != now && (!list_substitute(db, former, self, false) || !list_substitute(db, now, self, true)))
     return false;
-  const bool moves = former != now || (stored && r && has_class(stored, "NDP,OSM") != has_class(r.get(), "NDP,OSM"));
+  const bool moves =
+      former != now || (stored && r && has_class(stored, "NDP,OSM") != has_class(r.get(), "NDP,OSM"));
   return !moves || !stored || !address || relist_documents_of(db, self, former ? former : self);
 }
 

@@ -28,8 +28,8 @@ struct document_list {
 // Those in which the document belongs; with closed_too all that it names.
 std::set<document_list> lists_of(int db, const record_buffer* document, bool closed_too = false);
 
-// A variety has become a substitute or isn't one any more, or its stock is kept from now on or no more. Its open
-// documents, which stood with `keeper`, stand with whoever has its stock now.
+// A variety has become a substitute or isn't one any more, or its stock is kept from now on or no more. Its
+// open documents, which stood with `keeper`, stand with whoever has its stock now.
 bool relist_documents_of(int db, mlDMA variety, mlDMA keeper);
 
 // Pairs of varieties, the order's and the contract's, for which the user has said Yes.

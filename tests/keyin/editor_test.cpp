@@ -455,7 +455,7 @@ TEST(editor, takes_clicks_for_places_and_words) {
                {11, edit_bit::clicked, 0, "Xabc def"},
                {13, edit_bit::clicked | edit_bit::click_word, 0, "X def"},
                {13, edit_bit::clicked | edit_bit::click_line, 0, "X"},
-               {205, 0, 0, "abc defX"},  // the click led here from another field
+               {205, 0, 0, "abc defX"},                     // the click led here from another field
                {205, edit_bit::click_word, 0, "abc defX"},  // where a word was selected
                {205, 0, field_flag::select_on_entry, "X"}};
   PWS* const task = current_pws();

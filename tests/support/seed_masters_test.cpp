@@ -188,9 +188,10 @@ TEST_F(seed_masters, what_a_customer_has_taken_stays_with_its_variety) {
   record_ptr customer(rcredl(db, occ_value(name.get(), name::value::customer, 1)));
   put_lines(customer.get(), seed_customer::text::allocation_used, {"100000", "6500000"});
   ASSERT_TRUE(rcwrtd(db, customer));
-  ASSERT_EQ(change("AR", "RUSK",
-                   {{"ITEM", {"BRM40", "ALF301"}}, {"RULEUNIT", {"L", "T"}}, {"ALLOWED", {}}, {"MAYBUY", {}}}),
-            "");
+  ASSERT_EQ(
+      change("AR", "RUSK",
+             {{"ITEM", {"BRM40", "ALF301"}}, {"RULEUNIT", {"L", "T"}}, {"ALLOWED", {}}, {"MAYBUY", {}}}),
+      "");
   EXPECT_EQ(of("AR", "RUSK")["USED"], (card_lines{"", "3250"}));  // of alfalfa 650 pounds
 }
 

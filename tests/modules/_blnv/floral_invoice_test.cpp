@@ -188,11 +188,12 @@ TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
     occ_put_value(other.get(), ko::value::nursery, 1, address_of(T_NAME, "01"));  // who sends his own
     rcwrtd(db, other);
   }
-  ASSERT_EQ(company.play("open NV\nenter POSY\ngo KO\nenter QX101\nexpect IN:1 = ROSES\nexpect IN:4 = ROSE-YEL\n"
-                         "go KO\nenter QX100\nexpect IN:3 = ROSE-YEL\nexpect AC:3 = 4030\nexpect XD:3 = GROVE-DC\n"
-                         "expect IN:4 = ROSE-RED\nexpect AC:4 = 4010\nexpect IN:5 empty\n" +
-                         filed),
-            "");
+  ASSERT_EQ(
+      company.play("open NV\nenter POSY\ngo KO\nenter QX101\nexpect IN:1 = ROSES\nexpect IN:4 = ROSE-YEL\n"
+                   "go KO\nenter QX100\nexpect IN:3 = ROSE-YEL\nexpect AC:3 = 4030\nexpect XD:3 = GROVE-DC\n"
+                   "expect IN:4 = ROSE-RED\nexpect AC:4 = 4010\nexpect IN:5 empty\n" +
+                   filed),
+      "");
   EXPECT_EQ(open_quantities(), "0 0 completed");
   {
     record_ptr roses = lock_of(db, T_ITEM, address_of(T_ITEM, "ROSES"));

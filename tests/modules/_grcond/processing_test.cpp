@@ -419,8 +419,9 @@ TEST_F(seed_plant, finds_sheets_by_one_of_their_codes_by_packages_and_quantities
     steps += std::string("go ") + field + "\ntype " + sought + "\npress F4 F3\nexpect PN = " + found +
              "\npress F6\n";
   // Behind a number that none has
-  steps += "go PN\nenter P5015\npress F3\nmessage Abandon\nanswer Y\nexpect PN = P502\n"
-           "press F10\nexpect @ = Add:\n";
+  steps +=
+      "go PN\nenter P5015\npress F3\nmessage Abandon\nanswer Y\nexpect PN = P502\n"
+      "press F10\nexpect @ = Add:\n";
   EXPECT_EQ(company.play(steps), "");
 }
 

@@ -117,13 +117,14 @@ TEST_F(seed_desk, takes_discounts_off_what_is_open_in_another_unit) {
 
 // 25 pounds of clover and a mix of 15. Sorted by their names the clover would come below the mix, and belong to it.
 TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
-  EXPECT_EQ(company.play("pass ORGANIC\nopen KO\nenter PINE | | 25 | CLV12.C3\ngo IN:2\nenter PASTMIX\ngo OQ:3\n"
-                         "enter 10 | ALF301.A26 | 5 | BRM40.B7\ngo OQ:2\nenter 30\n"
-                         "click 40,70\nexpect at NA\n"  // the customer's label heads no column
-                         "press Shift+F12\nmessage Resort\n"
-                         "answer Y\npress F11\nexpect @ = Select:\nexpect OQ:2 = 30\nexpect IN:2 = PASTMIX\n"
-                         "press F10\nexpect @ = Add:\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass ORGANIC\nopen KO\nenter PINE | | 25 | CLV12.C3\ngo IN:2\nenter PASTMIX\ngo OQ:3\n"
+                   "enter 10 | ALF301.A26 | 5 | BRM40.B7\ngo OQ:2\nenter 30\n"
+                   "click 40,70\nexpect at NA\n"  // the customer's label heads no column
+                   "press Shift+F12\nmessage Resort\n"
+                   "answer Y\npress F11\nexpect @ = Select:\nexpect OQ:2 = 30\nexpect IN:2 = PASTMIX\n"
+                   "press F10\nexpect @ = Add:\n"),
+      "");
 }
 
 TEST_F(seed_desk, sells_no_more_of_a_mix_than_goes_into_it) {
@@ -134,13 +135,14 @@ TEST_F(seed_desk, sells_no_more_of_a_mix_than_goes_into_it) {
 
 // Ten pounds for 35.80, and 50.00 that are for nothing in particular.
 TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
-  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40.B7\ngo AM:2\nenter 50.00\n"
-                         "expect GT = 85.80\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
-                         "click Shipping\ngo KO:1\nenter 26001\nclick Sale\nexpect GT = 85.80\n"
-                         "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\n"
-                         "message or delete\nanswer V\nexpect @ = Add:\npress F9\nopen KO\ngo ON\nenter 26001\n"
-                         "expect GT = 85.80\ngo OQ:2\nenter 2\nclick Shipping\nexpect QO:2 = 2\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40.B7\ngo AM:2\nenter 50.00\n"
+                   "expect GT = 85.80\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
+                   "click Shipping\ngo KO:1\nenter 26001\nclick Sale\nexpect GT = 85.80\n"
+                   "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\n"
+                   "message or delete\nanswer V\nexpect @ = Add:\npress F9\nopen KO\ngo ON\nenter 26001\n"
+                   "expect GT = 85.80\ngo OQ:2\nenter 2\nclick Shipping\nexpect QO:2 = 2\n"),
+      "");
 }
 
 // An empty line ends the mix of 100 pounds for 4.00 each.

@@ -96,12 +96,13 @@ TEST_F(seed_clerks, credit_only_the_customer_who_was_charged) {
 }
 
 TEST_F(seed_clerks, count_what_a_customer_has_taken_of_his_share) {
-  EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 10 | CRN5518.5518-F\n" + filed + taken("= 10.0000") +
-                 found("1001") + "go QS:1\nenter 12\n" + filed + taken("= 12.0000") + found("1001") +
-                 "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" + taken("= 0.0000") +
-                 "enter RUSK\ngo QO:1\nenter 10 | CRN5518.5518-F\n" + filed + "press F9\ntoday BNY\nopen NV\n" +
-                 taken("empty") + "enter RUSK\ngo QO:1\nenter 3 | CRN5518.5518-F\n" + filed + taken("= 3.0000")),
-            "");
+  EXPECT_EQ(
+      play("open NV\nenter RUSK\ngo QO:1\nenter 10 | CRN5518.5518-F\n" + filed + taken("= 10.0000") +
+           found("1001") + "go QS:1\nenter 12\n" + filed + taken("= 12.0000") + found("1001") +
+           "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" + taken("= 0.0000") +
+           "enter RUSK\ngo QO:1\nenter 10 | CRN5518.5518-F\n" + filed + "press F9\ntoday BNY\nopen NV\n" +
+           taken("empty") + "enter RUSK\ngo QO:1\nenter 3 | CRN5518.5518-F\n" + filed + taken("= 3.0000")),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 

@@ -57,16 +57,16 @@ TEST_F(seed_seller, takes_from_a_lot_what_its_lines_cost) {
 
 TEST_F(seed_seller, ships_an_order_and_gives_it_back_just_that) {
   const std::string ship = "click Shipping\ngo KO:1\nenter 26001\nexpect QS:1 = 100\ngo QS:1\nenter ";
-  EXPECT_EQ(play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 100 | ALF301.A26\n" + filed +
-                 "press F9\n" + "open NV\nenter RUSK\n" + ship + "30\n" + filed + "press F9\n" +
-                 order_has("70", "3") +
-                 // Of 100 kilograms more would be left: 30 pounds were 13.608.
-                 "pass Abandon | Y\nopen KO\ngo ON\nenter 26001\ngo UM:1\nenter K\nclick Shipping\n"
-                 "expect QO:1 = 86.3922\npress F9\n"
-                 "open NV\ngo NV\nenter 1001\ngo QS:1\nenter 100\n" + filed +
-                 "press F9\n" + order_has("0", "1,3") + "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n" +
-                 undone("V") + "press F9\n" + order_has("100", "3")),
-            "");
+  EXPECT_EQ(
+      play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 100 | ALF301.A26\n" + filed + "press F9\n" +
+           "open NV\nenter RUSK\n" + ship + "30\n" + filed + "press F9\n" + order_has("70", "3") +
+           // Of 100 kilograms more would be left: 30 pounds were 13.608.
+           "pass Abandon | Y\nopen KO\ngo ON\nenter 26001\ngo UM:1\nenter K\nclick Shipping\n"
+           "expect QO:1 = 86.3922\npress F9\n"
+           "open NV\ngo NV\nenter 1001\ngo QS:1\nenter 100\n" +
+           filed + "press F9\n" + order_has("0", "1,3") + "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n" +
+           undone("V") + "press F9\n" + order_has("100", "3")),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -75,15 +75,15 @@ TEST_F(seed_seller, dates_an_order_as_long_as_the_invoice_stands) {
   const auto shipped = [](const char* day) {
     return std::string("press F9\nopen KO\ngo ON\nenter 26001\nexpect SD ") + day + "\n";
   };
-  EXPECT_EQ(play("open KO\nenter RUSK\ngo OQ:1\nenter 100 | ALF301.A26\n" + filed +
-                 "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo SD\nenter 12302026\n" +
-                 filed + shipped("= 12302026") + "press F9\n" + invoice + "go SD\nenter 12312026\n" + filed +
-                 shipped("= 12312026") + "press F9\n" + invoice + undone("V") + shipped("empty") +
-                 "press F9\n" + invoice + undone("U") + shipped("= 12312026") +
-                 // What somebody has typed isn't the invoice's.
-                 "go SD\nenter 12292026\n" + filed + "press F9\n" + invoice + undone("D") +
-                 shipped("= 12292026")),
-            "");
+  EXPECT_EQ(
+      play("open KO\nenter RUSK\ngo OQ:1\nenter 100 | ALF301.A26\n" + filed +
+           "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo SD\nenter 12302026\n" +
+           filed + shipped("= 12302026") + "press F9\n" + invoice + "go SD\nenter 12312026\n" + filed +
+           shipped("= 12312026") + "press F9\n" + invoice + undone("V") + shipped("empty") + "press F9\n" +
+           invoice + undone("U") + shipped("= 12312026") +
+           // What somebody has typed isn't the invoice's.
+           "go SD\nenter 12292026\n" + filed + "press F9\n" + invoice + undone("D") + shipped("= 12292026")),
+      "");
 }
 
 // 100 pounds come back of 1001, and 1001 shows them as paid.

@@ -456,7 +456,8 @@ TEST_F(seed_counter, charges_for_two_lots_what_one_would_cost) {
                  "expect AM:2 = 34.96\n" +
                  total +
                  "press F10\nexpect NA empty\ngo NV\nenter 1001\n"
-                 "expect @ = Select:\n" + total +
+                 "expect @ = Select:\n" +
+                 total +
                  // For another customer a pound is 3.45, and 21 of them are 72.45.
                  "press F10\npass Prebuy\nenter LINDEN\ngo QO:1\nenter 10.5 | ALF301.A26\ngo QO:2\n"
                  "enter 10.5 | ALF301.A26\nclick Shipping\ngo +-:2\nenter +\ngo NA\nenter RUSK\n"
@@ -551,8 +552,9 @@ TEST_F(seed_counter, follows_the_price_list_when_a_quantity_is_mended) {
 
 // 50 bags are 255.00 each, fewer 268.00.
 TEST_F(seed_counter, follows_the_price_list_when_a_line_goes) {
-  const std::string two = "go QO:1\nenter 40 | CRN4210.4210-F\ngo QO:2\nenter 46 | CRN4210.4210-R\n"
-                          "expect UP:2 = 255.0000\n",
+  const std::string two =
+                        "go QO:1\nenter 40 | CRN4210.4210-F\ngo QO:2\nenter 46 | CRN4210.4210-R\n"
+                        "expect UP:2 = 255.0000\n",
                     one = "expect UP:1 = 268.0000\nexpect GT = 12,328.00\n";
   EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\n" + two +
                  "go QO:1\npress Ctrl+Delete\n" + one + "press F6\npass Abandon | Y\nenter RUSK\n" + two +

@@ -72,10 +72,12 @@ TEST(seed_till, collects_only_what_is_still_open_of_an_invoice) {
   sample_company company("seed");
   std::string steps = "pass Calculate a discount | N\npass has been paid\n";
   for (const char* number : {"1001", "1002"})
-    steps += std::string("open NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\npress F10\nexpect NA empty\n"
-                         "press F9\nopen CR\nenter LINDEN\ngo NV:1\nenter ") +
+    steps += std::string(
+                 "open NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\npress F10\nexpect NA empty\n"
+                 "press F9\nopen CR\nenter LINDEN\ngo NV:1\nenter ") +
              number + "\ngo AM:1\nenter 148.00\npress F10\nexpect NM empty\npress F9\n";
-  const std::string paid = "expect NV = 1003\ngo NV\nenter ", open = "expect GT = 348.00\nexpect PD = 148.00\n";
+  const std::string paid = "expect NV = 1003\ngo NV\nenter ",
+                    open = "expect GT = 348.00\nexpect PD = 148.00\n";
   EXPECT_EQ(company.play(steps + "open NV\n" + paid + "1001\n" + open + "press Ctrl+F5\n" + paid +
                              "1001\nexpect CA = 200.00\nexpect PD = 348.00\npress F9\nopen POS\n" + paid +
                              "1002\n" + open + "press F7\n" + paid + "1002\nexpect TEN = 200.00\n" +
@@ -93,13 +95,14 @@ TEST(seed_till, collects_only_what_is_still_open_of_an_invoice) {
 
 TEST(seed_till, gets_the_rest_of_an_invoice_that_becomes_a_cash_sale) {
   sample_company company("seed");
-  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\n"
-                         "press F10\nexpect NA empty\npress F9\nopen CR\nenter LINDEN\ngo NV:1\nenter 1001\n"
-                         "go AM:1\nenter 148.00\npress F10\nexpect NM empty\npress F9\nopen NV\ngo NV\n"
-                         "enter 1001\ngo TE\nenter CASH\nexpect CA = 200.00\nexpect PD = 348.00\npress F10\n"
-                         "expect NA empty\n",
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("pass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\n"
+                   "press F10\nexpect NA empty\npress F9\nopen CR\nenter LINDEN\ngo NV:1\nenter 1001\n"
+                   "go AM:1\nenter 148.00\npress F10\nexpect NM empty\npress F9\nopen NV\ngo NV\n"
+                   "enter 1001\ngo TE\nenter CASH\nexpect CA = 200.00\nexpect PD = 348.00\npress F10\n"
+                   "expect NA empty\n",
+                   "IRIS"),
+      "");
   EXPECT_EQ(posted(company, drawer), 20000);
   EXPECT_EQ(company.check(), "");
 }

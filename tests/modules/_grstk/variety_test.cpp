@@ -247,10 +247,12 @@ expect CODE = SOY24)"),
 
 // What is sold for a later crop year is still free, also in the variety's own figures.
 TEST_F(varieties, stay_free_in_this_season_when_they_are_sold_for_a_later_one) {
-  EXPECT_EQ(company.play("pass Prebuy\nopen KO\nenter RUSK\ngo YE\nenter 2099\ngo OQ:1\nenter 40 | CLV12.C3\npress F10\n"
-                         "expect NA empty\npress F9\nopen INVENTORY\nenter CLV12\nexpect CM empty\nexpect CI:1 empty\n"
-                         "click Orders\nexpect BS:1 = 26001"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "pass Prebuy\nopen KO\nenter RUSK\ngo YE\nenter 2099\ngo OQ:1\nenter 40 | CLV12.C3\npress F10\n"
+          "expect NA empty\npress F9\nopen INVENTORY\nenter CLV12\nexpect CM empty\nexpect CI:1 empty\n"
+          "click Orders\nexpect BS:1 = 26001"),
+      "");
 }
 
 // Rejected lots aren't listed: their stock isn't taken off a second time.
@@ -327,10 +329,12 @@ TEST_F(varieties, keep_a_lot_that_is_on_order) {
 
 // All of it is gone, but the purchase may still be voided.
 TEST_F(varieties, keep_a_lot_that_was_moved_and_its_unit) {
-  ASSERT_EQ(company.play("pass add it now | Y\nopen VB\nenter BASIN | X-1 | 100 | CLV12.C8\npress F10\nexpect NM empty\n"
-                         "press F9\nopen LOT\nenter CLV12.C8\nclick Stock\ngo COUNTED\nenter 0\npress F11\n"
-                         "expect @ = Found less:"),
-            "");
+  ASSERT_EQ(
+      company.play(
+          "pass add it now | Y\nopen VB\nenter BASIN | X-1 | 100 | CLV12.C8\npress F10\nexpect NM empty\n"
+          "press F9\nopen LOT\nenter CLV12.C8\nclick Stock\ngo COUNTED\nenter 0\npress F11\n"
+          "expect @ = Found less:"),
+      "");
   const card before = of_kind("LOT", "CLV12.C8");
   const auto change = [&](const char* label, const char* text) {
     card now = before;

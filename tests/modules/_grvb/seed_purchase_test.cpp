@@ -79,15 +79,16 @@ TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
 
 // 600 of 1000 pounds have come, 12 bags. Meant were bags all the while, and 20 of them.
 TEST_F(seed_buyer, tells_what_is_still_to_come_in_another_unit) {
-  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301\n" + filed +
-                             "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo QR:1\n"
-                             "enter 600\ngo IN:1\nenter ALF301.A26\n" +
-                             filed +
-                             "press F9\nopen BQ\ngo BQ\nenter 3001\ngo UM:1\nenter U\nexpect ND:1 = 988\ngo QO:1\n"
-                             "enter 20\n" +
-                             filed + "press F9\n" + order_awaits("1", "8"),
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("open BQ\nenter BASIN | 1000 | ALF301\n" + filed +
+                       "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo QR:1\n"
+                       "enter 600\ngo IN:1\nenter ALF301.A26\n" +
+                       filed +
+                       "press F9\nopen BQ\ngo BQ\nenter 3001\ngo UM:1\nenter U\nexpect ND:1 = 988\ngo QO:1\n"
+                       "enter 20\n" +
+                       filed + "press F9\n" + order_awaits("1", "8"),
+                   "IRIS"),
+      "");
 }
 
 // A line that has the variety already becomes that of the order, and isn't bought twice. Clover isn't on it.
@@ -433,11 +434,12 @@ asked = "RECOST" + chr(255) + str(lot) + chr(255) + "6" + chr(255) + "0" + chr(2
 call_export("_grvb", "FixSeedCost", asked)
 end
 )";
-  EXPECT_EQ(company.play("open LOTCOST\nenter CLV12.C3\nexpect NOW = 1.7900\npress Shift+F1\nenter run recost\n"
-                         "press F9\n" +
-                             lot_costs("CLV12.C3", "2.5000"),
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("open LOTCOST\nenter CLV12.C3\nexpect NOW = 1.7900\npress Shift+F1\nenter run recost\n"
+                   "press F9\n" +
+                       lot_costs("CLV12.C3", "2.5000"),
+                   "IRIS"),
+      "");
 }
 
 TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {

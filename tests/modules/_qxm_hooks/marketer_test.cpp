@@ -351,30 +351,33 @@ TEST(receipts, of_an_order_that_is_paid_in_two_parts_are_shared_out_like_one) {
 // What he pays in advance is his until an invoice takes it.
 TEST(receipts, of_an_order_that_was_paid_in_advance_are_shared_out_with_its_invoice) {
   std::string steps = sells_and_is_paid;
-  steps.replace(steps.find("go NV:1\nenter 1001"), std::string::npos,
-                "go AM:1\nenter 336.00\npress F10\nexpect NM empty\npress F12\nmessage 0 checks written\nanswer\n"
-                "go NM\nenter GROVE\ngo NV:1\nenter 1001\ngo AM:2\nenter -336.00\nexpect GT empty\n"
-                "press F10\nexpect NM empty\npress F12\nmessage 4 checks written\nanswer\n");
+  steps.replace(
+      steps.find("go NV:1\nenter 1001"), std::string::npos,
+      "go AM:1\nenter 336.00\npress F10\nexpect NM empty\npress F12\nmessage 0 checks written\nanswer\n"
+      "go NM\nenter GROVE\ngo NV:1\nenter 1001\ngo AM:2\nenter -336.00\nexpect GT empty\n"
+      "press F10\nexpect NM empty\npress F12\nmessage 4 checks written\nanswer\n");
   marketer_books firm;
   ASSERT_EQ(firm.company.play("station QX-1\n" + steps), "");
   EXPECT_EQ(firm.paid(),
             (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
 }
 
-// 20.00 for flowers that were bad, less the commission on them: the nursery gets so much less, whether the memo
-// stands on the receipt or was taken off the invoice before.
+// 20.00 for flowers that were bad, less the commission on them: the nursery gets so much less, whether the
+// memo stands on the receipt or was taken off the invoice before.
 TEST(receipts, are_shared_out_less_what_a_credit_memo_takes_off_its_grower) {
   const std::pair<const char*, const char*> ways[] = {{"", "go NV:2\nenter 1002\n"},
                                                       {"click Details\ngo TO\nenter 1001\n", ""}};
   for (const auto& [credits, pays] : ways) {
     std::string steps = sells_and_is_paid;
-    steps.insert(steps.find("open CR"),
-                 std::string("open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 20.00\nclick Growers\ngo #0:1\n"
-                             "enter 01\n") +
-                     credits + "press F10\nexpect NM empty\nclose\n");
+    steps.insert(
+        steps.find("open CR"),
+        std::string("open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 20.00\nclick Growers\ngo #0:1\n"
+                    "enter 01\n") +
+            credits + "press F10\nexpect NM empty\nclose\n");
     steps.replace(steps.find("expect GT = 336.00"), std::string::npos,
-                  std::string(pays) + "expect GT = 316.00\npress F10\nexpect NM empty\npress F12\n"
-                                      "message 4 checks written\nanswer\n");
+                  std::string(pays) +
+                      "expect GT = 316.00\npress F10\nexpect NM empty\npress F12\n"
+                      "message 4 checks written\nanswer\n");
     marketer_books firm;
     ASSERT_EQ(firm.company.play("station QX-1\n" + steps), "");
     EXPECT_EQ(firm.paid(),
