@@ -29,12 +29,6 @@ may_charge account_rule(const invoice_block& m) {
   };
 }
 
-// By receipts and credits: only the rest is to be paid.
-amount paid_before(const invoice_block& m) {
-  if (occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link()) return 0;  // another has paid
-  return std::clamp<amount>(m.prior_paid, 0, std::max<amount>(m.at.total.number(), 0));
-}
-
 // A sale that is paid in several ways has the terms of its last row.
 void show_terms(invoice_block& m) {
   const std::string code = m.own.on_account.number()
@@ -67,6 +61,12 @@ void begin_tender(invoice_block& m) {
   }
 }
 
+}
+
+amount paid_before(const invoice_block& m) {
+  if (occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link()) return 0;  // another has paid
+  return std::clamp<amount>(in_document_currency(m, m.prior_paid), 0,
+                            std::max<amount>(m.at.total.number(), 0));
 }
 
 void settle_till(invoice_block& m) {

@@ -5,7 +5,6 @@
 #include "grnv.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
-#include "tables/tj.h"
 
 bool takes_discounts(const invoice_block& m) { return !(m.terms.flags & terms_flag::discounts_not_apart); }
 
@@ -64,18 +63,13 @@ amount tax_on(invoice_block& m, const sums& all) {
   return typed;
 }
 
-// On an invoice that was on account until it became a cash sale.
-amount received_before(const invoice_block& m, amount total) {
-  if (m.at_till || occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link() ||
-      !posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting))
-    return 0;
-  return std::clamp<amount>(in_document_currency(m, m.prior_paid), 0, std::max<amount>(total, 0));
-}
-
 // What isn't paid at once goes to the customer's account.
 void split_total(invoice_block& m, amount total) {
   if (m.terms.flags & terms_flag::paid_at_once) {
-    const amount received = received_before(m, total);
+    // It may have been on account until now: the drawer gets the rest.
+    const bool was_on_account =
+        posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting);
+    const amount received = was_on_account ? paid_before(m) : 0;
     put_money_or_none(m, m.own.on_account, received);
     put_money(m, m.own.cash, total - received);
   } else if (m.own.on_account.is_current()) {

@@ -70,7 +70,8 @@ void show_payment_accounts(const nv_block& m) {
 
 amount paid_before(const nv_block& m) {
   if (occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link()) return 0;  // another has paid
-  return std::clamp<amount>(m.prior_payment, 0, std::max<amount>(m.at.total.number(), 0));
+  return std::clamp<amount>(in_document_currency(m, m.prior_payment), 0,
+                            std::max<amount>(m.at.total.number(), 0));
 }
 
 void settle_tender(nv_block& m) {

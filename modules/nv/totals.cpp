@@ -41,18 +41,16 @@ static amount add_up_sale(nv_block& m, totals how) {
 }
 
 // On an invoice that was on account until it became a cash sale.
-static amount received_before(const nv_block& m, amount total) {
-  if (m.at_till || m.paid_typed || occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link() ||
-      !posted_amount(m.working_record, m.stored_tj, nv::text::account_posting))
-    return 0;
-  return std::clamp<amount>(in_document_currency(m, m.prior_payment), 0, std::max<amount>(total, 0));
+static amount received_before(const nv_block& m) {
+  const bool was_on_account = posted_amount(m.working_record, m.stored_tj, nv::text::account_posting);
+  return was_on_account && !m.at_till && !m.paid_typed ? paid_before(m) : 0;
 }
 
 // What isn't paid with the sale goes on the customer's account.
 static void share_out(const nv_block& m, amount total) {
   if (m.terms.flags & (terms_flag::cash | terms_flag::credit_card) ||
       (m.at_till && !m.own.on_account.number())) {
-    const amount received = received_before(m, total);
+    const amount received = received_before(m);
     put_money_or_none(m, m.own.on_account, received);
     put_money(m, m.own.cash, total - received);
   } else {
