@@ -321,6 +321,13 @@ void put_home_money(const document_block& b, field f, amount value, int line) {
   fx_prompt_show(b.database, day_of(b), f, line);
 }
 
+void keep_home_money(const document_block& b, field f) {
+  if (!f || !current_pws()->has(flag::foreign_currency)) return;
+  const field twin = f.behind(1);
+  for (int line = f.lines(); line; --line)
+    if (!twin.empty(line)) put_home_money(b, f, rounded_quotient(twin.number(line), fx::twin_factor), line);
+}
+
 void clear_money(const document_block& b, field f, int line) {
   f.put("", line);
   keep_twin(b, f, line);

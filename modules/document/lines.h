@@ -85,6 +85,9 @@ void put_home_money(const document_block&, field, amount, int line = 1);
 void put_money_or_none(const document_block&, field, amount, int line = 1);  // 0 empties the field
 void clear_money(const document_block&, field, int line = 1);
 void keep_twin(const document_block&, field, int line = 1);  // of an amount that was typed
+// The document has another day, and its currency may have another rate. What was agreed stays; a column of
+// costs is what they are at home.
+void keep_home_money(const document_block&, field column);
 amount in_home_currency(const document_block&, amount);
 amount in_document_currency(const document_block&, amount);
 

@@ -423,6 +423,16 @@ TEST_F(seed_counter, sells_in_the_customers_currency) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 10 bags have cost 1,165.00. On a day with another rate the invoice is worth more, but they are not.
+TEST_F(seed_counter, costs_at_home_what_the_seed_has_cost) {
+  EXPECT_EQ(
+      play("today 03012027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.80\npress F10\nopen NV\ngo FX\n"
+           "enter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\npress F11\n"
+           "expect @ = Select:\ngo DT\nenter 03202027\nclick Costs\nexpect UC:1 = 145.6250\npress F10\n"
+           "expect NA empty\npress F9\nopen GL\nenter 5010\nexpect BALANCE = 1,165.00\n"),
+      "");
+}
+
 TEST_F(seed_counter, ships_from_where_the_lot_lies_when_it_is_typed_once_more) {
   EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
                  "enter 25 | CRN4210.4210-F\ngo IN:1\nenter CRN4210.4210-F\nclick Shipping\nexpect LOC:1 = WH1\n"),
