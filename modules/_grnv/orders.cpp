@@ -97,7 +97,8 @@ void take_head(invoice_block& m, const record_buffer* order) {
   for (int n = 0; n < owed.parts; ++n) owed[n] = occ_value(order, value::account, n + 1);
   if (owed.account) at.receivable_account.put_account(owed);
   put_day_if_empty(m.own.order_date, first_day(order));
-  put_day_if_empty(at.ship_date, day_in(order, seed_order::fixed::ship_date_first));
+  if (!occ_value(order, value::dated_by, 1))  // else it is the day on which its first part was shipped
+    put_day_if_empty(at.ship_date, day_in(order, seed_order::fixed::ship_date_first));
   put_day_if_empty(m.own.delivery_date, day_in(order, seed_order::fixed::dd));
   take_comments(m, order);
   put_customers_comments(m, '|');

@@ -82,7 +82,12 @@ TEST_F(seed_seller, dates_an_order_as_long_as_the_invoice_stands) {
            shipped("= 12312026") + "press F9\n" + invoice + undone("V") + shipped("empty") + "press F9\n" +
            invoice + undone("U") + shipped("= 12312026") +
            // What somebody has typed isn't the invoice's.
-           "go SD\nenter 12292026\n" + filed + "press F9\n" + invoice + undone("D") + shipped("= 12292026")),
+           "go SD\nenter 12292026\n" + filed + "press F9\n" + invoice + undone("D") + shipped("= 12292026") +
+           // The second part of a contract isn't shipped on the day of the first.
+           "press F6\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 50 | ALF301.A26\n" + filed +
+           "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26002\ngo QS:1\nenter 20\ngo SD\n"
+           "enter 12302026\n" +
+           filed + "enter RUSK\nclick Shipping\ngo KO:1\nenter 26002\nexpect SD empty\n"),
       "");
 }
 
