@@ -42,8 +42,8 @@ void copy_line(const order_block& m, const record_buffer* source, int from, int 
   list_remove_items(codes, "+,-");
   m.at.line_codes.put(codes, to);
   const std::string number = text_in(source, text::line_number, from);
-  m.own.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
-  m.own.source_line.put(number.empty() ? std::to_string(from) : number, to);
+  m.at.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
+  m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);
 }
 
 // The head
@@ -90,7 +90,7 @@ bool take_lines(order_block& m, mlDMA address, int only, int& line) {
   take_currency(m, source.get());
   for (int from = only ? only : 1; from <= (only ? only : lines_in(source.get())); ++from) {
     if (!only && !is_offered(source.get(), from, variety)) continue;
-    if (m.own.source.link(line)) insert_line(m, ++line);
+    if (m.at.source.link(line)) insert_line(m, ++line);
     line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);
   }
@@ -184,25 +184,25 @@ int contract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
-  m.own.source.put_link(0, line);
+  m.at.source.put_link(0, line);
   if (typed->empty()) {
-    m.own.source_line.put("", line);
+    m.at.source_line.put("", line);
     return 0;
   }
   const bool listed = typed->ends_with('*');
   std::vector<offered_line> chosen;
   if (listed)
-    chosen = pick_order_lines(m, m.own.source, line);
+    chosen = pick_order_lines(m, m.at.source, line);
   else if (const mlDMA found = get::find_exact(T_SEED_ORDER, seed_order::index::number, get::upper(*typed)))
     chosen = {{found, 0}};
   else
     show_alert(alert::plain, "Order not found");
-  m.own.source.put("", line);
+  m.at.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o.order, o.line, line)) break;
   add_up_order(m);
   current_pws()->lower(flag::changed);
-  m.own.source.go(chosen.empty() ? line : line + 1);
+  m.at.source.go(chosen.empty() ? line : line + 1);
   return 0;
 }
 

@@ -23,7 +23,7 @@ constexpr std::uint32_t six = 0x40;
 // What invoices don't have.
 struct order_fields {
   field status, crop_year, last_day, phone, heading, pound_price;
-  field extra, line_number, source, source_line, contract, ship_days;  // lines
+  field extra, line_number, contract, ship_days;  // lines
 };
 
 struct order_block : seed_sale_block {

@@ -55,13 +55,13 @@ void fill_head(order_block& m, const record_buffer* customer) {
 // The customer's field --------------------------------------------------------------------------------------
 
 void follow_names(const order_block& m, const column& agreed_before) {
-  for (const int line : drop_agreements(m, agreed_before, m.own.source)) take_agreement(m, line);
+  for (const int line : drop_agreements(m, agreed_before)) take_agreement(m, line);
 }
 
 // The lines lose what the former one has brought.
 void refuse_customer(order_block& m) {
   const bool was_exempt = m.is_exempt;
-  const lines_of_customer lines(m, m.own.source);
+  const lines_of_customer lines(m);
   const column agreed = agreements_by_names(m);
   forget_phone(m);
   m.at.customer.put_link(0);
@@ -103,7 +103,7 @@ bool enter_customer(order_block& m, mlDMA address) {
     return false;
   }
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
-  const lines_of_customer lines(m, m.own.source);
+  const lines_of_customer lines(m);
   const column agreed = agreements_by_names(m);
   forget_customer(m);
   if (is_another) forget_phone(m);

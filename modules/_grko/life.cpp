@@ -50,6 +50,8 @@ constexpr known_label<seed_sale_fields> of_sales[] = {
     {"TRA", &s::trait,            optional, 1},
     {"LC",  &s::line_codes},
     {"UC",  &s::unit_cost,        optional},
+    {"CS",  &s::source},
+    {"LN",  &s::source_line},
 };
 constexpr known_label<order_fields> own_labels[] = {
     {"FL",  &o::status},
@@ -60,8 +62,6 @@ constexpr known_label<order_fields> own_labels[] = {
     {"P1",  &o::pound_price,      optional},
     {"PRO", &o::extra,            optional},
     {"WVL", &o::line_number},
-    {"CS",  &o::source},
-    {"LN",  &o::source_line},
     {"CC",  &o::contract,         optional},
     {"DS",  &o::ship_days},
 };

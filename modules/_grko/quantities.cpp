@@ -24,9 +24,8 @@ void tidy(field column, int line) {
 // Of the line as it was filed last, measured as it is now.
 amount delivered(const order_block& m, int line) {
   const record_buffer* const order = m.working_record;
-  const std::string number = m.own.line_number.text(line);
-  int at = order && !number.empty() ? occ_count(order, text::line_number) : 0;
-  while (at > 0 && text_in(order, text::line_number, at) != number) --at;
+  const int number = std::atoi(m.own.line_number.text(line).c_str()),
+            at = order && number ? numbered_line_of(order, number) : 0;
   if (!at || text_in(order, text::open, at).empty()) return 0;
   const auto stored = [&](int field) { return quantity_of(occ_text(order, field, at)); };
   const auto pure = pure_line_in(order, of_orders, at);  // the extra stands as it was typed
@@ -66,7 +65,7 @@ void ordered_typed(order_block& m, int line) {
     at.shipped.put("", line);
   else
     put_open(m, line);
-  follow_list(m, lines_at_list(m, line, at.shipped, before, m.own.source));
+  follow_list(m, lines_at_list(m, line, at.shipped, before));
   take_customers_discount(m, line);
   follow_quantity(m, line);
   if (at.price.empty(line)) price_lines(m, line);

@@ -140,7 +140,7 @@ bool unpost_order(filing& f, undo why) {
 
 std::vector<mlDMA> linked_documents(const document_block& b) {
   std::set<mlDMA> all;
-  const field sources = order_of(b).own.source, contracts = order_of(b).own.contract;
+  const field sources = order_of(b).at.source, contracts = order_of(b).own.contract;
   const auto add = [&](record_handle r, int field) {
     for (int n = field ? occ_count_values(r, field) : 0; n; --n) all.insert(occ_value(r, field, n));
   };

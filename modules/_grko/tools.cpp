@@ -18,7 +18,7 @@ int ResortVariety() {
     keys.push_back(
         {0,
          {text(variety::text::category), text(variety::text::specie), text(variety::text::variety_name),
-          in_capitals(get::number_of(T_LOT, m.at.lot().link(line))), m.own.source.text(line)}});
+          in_capitals(get::number_of(T_LOT, m.at.lot().link(line))), m.at.source.text(line)}});
   }
   sort_lines(m, keys);
   for (int line = 1; line <= lines; ++line) {
@@ -47,7 +47,7 @@ int PDF() {
 int GetWeight() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
-  if (!take_weight(m, line, m.own.source)) return 0;
+  if (!take_weight(m, line)) return 0;
   put_open(m, line);
   follow_with_discounts(m, line);
   add_up_order(m);

@@ -37,8 +37,8 @@ bool head_accepted(const invoice_block& m) {
 amount shipped_from_orders(const invoice_block& m) {
   constexpr amount per_cent = quantity_one * quantity_one / money_one;
   amount sum = 0;
-  for (int line = last_line(m); m.own.order && line; --line)
-    if (m.own.order.link(line))
+  for (int line = last_line(m); m.at.source && line; --line)
+    if (m.at.source.link(line))
       sum += rounded_product(m.at.shipped.quantity(line), m.at.price.number(line), per_cent);
   return in_home_currency(m, sum);
 }
@@ -60,21 +60,21 @@ bool within_credit(const invoice_block& m) {
 }
 
 void tell_others_order(const invoice_block& m) {
-  const record_ptr order = read_of(m.database, T_SEED_ORDER, m.own.order.link());
+  const record_ptr order = read_of(m.database, T_SEED_ORDER, m.at.source.link());
   if (order && occ_value(order.get(), seed_order::value::customer, 1) != m.at.customer.link())
     show_alert(alert::plain, "Sales order doesn't belong to customer");
 }
 
 // The customer may have been changed after the invoice was named.
 bool credited_is_his(const invoice_block& m) {
-  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, m.own.credited.link());
+  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
   const bool credits = typed_letters(m) & invoice_flag::memo || m.only_memos;
   if (!credits || !credited || is_memo(credited.get())) return true;
   if (occ_value(m.working_record, seed_invoice::value::receipts, 1))
-    return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
+    return refuse_filing("The memo is taken off a receipt. Void that first.", m.at.credited);
   if (m.at.total.number() > 0) return refuse_filing("What comes back has quantities below 0", m.at.ordered);
   return customer_of(credited.get()) == m.at.customer.link() ||
-         refuse_filing("Invoice doesn't belong to customer", m.own.credited);
+         refuse_filing("Invoice doesn't belong to customer", m.at.credited);
 }
 
 // Lines -----------------------------------------------------------------------------------------------------
@@ -217,7 +217,7 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
       if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link))
         linked.push_back(link);
   };
-  for (const field f : {m.own.order, m.own.credited, m.own.sheet}) add(0, f);
+  for (const field f : {m.at.source, m.at.credited, m.own.sheet}) add(0, f);
   for (const int list : {value::order, value::credited, value::sheet, value::cleaned, value::receipts})
     add(b.working_record, list);
   return linked;

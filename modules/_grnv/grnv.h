@@ -9,9 +9,8 @@
 // stock.
 //
 //   invoice_block& m = current_invoice();
-//   m.at.shipped.put_quantity(2 * quantity_one, line);    what all seed sales have:
-//   modules/seed_sales/seed_sales.h m.own.order.link(line)                                what only invoices
-//   have
+//   m.at.shipped.put_quantity(2 * quantity_one, line);    what all seed sales have: seed_sales/seed_sales.h
+//   m.own.broker.link()                                   what only invoices have
 #pragma once
 #include <optional>
 
@@ -24,12 +23,11 @@
 struct invoice_fields : till_fields {
   // Head
   field flags, one_time_name, order_date, delivery_date, due_date;
-  field credited, sheet, broker, contract, purchases, centres, station, free_on_board;
+  field sheet, broker, contract, purchases, centres, station, free_on_board;
   field receipts, receipt_amounts;   // rows: what he has paid, by receipt
   field customers_block, own_block;  // addresses for printed forms
 
   // Lines
-  field order, order_line;  // that it is shipped from, and the line's number there
   field line_number, cost_account, stock_account, purchase_order;
   field fee, fee_income, fee_expense;  // of the trait, for a unit
   field treatment_fee, coating_fee;    // likewise

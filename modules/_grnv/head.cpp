@@ -162,7 +162,7 @@ static bool sell_for_cash(invoice_block& m, const char* otherwise) {
 }
 
 static void follow_names(const invoice_block& m, const column& agreed_before) {
-  for (const int line : drop_agreements(m, agreed_before, m.own.order)) renew_fees(m, line);
+  for (const int line : drop_agreements(m, agreed_before)) renew_fees(m, line);
 }
 
 namespace {
@@ -170,9 +170,9 @@ namespace {
 // What another customer changes on the lines.
 struct lines_of_invoice {
   explicit lines_of_invoice(const invoice_block& invoice)
-      : m(invoice), lines(m, m.own.order, m.keeps_prices), agreed(agreements_by_names(m)) {
+      : m(invoice), lines(m, m.keeps_prices), agreed(agreements_by_names(m)) {
     for (int line = m.doc_address ? 0 : last_line(m); line; --line)
-      if (!m.own.order.link(line) && m.own.cost_account.link(line) &&
+      if (!m.at.source.link(line) && m.own.cost_account.link(line) &&
           m.own.cost_account.account(line) == cost_account_of(m, goods_of(m, line)))
         usual_cost.push_back(line);
   }
@@ -364,12 +364,22 @@ int flag_field() {
   return 0;
 }
 
+// Seed that costs what the list says, too, if it was typed before.
+static void take_back_for_what_was_charged(invoice_block& m) {
+  std::vector<int> lines = lines_at_list(m);
+  std::erase_if(lines, [&](int line) { return m.at.shipped.quantity(line) >= 0; });
+  for (const int line : lines) clear_money(m, m.at.price, line);
+  follow_list(m, lines);
+  for (const int line : lines) renew_line(m, line);
+  add_up_invoice(m);
+}
+
 // The invoice that is credited. It takes back what it has charged: this one becomes a memo.
 int credited_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  m.own.credited.put_link(0);
-  const std::string typed = get::trimmed(m.own.credited.text());
+  m.at.credited.put_link(0);
+  const std::string typed = get::trimmed(m.at.credited.text());
   char text[64];
   if (typed.empty()) {
     if (!is_memo(m.working_record))
@@ -384,6 +394,7 @@ int credited_field() {
   const std::uint32_t letters = typed_letters(m);
   if (!(letters & invoice_flag::memo))
     m.own.flags.put(flags_to_text(letters | invoice_flag::credit_memo, text));
-  m.own.credited.put_link(address);
+  m.at.credited.put_link(address);
+  take_back_for_what_was_charged(m);
   return 0;
 }

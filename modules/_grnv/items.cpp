@@ -89,7 +89,7 @@ int item_field() {
   if (!take_sold_seed(
           m, line,
           {.with_lots = true, .moves_stock = moves_stock, .selling = true, .unit = m.at.unit.text(line)},
-          m.keeps_prices, m.own.order))
+          m.keeps_prices))
     return 0;
   if (m.opened_at_till) name_cash_customer(m);
   if (variety_before != m.at.item.link(line) || lot_before != m.at.lot().link(line)) forget_costs(m, line);
@@ -108,8 +108,8 @@ int item_field() {
   add_up_invoice(m);
   if (m.at_till) show_line_to_customer(m, line);
   redisplay();  // the user sees what the messages are about
-  if (!m.own.order.link(line))
-    tell_allocation(m, line, "Quantity shipped will exceed allocation", 0, m.own.order);
+  if (!m.at.source.link(line))
+    tell_allocation(m, line, "Quantity shipped will exceed allocation", 0, m.at.source);
   warn_of_stock(m, line);
   if (m.at.lot().link(line) && CheckProhibited(m.at.lot().link(line), buyer_of(m)))
     task->lower(flag::jump);  // it is for him to decide

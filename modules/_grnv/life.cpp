@@ -43,6 +43,9 @@ constexpr known_label<seed_sale_fields> of_sales[] = {
     {"+-",  &s::combined,           optional},
     {"GR",  &s::group,              optional},
     {"UC",  &s::unit_cost},
+    {"TO",  &s::credited,           optional},
+    {"KO",  &s::source,             optional},
+    {"PN",  &s::source_line,        optional},
 };
 using o = invoice_fields;
 constexpr known_label<invoice_fields> own[] = {
@@ -51,7 +54,6 @@ constexpr known_label<invoice_fields> own[] = {
     {"OD",  &o::order_date,         optional},
     {"DD",  &o::delivery_date,      optional},
     {"DU",  &o::due_date,           optional},
-    {"TO",  &o::credited,           optional},
     {"PRO", &o::sheet,              optional},
     {"BR",  &o::broker,             optional},
     {"GC",  &o::contract,           optional},
@@ -64,8 +66,6 @@ constexpr known_label<invoice_fields> own[] = {
     {"CU",  &o::customers_block,    optional},
     {"US",  &o::own_block,          optional},
 
-    {"KO",  &o::order,              optional},
-    {"PN",  &o::order_line,         optional},
     {"WV",  &o::line_number,        optional},
     {"HC",  &o::cost_account,       !optional, account_values},
     {"HI",  &o::stock_account,      !optional, account_values},

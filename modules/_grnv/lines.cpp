@@ -48,11 +48,11 @@ static amount taken_before(const invoice_block& m, mlDMA goods) {
 static double sold_here(const invoice_block& m, int line) {
   const field goods = m.at.lot().link(line) ? m.at.lot() : m.at.item;
   const seed_unit unit = unit_of(m, line);
-  const mlDMA order = m.own.order.link(line);
+  const mlDMA order = m.at.source.link(line);
   sold_lines lines(m);
   double sum = 0;
   for (int n = 1; n <= lines.count; ++n)
-    if (goods.link(n) == goods.link(line) && (!m.own.order.link(n) || m.own.order.link(n) == order))
+    if (goods.link(n) == goods.link(line) && (!m.at.source.link(n) || m.at.source.link(n) == order))
       sum += lines.bulk_quantity(n, unit);
   return sum;
 }
@@ -68,10 +68,10 @@ void warn_of_stock(const invoice_block& m, int line) {
   if (!FromLotUOMf(&there, unit, goods)) return;
   if (goods.is_lot())
     committed = get_lot_committedf(goods, unit.unit, unit.package.empty() ? "" : unit.package + ":*",
-                                   m.own.order.link(line))
+                                   m.at.source.link(line))
                     .committed;
   else
-    committed = get_inv_consignedf(goods, unit.unit, m.own.order.link(line)).committed;
+    committed = get_inv_consignedf(goods, unit.unit, m.at.source.link(line)).committed;
   if (there - committed - sold_here(m, line) > -0.00005) return;
   show_alert(alert::refusal,
              goods.is_lot() ? "Lot has insufficient quantity" : "Item has insufficient quantity");
@@ -94,7 +94,7 @@ void ordered_typed(invoice_block& m, int line) {
   const std::string before = m.at.shipped.text(line);
   tidy_seed_quantity(m.at.ordered, line);
   m.at.shipped.put(m.at.ordered.text(line), line);
-  follow_list(m, lines_at_list(m, line, m.at.shipped, before, m.own.order));
+  follow_list(m, lines_at_list(m, line, m.at.shipped, before));
   take_customers_discount(m, line);
   quantity_changed(m, line);
 }
@@ -105,7 +105,7 @@ void shipped_typed(invoice_block& m, int line) {
   const std::string ordered = m.opened_at_till ? "" : m.at.ordered.text(line), now = m.at.shipped.text(line);
   const auto size = [](const std::string& quantity) { return std::abs(quantity_of(quantity.c_str())); };
   if (std::max(size(before), size(now)) > size(ordered)) {
-    const std::vector<int> at_list = lines_at_list(m, line, m.at.shipped, before, m.own.order);
+    const std::vector<int> at_list = lines_at_list(m, line, m.at.shipped, before);
     if (size(now) < size(ordered)) m.at.shipped.put(ordered, line);
     follow_list(m, at_list);
     m.at.shipped.put(now, line);
@@ -221,7 +221,7 @@ int quantity_field() {
   }
   if (task->reqevent == field_event::delete_line) {
     if (!is_in_lines(m) || !may_change(m)) return 0;
-    line_deleted(m, line, m.own.order);
+    line_deleted(m, line);
     renew_lines_below(m, line);
   } else {
     if (!was_edited() || !may_change(m) || (is_in_lines(m) && refuses_line(m, line))) return 0;
@@ -239,7 +239,7 @@ int quantity_field() {
 int unit_field() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
-  if (!m.screen || !unit_typed(m, line, m.own.order)) return 0;
+  if (!m.screen || !unit_typed(m, line)) return 0;
   renew_fees(m, line);
   renew_line(m, line);
   add_up_invoice(m);
@@ -258,7 +258,7 @@ int pls_field() {
 int weigh() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
-  if (!take_weight(m, line, m.own.order)) return 0;
+  if (!take_weight(m, line)) return 0;
   quantity_changed(m, line);
   add_up_invoice(m);
   return 0;

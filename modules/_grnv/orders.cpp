@@ -32,8 +32,8 @@ void take_line(invoice_block& m, const record_buffer* order, int from, int to) {
   for (const auto& [label, told_at] : told) labelled(label).put(text_in(order, told_at, from), to);
   if (m.ships_nothing_from_orders) at.shipped.put("", to);
   const std::string number = text_in(order, text::line_number, from);
-  m.own.order.put_linked(text_in(order, text::number), head_of(order)->address, to);
-  m.own.order_line.put(number.empty() ? std::to_string(from) : number, to);
+  m.at.source.put_linked(text_in(order, text::number), head_of(order)->address, to);
+  m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);
   renew_fees(m, to);
   put_cost(m, to);
   if (at.item.link(to)) put_cost_accounts(m, to);
@@ -124,7 +124,7 @@ bool takes_customer(invoice_block& m, const record_buffer* order) {
 int place_for(const invoice_block& m, int line) {
   const bool names_variety = m.at.item.link(line),
              is_empty = m.at.description.empty(line) && m.at.price.empty(line);
-  const bool is_free = !m.own.order.link(line) && (names_variety || is_empty);
+  const bool is_free = !m.at.source.link(line) && (names_variety || is_empty);
   if (is_free) return line;
   insert_line(m, line + 1);
   return line + 1;
@@ -169,7 +169,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int
 }
 
 std::vector<offered_line> orders_typed(const invoice_block& m, const std::string& typed, int line) {
-  if (typed.ends_with('*')) return pick_order_lines(m, m.own.order, line);
+  if (typed.ends_with('*')) return pick_order_lines(m, m.at.source, line);
   if (const mlDMA found = get::find_exact(T_SEED_ORDER, seed_order::index::number, get::upper(typed)))
     return {{found, 0}};
   show_alert(alert::plain, "Order not found");
@@ -184,17 +184,17 @@ int order_field() {
   if (!m.screen || current_pws()->reqevent == field_event::delete_line) return 0;
   const std::string typed = typed_with_star();
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
-  m.own.order.put_link(0, line);
-  m.own.order_line.put("", line);
+  m.at.source.put_link(0, line);
+  m.at.source_line.put("", line);
   if (typed.empty()) return 0;
   const mlDMA variety = m.at.item.link(line);
   const std::vector<offered_line> chosen = orders_typed(m, typed, line);
-  if (!m.own.order.link(line)) m.own.order.put("", line);
+  if (!m.at.source.link(line)) m.at.source.put("", line);
   for (const offered_line& one : chosen)
     if (!take_order(m, one, variety, line)) break;
   add_up_invoice(m);
   redisplay();
   current_pws()->lower(flag::changed);
-  m.own.order.go(chosen.empty() ? line : last_line(m) + 1);
+  m.at.source.go(chosen.empty() ? line : last_line(m) + 1);
   return 0;
 }

@@ -105,7 +105,7 @@ candidates contracts_for(const invoice_block& m, int line) {
     const record_ptr order = read_of(m.database, T_BQ, address);
     if (is_open(order.get()) && !std::ranges::count(all.contracts, address)) all.contracts.push_back(address);
   };
-  const record_ptr sold = read_of(m.database, T_SEED_ORDER, m.own.order.link(line));
+  const record_ptr sold = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   if (sold) add(occ_value(sold.get(), seed_order::value::op, 1));
   const mlDMA variety = m.at.item.link(line);
   index_cursor open(m.database, get::index_in(T_BQ, contract::index::open_line));

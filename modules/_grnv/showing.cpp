@@ -48,7 +48,7 @@ void show_credited(const invoice_block& m) {
   for (int n = occ_count_values(m.working_record, value::credited); n; --n) {
     const mlDMA address = occ_value(m.working_record, value::credited, n);
     if (const record_ptr other = read_of(m.database, T_SEED_INVOICE, address))
-      m.own.credited.put_linked(text_in(other.get(), text::number), address, n);
+      m.at.credited.put_linked(text_in(other.get(), text::number), address, n);
   }
 }
 
@@ -196,7 +196,7 @@ std::string show_invoice(document_block& b) {
   m.at_till = m.opened_at_till || letters_of(m.working_record) & invoice_flag::at_till;
   show_head(m);
   show_columns(m);
-  show_lines_as_sold(m, m.working_record, seed_invoice_lines::columns);
+  show_lines_as_sold(m, m.working_record, of_invoices);
   show_postings(m);
   show_foot(m);
   show_lists(m);

@@ -58,7 +58,7 @@ void store_lines(const filing& f) {
   for (int line = 1; line <= lines; ++line)
     if (text_in(invoice, text::shipped, line).empty() && !text_in(invoice, text::ordered, line).empty())
       occ_put_text2(invoice, text::shipped, line, "0");
-  store_bulk(f.old_record.get(), invoice, seed_invoice_lines::columns);
+  store_bulk(f.old_record.get(), invoice, of_invoices);
 }
 
 bool has_backorder(const record_buffer* invoice) {
@@ -119,7 +119,7 @@ std::uint32_t store_flags_and_payment(const filing& f) {
                 {.customer = m.at.customer.in(screen).link(),
                  .is_memo = (letters & invoice_flag::memo) != 0,
                  .is_credit = (letters & invoice_flag::credit_memo) != 0,
-                 .named = m.own.credited.in(screen).link(),
+                 .named = m.at.credited.in(screen).link(),
                  .credit = letters & invoice_flag::not_posted ? 0 : -m.own.on_account.in(screen).number()},
                 paid);
   if (paid) put_fixed_int(f.record.get(), fixed::paid, paid);

@@ -2,20 +2,9 @@
 #pragma once
 #include "grnv.h"
 #include "modules/document/journal.h"
+#include "modules/seed_sales/orders.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/currency.h"
-#include "seedstock/bulk_lines.h"
-
-namespace seed_invoice_lines {
-using text = seed_invoice::text;
-constexpr bulk_columns columns{{text::ordered, text::shipped},
-                               {text::unit_price, text::unit_cost},
-                               text::unit,
-                               text::is_pls,
-                               text::pls_share,
-                               seed_invoice::value::lot,
-                               text::pure_price};
-}
 
 // Both words of flags together, as invoice_flag names them.
 std::uint32_t letters_of(const record_buffer* invoice);

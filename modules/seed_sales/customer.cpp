@@ -130,11 +130,11 @@ column agreements_by_names(const seed_sale_block& m) {
   return agreed;
 }
 
-std::vector<int> drop_agreements(const seed_sale_block& m, const column& before, field from_order) {
+std::vector<int> drop_agreements(const seed_sale_block& m, const column& before) {
   const column now = agreements_by_names(m);
   std::vector<int> lines;
   for (int line = now.lines(); line; --line) {
-    if (now[line] == before[line] || m.at.agreement.text(line) != before[line] || from_order.link(line))
+    if (now[line] == before[line] || m.at.agreement.text(line) != before[line] || m.at.source.link(line))
       continue;
     m.at.agreement.put("", line);
     lines.push_back(line);

@@ -20,7 +20,7 @@ bool tell_notes(const record_buffer* customer);  // false: he may not charge
 column agreements_by_names(const seed_sale_block&);
 // Other names, other agreements: gives the lines that have lost theirs. One that was typed stays, and so does
 // that of an order.
-std::vector<int> drop_agreements(const seed_sale_block&, const column& by_names_before, field from_order);
+std::vector<int> drop_agreements(const seed_sale_block&, const column& by_names_before);
 
 // Any other name, that was typed into the current field: ship-to, salesman, end user. False: there is no new
 // one.

@@ -167,15 +167,15 @@ void take_customers_discount(const seed_sale_block& m, int line) {
   if (m.at.discount.empty(line)) m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
 }
 
-lines_of_customer::lines_of_customer(const seed_sale_block& sale, field from_order, bool keeps_prices)
+lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_prices)
     : m(sale), rate_before(sale.name_rate) {
   const bool is_filed = m.doc_address;
-  if (!keeps_prices && !is_filed) at_list = lines_at_list(m, from_order);
+  if (!keeps_prices && !is_filed) at_list = lines_at_list(m);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   const composite_account customers = sales_account_of(m, customer.get());  // not what was typed last
   sold_lines before(m);
   for (int line = 1; line <= before.count; ++line) {
-    if (from_order.link(line)) continue;
+    if (m.at.source.link(line)) continue;
     if (before.is_mix(line) && before.is_component(line + 1) && before.costs_its_parts(line))
       mixes.push_back(line);
     if (!m.at.shipped.empty(line) && m.at.discount.number(line) == customers_discount(m, rate_before, line))

@@ -218,7 +218,7 @@ void take_scanned_lot(seed_sale_block& m, int line, int (*item_field)()) {
   m.kind->totals(m);
 }
 
-bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool keeps_price, field from_order) {
+bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool keeps_price) {
   if (is_abandoned()) {
     if (was_edited() && !m.at.item.link(line)) m.item_refused = {m.at.item, line};
     return false;
@@ -240,7 +240,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   std::vector<int> others;
   if (before != choice.variety) {
     drop_discounts(m, line);
-    others = others_at_list(m, line, from_order);
+    others = others_at_list(m, line);
   }
   m.at.item.put_link(choice.variety, line);
   m.at.lot().put_link(choice.lot, line);

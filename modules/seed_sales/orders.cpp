@@ -1,14 +1,19 @@
 // Lines of stored seed orders, as orders and invoices take them onto their screens.
 #include "orders.h"
 
+#include <cmath>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "grkit/packages.h"
+#include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
+#include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
+#include "seedstock/order_links.h"
 #include "sums.h"
 #include "tables/name.h"
 
@@ -118,11 +123,70 @@ void take_currency(const seed_sale_block& m, const record_buffer* order) {
   fx_to_document();
 }
 
+namespace {
+
+// Where a document keeps what was agreed.
+struct agreed_columns {
+  bulk_columns bulk;
+  int variety, package, currency, foreign_price;
+};
+constexpr agreed_columns in_orders{of_orders, value::variety, text::package, text::currency,
+                                   text::foreign_price};
+constexpr agreed_columns in_invoices{of_invoices, seed_invoice::value::variety, seed_invoice::text::package,
+                                     seed_invoice::text::currency, seed_invoice::text::foreign_price};
+
 // To the last decimal, whatever the rate is today. 0: nothing was agreed in this document's currency.
-static amount agreed_price(const record_buffer* order, int line) {
+amount foreign_price(const record_buffer* r, const agreed_columns& c, int line) {
   const PWS* task = current_pws();
-  const bool same = task->has(flag::foreign_currency) && text_in(order, text::currency) == task->fx_code;
-  return same ? number_in(order, text::foreign_price, line) : 0;
+  const bool same = task->has(flag::foreign_currency) && text_in(r, c.currency) == task->fx_code;
+  return same ? number_in(r, c.foreign_price, line) : 0;
+}
+
+// As the document shows it.
+amount shown_price(const seed_sale_block& m, const record_buffer* r, const agreed_columns& c, int line) {
+  if (const amount foreign = foreign_price(r, c, line)) return foreign;
+  const amount in_bulk = number_in(r, c.bulk.prices[0], line), agreed = number_in(r, c.bulk.pure_price, line);
+  const auto pure = pure_line_in(r, c.bulk, line);
+  return in_document_currency(m, !pure ? in_bulk : agreed ? agreed : pure->shown_price(in_bulk));
+}
+
+// Line `from` of the document, by the unit and measure of the line on the screen.
+amount price_for_line(const seed_sale_block& m, int line, const record_buffer* r, const agreed_columns& c,
+                      int from) {
+  double price = static_cast<double>(shown_price(m, r, c, from));
+  const seed_goods goods = goods_of(m, line);
+  const bool is_pure = !m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line));
+  if (is_pure != pure_line_in(r, c.bulk, from).has_value())
+    (is_pure ? bulk_to_pls_f : pls_to_bulk_f)(
+        goods, nullptr, &price, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
+  const seed_unit sold_by{text_in(r, c.bulk.unit, from), SeparateHowpak(text_in(r, c.package, from)).package};
+  return to_uomf(nullptr, sold_by, unit_of(m, line), goods, &price) ? std::llround(price) : 0;
+}
+
+}
+
+amount price_in_order(const seed_sale_block& m, int line) {
+  const record_ptr order = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
+  const int from = order ? numbered_line_of(order.get(), std::atoi(m.at.source_line.text(line).c_str())) : 0;
+  if (!from) return m.at.price.number(line);
+  const bool is_same = occ_value(order.get(), value::variety, from) == m.at.item.link(line);
+  return is_same ? price_for_line(m, line, order.get(), in_orders, from) : 0;
+}
+
+// Of the same lot, where it has that.
+sold_for charged_before(const seed_sale_block& m, int line) {
+  const record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
+  if (!sale || is_memo(sale.get())) return {};
+  int from = 0;
+  for (int n = occ_count_values(sale.get(), in_invoices.variety); n; --n) {
+    if (occ_value(sale.get(), in_invoices.variety, n) != m.at.item.link(line)) continue;
+    const bool is_same_lot = occ_value(sale.get(), in_invoices.bulk.lot, n) == m.at.lot().link(line);
+    if (is_same_lot || !from) from = n;
+    if (is_same_lot) break;
+  }
+  if (!from) return {};
+  return {price_for_line(m, line, sale.get(), in_invoices, from),
+          text_in(sale.get(), seed_invoice::text::discount, from)};
 }
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {
@@ -133,7 +197,7 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   show_as_sold(m, order, of_orders, from, to);
   for (const field price : {at.price, at.unit_cost})  // records have the home currency
     if (!price.empty(to)) put_home_money(m, price, price.number(to), to);
-  if (const amount agreed = agreed_price(order, from)) put_money(m, at.price, agreed, to);
+  if (const amount agreed = foreign_price(order, in_orders, from)) put_money(m, at.price, agreed, to);
   const packing p = SeparateHowpak(text_in(order, text::package, from));
   at.package.put(p.package, to);
   at.location.put(p.location, to);

@@ -3,6 +3,7 @@
 #include "modules/document/records.h"
 #include "seed_sales.h"
 #include "seedstock/bulk_lines.h"
+#include "tables/seed_invoice.h"
 #include "tables/seed_order.h"
 
 constexpr bulk_columns of_orders{{seed_order::text::ordered, seed_order::text::open},
@@ -12,6 +13,13 @@ constexpr bulk_columns of_orders{{seed_order::text::ordered, seed_order::text::o
                                  seed_order::text::pls_share,
                                  seed_order::value::lot,
                                  seed_order::text::pure_price};
+constexpr bulk_columns of_invoices{{seed_invoice::text::ordered, seed_invoice::text::shipped},
+                                   {seed_invoice::text::unit_price, seed_invoice::text::unit_cost},
+                                   seed_invoice::text::unit,
+                                   seed_invoice::text::is_pls,
+                                   seed_invoice::text::pls_share,
+                                   seed_invoice::value::lot,
+                                   seed_invoice::text::pure_price};
 
 bool has_code(const record_buffer* order, const char* codes);  // one of "0,1"
 bool has_expired(const record_buffer* order);                  // a quotation
@@ -36,5 +44,13 @@ void take_currency(const seed_sale_block&, const record_buffer* order);
 // The line for seed that its order has beside a mix. Right below the mix on the screen it would become a part
 // of that, so an empty line comes between.
 int line_outside_mix(const seed_sale_block&, const record_buffer* order, int from, int line);
+// What another document says that the line costs, for the unit by which it is sold now, in this document's
+// currency. 0: that one has other seed.
+amount price_in_order(const seed_sale_block&, int line);  // where the order is gone: what stands
+struct sold_for {
+  amount price = 0;
+  std::string discount = "";
+};
+sold_for charged_before(const seed_sale_block&, int line);  // by the invoice that is credited
 // All but the link to the order itself, and what the line costs.
 void copy_order_line(const seed_sale_block&, const record_buffer* order, int from, int to);

@@ -1,9 +1,9 @@
 // What a line costs. The rule: the document's whole quantity of a variety decides about the price break, over
 // all lines whose lots are sold by the same price list. On an order a price that stands on a line is never
 // changed, but for one that was found before there was a quantity. On an invoice it follows the whole
-// quantity, unless somebody has typed it: then the line stands alone. A line that an order has brought counts
-// with the others, but its price follows only lines that are added. On both, until they are filed, another
-// customer has his own prices.
+// quantity, unless somebody has typed it: then the line stands alone. A line that an order has brought costs
+// what was agreed there, or less when the whole quantity has a lower price. On both, until they are filed,
+// another customer has his own prices. What comes back costs what its invoice says.
 #include <cmath>
 #include <map>
 #include "bookkit/company.h"
@@ -12,6 +12,7 @@
 #include "grkit/prices.h"
 #include "grkit/pure_seed.h"
 #include "modules/selling/selling.h"
+#include "orders.h"
 #include "sums.h"
 #include "tables/lot.h"
 #include "tables/name.h"
@@ -145,13 +146,27 @@ amount listed_price(const seed_sale_block& m, int line) {
   return own == group.members.end() ? 0 : group.at(*own, group.total(own->unit));
 }
 
+// The order's, where the list has a higher one. 0: the list's counts.
+static amount agreed_below(const seed_sale_block& m, int line, amount listed) {
+  const amount ordered = m.at.source.link(line) ? price_in_order(m, line) : 0;
+  return ordered < in_document_currency(m, listed) ? ordered : 0;
+}
+
 // False: there is none, and another one stays.
 static bool put_listed_price(const seed_sale_block& m, group_prices& group, const member& one) {
-  const bool is_priced = !m.at.price.empty(one.line);
+  const bool is_priced = !m.at.price.empty(one.line),
+             comes_back = m.at.credited.link() && m.at.shipped.quantity(one.line) < 0;
   const amount found = group.at(one, group.total(one.unit)), before = m.at.price.number(one.line);
-  if (!found) return !before;
-  if (is_priced && group.has_price(one, found)) return true;
-  put_home_money(m, m.at.price, found, one.line);
+  if (is_priced && !comes_back && group.has_price(one, found)) return true;
+  const sold_for charged = comes_back ? charged_before(m, one.line) : sold_for{};
+  const amount agreed = comes_back ? charged.price : agreed_below(m, one.line, found);
+  if (!found && !agreed) return !before;
+  if (agreed)
+    put_money(m, m.at.price, agreed, one.line);
+  else
+    put_home_money(m, m.at.price, found, one.line);
+  if (agreed && !is_priced && comes_back) m.at.discount.put(charged.discount, one.line);
+  if (is_priced && m.at.price.number(one.line) == before) return true;
   follow_price(m, one.line, before, m.at.price.number(one.line));
   if (is_priced)
     put_money_or_none(m, m.at.amount,
@@ -202,8 +217,7 @@ void price_lines(seed_sale_block& m, int line) {
   mixes.follow();
 }
 
-std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed, const std::string& before,
-                               field from_order) {
+std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed, const std::string& before) {
   const bool had_quantity = changed != m.at.shipped || !before.empty();
   std::vector<int> at_list;
   if (!m.at.item.link(line) || m.at.price.empty(line) || (had_quantity && !m.prices_follow)) return at_list;
@@ -215,26 +229,24 @@ std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed
   goods_at_hand known(m.database);
   group_prices group(m, members_of(m, known, line));
   for (const member& one : group.members)
-    if ((one.line == line || m.prices_follow) && !from_order.link(one.line) && group.stands_at_list(one))
-      at_list.push_back(one.line);
+    if ((one.line == line || m.prices_follow) && group.stands_at_list(one)) at_list.push_back(one.line);
   changed.put(now, line);
   if (!std::ranges::count(at_list, line)) at_list.clear();
   return at_list;
 }
 
-std::vector<int> others_at_list(const seed_sale_block& m, int line, field from_order) {
+std::vector<int> others_at_list(const seed_sale_block& m, int line) {
   std::vector<int> at_list;
   if (!m.prices_follow || !m.at.item.link(line)) return at_list;
   goods_at_hand known(m.database);
   group_prices group(m, members_of(m, known, line));
   for (const member& one : group.members)
-    if (one.line != line && !m.at.price.empty(one.line) && !from_order.link(one.line) &&
-        group.stands_at(one, group.total(one.unit)))
+    if (one.line != line && !m.at.price.empty(one.line) && group.stands_at(one, group.total(one.unit)))
       at_list.push_back(one.line);
   return at_list;
 }
 
-std::vector<int> lines_at_list(const seed_sale_block& m, field from_order) {
+std::vector<int> lines_at_list(const seed_sale_block& m) {
   std::vector<int> at_list;
   goods_at_hand known(m.database);
   std::vector<bool> seen(m.at.item.lines() + 1);
@@ -243,7 +255,7 @@ std::vector<int> lines_at_list(const seed_sale_block& m, field from_order) {
     group_prices group(m, members_of(m, known, line));
     for (const member& one : group.members) {
       seen[one.line] = true;
-      if (!m.at.price.empty(one.line) && !from_order.link(one.line) && group.stands_at_list(one))
+      if (!m.at.price.empty(one.line) && !m.at.source.link(one.line) && group.stands_at_list(one))
         at_list.push_back(one.line);
     }
   }

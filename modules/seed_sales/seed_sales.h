@@ -16,6 +16,7 @@ struct seed_sale_fields {
   field number, date, customer, address, ship_to, salesman, customers_order, ordered_by, terms, ship_via,
       comments, price_code, receivable_account, ship_date, warehouse, acres;
   field tax_rate, tax, total, pounds;
+  field credited;  // the invoice that this one takes something back of
 
   // Lines
   field item, ordered;
@@ -24,6 +25,7 @@ struct seed_sale_fields {
   field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
       coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
   field account, line_codes, unit_cost, weight, price_of_pound;
+  field source, source_line;  // the order that it is from, and the line's number there
   field group;     // a number that an item has with its discounts
   field combined;  // "+": it goes with the line above. On orders that is one of the line's codes
   field is_vat, vat_rate, vat, pdf;
@@ -103,8 +105,7 @@ inline field wrong_date(const seed_sale_block& m) {
 
 // Those that were typed into the current field stand on the line afterwards, with all that they bring. False:
 // there is nothing new, or it was refused.
-bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_price = false,
-                    field from_order = {});
+bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_price = false);
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 bool fill_line(seed_sale_block&, const std::string& place, int line);  // false: the customer may not buy it
@@ -128,11 +129,11 @@ bool refuses_place(const seed_sale_block&, int line);  // after a message: the u
 void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
 // The text of a quantity or unit was another one: it and the lines beside it that cost what the list said
 // then, so that they can cost what it says now.
-std::vector<int> lines_at_list(const seed_sale_block&, int line, field changed, const std::string& before,
-                               field from_order = {});
-std::vector<int> lines_at_list(const seed_sale_block&, field from_order);  // all that cost what the list says
+std::vector<int> lines_at_list(const seed_sale_block&, int line, field changed, const std::string& before);
+std::vector<int> lines_at_list(
+    const seed_sale_block&);  // all that cost what the list says, but for an order's
 // Of the same variety, without the line: when that goes, they are fewer together.
-std::vector<int> others_at_list(const seed_sale_block&, int line, field from_order);
+std::vector<int> others_at_list(const seed_sale_block&, int line);
 // Gives those that it has no price for: theirs stays.
 std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);
 amount listed_price(const seed_sale_block&, int line);  // what it would cost then, in the company's currency
@@ -141,7 +142,7 @@ void complete_line(const seed_sale_block&, int line);  // its account and tax, o
 void price_typed(seed_sale_block&, int line, const std::string& unit);
 void amount_typed(seed_sale_block&, int line);
 // Or its package. False: it was refused, or stays.
-bool unit_typed(seed_sale_block&, int line, field from_order = {});
+bool unit_typed(seed_sale_block&, int line);
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
@@ -157,10 +158,10 @@ void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_li
 void take_customers_discount(const seed_sale_block&, int line);  // his own, on a line that has none yet
 
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
-// something else was typed. `from_order`: the column of orders, whose lines keep what they say. What was
+// something else was typed. The lines of an order keep what that says. What was
 // filed keeps its prices and accounts: the list may be another one by now.
 struct lines_of_customer {
-  lines_of_customer(const seed_sale_block&, field from_order, bool keeps_prices = false);
+  explicit lines_of_customer(const seed_sale_block&, bool keeps_prices = false);
   void follow() const;  // the other one is there
 
  private:
@@ -170,7 +171,7 @@ struct lines_of_customer {
 };
 
 // Lines that are copied, inserted or pasted get there without any field's function.
-void line_deleted(seed_sale_block&, int line, field from_order = {});
+void line_deleted(seed_sale_block&, int line);
 void note_moved_lines(document_block&);     // on "changed"
 void follow_copied_lines(document_block&);  // on "entry": the sums follow
 
@@ -189,5 +190,5 @@ bool wants_sorting(seed_sale_block&, const char* question);
 void sort_lines(seed_sale_block&, const std::vector<sort_key>&);  // a key for each line
 void show_stock_of_line(const seed_sale_block&);
 // What lies on the scale is the line's quantity, in its unit.
-bool take_weight(seed_sale_block&, int line, field from_order);
+bool take_weight(seed_sale_block&, int line);
 void open_paper(seed_sale_block&);

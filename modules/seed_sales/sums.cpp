@@ -238,13 +238,13 @@ void note_moved_lines(document_block& b) {
 }
 
 // It is about to go, and counts no longer: neither in the sums nor in the mix above it.
-void line_deleted(seed_sale_block& m, int line, field from_order) {
+void line_deleted(seed_sale_block& m, int line) {
   for (refusal* r : {&m.item_refused, &m.account_refused})
     if (r->where && r->line == line) *r = {};
   m.line_below_cost = 0;
   m.lines_moved = true;
   drop_discounts(m, line);
-  const std::vector<int> others = others_at_list(m, line, from_order);
+  const std::vector<int> others = others_at_list(m, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
   m.at.shipped.put("0", line);
   follow_list(m, others);

@@ -97,7 +97,7 @@ void show_stock_of_line(const seed_sale_block& m) {
   inv_popup(goods_of(m, line), m.at.unit.text(line), m.at.package.text(line));
 }
 
-bool take_weight(seed_sale_block& m, int line, field from_order) {
+bool take_weight(seed_sale_block& m, int line) {
   char weight[20] = "", unit[10] = "";
   if (!m.screen || !is_in_lines(m) || !scale_weight(weight, unit) || !*weight || !document_edited(m))
     return false;
@@ -110,7 +110,7 @@ bool take_weight(seed_sale_block& m, int line, field from_order) {
   const std::string before = m.at.shipped.text(line);
   m.at.ordered.put_quantity(quantity, line);
   m.at.shipped.put_quantity(quantity, line);
-  follow_list(m, lines_at_list(m, line, m.at.shipped, before, from_order));
+  follow_list(m, lines_at_list(m, line, m.at.shipped, before));
   if (m.at.price.empty(line)) price_lines(m, line);
   take_customers_discount(m, line);
   return true;

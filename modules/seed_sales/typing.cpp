@@ -151,7 +151,7 @@ void follow_cost(const seed_sale_block& m, const seed_unit& before, int line) {
 
 }
 
-bool unit_typed(seed_sale_block& m, int line, field from_order) {
+bool unit_typed(seed_sale_block& m, int line) {
   if (is_abandoned() || !was_edited() || !may_change(m)) return false;
   seed_unit before = unit_of(m, line);
   (m.at.unit.is_current() ? before.unit : before.package) = current_pws()->before_text;
@@ -169,7 +169,7 @@ bool unit_typed(seed_sale_block& m, int line, field from_order) {
   } else {
     const bool by_package = m.at.package.is_current();
     const std::vector<int> at_list = lines_at_list(m, line, by_package ? m.at.package : m.at.unit,
-                                                   by_package ? before.package : before.unit, from_order);
+                                                   by_package ? before.package : before.unit);
     convert_price(m, before, line);
     follow_price(m, line, price, m.at.price.number(line), true);
     follow_list(m, at_list);

@@ -14,9 +14,17 @@
 #include "tables/seed_purchase_order.h"
 #include "tables/variety.h"
 
-namespace {
 using text = seed_order::text;
 using value = seed_order::value;
+
+int numbered_line_of(const record_buffer* order, int number) {
+  const int lines = occ_count(order, text::line_number);
+  for (int n = 1; n <= lines; ++n)
+    if (std::atoi(occ_text(order, text::line_number, n)) == number) return n;
+  return 0;
+}
+
+namespace {
 
 int table_of(int db, table_slot table) {
   return get_global_record()->tables[table][db ? db : current_database()].number;
@@ -123,13 +131,6 @@ record_buffer* drawing::source(mlDMA address) {
   return r.get();
 }
 
-int line_numbered(const record_buffer* order, int number) {
-  const int lines = occ_count(order, text::line_number);
-  for (int n = 1; n <= lines; ++n)
-    if (std::atoi(occ_text(order, text::line_number, n)) == number) return n;
-  return 0;
-}
-
 // Leaves what isn't open any more.
 served drawing::give_back(mlDMA from, served s, double open) {
   record_buffer* const r = source(from);
@@ -138,7 +139,7 @@ served drawing::give_back(mlDMA from, served s, double open) {
   for (serving& part : s.by) {
     const double returned = std::round(part.quantity * share * quantity_one) / quantity_one;
     part.quantity -= returned;
-    const int n = r ? line_numbered(r, part.number) : 0;
+    const int n = r ? numbered_line_of(r, part.number) : 0;
     if (!n) continue;
     const double left = num_text_to_double(occ_text(r, text::open, n)),
                  more = quantity_for(db, line_in(r, n), {part.number, returned, part.unit});
@@ -221,7 +222,7 @@ bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
 // The stored line that the new one continues: by its line number, and from the same source.
 int former_line(const record_buffer* stored, const record_buffer* now, int n) {
   const int number = std::atoi(occ_text(now, text::line_number, n)),
-            former = stored && number ? line_numbered(stored, number) : 0;
+            former = stored && number ? numbered_line_of(stored, number) : 0;
   return former && occ_value(stored, value::source, former) == occ_value(now, value::source, n) ? former : 0;
 }
 

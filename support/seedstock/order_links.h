@@ -46,6 +46,8 @@ void ask_about_sources(int db, const record_buffer* stored, const record_buffer*
 bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, record_buffer* now,
                        const source_answers&);
 
+int numbered_line_of(const record_buffer* order, int number);  // 0: it has none
+
 // An invoice ships from its orders in the same way. `stored` and `now` have its lines as if it were an order.
 struct shipment {
   std::uint16_t day = 0;  // of orders that had none

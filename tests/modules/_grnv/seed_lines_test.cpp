@@ -582,6 +582,37 @@ TEST_F(seed_counter, follows_the_price_list_when_a_line_goes) {
             "");
 }
 
+// 40 bags were ordered for 268.00. With 20 more they cost 255.00, and without them what was agreed; the 60 of
+// the other order never cost more than its 255.00.
+TEST_F(seed_counter, goes_back_to_the_price_of_the_order) {
+  const std::string
+      order = "pass Prebuy\npass Calculate a discount | N\npass this season\nopen KO\nenter RUSK\ngo OQ:1\n",
+      filed = "press F10\nexpect NA empty\n",
+      invoice = "press F6\npass Abandon | Y\nenter RUSK\nclick Shipping\ngo KO:1\n";
+  EXPECT_EQ(
+      play(order + "enter 40 | CRN4210.4210-F\n" + filed +
+           "enter RUSK\ngo OQ:1\nenter 60 | CRN4210.4210-F\n" + filed + "press F9\nopen NV\n" + invoice +
+           "enter 26001\nclick Sale\ngo QO:2\n"
+           "enter 20 | CRN4210.4210-R\nexpect UP:1 = 255.0000\ngo QO:2\nenter 2\nexpect UP:1 = 268.0000\n"
+           "go QO:2\nenter 20\nexpect GT = 15,300.00\npress Ctrl+Delete\nexpect GT = 10,720.00\n" +
+           invoice +
+           "enter 26002\nclick Sale\ngo QS:1\nenter 10\ngo QO:2\nenter 50 | CRN4210.4210-R\n"
+           "expect UP:2 = 255.0000\ngo QO:2\npress Ctrl+Delete\nexpect GT = 2,550.00\n"),
+      "");
+}
+
+// 60 bags were sold for 255.00 each, and 20 of them come back. Alone they would cost 268.00.
+TEST_F(seed_counter, credits_what_the_invoice_has_charged) {
+  EXPECT_EQ(
+      play("pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\ngo QO:1\n"
+           "enter 60 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter RUSK\nclick Details\ngo TO\n"
+           "enter 1001\nclick Sale\ngo QO:1\nenter -20 | CRN4210.4210-F\nexpect GT = -5,100.00\n"
+           "click Details\ngo TO\npress Delete Enter\nexpect TO empty\nclick Sale\ngo QO:2\nenter -5 | "
+           "CRN4210.4210-R\n"
+           "expect UP:2 = 268.0000\nclick Details\ngo TO\nenter 1001\nexpect UP:2 = 255.0000\n"),
+      "");
+}
+
 // Bags that were sold for 255.00 come back for that, however few they are: also where only some have come
 // yet.
 TEST_F(seed_counter, takes_seed_back_for_what_it_was_sold_for) {
