@@ -3,6 +3,7 @@
 #include "bookkit/company.h"
 #include "field_words.h"
 #include "links.h"
+#include "payroll/paycheck.h"
 #include "rightskit/rightskit.h"
 #include "rules.h"
 #include "tables/defaults.h"
@@ -191,6 +192,13 @@ card_lines total_amounts(int, const record_buffer* r) {
   return amounts;
 }
 
+card_lines taken_so_far(int db, const record_buffer* r) {
+  card_lines amounts;
+  for (const amount taken : deductions_taken(db, r, address_on_file(r)))
+    amounts.push_back(taken ? std::to_string(taken) : "");
+  return amounts;
+}
+
 // Rules -----------------------------------------------------------------------------------------------------
 
 struct deduction {
@@ -358,7 +366,8 @@ std::vector<master_field> employee_fields() {
           lines(text("DEDNAME", is::deduction_name), deductions),
           lines(text("DEDFORM", is::deduction_formula), deductions),
           lines(text("DEDLIMIT", is::deduction_limit, money_decimals), deductions),
-          shown(lines(text("DEDTAKEN", is::deduction_taken, money_decimals))),
+          lines(text("DEDGOOD", is::deduction_for_good), deductions),
+          lines(derived("DEDTAKEN", money_decimals, taken_so_far)),
           lines(text("DEDCHECKS", is::deduction_payrolls), deductions),
           lines(text("DEDFLAGS", is::deduction_flags), deductions),
           lines(text("DEDCODE", is::deduction_code), deductions),

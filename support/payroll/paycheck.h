@@ -254,6 +254,10 @@ bool pays_what_it_did(int db, const record_buffer* stored, const record_buffer* 
 
 // Totals of the year ----------------------------------------------------------------------------------------
 
+// What counts towards the limit of each of his deduction lines: what the year's checks have taken, or all of
+// them where the limit is for good.
+std::vector<amount> deductions_taken(int db, const record_buffer* employee, mlDMA address, mlDMA except = 0);
+
 int payroll_year(int db);  // whose totals the employees' records have; 0: no check was ever filed
 // False, after a message: they aren't those of the current year, whose limits would be reckoned wrongly.
 bool payroll_year_is_current(int db);

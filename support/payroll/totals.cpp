@@ -280,6 +280,8 @@ void clear_year(record_buffer* employee) {
 
 std::uint16_t first_day(int year) { return date_text_to_day(("0101" + std::to_string(year)).c_str()); }
 
+constexpr std::uint16_t any_day = 0xFFFF;
+
 void for_each_check(int db, mlDMA employee, std::uint16_t from, std::uint16_t to,
                     const std::function<void(const record_buffer*)>& each) {
   index_cursor checks(db, py::table, py::index::employee);
@@ -297,6 +299,31 @@ void add_year(int db, record_buffer* employee, mlDMA address, int year, mlDMA ex
     if (head_of(check)->address != except) add_of_year(employee, read_added(check), 1);
   });
 }
+
+}
+
+// Of a line whose limit is for good, each check that stands counts, of whichever year.
+std::vector<amount> deductions_taken(int db, const record_buffer* employee, mlDMA address, mlDMA except) {
+  using text = emp::text;
+  std::vector<amount> taken;
+  std::vector<bool> for_good;
+  for (int n = 1; n <= occ_count(employee, text::deduction_type); ++n) {
+    const bool is_marked = !text_in(employee, text::deduction_for_good, n).empty();
+    for_good.push_back(is_marked && !is_leave(text_in(employee, text::deduction_type, n)));
+    taken.push_back(for_good.back() ? 0 : number_in(employee, text::deduction_taken, n));
+  }
+  if (std::ranges::find(for_good, true) == for_good.end()) return taken;
+  for_each_check(db, address, 0, any_day, [&](const record_buffer* check) {
+    if (head_of(check)->address == except) return;
+    for (const added_line& line : read_added(check).lines) {
+      const auto n = line.to == 'D' ? static_cast<std::size_t>(text_to_int64(line.key.c_str())) : 0;
+      if (n && n <= taken.size() && for_good[n - 1]) taken[n - 1] += line.value;
+    }
+  });
+  return taken;
+}
+
+namespace {
 
 // The latest standing check up to a day, and how many of its month there are.
 void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_t up_to, mlDMA except,
@@ -327,8 +354,6 @@ void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_
   put_fixed_int(employee, emp::fixed::last_check, last);
   put_fixed_int(employee, emp::fixed::checks_this_month, count);
 }
-
-constexpr std::uint16_t any_day = 0xFFFF;
 
 // What other lines of a time ticket would change. Taxes and accounts may have been corrected in the journal.
 bool follows_lines(const added_line& line) {
@@ -458,6 +483,9 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
     add_of_year(copy.get(), read_added(except), -1);
   if (except || fixed_int(copy.get(), emp::fixed::last_check) > day)
     put_last_check(db, copy.get(), address, day, itself);
+  int line = 0;
+  for (const amount taken : deductions_taken(db, copy.get(), address, itself))
+    put_or_clear(copy.get(), emp::text::deduction_taken, ++line, taken);
   return copy;
 }
 

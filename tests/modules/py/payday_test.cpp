@@ -627,8 +627,12 @@ expect NM empty)")),
   EXPECT_EQ(total("MARCO", emp::fixed::fc3), 4200);
 }
 
+// Marco's loan of 70.00 runs on.
 TEST_F(payday, a_new_year_begins_with_new_totals) {
-  EXPECT_EQ(checked(company.play("today 12312026\nopen PY\nenter MARCO\npress F10\nexpect @ = Add:")), "");
+  EXPECT_EQ(checked(company.play("today 12312026\nopen EMP\nenter MARCO\nclick Deductions\ngo DEDLIMIT:1\n"
+                                 "enter 70.00\npress F10\nexpect CODE empty\nclose\n"
+                                 "open PY\nenter MARCO\nexpect OD:1 = 50.00\npress F10\nexpect @ = Add:")),
+            "");
   enter_rates_of("2027");
   EXPECT_EQ(checked(company.play(R"(today 01022027
 open PY
@@ -641,6 +645,7 @@ message totals are those of 2027
 answer
 open PY
 enter MARCO
+expect OD:1 = 20.00
 press F10
 expect @ = Add:
 press F2
@@ -652,7 +657,11 @@ expect DT = 12312026
 press F8
 message Void or delete
 answer V
-expect @ = Add:)")),
+expect @ = Add:
+close
+open EMP
+enter MARCO
+expect DEDTAKEN:1 = 20.00)")),
             "");
   EXPECT_EQ(total("MARCO", emp::fixed::gross), 172000) << "the check of December was another year's";
   EXPECT_EQ(payroll_year(company.open()), 2027);
