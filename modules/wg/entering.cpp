@@ -287,6 +287,19 @@ void move_overtime(const ticket_fields& at, const std::string& before, int line)
     if (is_of_day(n)) at.date.put(at.date.text(line), n);
 }
 
+// A day that is typed without its year in January may be one of the December in which the period began.
+void move_into_period(const wg_block& b, int line) {
+  const field date = b.at.date;
+  const auto is_outside = [&](const std::string& day) {
+    return is_outside_period(b, date_text_to_day(day.c_str()));
+  };
+  constexpr std::size_t year = 4;  // behind month and day
+  const std::string first = b.at.first_day.text(), typed = date.text(line);
+  if (first.size() <= year || typed.size() <= year || !is_outside(typed)) return;
+  const std::string in_first_year = typed.substr(0, year) + first.substr(year);
+  if (!is_outside(in_first_year)) date.put(in_first_year, line);
+}
+
 void take_line_date(wg_block& b, int line) {
   const ticket_fields& at = b.at;
   if (at.date.empty(line) && moves_on()) {
@@ -295,6 +308,7 @@ void take_line_date(wg_block& b, int line) {
     at.date.put(line > 1 && !at.date.empty(line - 1) ? at.date.text(line - 1) : usual_day(b), line);
   }
   if (at.date.empty(line)) return;
+  move_into_period(b, line);
   if (is_outside_period(b, date_text_to_day(at.date.text(line).c_str())))
     return refuse_field(at.date, line, "Date must be within the Period Start and End Dates");
   if (was_edited()) move_overtime(at, current_pws()->before_text, line);

@@ -328,6 +328,12 @@ press Enter
 expect RT:3 = 21.50
 )" + kept + "go TF:1\ntype 8\npress F4 F3\nexpect NM = MARCO\n"),
             "");
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter ELI | 12282025 | 01102026\nenter 1229\nexpect DT:1 = 12292025\n"
+                         "enter | | | 8\n" +
+                         kept),
+            "")
+      << "a period over the end of the year";
 }
 
 // An hour of shop labor is billed at 75.00, whoever does it.
