@@ -140,7 +140,8 @@ relation item_relation(int database, mlDMA item, mlDMA part, const seek_key& key
 int test_texts(seek_block* seek, int mode) {
   const auto relation_of = [&](const char* text, const seek_key& key) {
     if (mode == seek_mode::list) return same_if(list_shares_item(text, key.text));
-    if (mode == seek_mode::text) return text_relation(text, key);
+    const bool is_day = key.flags & seek_flag::date;
+    if (mode == seek_mode::text && !is_day) return text_relation(text, key);
     return number_text_relation(text, key, seek->candidate_word == decimal_text);
   };
   const char* text = seek->candidate_text ? seek->candidate_text : "";

@@ -50,6 +50,7 @@ TEST_F(search, the_keys_of_a_prompt_are_one_test_of_all_lines) {
        seek_mode::number,
        {"12012026", "12302026"},
        {"11302026", "12312026", ""}},
+      {{">12312026"}, seek_flag::date, seek_mode::text, {"01042027"}, {"12302026"}},
       {{">12.5", "<=2000"}, money, seek_mode::amount, {"1251", "2000"}, {"1250", "2001", "-1300"}},
       {{"1.5"}, seek_flag::number, seek_mode::amount, {"1.50"}, {"15"}, 16},
       {{"A,C"}, 0, seek_mode::list, {"B, c"}, {"B,AC"}},
