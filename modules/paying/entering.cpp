@@ -118,6 +118,14 @@ bool has_left(const record_buffer* employee) {
   return left && fixed_int(employee, emp::fixed::rehired) < left;
 }
 
+void tell_both_sources(pay_block& b, const paycheck& check) {
+  const bool both = check.ticket && std::ranges::any_of(check.wages, &wage_line::pay);
+  if (!both || std::exchange(b.told_both_sources, true)) return;
+  show_alert(alert::error,
+             "Some employees have BOTH a timeticket AND default hours or salary.\r"
+             "This may cause overpayment. Examine paychecks carefully!");
+}
+
 bool check_changed(pay_block& b) { return !is_abandoned() && may_change(b) && was_edited(); }
 
 int wages_field() {

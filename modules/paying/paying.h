@@ -44,6 +44,7 @@ struct pay_block : document_block {
   tax_account_set accounts[payroll_taxes];  // no prompt shows them
   bool counts_in_month;
   gone_line gone;
+  bool told_both_sources;
   char fault[300];  // why the check can't be told
 };
 
@@ -60,6 +61,9 @@ void put_totals(pay_block&, const paycheck&);  // the gross and the net pay alon
 
 // What happens in the fields (entering.cpp)
 bool has_left(const record_buffer* employee);
+// Once a screen: a check that has just been begun pays a time ticket, and the usual hours or salary beside
+// it.
+void tell_both_sources(pay_block&, const paycheck&);
 // The centres and the job that accounts get which are typed without any.
 void put_usual_parts(const pay_block&, composite_account);
 // Whoever changes a field of a stored check locks it first. False: nothing is to be done.

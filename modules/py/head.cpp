@@ -70,6 +70,7 @@ void begin_check(py_block& b) {
   refresh_number(b);
   compute_check(b);
   if (check.ticket) at.ticket.put_linked(std::to_string(check_on_screen(b).ticket_pay), check.ticket);
+  tell_both_sources(b, check);
 }
 
 void refuse_employee(py_block& b, const std::string& why) {

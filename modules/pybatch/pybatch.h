@@ -25,7 +25,7 @@ struct pybatch_block : pay_block {
   int current, top;  // lines of the list: the one below it, and the first that shows; 0: none
   int reported;      // the line that the register has come to
   int number_kind;   // of the series that the first number is of: paid_by
-  bool told_to_select, told_both_sources;
+  bool told_to_select;
   bool has_typed;  // the current line: batch_line
 };
 pybatch_block& batch_screen();  // of the task

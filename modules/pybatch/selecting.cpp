@@ -88,17 +88,6 @@ void drop_usual_pay(paycheck& check) {
   for (wage_line& line : check.wages) line.hours = 0;
 }
 
-bool has_usual_pay(const paycheck& check) {
-  return std::ranges::any_of(check.wages, [](const wage_line& line) { return line.pay() != 0; });
-}
-
-void tell_both_sources(pybatch_block& b) {
-  if (std::exchange(b.told_both_sources, true)) return;
-  show_alert(alert::error,
-             "Some employees have BOTH a timeticket AND default hours or salary.\r"
-             "This may cause overpayment. Examine paychecks carefully!");
-}
-
 // Gives whether he gets a check.
 bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
   record_buffer* employee = due.record.get();
@@ -111,7 +100,7 @@ bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
     if (is_paid || !fixed_int(employee, emp::fixed::salary) || !by_salary(name())) return false;
     give_usual_hours(check, b.rules, employee);
   }
-  if (check.ticket && is_first && has_usual_pay(check)) tell_both_sources(b);
+  if (is_first) tell_both_sources(b, check);
 
   const std::string fault = compute_line(b, check, employee);
   if (!fault.empty()) {

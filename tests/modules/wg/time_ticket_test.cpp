@@ -212,6 +212,10 @@ expect JCS:1 = 306.25
 )" + kept + "open PY\nenter DANA\nexpect GW = 2,450.00\n"),
             "");
   EXPECT_EQ(accounts(), (figures{{"1255", 306'25}, {"6010", -306'25}}));
+  EXPECT_EQ(company.play(new_ticket + "enter MARCO\nenter\nenter\nenter | | | | 8\n" + kept +
+                         "close\nopen PY\nenter MARCO\n" + told("BOTH a timeticket AND default hours") +
+                         "expect GW = 1,892.00\n"),
+            "");
 }
 
 // 22.50 an hour are 33.75 for overtime. Without the code he earns his own rate again, and Eli his salary.
