@@ -58,6 +58,7 @@ struct added_amounts {
   std::vector<mlDMA> accounts;
 
   void add(char to, const std::string& key, amount value);
+  amount of(char to, const std::string& key) const;
   void add_total(fixed_place place, amount value) { add('T', std::to_string(place.field), value); }
 };
 added_amounts added_by(const paycheck&);

@@ -363,10 +363,7 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
     const int cost = kind.cost_posting ? line_named(r, text::employer_posting, kind.cost_posting) : 0;
     check.taxes[n] = {n == EI ? lines.value(withheld) : -lines.value(withheld), -lines.value(owed),
                       lines.account(withheld), lines.account(owed), lines.account(cost)};
-    const auto beyond = std::ranges::find_if(added.lines, [&](const added_line& line) {
-      return line.to == 'L' && line.key == limit_of(check, n);
-    });
-    if (beyond != added.lines.end()) check.taxes[n].beyond = beyond->value;
+    check.taxes[n].beyond = added.of('L', limit_of(check, n));
   }
   const record_ptr employee(rcred(db, check.employee));
   check.before_tax = stored_deductions(r, lines, employee.get(), before_tax_fields);

@@ -5,6 +5,7 @@
 //     ...                                                          4 paid by the firm, 5 leave
 //   endwhile
 #include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
 #include "global_record.h"
 #include "inside.h"
 #include "rightskit/rightskit.h"
@@ -162,8 +163,23 @@ int is_printed(std::uint64_t address) {
 // For other reports: an employee's rate as it is stored, with 4 decimals however the company pays.
 std::int64_t hourly_pay(std::int64_t stored) { return rate_as_shown(read_pay_rules(0, nullptr), stored); }
 
+// The part of a check's pay that a tax counts. Of Social Security that is what its yearly limit has left.
+std::int64_t taxed_wages(std::uint64_t address, payroll_tax tax) {
+  using total = emp::fixed;
+  const record_ptr stored = paycheck_at(current_database(), address, false);
+  const added_amounts added = read_added(stored.get());
+  const auto sum = [&](fixed_place place) { return added.of('T', std::to_string(place.field)); };
+  const amount beyond = tax == FC ? added.of('L', std::to_string(tax + 1)) : 0;
+  return sum(total::gross) + sum(total::prepaid) - sum(total::reimbursements) -
+         sum(payroll_tax_table[tax].exempt_total) - beyond;
+}
+std::int64_t federal_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, FI); }
+std::int64_t social_security_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, FC); }
+
 [[maybe_unused]] const bool bound[] = {
     zex_bind("hourly_pay", hourly_pay),
+    zex_bind("federal_wages", federal_wages),
+    zex_bind("social_security_wages", social_security_wages),
     zex_bind("paystub", begin_stub),
     zex_bind("paystub_row", next_row),
     zex_bind("paystub_gross", gross_pay),
@@ -174,5 +190,4 @@ std::int64_t hourly_pay(std::int64_t stored) { return rate_as_shown(read_pay_rul
     zex_bind("check_is_negotiable", is_negotiable),
     zex_bind("check_was_printed", is_printed),
 };
-
 }

@@ -18,6 +18,12 @@ void added_amounts::add(char to, const std::string& key, amount value) {
   lines.push_back({to, key, value});
 }
 
+amount added_amounts::of(char to, const std::string& key) const {
+  for (const added_line& line : lines)
+    if (line.to == to && line.key == key) return line.value;
+  return 0;
+}
+
 namespace {
 
 constexpr fixed_place year_totals[] = {emp::fixed::gross,
@@ -247,12 +253,6 @@ void add_leave(record_buffer* employee, const added_amounts& added, int sign) {
   }
 }
 
-amount value_of(const added_amounts& added, char to, const std::string& key) {
-  for (const added_line& line : added.lines)
-    if (line.to == to && line.key == key) return line.value;
-  return 0;
-}
-
 void put_employment(record_buffer* employee, amount terminated, amount rehired) {
   put_fixed_int(employee, emp::fixed::terminated, terminated);
   put_fixed_int(employee, emp::fixed::rehired, rehired);
@@ -260,10 +260,10 @@ void put_employment(record_buffer* employee, amount terminated, amount rehired) 
 
 // Unless his record has been given other dates since.
 void take_leaving_back(record_buffer* employee, const added_amounts& added) {
-  const amount left = value_of(added, 'E', "");
+  const amount left = added.of('E', "");
   const bool as_filed = fixed_int(employee, emp::fixed::terminated) == left &&
                         !fixed_int(employee, emp::fixed::rehired);
-  if (left && as_filed) put_employment(employee, value_of(added, 'E', "L"), value_of(added, 'E', "R"));
+  if (left && as_filed) put_employment(employee, added.of('E', "L"), added.of('E', "R"));
 }
 
 void clear_year(record_buffer* employee) {
@@ -386,10 +386,7 @@ amount beyond_limit(const record_buffer* employee, const std::string& limit) {
 }
 
 amount gross_as_filed(const record_buffer* stored) {
-  const std::string place = std::to_string(emp::fixed::gross.field);
-  for (const added_line& line : read_added(stored).lines)
-    if (line.to == 'T' && line.key == place) return line.value;
-  return 0;
+  return read_added(stored).of('T', std::to_string(emp::fixed::gross.field));
 }
 
 std::uint16_t year_of(std::uint16_t day) {
@@ -431,7 +428,7 @@ bool add_to_employee(int db, mlDMA address, const added_amounts& added, std::uin
     return false;
   }
   add_leave(employee.get(), added, 1);
-  if (const amount left = value_of(added, 'E', "")) put_employment(employee.get(), left, 0);
+  if (const amount left = added.of('E', "")) put_employment(employee.get(), left, 0);
   const bool counts = std::ranges::find(added.lines, 'M', &added_line::to) != added.lines.end();
   put_last_check(db, employee.get(), address, any_day, itself, day, counts);
   return rcwrtd(db, employee);
@@ -458,8 +455,8 @@ bool leaves_again(int db, const record_buffer* stored, mlDMA address) {
   const record_ptr employee(rcred(db, address));
   const added_amounts added = read_added(stored);
   return employee && occ_value(stored, py::value::employee, 1) == address &&
-         fixed_int(employee.get(), emp::fixed::terminated) == value_of(added, 'E', "L") &&
-         fixed_int(employee.get(), emp::fixed::rehired) == value_of(added, 'E', "R");
+         fixed_int(employee.get(), emp::fixed::terminated) == added.of('E', "L") &&
+         fixed_int(employee.get(), emp::fixed::rehired) == added.of('E', "R");
 }
 
 // For a check that is being computed ------------------------------------------------------------------------
