@@ -57,10 +57,23 @@ bool go_to_fault(const std::string& code) {
                  fault.line);
 }
 
+// Last year's figures would be withheld all year, and nobody would notice.
+bool rates_were_checked() {
+  const field lines = at("TEXT");
+  for (int line = 1, count = lines.lines(); line <= count; ++line) {
+    if (lines.text(line).find(unchecked_rates) == std::string::npos) continue;
+    lines.go(line);
+    return ask_yes_no(message::caution,
+                      "These rates are still marked as UNCHECKED: they are those of the year "
+                      "before.\rPaychecks will go by them. File them all the same");
+  }
+  return true;
+}
+
 // The screen stays for the next one.
 bool file_table() {
   const std::string code = shown_table();
-  if (go_to_fault(code)) return false;
+  if (go_to_fault(code) || !rates_were_checked()) return false;
   const std::string why = put_tax_table(0, code, text_on(as_shown(at("TEXT")).copy), text_on(nullptr));
   if (!why.empty()) return refuse(with_backslashes(why), at("TEXT"));
   show_table(code, code + " is filed. The next paycheck uses it.");

@@ -228,7 +228,8 @@ std::string with_next_year(const std::string& code, const std::string& text, int
   if (!year) year = year_of(last->to) + 1;
   const std::string a_year = std::to_string(year);
   std::string longer = text + (text.ends_with('\n') ? "\n" : "\n\n");
-  longer += "; " + a_year + ": UNCHECKED, the figures of the set before. Correct them before you pay.\n";
+  longer += "; " + a_year + ": " + unchecked_rates +
+            ", the figures of the set before. Correct them before you pay, and take this line out.\n";
   longer += "valid " + a_year + "-01-01 " + a_year + "-12-31\n";
   for (std::size_t n = last->line; n + 1 < next; ++n) longer += lines[n] + "\n";
   return longer;

@@ -118,7 +118,9 @@ std::string put_tax_table(int db, const std::string& code, const std::string& be
 // "", or why a table can't be written.
 std::string rename_tax_accounts(int db, const std::function<std::string(const std::string&)>& renamed);
 
-// The text with its last set once more, for that year or the next one, marked as unchecked.
+// The text with its last set once more, for that year or the next one, marked as unchecked: the mark is the
+// user's to take off.
+constexpr char unchecked_rates[] = "UNCHECKED";
 std::string with_next_year(const std::string& code, const std::string& text, int year = 0);
 
 // For a company to try things on, which has to pay on any day: the years up to this day that no table knows

@@ -57,6 +57,8 @@ TEST_F(payroll_setup, a_clerk_corrects_a_rate_begins_a_state_and_the_next_year) 
     enter IA
     expect TABLE = IA
     press F5 F10
+    message still marked as UNCHECKED
+    answer Y
     expect @ = IA is filed. The next paycheck uses it.
     press F9
     expect menu)"),
