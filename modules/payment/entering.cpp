@@ -18,8 +18,8 @@ constexpr amount whole = 100'00;  // per cent, with 2 decimals
 // The head --------------------------------------------------------------------------------------------------
 
 // What is owed without an invoice, such as the balance that the books began with, as long as payments, and
-// the other lines of this one, haven't paid it. A vendor is paid for much that is owed nowhere: there it is
-// only taken for that when it comes to just that.
+// the other lines of this one, haven't paid it. A vendor is also paid for what is owed nowhere: for that, when
+// it is more than he is still owed.
 composite_account owed_without_invoice(const payment_block& b, int line) {
   const payment_kind& kind = kind_of(b);
   const bool received = kind.source == tj::kind::receipt;
@@ -52,11 +52,12 @@ composite_account owed_without_invoice(const payment_block& b, int line) {
       if (postings.number(n) && !occ_value(payment.get(), cr::value::paid, n))
         add(journal.get(), static_cast<int>(postings.number(n)));
   });
+  const amount paid = b.at.amount.number(line);
   for (auto& [account, left] : owed) {
     for (int n = b.at.amount.lines(); n; --n)
       if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)
         left -= b.at.amount.number(n);
-    if (left > 0 && (received || left == b.at.amount.number(line))) return account;
+    if (left > 0 && (received || (0 < paid && paid <= left))) return account;
   }
   return {};
 }
