@@ -6,6 +6,7 @@
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/job.h"
+#include "tables/tj.h"
 
 namespace {
 
@@ -332,5 +333,28 @@ int flag_field() {
   char letters[64];
   show_alert(alert::plain, "You must use F8 to void a document");
   b.at.flags.put(flags_to_text(typed & ~jn::flags::voided, letters));
+  return 0;
+}
+
+// What a filed entry shows, or one that is made from it, are the amounts that were posted and no balances. They
+// leave the screen while that is ticked: a year that was closed is closed again, up to date, by ticking it.
+int balances_field() {
+  jn_block& b = entry();
+  if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
+  const bool ticked = !b.at.balances.empty();
+  const record_ptr journal = read_of(b.database, T_TJ, b.shown_journal);
+  const column amounts(journal.get(), tj::text::amount);
+  std::vector<bool> found(amounts.texts.size());
+  for (int line = 1; line <= b.at.account.lines(); ++line)
+    for (int n = 1; n <= amounts.lines(); ++n) {
+      const amount posted = amounts.number(n);
+      if (found[n - 1] || occ_value(journal.get(), tj::value::account, n) != b.at.account.link(line) ||
+          debit_of(b.at, line) != (ticked ? posted : 0))
+        continue;
+      found[n - 1] = true;
+      put_debit(b, ticked ? 0 : posted, line);
+      break;
+    }
+  calculate_totals(b);
   return 0;
 }

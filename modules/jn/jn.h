@@ -37,6 +37,7 @@ struct import_file {
 struct jn_block : document_block {
   entry_fields at;
   refusal account_refused, item_refused;
+  mlDMA shown_journal;  // the journal record whose amounts the screen has got; 0: a new entry
   import_file importing;
 };
 inline jn_block& entry_of(document_block& b) { return static_cast<jn_block&>(b); }
@@ -89,3 +90,4 @@ int amount_field();
 int item_field();
 int date_field();
 int flag_field();
+int balances_field();

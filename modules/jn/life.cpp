@@ -117,6 +117,7 @@ void let_number_be_typed(document_block& b) {
 void blanked(document_block& base) {
   jn_block& b = entry_of(base);
   b.account_refused = b.item_refused = {};
+  b.shown_journal = 0;
   let_number_be_typed(b);
   const mlDMA chosen = usual_centre, centre = chosen ? chosen : get::global.default_centre;
   const record_ptr r = get::read(T_GL, centre);  // another one, after the station has changed companies
@@ -240,6 +241,7 @@ constexpr module_export exports[] = {
     {23, "ImportFilename", import_filename},
     {24, "update_no", on_entry::call<refresh_number>},
     {25, "total", on_entry::call<calculate_totals>},
+    {26, "balances", balances_field},
 };
 // clang-format on
 

@@ -234,6 +234,17 @@ TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
   EXPECT_EQ(accounts(), (figures{{"1010", -12'50}, {"3020", 12'50}}));
 }
 
+// The amounts that it shows then were posted: they are no balances.
+TEST_F(journal_entry, that_has_closed_accounts_closes_them_again_after_a_late_correction) {
+  const std::string sold = std::to_string(-fixed_int(read(T_GL, "4010").get(), gl::fixed::balance));
+  ASSERT_EQ(company.play("open JN\ngo BB\ngo AC:1\nenter 4010\ngo AC:2\nenter 3020\n" + filed +
+                         "enter 1010 | 5.00 | Forgotten | 4010\n" + filed + "press F2 F2\ngo BB\nexpect DR:1 empty\n"
+                         "go BB\nexpect DR:1 = " +
+                         sold + "\ngo BB\n" + filed),
+            "");
+  EXPECT_EQ(fixed_int(read(T_GL, "4010").get(), gl::fixed::balance), 0);
+}
+
 TEST_F(journal_entry, asks_whose_balance_it_changes) {
   ASSERT_EQ(company.play("open JN\nenter 1100 | 50.00 | Repairs | 4060\npress F10\n" + told("made up of customers", "N") +
                          "expect at NM\nenter KRAMER\n" + filed),
