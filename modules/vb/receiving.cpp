@@ -130,6 +130,12 @@ void take_costs_back(const filing& f, const receipt& before, const std::vector<b
   }
 }
 
+// A line that is filed again, for fewer goods perhaps, isn't news where a later purchase has told the cost.
+bool was_told_since(const filing& f, const record_buffer* item, int line) {
+  const mlDMA by = occ_value(item, inventory::value::cost_told_by, 1);
+  return by && by != f.address && occ_value(f.old_record.get(), vb::value::item, line) == head_of(item)->address;
+}
+
 // New serial numbers ----------------------------------------------------------------------------------------
 
 constexpr struct {
@@ -195,7 +201,7 @@ bool name_new_marks(filing& f) {
   return true;
 }
 
-// Only a new or changed line tells what the item costs now, and one that comes back where nobody else has.
+// Only a new line tells what the item costs now, and one that is changed or comes back where nobody else has.
 void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const vb_block& m = bill_of(f.notes);
   const receipt now(f.record.get());
@@ -214,8 +220,9 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
         cheaper = -amounts.number(line);
       if (item) came_as.put(line, comes_as(item));
       const std::string former = text_in(f.old_record.get(), vb::text::former_cost, line);
-      const bool tells = !f.unvoiding || (item && !former.empty() &&
-                                          has_cost_from(f.address, item.get(), text_to_int64(former.c_str())));
+      const bool tells = f.unvoiding ? item && !former.empty() &&
+                                           has_cost_from(f.address, item.get(), text_to_int64(former.c_str()))
+                                     : !item || !was_told_since(f, item.get(), line);
       const amount price = tells ? now.prices.number(line) : 0,
                    known = fixed_int(item.get(), inventory::fixed::standard_cost);
       if (price && item && now.quantity(line) > 0 && told_cost(item.get(), price) != known)
