@@ -7,6 +7,7 @@
 #include "journal.h"
 #include "postings/postings.h"
 #include "records.h"
+#include "rightskit/rightskit.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
 #include "tables/nv.h"
@@ -111,6 +112,18 @@ struct share {
   mlDMA centre;
   amount paid;
 };
+
+// What a line has posted to a department itself, the bank pays for that department too.
+void share_own_centre(const record_buffer* payment, int line, const posting_line& posted,
+                      std::vector<share>& shares) {
+  if (const amount paid = number_in(payment, cr::text::applied, line); paid && posted.part[0])
+    shares.push_back({line, posted.part[0], paid});
+}
+
+bool pays_by_department(const std::vector<share>& before) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  return !before.empty() || user_has_module(area::first_centre_postings);
+}
 
 // Older payments have their shares only in the journal, which adds up those of all lines. What rounding
 // leaves belongs to the first line.
@@ -228,10 +241,10 @@ void post_shares(const record_buffer* payment, const std::vector<share>& shares,
   for (const auto& [line, centre, share] : shares) {
     const posting_line paid = posted(owed.number(line)), discount = posted(discounts.number(line)),
                        bank = posted(banks[line].empty() ? main_bank : banks.number(line));
-    if (!paid.account || paid.part[0]) continue;
+    if (!paid.account || (paid.part[0] && paid.part[0] != centre)) continue;
     const amount gross = paid.amount == applied.number(line) ? share : -share,
                  given = paid.amount ? scaled_product(discount.amount, gross, paid.amount) : 0;
-    sums[{paid.account, centre}] += gross;
+    if (!paid.part[0]) sums[{paid.account, centre}] += gross;
     if (!discount.part[0]) sums[{discount.account, centre}] += given;
     if (!bank.part[0]) sums[{bank.account, centre}] -= gross + given;
   }
@@ -261,8 +274,12 @@ posting_head head_of_entry(const record_buffer* journal) {
 void share_out_payment(record_buffer* payment, journal_entry& e) {
   std::map<mlDMA, departments> owing;
   std::vector<share> shares;
-  for (int line = 1; line <= occ_count_values(payment, cr::value::paid); ++line) {
+  const column postings(payment, cr::text::line_posting);
+  const bool by_department = pays_by_department({});
+  for (int line = 1; line <= postings.lines(); ++line) {
     const mlDMA invoice = occ_value(payment, cr::value::paid, line);
+    if (const amount n = postings.number(line); n && by_department)
+      share_own_centre(payment, line, e.lines[n - 1], shares);
     if (!invoice) continue;
     if (!owing.contains(invoice)) owing[invoice] = departments_of(payment, invoice);
     std::ranges::copy(shares_of_line(payment, line, owing[invoice]), std::back_inserter(shares));
@@ -328,6 +345,7 @@ static bool move_payment(const filing& f, mlDMA address, const posting_line& fro
   record_ptr payment = lock_of(f.notes.database, payments_table(f), address);
   if (!payment) return false;
   payment_entry e(payment.get());
+  const bool by_department = pays_by_department(shares_in(payment.get()));
   std::vector<share> shares = shares_without(payment.get(), f.address);
   departments of_void = owing;
   departments& d = is_void(payment.get()) ? of_void : owing;
@@ -339,7 +357,11 @@ static bool move_payment(const filing& f, mlDMA address, const posting_line& fro
     posting_line moved = to;
     moved.amount = e.now.lines[n - 1].amount;
     if (stands_there(e.now.lines[n - 1], from)) e.now.lines[n - 1] = moved;
-    std::ranges::copy(shares_of_line(payment.get(), line, d), std::back_inserter(shares));
+    const std::vector<share> of_line = shares_of_line(payment.get(), line, d);
+    if (!e.now.lines[n - 1].part[0])
+      std::ranges::copy(of_line, std::back_inserter(shares));
+    else if (by_department)
+      share_own_centre(payment.get(), line, e.now.lines[n - 1], shares);
   }
   return renew_entry(f, payment.get(), e, shares) && rcwrtd(f.notes.database, payment);
 }
@@ -369,12 +391,16 @@ amount release_payments(const filing& f) {
   for (const mlDMA address : payments_of(f)) {
     record_ptr payment = lock_of(db, payments_table(f), address);
     if (!payment) continue;
-    const std::vector<share> shares = shares_without(payment.get(), f.address);
+    payment_entry e(payment.get());
+    const bool by_department = pays_by_department(shares_in(payment.get()));
+    std::vector<share> shares = shares_without(payment.get(), f.address);
     while (const int line = occ_locate_value(payment.get(), cr::value::paid, f.address)) {
       if (!is_void(payment.get())) released += number_in(payment.get(), cr::text::applied, line);
       occ_put_value(payment.get(), cr::value::paid, line, 0);
+      const auto n = static_cast<std::size_t>(number_in(payment.get(), cr::text::line_posting, line));
+      if (by_department && n && n <= e.now.lines.size())
+        share_own_centre(payment.get(), line, e.now.lines[n - 1], shares);
     }
-    payment_entry e(payment.get());
     const bool is_closed = outside_period(e.head.day);  // its departments keep there what they have paid
     if (!is_closed) renew_entry(f, payment.get(), e, shares);
     rcwrtd(db, payment);

@@ -220,13 +220,12 @@ TEST_F(payment, of_bills_less_a_discount_by_one_check) {
   for (const mlDMA bill : {first, second})
     EXPECT_EQ(occ_value(read_of(db, T_VB, bill).get(), vb::value::checks, 1), address_of(T_CD, "7001"));
   EXPECT_TRUE(is_paid(T_VB, "801", vb::fixed::flags));
-  ASSERT_EQ(company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter Stamps | 1.00\n" + filed +
+  ASSERT_EQ(company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter On account | 1.00\n" + filed +
                          "go GT\npress F4\n" + told("Search for", "306.00") + "press F3\nexpect NO = 7001\n" +
                          "press F6\ngo AM:1\npress F4\n" + told("Search for", "200.00") +
-                         "press F3\nexpect NO = 7001\n" +
-                         undone("D") + "expect @ = Add:"),
+                         "press F3\nexpect NO = 7001\n" + undone("D") + "expect @ = Add:"),
             "");
-  EXPECT_EQ(accounts(), (figures{{"1020", -1'00}, {"5040", 1'00}}));
+  EXPECT_EQ(accounts(), (figures{{"1020", -1'00}, {"2010", 1'00}}));
   EXPECT_FALSE(is_paid(T_VB, "801", vb::fixed::flags));
 }
 
@@ -384,6 +383,27 @@ TEST_F(payment, of_several_departments_pays_for_each) {
                          "expect @ = Add:"),
             "");
   EXPECT_EQ(owed(), figures());
+}
+
+// A bill that one department owes alone, and stamps of another.
+TEST_F(payment, comes_from_the_bank_of_the_department_that_spends_it) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));
+  const auto banks = [&] { return of_centres({"1020"}); };
+  const std::string shown = "open VB\ngo VI\nenter IW1\n";
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1\ngo TN\nenter 2010.10\ngo DS:1\nenter Ads | 60.00\n"
+                         "go AC:1\nenter 6300.10\n" +
+                         filed +
+                         "open CD\nenter IRONWOOD | IW1\ngo DI:1\nenter 5\ngo DS:2\n"
+                         "enter Stamps | 5.00\ngo AC:2\nenter 6310.20\n" +
+                         filed),
+            "");
+  EXPECT_EQ(banks(), (figures{{"1020.10", -57'00}, {"1020.20", -5'00}}));
+  ASSERT_EQ(company.play(shown + "go TN\nenter 2010.30\n" + filed), "");
+  EXPECT_EQ(banks(), (figures{{"1020.20", -5'00}, {"1020.30", -57'00}}));
+  ASSERT_EQ(
+      company.play(shown + "press F8\n" + told("un-pay", "Y") + told("or delete", "D") + "expect @ = Add:"),
+      "");
+  EXPECT_EQ(banks(), (figures{{"1020.20", -5'00}, {"1020.30", -57'00}}));
 }
 
 // The records of older checks don't tell what each department has paid. Their journal does.
@@ -555,7 +575,8 @@ TEST_F(payment, stands_for_itself_when_its_invoice_is_deleted_or_becomes_another
             "");
 }
 
-// A bill of 53.50 like the invoice. Each station also pays for stamps, so that many numbers are given out.
+// A bill of 53.50 like the invoice. Each station also pays something on account, so that many numbers are
+// given out.
 TEST_F(payment, by_several_stations_at_once_pays_an_invoice_only_once) {
   add_bill("801", "IW-77", "IRONWOOD", 53'50);
   put_setting(db, "SHARED CHECK NUMBERS", "Y");
@@ -569,7 +590,7 @@ TEST_F(payment, by_several_stations_at_once_pays_an_invoice_only_once) {
     receipts += "enter BAKER | 1001\ngo AM:1\nenter 20.00\npress F10\nwait 50\npress F6\n";
     checks +=
         "enter IRONWOOD | IW-77 | 20.00\npress F10\nwait 50\npress F6\n"
-        "enter IRONWOOD\ngo DS:1\nenter Stamps | 1.00\npress F10\nexpect NM empty\n";
+        "enter IRONWOOD\ngo DS:1\nenter On account | 1.00\npress F10\nexpect NM empty\n";
   }
   std::vector<std::future<std::string>> stations;
   for (int n = 0; n < 4; ++n)
@@ -578,8 +599,7 @@ TEST_F(payment, by_several_stations_at_once_pays_an_invoice_only_once) {
   for (auto& station : stations) EXPECT_EQ(station.get(), "");
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 40'00);
   EXPECT_EQ(fixed_int(read(T_VB, "IW-77").get(), vb::fixed::paid), 40'00);
-  EXPECT_EQ(accounts(),
-            (figures{{"1010", 40'00}, {"1020", -64'00}, {"1100", -40'00}, {"2010", 40'00}, {"5040", 24'00}}));
+  EXPECT_EQ(accounts(), (figures{{"1010", 40'00}, {"1020", -64'00}, {"1100", -40'00}, {"2010", 64'00}}));
   EXPECT_EQ(all(T_CR).size(), 2);
   std::set<std::string> numbers;
   for (const mlDMA check : all(T_CD))
