@@ -432,7 +432,7 @@ TEST_F(payment, in_a_closed_period_stays_with_its_departments_when_their_bill_is
       company.play("open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\ngo AC:1\nenter 6300.10\n" +
                    filed + "open CD\nenter IRONWOOD | IW1\ngo DT\nenter 01152026\n" + filed),
       "");
-  set_period(db, today(), 0);
+  ASSERT_TRUE(set_period(db, today(), 0));
   ASSERT_EQ(company.play("open VB\ngo VI\nenter IW1\npress F8\n" + told("un-pay", "Y") +
                          told("or delete", "D") + "expect @ = Add:"),
             "");
