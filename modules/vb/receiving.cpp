@@ -14,6 +14,19 @@
 
 namespace {
 
+// How goods of the item come now: so many stock units in one of the bill's; K before them: as a kit or a
+// service.
+std::string comes_as(const record_ptr& item) {
+  const amount pack = fixed_int(item.get(), inventory::fixed::unit_ratio);
+  return (has_flag(item, inventory::flags::no_stock) ? "K" : "") + std::to_string(pack ? pack : quantity_one);
+}
+bool is_kit(const std::string& came_as) { return came_as.starts_with('K'); }
+amount pack_of(const std::string& came_as) { return text_to_int64(came_as.c_str() + is_kit(came_as)); }
+amount cost_of_unit(amount price, const std::string& came_as) {
+  const amount pack = pack_of(came_as);
+  return pack ? scaled_product(price, quantity_one, pack) : price;
+}
+
 // What the lines of a stored invoice bring. Filing and taking back ask the same.
 struct receipt {
   explicit receipt(const record_buffer* r)
@@ -42,10 +55,10 @@ struct receipt {
     if (!item || (!added && !short_of)) return;
     std::uint32_t rules = stock_rule::purchase | stock_rule::posted_value | stock_rule::whole_kit;
     if (!came_as.empty()) {
-      const bool was_kit = came_as[0] == 'K';
-      rules |= stock_rule::as_then | (was_kit ? stock_rule::kit : 0);
+      rules |= stock_rule::as_then | (is_kit(came_as) ? stock_rule::kit : 0);
       for (amount* counted : {&added, &short_of})
-        *counted = scaled_product(*counted, text_to_int64(came_as.c_str() + was_kit), quantity_one);
+        *counted = scaled_product(*counted, pack_of(came_as), quantity_one);
+      price = cost_of_unit(price, came_as);
     }
     invmod(costing_rule(m) | rules, &item, &serial, &lot, &location, &added, &short_of, nullptr, &price,
            &posted, nullptr, document, &taken);
@@ -55,11 +68,6 @@ struct receipt {
   column ordered, received, prices;
   bool from_order;
 };
-
-std::string comes_as(const record_ptr& item) {
-  const amount pack = fixed_int(item.get(), inventory::fixed::unit_ratio);
-  return (has_flag(item, inventory::flags::no_stock) ? "K" : "") + std::to_string(pack ? pack : quantity_one);
-}
 
 // What the stored version has posted for its lines, without what it has taken off the cost of sales.
 column posted_cents(const filing& f) {
@@ -91,9 +99,7 @@ std::vector<bool> staying_lines(const filing& f, const receipt& now, const colum
 }
 
 // By how much the goods of the item that were sold have been cheaper than the books have it.
-amount sold_cheaper(const record_ptr& item, amount received, amount cents) {
-  const amount pack = fixed_int(item.get(), inventory::fixed::unit_ratio),
-               pieces = pack ? scaled_product(received, pack, quantity_one) : received;
+amount sold_cheaper(const record_ptr& item, amount pieces, amount cents) {
   if (pieces <= 0 || cents < 0 || is_kind(item, inventory::kind::moved_by_amount)) return 0;
   const auto owes = [&](int field) { return std::strchr(occ_text(item.get(), field, 0), '-'); };
   if (!owes(inventory::text::stock) && !owes(inventory::text::stock_cost) &&
@@ -112,28 +118,67 @@ bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_ac
 
 // Standard costs --------------------------------------------------------------------------------------------
 
-amount told_cost(const record_buffer* item, amount price) {
-  const amount pack = fixed_int(item, inventory::fixed::unit_ratio);
-  return pack ? scaled_product(price, quantity_one, pack) : price;
-}
-
 // Prices may go by what an item costs. So what a purchase has told of it doesn't outlast the line, unless
 // somebody has told it since.
 void take_costs_back(const filing& f, const receipt& before, const std::vector<bool>& staying) {
-  const column former(f.old_record.get(), vb::text::former_cost);
+  const column former(f.old_record.get(), vb::text::former_cost),
+      came_as(f.old_record.get(), vb::text::came_as);
   for (int line = former.lines(); line; --line) {
     if (former[line].empty() || (line < std::ssize(staying) && staying[line])) continue;
     record_ptr item = lock_of(f.notes.database, T_ITEM, occ_value(before.invoice, vb::value::item, line));
-    if (!item || !has_cost_from(f.address, item.get(), told_cost(item.get(), before.prices.number(line)))) continue;
+    const std::string came = came_as[line].empty() ? comes_as(item) : came_as[line];
+    if (!item || !has_cost_from(f.address, item.get(), cost_of_unit(before.prices.number(line), came)))
+      continue;
     put_fixed_int(item.get(), inventory::fixed::standard_cost, former.number(line));
     rcwrtd(f.notes.database, item);
   }
 }
 
-// A line that is filed again, for fewer goods perhaps, isn't news where a later purchase has told the cost.
-bool was_told_since(const filing& f, const record_buffer* item, int line) {
-  const mlDMA by = occ_value(item, inventory::value::cost_told_by, 1);
-  return by && by != f.address && occ_value(f.old_record.get(), vb::value::item, line) == head_of(item)->address;
+// Only a new line tells what the item costs now, and one that is changed or comes back where nobody else has.
+bool tells_cost(const filing& f, const record_buffer* item, int line, bool again) {
+  if (f.unvoiding) {
+    const std::string former = text_in(f.old_record.get(), vb::text::former_cost, line);
+    return !former.empty() && has_cost_from(f.address, item, text_to_int64(former.c_str()));
+  }
+  const mlDMA told_by = occ_value(item, inventory::value::cost_told_by, 1);
+  return !again || !told_by || told_by == f.address;
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+// What the invoice keeps of a line to take it back by.
+struct received_line {
+  received_line() = default;
+  received_line(const record_buffer* invoice, int line)
+      : taken(text_in(invoice, vb::text::taken, line)),
+        came_as(text_in(invoice, vb::text::came_as, line)),
+        former_cost(text_in(invoice, vb::text::former_cost, line)),
+        cheaper(number_in(invoice, vb::text::sold_cheaper, line)) {}
+  std::string taken, came_as, former_cost;
+  amount cheaper = 0;
+};
+
+// Its item may have got another pack size since the line was filed first, which says nothing of those goods.
+received_line receive_line(const filing& f, const receipt& now, int line, amount cents,
+                           const composite_account& account) {
+  received_line l;
+  const mlDMA address = occ_value(now.invoice, vb::value::item, line);
+  const record_ptr item = read_of(f.notes.database, T_ITEM, address);
+  if (!item) return l;
+  const bool again = occ_value(f.old_record.get(), vb::value::item, line) == address;
+  if (again) l.came_as = text_in(f.old_record.get(), vb::text::came_as, line);
+  const std::string as_then = l.came_as;
+  if (l.came_as.empty()) l.came_as = comes_as(item);
+  const amount quantity = now.quantity(line);
+  if (quantity)
+    l.cheaper = sold_cheaper(item, scaled_product(quantity, pack_of(l.came_as), quantity_one), cents);
+  else if (lies_in_stock(bill_of(f.notes), item, account))
+    l.cheaper = -cents;
+  const amount price = tells_cost(f, item.get(), line, again) ? now.prices.number(line) : 0,
+               known = fixed_int(item.get(), inventory::fixed::standard_cost);
+  if (price && quantity > 0 && cost_of_unit(price, l.came_as) != known) l.former_cost = std::to_string(known);
+  now.move(bill_of(f.notes), line, 1, price, cents + l.cheaper, f.address, l.taken, as_then);
+  return l;
 }
 
 // New serial numbers ----------------------------------------------------------------------------------------
@@ -201,7 +246,6 @@ bool name_new_marks(filing& f) {
   return true;
 }
 
-// Only a new line tells what the item costs now, and one that is changed or comes back where nobody else has.
 void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const vb_block& m = bill_of(f.notes);
   const receipt now(f.record.get());
@@ -209,33 +253,16 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   take_goods_back(f, staying);
   column taken, off_sales, former_costs, came_as;
   for (int line = 1; line < std::ssize(staying); ++line) {
-    std::string from = staying[line] ? text_in(f.old_record.get(), vb::text::taken, line) : "";
-    came_as.put(line, staying[line] ? text_in(f.old_record.get(), vb::text::came_as, line) : "");
-    amount cheaper = staying[line] ? number_in(f.old_record.get(), vb::text::sold_cheaper, line) : 0;
-    if (!staying[line]) {
-      const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, vb::value::item, line));
-      if (item && now.quantity(line))
-        cheaper = sold_cheaper(item, now.quantity(line), amounts.number(line));
-      else if (item && lies_in_stock(m, item, m.at.account.in(f.screen.get()).account(line)))
-        cheaper = -amounts.number(line);
-      if (item) came_as.put(line, comes_as(item));
-      const std::string former = text_in(f.old_record.get(), vb::text::former_cost, line);
-      const bool tells = f.unvoiding ? item && !former.empty() &&
-                                           has_cost_from(f.address, item.get(), text_to_int64(former.c_str()))
-                                     : !item || !was_told_since(f, item.get(), line);
-      const amount price = tells ? now.prices.number(line) : 0,
-                   known = fixed_int(item.get(), inventory::fixed::standard_cost);
-      if (price && item && now.quantity(line) > 0 && told_cost(item.get(), price) != known)
-        former_costs.put_number(line, known);
-      now.move(m, line, 1, price, amounts.number(line) + cheaper, f.address, from);
-    } else {
-      former_costs.put(line, text_in(f.old_record.get(), vb::text::former_cost, line));
-    }
-    taken.put(line, from);
-    if (!cheaper) continue;
-    off_sales.put_number(line, cheaper);
-    e.add(e.completed(m.at.account.in(f.screen.get()).account(line)), cheaper);
-    e.add(e.completed({occ_value(f.record.get(), vb::value::job_cost_account, line)}), -cheaper);
+    const composite_account account = e.completed(m.at.account.in(f.screen.get()).account(line));
+    const received_line l = staying[line] ? received_line(f.old_record.get(), line)
+                                          : receive_line(f, now, line, amounts.number(line), account);
+    taken.put(line, l.taken);
+    came_as.put(line, l.came_as);
+    former_costs.put(line, l.former_cost);
+    if (!l.cheaper) continue;
+    off_sales.put_number(line, l.cheaper);
+    e.add(account, l.cheaper);
+    e.add(e.completed({occ_value(f.record.get(), vb::value::job_cost_account, line)}), -l.cheaper);
   }
   taken.put_into(f.record.get(), vb::text::taken);
   came_as.put_into(f.record.get(), vb::text::came_as);
