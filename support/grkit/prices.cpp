@@ -174,11 +174,11 @@ double pricing::of_firms_file() const {
 }
 
 // As the order's screen has it. What is sold by pure live seed is kept in bulk.
-priced_line open_line_in(const record_buffer* order, const seed_goods& goods, int n) {
+priced_line line_in(const record_buffer* order, int quantities, const seed_goods& goods, int n) {
   using text = seed_order::text;
   priced_line line{.price = number_in(order, text::unit_price, n), .discount = number_in(order, text::di, n)};
-  if (const std::string open = text_in(order, text::open, n); !open.empty())
-    line.quantity = std::llround(num_text_to_double(open.c_str()) * one);
+  if (const std::string quantity = text_in(order, quantities, n); !quantity.empty())
+    line.quantity = std::llround(num_text_to_double(quantity.c_str()) * one);
   const amount agreed = number_in(order, text::pure_price, n),
                fraction = number_in(order, text::pls_share, n);
   if (!agreed || !fraction || text_in(order, text::is_pls, n).empty()) return line;
@@ -197,27 +197,32 @@ bool goes_on(const record_buffer* order, int n) {
          same(text::unit_price) && same(text::di) && same(text::unit) && same(text::is_pls);
 }
 
-amount open_value_of(const record_buffer* order, goods_at_hand& known) {
-  using text = seed_order::text;
+// `quantities` is the field that has them. Components add nothing to their mix.
+std::vector<amount> worths_in(const record_buffer* order, int quantities, goods_at_hand& known) {
   std::vector<priced_line> lines;
   bool in_mix = false;
-  const int count = std::max(occ_count(order, text::unit_price), occ_count(order, text::open));
+  const int count = std::max(occ_count(order, seed_order::text::unit_price), occ_count(order, quantities));
   for (int n = 1; n <= count; ++n) {
     const mlDMA lot = occ_value(order, seed_order::value::lot, n);
     const seed_goods& goods = known[lot ? lot : occ_value(order, seed_order::value::variety, n)];
-    priced_line line = open_line_in(order, goods, n);
+    priced_line line = line_in(order, quantities, goods, n);
     const bool is_head = goods.has_class("OSM");
     in_mix = is_head || (in_mix && goods && !goods.has_class("NSD,NDP"));
     line.role = is_head ? priced_line::mix : in_mix ? priced_line::component : priced_line::alone;
     line.goes_on = !is_head && goods && goes_on(order, n);
     lines.push_back(line);
   }
-  const std::vector<amount> worth = worth_of_lines(lines);
-  amount sum = 0;
+  std::vector<amount> worths = worth_of_lines(lines);
   for (int n = 1; n <= count; ++n)
-    if (lines[n - 1].role != priced_line::component &&
-        !list_shares_item(occ_text(order, text::line_codes, n), "C"))
-      sum += worth[n - 1];
+    if (lines[n - 1].role == priced_line::component) worths[n - 1] = 0;
+  return worths;
+}
+
+amount open_value_of(const record_buffer* order, goods_at_hand& known) {
+  const std::vector<amount> worths = worths_in(order, seed_order::text::open, known);
+  amount sum = 0;
+  for (int n = 1; n <= static_cast<int>(worths.size()); ++n)
+    if (!list_shares_item(occ_text(order, seed_order::text::line_codes, n), "C")) sum += worths[n - 1];
   return sum;
 }
 
@@ -288,6 +293,11 @@ table_price GetPriceFromTable(const std::string& table, const seed_goods& of) {
     in_treatments |= cells[0] == "TREATMENTS:";
   }
   return found;
+}
+
+std::vector<amount> worths_of_order(const record_buffer* order) {
+  goods_at_hand known;
+  return worths_in(order, seed_order::text::ordered, known);
 }
 
 amount GetOpenSalesOrderBalance(mlDMA customer, mlDMA without_order) {

@@ -43,5 +43,8 @@ struct table_price {
 };
 table_price GetPriceFromTable(const std::string& table, const seed_goods&);
 
+// What each line of a stored order is worth, in cents and before tax. Components add nothing to their mix.
+std::vector<amount> worths_of_order(const record_buffer* order);
+
 // What the customer's open orders come to, in cents, but for one of them. A mix counts once.
 amount GetOpenSalesOrderBalance(mlDMA customer, mlDMA without_order = 0);

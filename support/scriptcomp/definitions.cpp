@@ -92,7 +92,7 @@ std::optional<column> find_column(int database, const std::string& table, const 
     return column{type == zex_type::link ? column::value : column::text, field, 0, type};
   }
   if (const auto further = further_column(definition.get(), name)) return further;
-  if (table != "NV") return {};
+  if (table != "NV") return find_total_column(table, name);
   std::string derived = name;
   std::replace(derived.begin(), derived.end(), ' ', '_');
   return find_invoice_column(derived);

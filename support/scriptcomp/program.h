@@ -250,6 +250,7 @@ record_ptr find_table(int database, const std::string& name);
 std::string joined_by_underscores(std::string name);
 std::optional<column> find_column(int database, const std::string& table, const std::string& name);
 std::optional<column> find_invoice_column(const std::string& name);
+std::optional<column> find_total_column(const std::string& table, const std::string& name);
 // An index without a name is the one that a selection goes by unless it tells another.
 int find_item(int database, const std::string& kind, const std::string& name, const std::string& owner);
 

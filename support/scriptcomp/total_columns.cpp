@@ -1,0 +1,82 @@
+// Orders keep quantities and prices, payments what their lines pay. Programs ask for the amounts and totals
+// of these as columns all the same. An order's are before tax, and in the company's currency.
+#include <cmath>
+#include <numeric>
+#include "bookkit/bookkit.h"
+#include "fixed_amount.h"
+#include "grkit/prices.h"
+#include "program.h"
+#include "slotio/items.h"
+#include "tables/bq.h"
+#include "tables/cd.h"
+#include "tables/cr.h"
+#include "tables/ko.h"
+#include "tables/seed_order.h"
+#include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
+#include "textops/textops.h"
+
+// A line without a quantity counts once.
+static std::vector<amount> extended(const record_buffer* order, int quantities, int prices) {
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
+  std::vector<amount> worths;
+  for (int line = 1, count = occ_count(order, prices); line <= count; ++line) {
+    const std::string told = text_in(order, quantities, line);
+    const amount quantity =
+        told.empty() ? quantity_one : std::llround(num_text_to_double(told.c_str()) * quantity_one);
+    worths.push_back(rounded_product(number_in(order, prices, line), quantity, units_in_cent));
+  }
+  return worths;
+}
+
+static std::vector<amount> of_sale(const record_buffer* order) {
+  return seed_mode() ? worths_of_order(order) : extended(order, ko::text::ordered, ko::text::unit_price);
+}
+
+static std::vector<amount> of_purchase(const record_buffer* order) {
+  using seed = seed_purchase_order::text;
+  static_assert(seed::ordered == bq::text::ordered && seed::unit_cost == bq::text::unit_cost);
+  return extended(order, bq::text::ordered, bq::text::unit_cost);
+}
+
+template <auto worths_of>
+static zex_value line_amount(zex_program&, const record_buffer* order, int line) {
+  const std::vector<amount> worths = worths_of(order);
+  return line <= static_cast<int>(worths.size()) ? worths[line - 1] : 0;
+}
+
+template <auto worths_of>
+static zex_value total(zex_program&, const record_buffer* order, int) {
+  const std::vector<amount> worths = worths_of(order);
+  return std::accumulate(worths.begin(), worths.end(), amount{0});
+}
+
+// What has passed through the bank. `side` is 1 for receipts: discounts are debits there.
+template <int side>
+static zex_value paid(zex_program& p, const record_buffer* payment, int) {
+  static_assert(cd::text::applied == cr::text::applied &&
+                cd::text::discount_posting == cr::text::discount_posting);
+  const record_buffer* const journal = linked_record(p, occ_value(payment, cr::value::journal, 1));
+  amount total = 0;
+  for (int line = occ_count(payment, cr::text::applied); line; --line) {
+    const auto discount = static_cast<int>(number_in(payment, cr::text::discount_posting, line));
+    total += number_in(payment, cr::text::applied, line);
+    if (discount > 0) total -= side * number_in(journal, tj::text::amount, discount);
+  }
+  return total;
+}
+
+std::optional<column> find_total_column(const std::string& table, const std::string& name) {
+  const bool is_sale = table == "KO";
+  const auto derived = [](int lines_of, auto derive) {
+    return column{column::derived, lines_of, 0, zex_type::doubleint, true, derive};
+  };
+  if (name == "TOTAL" && is_sale) return derived(ko::text::number, total<of_sale>);
+  if (name == "TOTAL" && table == "BQ") return derived(bq::text::number, total<of_purchase>);
+  if (name == "TOTAL" && table == "CR") return derived(cr::text::number, paid<1>);
+  if (name == "TOTAL" && table == "CD") return derived(cd::text::number, paid<-1>);
+  if (name == "AMOUNT" && is_sale)
+    return derived(seed_mode() ? seed_order::text::unit_price : ko::text::unit_price, line_amount<of_sale>);
+  if (name == "AMOUNT" && table == "BQ") return derived(bq::text::unit_cost, line_amount<of_purchase>);
+  return {};
+}
