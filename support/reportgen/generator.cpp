@@ -28,6 +28,13 @@ bool holds_lines(const std::string& translation) {
   return upper.find("(MULTI") != npos || upper.find("(MULT1") != npos;
 }
 
+std::string asked_field(const std::string& translation) {
+  const std::size_t from = translation.find("$$prompt ");
+  constexpr std::string_view end = " of screen$";
+  const std::size_t to = from == npos ? npos : translation.find(end, from);
+  return to == npos ? "" : translation.substr(from, to + end.size() - from);
+}
+
 // A reference may hold others in its brackets: $AMOUNT($LINE(MULTI) OF A$) OF B$.
 std::string rewrite_multi_refs(const std::string& translation) {
   std::string text = translation;

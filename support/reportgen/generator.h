@@ -20,6 +20,10 @@ std::string quoted(const std::string& text);         // as a literal
 bool holds_lines(const std::string& translation);    // "(MULTI"
 std::string rewrite_multi_refs(const std::string&);  // "(MULTI" in references becomes "(MULT1"
 
+// The field of the launch screen that a value or the end of a range is asked on, as program text; empty:
+// none. Whoever leaves it empty wants all records.
+std::string asked_field(const std::string& translation);
+
 // A data text that assigns DATA, or decides with IF, is a statement.
 bool is_statement(const std::string& translation);
 std::string with_data_as(const std::string& variable, const std::string& statement);

@@ -353,8 +353,10 @@ std::string generator::open_range(const std::string& handle) {
   }
   const std::string close = convert.empty() ? "" : ")";
   const std::string restart = from.empty() ? handle : handle + " >= " + convert_told + from + close;
-  const std::string behind_end =
-      to.empty() ? "" : "if " + convert + "_KEY[1;14]" + close + " > " + convert_told + to + close + " break";
+  const std::string asked = asked_field(to).empty() ? "" : asked_field(to) + " # \"\" and ";
+  const std::string behind_end = to.empty() ? ""
+                                            : "if " + asked + convert + "_KEY[1;14]" + close + " > " +
+                                                  convert_told + to + close + " break";
   if (several_companies)
     open_companies(restart);
   else

@@ -54,8 +54,11 @@ static std::string page_test(const std::string& a, const std::string& sign, cons
 std::string generator::opposite_test(int n) const {
   const std::string sign = known_sign(d.text(filter_operator, n));
   if (!is_negated(sign) || d.text(filter_target_translation, n).empty()) return "";
-  return filter_test(rewrite_multi_refs(d.text(filter_translation, n)), asks_for_part(sign) ? "$" : "==",
-                     rewrite_multi_refs(d.text(filter_target_translation, n)));
+  const std::string value = rewrite_multi_refs(d.text(filter_target_translation, n)),
+                    asked = asked_field(value);
+  return (asked.empty() ? "" : asked + " # \"\" and ") +
+         filter_test(rewrite_multi_refs(d.text(filter_translation, n)),
+                     asks_for_part(sign) ? "$" : "==", value);
 }
 
 // Each group of tests decides alone: a record must pass all of them.
@@ -77,7 +80,9 @@ void generator::write_filters() {
     const bool by_lines = pass == filter_pass::lines || pass == filter_pass::by_filters;
     if (n == last && by_lines) link.clear();
     // Alone it asks for what is there: a text is, though it may count as 0.
-    const std::string test = sign.empty() ? filter_test(a, "#", "") : filter_test(a, sign, b);
+    std::string test = sign.empty() ? filter_test(a, "#", "") : filter_test(a, sign, b);
+    if (const std::string asked = asked_field(b); !sign.empty() && !asked.empty())
+      test = "(" + asked + " = \"\" or " + test + ")";
     const auto unlike = std::ranges::find(unlike_filters, n);
     group.push_back({unlike == unlike_filters.end()
                          ? test

@@ -42,8 +42,18 @@ void pass::translate_field(report_fields& in, int from, int to, translate_mode m
   for (int n = 1; n <= in.lines(from); ++n) in.put(to, n, translation_of(in.text(from, n), mode));
 }
 
+// A link to any record stands for that record's number. Compared with 0 it asks whether there is one: "M-10"
+// counts as 0, too.
+bool asks_for_no_record(const report_fields& in, int data_field, int target_field, int n) {
+  return trimmed(in.text(target_field, n)) == "0" && in.text(data_field + 1, n).starts_with("record_number(");
+}
+
 void pass::translate_targets(report_fields& in, int data_field, int target_field) {
   for (int n = 1; n <= in.lines(target_field); ++n) {
+    if (asks_for_no_record(in, data_field, target_field, n)) {
+      in.put(target_field + 1, n, "\"\"");
+      continue;
+    }
     const std::string shape = shape_of_data(words, d, in.text(data_field, n));
     if (const std::string fault = date_fault(in.text(target_field, n), shape); !fault.empty())
       words.messages.push_back(fault);

@@ -492,6 +492,75 @@ press Shift+F10
   EXPECT_TRUE(report.ends_with("\n100353.50\n1002560.00\n90096.30\n")) << report;
 }
 
+// No account, no last day: the whole ledger.
+TEST(designer_day, what_is_left_empty_on_the_launch_screen_leaves_nothing_out) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
+open RG REPORT
+enter Ledger | asked
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter DOCUMENT OF TJ
+go BDATA:2
+enter AMOUNT OF TJ
+click Launch screen
+go LABEL:1
+enter Account | ~
+go LABEL:2
+enter Until | ##/##/####
+click Select
+go SELINDEX
+enter GL OF TJ
+go FROM
+enter 1 OF SCREEN
+go FDATA:1
+enter DATE OF TJ
+go FOPER:1
+enter <=
+go FTARGET:1
+enter 2 OF SCREEN
+press Shift+F10
+)" + to_file),
+            "");
+  const std::string report = report_in(company);
+  for (const char* amount : {" 560.00\n", " -560.00\n"})
+    EXPECT_NE(report.find(amount), report.npos) << report;
+}
+
+// Their records keep what makes the totals: quantities and prices, invoices and discounts.
+TEST(designer_day, orders_and_payments_have_totals) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
+open KO
+enter MILLER | | 3 | HOSE | 1.5 | MULCH
+press F10
+expect NM empty
+press F9
+open CR
+enter MILLER
+go NV:1
+enter 1002
+go DI:1
+enter 2
+press F10
+expect NM empty
+press F9)"),
+            "");
+  for (const auto& [columns, last_line] :
+       {std::pair{"TOTAL OF KO\ngo BDATA:2\nenter AMOUNT OF KO", "119.25 111.00\n8.25\n"},
+        {"TOTAL OF CR\ngo BDATA:2\nenter APPLIED OF CR", "548.80 560.00\n"}}) {
+    ASSERT_EQ(company.play("open RG REPORT\nenter Totals | totals" + std::to_string(*last_line) +
+                           "\nmessage File does not exist\nanswer Y\nclick Body\ngo BDATA:1\nenter " +
+                           columns + "\npress Shift+F10\n" + to_file),
+              "");
+    std::string report = report_in(company);
+    for (std::size_t at; (at = report.find("  ")) != report.npos;) report.erase(at, 1);
+    EXPECT_TRUE(report.ends_with(last_line)) << report;
+  }
+}
+
 TEST(designer_day, nobody_replaces_what_another_has_filed_meanwhile) {
   const sample_company company;
   EXPECT_EQ(company.play(R"(open RG REPORT

@@ -413,6 +413,22 @@ TEST_F(designer, records_are_selected_and_sorted) {
   EXPECT_EQ(printed(customers), "Anna Ash\nbert Birch\n");
 }
 
+// What a posting belongs to may be any document, and is known by its number.
+TEST_F(designer, no_document_is_none_whatever_its_number) {
+  const record_ptr invoice(rcred(db, put_invoice(db, "M-10", anna, date_text_to_day("05152026"), {4200})));
+  record_ptr journal(rcredl(db, occ_value(invoice.get(), nv::value::journal, 1)));
+  occ_put_value(journal.get(), tj::value::document, 1, head_of(invoice.get())->address);
+  rcwrtd(db, journal);
+  report_definition d;
+  add_column(d, 1, "AMOUNT OF TJ", "######^##");
+  d.put(filter_data, 1, "DOCUMENT OF TJ");
+  d.put(filter_operator, 1, "=");
+  d.put(filter_target, 1, "0");
+  const std::string report = printed(d);
+  EXPECT_NE(report.find("7.00"), std::string::npos) << report;
+  EXPECT_EQ(report.find("42.00"), std::string::npos) << report;
+}
+
 // 1000 is a thousand, however it's typed, and whether data or its total is compared with it. Files that have
 // it as programs do are shown with its point.
 TEST_F(designer, amounts_mean_what_is_typed) {
