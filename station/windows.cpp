@@ -119,6 +119,33 @@ bool comes_by_itself(PWS* task, const user_input& i) {
   return task != pressed_in || (may_close && !waits_for_keys(task));
 }
 
+// Who presses Esc once more because nothing has happened yet means the same screen, and not the one behind
+// it. He goes on for a moment when that has closed, and then looks up: until he does, nothing counts. The
+// screen notes the key all the same: it may stop what it is waiting for.
+struct impatience {
+  bool goes_on(PWS* task, const user_input& i) {
+    constexpr std::uint32_t looks_up_after_ms = 500;
+    if (i.code >= key::mouse_down || i.repeated) return false;
+    const bool leaves = i.code == key::esc || i.code == key::f9, listens = waits_for_keys(task);
+    const bool again = left && leaves && !listens;
+    if (last && listens && clock_ms() - last > looks_up_after_ms) last = 0;
+    if (again || last) {
+      last = clock_ms();
+      if (task == left) note_pressed(task, i);
+      ring_bell();
+      return true;
+    }
+    left = leaves ? task : nullptr;
+    return false;
+  }
+  const PWS* left = nullptr;  // where he has pressed Esc or F9, as his last key
+  std::uint32_t last = 0;     // when he has typed in vain
+} impatience;                 // on the main thread
+
+void type_into(PWS* task, const user_input& i) {
+  if (!impatience.goes_on(task, i)) queue_input(task, i);
+}
+
 // The screen that gets what the user types next: the task's own, or the one that he has opened from it, as
 // soon as that begins. With the list of tasks locked.
 PWS* typed_into(PWS* task) {
@@ -164,7 +191,7 @@ void queue_in(const window* w, const user_input& i) {
   PWS* const taker = i.code < key::mouse_down ? typed_into(task) : task;
   if (comes_by_itself(taker, i)) return;
   if (taker != task) hand_on_keys(task, taker);
-  queue_input(taker, i);
+  type_into(taker, i);
 }
 
 // The way back to the menu has to work while the task is busy, or hangs.
@@ -215,7 +242,7 @@ void window_close_asked(window* w) {
   if (is_covered(task))
     bring_to_front(waited_for(task)->task_window);
   else
-    queue_input(task, {.code = key::f9});
+    type_into(task, {.code = key::f9});
 }
 
 // Making and closing ---------------------------------------------------------------------------------------
@@ -452,7 +479,7 @@ bool queue_for_coming_screen(const user_input& i) {
   }
   const lock_scope stays(global.use_count_lock);
   PWS *const main = current_pws(), *const task = i.code < key::mouse_down ? typed_into(main) : main;
-  if (!comes_by_itself(task, i) && task != main) queue_input(task, i);
+  if (!comes_by_itself(task, i) && task != main) type_into(task, i);
   return task != main;
 }
 

@@ -421,6 +421,22 @@ TEST_F(openings, a_key_that_is_held_down_closes_one_screen) {
   await([=] { return text(one, "NA") == "still open"; });
 }
 
+TEST_F(openings, esc_that_is_pressed_again_while_a_screen_is_busy_closes_that_one_alone) {
+  PWS* const one = open("ONE");
+  run([] { screen(opened::by_name, 1, 0, "TWO"); });
+  PWS* const two = front("TWO");
+  const std::atomic<bool>& filed = begin([] { thread_sleep(100); });
+  for (const char* key : {"Esc", "Esc", "F9", "Esc"}) send_key(two->task_window, key);
+  await([=, &filed] { return filed && !two->task_window; });
+  send_key(one->task_window, "Esc");  // he hasn't seen it yet
+  thread_sleep(600);
+  EXPECT_EQ(front(), one);
+  enter("still open");
+  await([=] { return text(one, "NA") == "still open"; });
+  press("Esc");
+  await([=] { return !one->task_window; });
+}
+
 // As the main thread waits for whoever signs on.
 TEST_F(openings, the_way_back_to_the_menu_ends_also_where_the_menu_waits_for_the_screen) {
   std::atomic<PWS*> two{};
