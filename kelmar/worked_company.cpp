@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <optional>
 
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
@@ -34,15 +35,24 @@ bool add_tax_tables(const std::filesystem::path& from, const std::filesystem::pa
   return !failed;
 }
 
+struct setting_scope {
+  setting_scope(const char* variable, const std::string& value) : name(variable) {
+    if (const char* before = std::getenv(name)) kept = before;
+    setenv(name, value.c_str(), 1);
+  }
+  ~setting_scope() { kept ? setenv(name, kept->c_str(), 1) : unsetenv(name); }
+  setting_scope(const setting_scope&) = delete;
+  const char* name;
+  std::optional<std::string> kept;
+};
+
+// Unseen, and at a workstation of its own: the user's may have a cash drawer or a printer that is off.
 int play(const std::string& script, const std::string& company) {
-  const char* display = std::getenv("QT_QPA_PLATFORM");
-  const std::string shown_on = display ? display : "";
-  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  const std::filesystem::path settings = std::filesystem::path(company).replace_extension(".settings");
+  const setting_scope unseen("QT_QPA_PLATFORM", "offscreen"), own("XDG_CONFIG_HOME", settings);
   const int result = start_program_file("/proc/self/exe", {"--script", script, company}, true);
-  if (display)
-    setenv("QT_QPA_PLATFORM", shown_on.c_str(), 1);
-  else
-    unsetenv("QT_QPA_PLATFORM");
+  std::error_code failed;
+  std::filesystem::remove_all(settings, failed);
   return result;
 }
 

@@ -9,6 +9,7 @@
 TEST(worked_company, has_sound_books_and_an_administrator_in_whoever_comes_first) {
   for (const char* family : {"", " seed", " marketer", " nursery"}) {
     sample_company company;
+    company.set_station("POS PREFS T1=PP=office,OD=27|112|0");  // a drawer at a printer that is off
     ASSERT_EQ(company.run(std::string("--worked-company worked") + family), "");
     company.file = company.folder / "worked" / "company.dat";
     EXPECT_EQ(company.check(), "");
