@@ -115,7 +115,8 @@ bool comes_by_itself(PWS* task, const user_input& i) {
     if (i.code < key::mouse_down) pressed_in = task;
     return false;
   }
-  const bool may_close = i.code == key::enter || i.code == key::esc || (i.code >= key::f1 && i.code <= key::f16);
+  const bool may_close =
+      i.code == key::enter || i.code == key::esc || (i.code >= key::f1 && i.code <= key::f16);
   return task != pressed_in || (may_close && !waits_for_keys(task));
 }
 
@@ -125,9 +126,10 @@ bool comes_by_itself(PWS* task, const user_input& i) {
 struct impatience {
   bool goes_on(PWS* task, const user_input& i) {
     constexpr std::uint32_t looks_up_after_ms = 500;
+    if (i.code == key::mouse_down) left = nullptr;
     if (i.code >= key::mouse_down || i.repeated) return false;
     const bool leaves = i.code == key::esc || i.code == key::f9, listens = waits_for_keys(task);
-    const bool again = left && leaves && !listens;
+    const bool again = leaves && !listens && left && (task == left || task->parent_pws == left);
     if (last && listens && clock_ms() - last > looks_up_after_ms) last = 0;
     if (again || last) {
       last = clock_ms();
@@ -138,7 +140,7 @@ struct impatience {
     left = leaves ? task : nullptr;
     return false;
   }
-  const PWS* left = nullptr;  // where he has pressed Esc or F9, as his last key
+  const PWS* left = nullptr;  // where he has pressed Esc or F9, as his last key: here, or before this opened
   std::uint32_t last = 0;     // when he has typed in vain
 } impatience;                 // on the main thread
 
