@@ -1,4 +1,5 @@
 #include "main_window.h"
+#include <sstream>
 #include <utility>
 #include "global_record.h"
 #include "platform/code_page.h"
@@ -52,22 +53,25 @@ bool begins_with(const std::string& title, const std::string& text) {
   return !text_compare_n_nocase(title.c_str(), text.c_str(), static_cast<int>(text.size()));
 }
 
-// "purchase or" are the Orders below Purchases.
-bool fits_with_heading(int line) {
-  const std::size_t gap = typed.find(' ');
-  if (gap == std::string::npos || gap + 1 == typed.size()) return false;
-  int heading = line;
-  while (heading > 0 && !board[heading].heading) --heading;
-  return begins_with(board[line].title, typed.substr(gap + 1)) &&
-         begins_with(board[heading].title, typed.substr(0, gap));
+bool has_word(const std::string& title, const std::string& beginning) {
+  return begins_with(title, beginning) || text_find_nocase(title.c_str(), (" " + beginning).c_str());
 }
 
-// 2: the title begins with what was typed; 1: one of its words does, or it does together with its heading.
+// 3: the title begins with what was typed; 2: words of it do, perhaps together with its heading: "pur or" are
+// the Orders below Purchases; 1: only the heading does.
 int fit_of(int line) {
   if (!can_choose(line)) return 0;
   const std::string& title = board[line].title;
-  if (begins_with(title, typed)) return 2;
-  return text_find_nocase(title.c_str(), (" " + typed).c_str()) || fits_with_heading(line);
+  if (begins_with(title, typed)) return 3;
+  int heading = line;
+  while (heading > 0 && !board[heading].heading) --heading;
+  bool in_title = false;
+  std::istringstream words(typed);
+  for (std::string word; words >> word;) {
+    in_title = has_word(title, word);
+    if (!in_title && !has_word(board[heading].title, word)) return 0;
+  }
+  return in_title ? 2 : 1;
 }
 
 // Places ---------------------------------------------------------------------------------------------------
