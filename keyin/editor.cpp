@@ -279,7 +279,7 @@ static int ask_for_help(editing& e) {
   if (task->pass_f1 || (&e.in == &task->input && binds_f1(task))) return field_event::special_key;
   if (++e.block.help_presses > 1) return field_event::double_click;
   dc_yield rest(task->dc_lock);
-  help();
+  if (!help()) refuse(e, outcome::refused);  // there is none
   return 0;
 }
 
