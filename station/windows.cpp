@@ -109,10 +109,10 @@ void queue_input(PWS* task, const user_input& i) {
 
 // A key that is held down too long means the screen where it was pressed, and not the one behind that: F10
 // would file that too. So one that may close a screen isn't typed ahead by itself.
+const PWS* pressed_in = nullptr;  // where the user has pressed a key or button last. On the main thread
 bool comes_by_itself(PWS* task, const user_input& i) {
-  static const PWS* pressed_in = nullptr;  // on the main thread
   if (!i.repeated) {
-    if (i.code < key::mouse_down) pressed_in = task;
+    if (i.code <= key::mouse_down) pressed_in = task;
     return false;
   }
   const bool may_close =
@@ -277,10 +277,23 @@ window_request as_screen(const PWS* task) {
       .y = std::max(std::min(main.y + frame + place, desktop.y + desktop.depth - depth), desktop.y + frame)};
 }
 
-window* window_for(PWS* task) {
+// Where the user has gone on while this screen was on its way: what he types there is not for this one. Null:
+// he waits for it.
+window* works_elsewhere(const PWS* task) {
+  const PWS* const opener = task->parent_pws;
+  if (!opener || !opener->task_window || pressed_in == opener) return nullptr;
+  if (pressed_in && pressed_in == global.protected_pws) return global.main_window;
+  const lock_scope hold(views_lock);
+  for (const task_view& v : views)
+    if (v.task == pressed_in) return v.shown;
+  return nullptr;
+}
+
+window* window_for(PWS* task, bool activated) {
   const bool popup = task->has(flag::is_popup) && task->popup_rect[2] > task->popup_rect[0];
   window_request wanted = popup ? as_popup(task) : as_screen(task);
   wanted.title = task->first_caption;
+  wanted.activated = activated;
   window* made = open_window(wanted, {.input = window_input,
                                       .resized = window_resized,
                                       .placed = take_popups_along,
@@ -298,8 +311,9 @@ void make_window(PWS* task) {
   }
   text_copy_max(task->first_caption, *task->caption ? task->caption : task->screen_name,
                 sizeof task->first_caption - 1);
-  if (!task->task_window) task->task_window = window_for(task);
-  note_in_front(task);
+  window* const elsewhere = works_elsewhere(task);
+  if (!task->task_window) task->task_window = window_for(task, !elsewhere);
+  elsewhere ? bring_to_front(elsewhere) : note_in_front(task);
   fit_zoom(task, task->task_window);
   refresh_task_dc(task);
   task->raise(flag::window_made);
@@ -529,6 +543,7 @@ bool ask_open_screen(int request) {
     return waits_for_keys(task) && !task->dispatch_busy && !task->has(flag::question_waits);
   };
   if (std::ranges::none_of(tasks_with_windows(), has_time)) return false;
+  pressed_in = nullptr;  // he waits for what he has chosen
   global.hot_request = static_cast<std::int16_t>(request);
   wake(&global.hot_request);
   return true;

@@ -455,6 +455,32 @@ TEST_F(openings, the_way_back_to_the_menu_ends_also_where_the_menu_waits_for_the
   user.join();
 }
 
+TEST_F(openings, a_screen_that_opens_late_takes_nobody_away) {
+  PWS* const mine = open("ONE");
+  PWS* const slow = open("ONE");
+  begin([] {
+    thread_sleep(100);
+    screen(opened::by_name, 1, 0, "TWO");
+  });
+  bring_to_front(mine->task_window);
+  send_text(mine->task_window, "a");
+  await([=] { return slow->child_pws && slow->child_pws.load()->task_window; });
+  EXPECT_EQ(front(), mine);
+  enter("b");
+  await([=] { return text(mine, "NA") == "ab"; });
+
+  begin([] {
+    thread_sleep(100);
+    screen(opened::by_name, 1, 0, "TWO");
+  });
+  call_on_main([] {
+    activate_main_window();
+    main_window_input({'i'});
+  });
+  await([=] { return mine->child_pws && mine->child_pws.load()->task_window; });
+  EXPECT_FALSE(front_task());
+}
+
 TEST_F(openings, a_screen_that_closes_by_itself_takes_nobody_away) {
   PWS* const mine = open("ONE");
   open("TWO");
