@@ -309,14 +309,15 @@ card_result check_key(const card& now) {
   const master_kind& kind = *now.kind;
   const std::string key = now.key();
   const char* label = kind.fields[0].label;
-  if (key.empty()) return refusal(std::string("The ") + kind.noun + " needs a number.", label);
+  const std::string called = kind.table == T_NAME ? "code" : "number";  // on the screens
+  if (key.empty()) return refusal(std::string("The ") + kind.noun + " needs a " + called + ".", label);
   if (key.size() > kind.longest_key)
     return refusal("At most " + std::to_string(kind.longest_key) + " characters, please.", label);
   const char* signs = kind.table == T_NAME ? "*?/" : kind.table == T_GL ? "*?.+" : "*?.";
   const std::size_t at = key.find_first_of(signs, kind.table == T_GL && key[0] == '.');
   if (kind.table == T_ITEM && at != key.npos && key[at] == '.')
     return refusal("Decimal is not allowed in inventory number", label);
-  return at == key.npos ? card_result{} : refusal(std::string("A number can't hold ") + key[at], label);
+  return at == key.npos ? card_result{} : refusal("A " + called + " can't hold " + key[at], label);
 }
 
 }
