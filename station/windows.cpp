@@ -40,8 +40,12 @@ void expect_in_front(window* w) {
   coming_to_front = w;
 }
 
+// Where the user has pressed a key or button last, or what he was led to since. On the main thread.
+const PWS* works_in = nullptr;
+
 void note_in_front(PWS* task) {
   global.home_pws = task;
+  works_in = task;
   main_in_front = false;
   expect_in_front(task->task_window);
 }
@@ -109,10 +113,11 @@ void queue_input(PWS* task, const user_input& i) {
 
 // A key that is held down too long means the screen where it was pressed, and not the one behind that: F10
 // would file that too. So one that may close a screen isn't typed ahead by itself.
-const PWS* pressed_in = nullptr;  // where the user has pressed a key or button last. On the main thread
 bool comes_by_itself(PWS* task, const user_input& i) {
+  static const PWS* pressed_in = nullptr;
   if (!i.repeated) {
-    if (i.code <= key::mouse_down) pressed_in = task;
+    if (i.code < key::mouse_down) pressed_in = task;
+    if (i.code <= key::mouse_down) works_in = task;
     return false;
   }
   const bool may_close =
@@ -278,15 +283,17 @@ window_request as_screen(const PWS* task) {
 }
 
 // Where the user has gone on while this screen was on its way: what he types there is not for this one. Null:
-// he waits for it.
+// he waits for it, in its opener or in what that has opened before.
 window* works_elsewhere(const PWS* task) {
   const PWS* const opener = task->parent_pws;
-  if (!opener || !opener->task_window || pressed_in == opener) return nullptr;
-  if (pressed_in && pressed_in == global.protected_pws) return global.main_window;
-  const lock_scope hold(views_lock);
-  for (const task_view& v : views)
-    if (v.task == pressed_in) return v.shown;
-  return nullptr;
+  if (!opener || !opener->task_window) return nullptr;
+  if (works_in && works_in == global.protected_pws) return global.main_window;
+  const lock_scope hold(views_lock), stays(global.use_count_lock);
+  const auto used = std::ranges::find(views, works_in, &task_view::task);
+  if (used == views.end()) return nullptr;
+  for (const PWS* p = works_in; p; p = p->parent_pws)
+    if (p == opener) return nullptr;
+  return used->shown;
 }
 
 window* window_for(PWS* task, bool activated) {
@@ -543,7 +550,7 @@ bool ask_open_screen(int request) {
     return waits_for_keys(task) && !task->dispatch_busy && !task->has(flag::question_waits);
   };
   if (std::ranges::none_of(tasks_with_windows(), has_time)) return false;
-  pressed_in = nullptr;  // he waits for what he has chosen
+  works_in = nullptr;  // he waits for what he has chosen
   global.hot_request = static_cast<std::int16_t>(request);
   wake(&global.hot_request);
   return true;
