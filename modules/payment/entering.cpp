@@ -18,8 +18,8 @@ constexpr amount whole = 100'00;  // per cent, with 2 decimals
 // The head --------------------------------------------------------------------------------------------------
 
 // What is owed without an invoice, such as the balance that the books began with, as long as payments, and
-// the other lines of this one, haven't paid it. A vendor is also paid for what is owed nowhere: for that, when
-// it is more than he is still owed.
+// the other lines of this one, haven't paid it. A vendor is also paid for what is owed nowhere: for that,
+// when it is more than he is still owed. What he has got in advance is taken off again in the same way.
 composite_account owed_without_invoice(const payment_block& b, int line) {
   const payment_kind& kind = kind_of(b);
   const bool received = kind.source == tj::kind::receipt;
@@ -42,7 +42,8 @@ composite_account owed_without_invoice(const payment_block& b, int line) {
     for (int n = stands(journal) ? occ_count(journal.get(), tj::text::amount) : 0; n; --n)
       add(journal.get(), n);
   });
-  if (owed.empty()) return {};
+  const amount paid = b.at.amount.number(line);
+  if (owed.empty() && (received || paid >= 0)) return {};
   get::for_each_journal(kind.source, partner, [&](const record_ptr& journal) {
     const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
     if (!stands(journal) || address == b.doc_address) return;
@@ -52,12 +53,12 @@ composite_account owed_without_invoice(const payment_block& b, int line) {
       if (postings.number(n) && !occ_value(payment.get(), cr::value::paid, n))
         add(journal.get(), static_cast<int>(postings.number(n)));
   });
-  const amount paid = b.at.amount.number(line);
   for (auto& [account, left] : owed) {
     for (int n = b.at.amount.lines(); n; --n)
       if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)
         left -= b.at.amount.number(n);
-    if (left > 0 && (received || (0 < paid && paid <= left))) return account;
+    const bool covers = paid && (paid < 0) == (left < 0) && std::abs(paid) <= std::abs(left);
+    if (received ? left > 0 : covers) return account;
   }
   return {};
 }

@@ -162,6 +162,13 @@ TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid
                          filed),
             "");
   EXPECT_EQ(accounts()["2010"], 9315'20);
+  EXPECT_EQ(
+      company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter Deposit | 50.00\ngo AC:1\nenter 2010\n" + filed +
+                   "enter TRICOUNTY\ngo DS:1\nenter Freight | 80.00\nexpect AC:1 = 5020\ngo DS:2\n"
+                   "enter Less the deposit | -50.00\nexpect AC:2 = 2010\ngo DS:3\nenter Returns | -5.00\n"
+                   "expect AC:3 = 5020\n" +
+                   filed),
+      "");
 }
 
 TEST_F(payment, refuses_what_is_wrong) {
