@@ -83,9 +83,9 @@ void renew_tax(order_block& m, bool was_exempt) {
 }
 
 void follow_day(order_block& m) {
-  keep_home_money(m, m.at.unit_cost);
-  if (m.doc_address || !m.at.customer.link() || m.tax_rate != m.places_rate) return;
-  renew_tax(m, m.is_exempt);
+  follow_rate(m);
+  if (m.doc_address || !m.at.customer.link()) return;
+  if (m.tax_rate == m.places_rate) renew_tax(m, m.is_exempt);
   add_up_order(m);
 }
 

@@ -34,10 +34,12 @@ void take_terms_of_order(invoice_block& m, const std::string& code) {
 void follow_day(invoice_block& m) {
   constexpr amount stored_to = 10;  // records have a decimal less
   const amount before = m.places_rate;
-  keep_home_money(m, m.at.unit_cost);
-  if (m.doc_address || std::abs(m.at.tax_rate.number() - before) >= stored_to) return;
-  take_tax(m, m.is_exempt);
-  if (std::abs(m.places_rate - before) >= stored_to) m.tax_typed = false;
+  follow_rate(m);
+  if (m.doc_address) return;
+  if (std::abs(m.at.tax_rate.number() - before) < stored_to) {
+    take_tax(m, m.is_exempt);
+    if (std::abs(m.places_rate - before) >= stored_to) m.tax_typed = false;
+  }
   add_up_invoice(m);
 }
 

@@ -284,3 +284,26 @@ std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list)
   std::ranges::sort(without);
   return without;
 }
+
+void follow_rate(const seed_sale_block& m) {
+  keep_home_money(m, m.at.unit_cost);
+  if (m.doc_address || !current_pws()->has(flag::foreign_currency)) return;
+  sold_lines stood(m);
+  std::vector<int> mixes;
+  for (int line = 1; line < stood.count; ++line)
+    if (stood.is_mix(line) && stood.is_component(line + 1) && stood.costs_its_parts(line))
+      mixes.push_back(line);
+  keep_home_money(m, m.at.price);
+  const std::vector<int> at_list = lines_at_list(m);
+  for (int line = stood.prices.lines(); line; --line) {  // upwards: discounts go by the item above them
+    const amount before = stood.prices.number(line), now = m.at.price.number(line);
+    if (before == now) continue;
+    if (std::ranges::count(at_list, line)) {
+      follow_price(m, line, before, now, true);
+      put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(line, quantity_one), now), line);
+    } else {
+      put_money(m, m.at.price, before, line);
+    }
+  }
+  for (const int mix : mixes) put_money_or_none(m, m.at.amount, sold_lines(m).settle_mix(mix), mix);
+}

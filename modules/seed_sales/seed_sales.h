@@ -136,6 +136,9 @@ std::vector<int> lines_at_list(
 std::vector<int> others_at_list(const seed_sale_block&, int line);
 // Gives those that it has no price for: theirs stays.
 std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);
+// The document has another day, on which its currency may have another rate. What the list says is worth as
+// much as before, until it is filed; what was typed stays.
+void follow_rate(const seed_sale_block&);
 amount listed_price(const seed_sale_block&, int line);  // what it would cost then, in the company's currency
 void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.

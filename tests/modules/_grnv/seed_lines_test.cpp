@@ -423,12 +423,14 @@ TEST_F(seed_counter, sells_in_the_customers_currency) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 10 bags have cost 1,165.00. On a day with another rate the invoice is worth more, but they are not.
-TEST_F(seed_counter, costs_at_home_what_the_seed_has_cost) {
+// 10 bags have cost 1,165.00, and the list has them for 241.00. On a day with another rate that is another
+// price, until the invoice is filed: then it is worth more at home, but the bags are not.
+TEST_F(seed_counter, follows_the_rate_of_the_day) {
   EXPECT_EQ(
       play("today 03012027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.80\npress F10\nopen NV\ngo FX\n"
-           "enter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\npress F11\n"
-           "expect @ = Select:\ngo DT\nenter 03202027\nclick Costs\nexpect UC:1 = 145.6250\npress F10\n"
+           "enter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo DT\nenter 03202027\n"
+           "expect UP:1 = 301.2500\ngo DT\nenter 03012027\nexpect GT = 3,213.33\npress F11\n"
+           "expect @ = Select:\ngo DT\nenter 03202027\nexpect GT = 3,213.33\nclick Costs\nexpect UC:1 = 145.6250\npress F10\n"
            "expect NA empty\npress F9\nopen GL\nenter 5010\nexpect BALANCE = 1,165.00\n"),
       "");
 }
