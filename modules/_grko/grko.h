@@ -49,7 +49,8 @@ int freight_field();
 int PriceCode();
 void forget_customer(order_block&);
 bool enter_customer(order_block&, mlDMA name);                          // likewise; with all that he brings
-void show_customer(order_block&, const record_buffer* customers_name);  // of a stored order
+void show_customer(order_block&, const record_buffer* customers_name,
+                   bool is_another = false);    // of a stored order
 void renew_tax(order_block&, bool was_exempt);  // of the place; the lines follow when somebody else is exempt
 void follow_day(order_block&);                  // a new year may bring a new rate; one that was typed stays
 void show_kind(const order_block&);                                     // quotation, or order and contract

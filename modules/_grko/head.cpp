@@ -110,7 +110,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
   if (is_another) m.at.ship_to.clear();
-  show_customer(m, name.get());
+  show_customer(m, name.get(), is_another);
   if (is_another) {
     lines.follow();
     follow_names(m, agreed);
@@ -154,11 +154,11 @@ void ship_to_chosen(order_block& m) {
 
 void forget_customer(order_block& m) { forget_conditions(m); }
 
-void show_customer(order_block& m, const record_buffer* customers_name) {
+void show_customer(order_block& m, const record_buffer* customers_name, bool is_another) {
   const record_ptr customer = customer_record(customers_name);
   m.at.address.put(address_line(customers_name));
   take_conditions(m, customer.get());
-  list_ship_tos(m, customer.get());
+  list_ship_tos(m, customer.get(), is_another);
   take_phone(m, customers_name);
 }
 

@@ -89,7 +89,8 @@ int credited_field();
 int fill_name_blocks();
 bool enter_customer(invoice_block&,
                     mlDMA name);  // as if he was typed. False: he was refused, after a message
-void show_customer(invoice_block&, const record_buffer* customers_name);  // of a stored invoice
+void show_customer(invoice_block&, const record_buffer* customers_name,
+                   bool is_another = false);  // of a stored invoice
 void forget_customer(invoice_block&);
 // His comments, where the invoice has none: those that begin with `mark`, which goes; 0: all as they are.
 void put_customers_comments(const invoice_block&, char mark);

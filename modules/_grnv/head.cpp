@@ -66,12 +66,22 @@ static void put_centres(const invoice_block& m, composite_account a) {
   for (int n = 1; n < a.parts - 1; ++n) m.own.centres.behind(n - 1).put_link(a[n]);
 }
 
-// The department that the salesman's wages are booked to.
-static void take_salesmans_centres(const invoice_block& m) {
-  if (!setting_is_on("DEFAULTPCFROMSALESMAN", -1)) return;
+// That his wages are booked to, where the company wants its department on his invoices.
+static composite_account salesmans_account(const invoice_block& m) {
+  if (!setting_is_on("DEFAULTPCFROMSALESMAN", -1)) return {};
   const record_ptr salesman = get::read(T_NAME, m.at.salesman.link()),
                    employee = get::read(T_EMPLOYEE, occ_value(salesman.get(), name::value::employee, 1));
-  put_centres(m, account_in(employee.get(), emp::value::wage_account));
+  return account_in(employee.get(), emp::value::wage_account);
+}
+
+// The department of a customer who was named by mistake.
+static void forget_centres(const invoice_block& m) {
+  const mlDMA centre = m.own.centres.link();
+  if (m.doc_address || !centre ||
+      (centre != m.customers_account.centres[0] && centre != salesmans_account(m).centres[0]))
+    return;
+  m.own.centres.put("");
+  for (int n = 0; n < composite_account::parts - 1; ++n) m.own.centres.behind(n).put_link(0);
 }
 
 // Comments that begin with "^", behind whatever other marks, are for his invoices.
@@ -106,9 +116,10 @@ void ship_to(invoice_block& m, mlDMA place) {
   take_tax(m, m.is_exempt);
 }
 
-static void fill_head(invoice_block& m, const record_buffer* customer) {
+// A stored invoice keeps what it says, unless it is for another customer now.
+static void fill_head(invoice_block& m, const record_buffer* customer, bool is_another) {
   if (!m.doc_address || m.at.terms.empty()) take_terms(m, terms_code_of(m, customer));
-  if (!m.doc_address) {
+  if (!m.doc_address || is_another) {
     if (const mlDMA salesman = occ_value(customer, customer_value::salesman, 1))
       put_name(m.at.salesman, salesman);
     if (const std::string via = text_in(customer, customer_text::ship_via); !via.empty())
@@ -121,7 +132,7 @@ static void fill_head(invoice_block& m, const record_buffer* customer) {
     m.at.receivable_account.put_account(receivable);
   }
   put_centres(m, m.customers_account);
-  take_salesmans_centres(m);
+  put_centres(m, salesmans_account(m));
   take_comments(m, customer);
 }
 
@@ -140,13 +151,13 @@ void forget_customer(invoice_block& m) {
   *m.cost_mask = 0;
 }
 
-void show_customer(invoice_block& m, const record_buffer* customers_name) {
+void show_customer(invoice_block& m, const record_buffer* customers_name, bool is_another) {
   const record_ptr customer = customer_record(customers_name);
   m.at.address.put(address_line(customers_name));
   if (m.opened_at_till) name_in_box(m.own, customers_name);
   take_conditions(m, customer.get());
   text_copy_max(m.cost_mask, occ_text(customer.get(), customer_text::cost_mask, 1), sizeof m.cost_mask - 1);
-  list_ship_tos(m, customer.get());
+  list_ship_tos(m, customer.get(), is_another);
 }
 
 // The customer's field --------------------------------------------------------------------------------------
@@ -206,7 +217,10 @@ static void drop_customer(invoice_block& m) {
 
 bool enter_customer(invoice_block& m, mlDMA address) {
   const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
-  if (!m.doc_address && m.at.customer.link() != address) forget_what_he_brought(m);
+  if (m.at.customer.link() != address) {
+    forget_centres(m);
+    forget_what_he_brought(m);
+  }
   if (customer && !is_welcome(m, customer.get())) {
     drop_customer(m);
     m.at.customer.go();
@@ -219,13 +233,13 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
   if (is_another) m.at.ship_to.clear();
-  show_customer(m, name.get());
+  show_customer(m, name.get(), is_another);
   if (is_another) {
     forget_tax(m);
     lines.follow();
   }
   take_tax(m, was_exempt);
-  if (customer) fill_head(m, customer.get());
+  if (customer) fill_head(m, customer.get(), is_another);
   const bool may_charge = customer && tell_notes(customer.get()),
              pays_at_once = customer && m.terms.flags & terms_flag::paid_at_once,
              is_cash_sale = !m.doc_address && m.terms.flags & terms_flag::cash;
@@ -238,7 +252,8 @@ bool enter_customer(invoice_block& m, mlDMA address) {
 
 // Whoever has no record owes nothing: he pays at once, with the tax of the company's own place.
 static void sell_to_nobody(invoice_block& m) {
-  if (!m.doc_address) forget_what_he_brought(m);
+  forget_centres(m);
+  forget_what_he_brought(m);
   drop_customer(m);
   forget_tax(m);
   take_tax(m, m.is_exempt);
@@ -302,7 +317,7 @@ int name_field() {
   if (!take_other_name()) return 0;
   follow_names(m, agreed);
   if (chosen == m.at.ship_to) ship_to_chosen(m);
-  if (chosen == m.at.salesman) take_salesmans_centres(m);
+  if (chosen == m.at.salesman) put_centres(m, salesmans_account(m));
   if (chosen == m.at.end_user) {
     m.at.agreement.put("", line);
     renew_fees(m, line);

@@ -64,6 +64,7 @@ void forget_what_he_brought(const seed_sale_block& m) {
   for (const auto& [column, his] : words)
     if ((m.at.*column).text() == text_in(former.get(), his)) (m.at.*column).put("");
   if (m.at.ship_via.empty()) m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
+  if (m.at.terms.text() == terms_in_words(terms_code_of(m, former.get()))) m.at.terms.put("");
   if (m.at.salesman.link() == occ_value(former.get(), value::salesman, 1)) m.at.salesman.clear();
 }
 
@@ -83,9 +84,9 @@ void take_conditions(seed_sale_block& m, const record_buffer* customer) {
   m.needs_order_number = list_shares_item(occ_text(customer, text::status_codes, 1), "4");
 }
 
-void list_ship_tos(const seed_sale_block& m, const record_buffer* customer) {
+void list_ship_tos(const seed_sale_block& m, const record_buffer* customer, bool is_another) {
   const int list_from = setting_is_on("FORCESHIPTODROPBOX") ? 1 : 2;
-  list_names(m.at.ship_to, customer, value::ship_to, !m.doc_address, list_from);
+  list_names(m.at.ship_to, customer, value::ship_to, is_another || !m.doc_address, list_from);
   list_names(m.at.end_user, customer, value::ship_to, false, list_from);
 }
 

@@ -9,7 +9,8 @@ bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // fals
 void forget_what_he_brought(const seed_sale_block&);
 void forget_conditions(seed_sale_block&);  // all else that the last one has brought
 void take_conditions(seed_sale_block&, const record_buffer* customer);
-void list_ship_tos(const seed_sale_block&, const record_buffer* customer);
+// A single one is where he gets it, unless a stored document says otherwise.
+void list_ship_tos(const seed_sale_block&, const record_buffer* customer, bool is_another);
 // Of the place that the seed goes to, unless somebody has typed another one. Gives its account.
 composite_account take_tax_rate(seed_sale_block&, char* tax_name = nullptr, int tax_name_max = 0);
 // The lines were for somebody who was exempt, or wasn't.

@@ -58,9 +58,18 @@ TEST_F(seed_clerks, correct_the_customer_until_the_sale_is_filed) {
            "expect UP:2 = 12.0000\ngo NA\nenter PINE\n"
            "message No price is listed for this customer. Please check line 2\nanswer\n"
            "expect UP:1 = 268.0000\nexpect UP:2 = 12.0000\ngo QO:2\npress Ctrl+Delete\n" +
-           filed + found("1001") + "go NA\nenter OTTO\nexpect UP:1 = 268.0000\nexpect LG:1 = 4010\n" + filed +
+           filed + found("1001") + "go NA\nenter OTTO\nexpect UP:1 = 268.0000\nexpect LG:1 = 4010\n" +
+           "expect SA = WALT\nexpect TE = NET 15\n" + filed +
            "press F9\nopen KO\nenter LINDEN\ngo OQ:1\nenter 10 | CRN4210.4210-F\ngo LG:1\n" +
            "enter 4020\ngo NA\nenter OTTO\nexpect LG:1 = 4020\n"),
+      "");
+}
+
+TEST_F(seed_clerks, leave_the_department_with_whom_it_came) {
+  EXPECT_EQ(
+      play("pass ORGANIC\nopen AR\ngo CODE\nenter LINDEN\nclick Account\ngo SALES\nenter 4010.10\npress F10\n"
+           "expect CODE empty\npress F9\nopen NV\nenter LINDEN\nexpect DP = .10\ngo NA\nenter PINE\n"
+           "expect DP empty\n"),
       "");
 }
 
