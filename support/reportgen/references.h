@@ -25,6 +25,7 @@ struct data_words {
   std::vector<std::string> files;         // that were named, in order
   std::vector<std::string> declarations;  // that the translations need
   int unresolved = 0;                     // references that no relation reaches
+  int first_lines = 0;                    // that would show only the first of a record's lines
   bool multiple = false;                  // one of them has lines
 };
 

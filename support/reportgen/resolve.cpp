@@ -211,17 +211,20 @@ std::vector<std::string> resolve_definition(report_definition& d, const data_loo
   const std::string given = data_lookup::plain(d.text(select_file));
   std::vector<std::string> files = given.empty() ? candidates(d, lookup, database) : std::vector{given};
   if (files.empty()) files.push_back("");
+  // "NUMBER OF INVENTORY" and "ORDERED OF KO": an order's lines tell their items. An item's orders would each
+  // show the first of their lines, whatever that is of.
   std::string best;
-  int fewest = INT32_MAX;
+  std::pair<int, int> fewest{INT32_MAX, 0};
   for (const std::string& file : files) {
     report_definition trial = d;
     pass p{trial, {lookup, database, file, !given.empty()}, ""};
     p.translate_all();
-    if (p.words.unresolved < fewest) {
+    const std::pair missing{p.words.unresolved, p.words.first_lines};
+    if (missing < fewest) {
       best = file;
-      fewest = p.words.unresolved;
+      fewest = missing;
     }
-    if (!fewest) break;
+    if (fewest == std::pair{0, 0}) break;
   }
 
   d.items[auto_select] = parted(best, ',');

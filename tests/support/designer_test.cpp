@@ -254,6 +254,14 @@ TEST_F(designer, the_file_to_go_through_is_found) {
   const std::vector<std::string> told = resolve_definition(d, lookup, db);
   ASSERT_FALSE(told.empty());
   EXPECT_EQ(told.back(), "Can't resolve:\xFE{NUMBER OF NV}\xFEwhen selecting from file: {NAME}");
+  // The lines of orders tell their items: going through these would show the first line of each open order.
+  for (const char* of_order : {"ORDERED OF KO", "TOTAL OF KO"}) {
+    report_definition by_item;
+    add_column(by_item, 1, "NUMBER OF INVENTORY", "'        '");
+    add_column(by_item, 12, of_order, "######.##");
+    resolve_definition(by_item, lookup, db);
+    EXPECT_EQ(by_item.text(auto_select), "KO");
+  }
   d.put(select_file, 1, "");
   d.put(select_index, 1, "COLOUR OF NV");
   EXPECT_EQ(index_fault(d, lookup, db), "Index COLOUR of file NV Doesn't exist.");
