@@ -118,9 +118,8 @@ void seed_books::check_purchase(const record_buffer* r) {
   };
   for (int n = occ_count(r, text::moved); n; --n) {
     const std::string moved = text_in(r, text::moved, n);
-    const lot_move move = stored_move(0, 0, moved);
-    if (moved.empty() || move.at_own_cost) continue;
-    const amount gained = total(move.cents),
+    if (moved.empty()) continue;
+    const amount gained = total(stored_move(0, 0, moved).cents),
                  booked = posted(text::line_posting, n) + posted(text::variance_posting_2, n);
     if (gained != booked)
       tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");

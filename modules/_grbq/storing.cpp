@@ -14,8 +14,14 @@ using value = seed_purchase_order::value;
 
 namespace {
 
-constexpr seed_line_columns columns{{text::ordered, text::open}, text::unit_cost, text::unit,  text::package,
-                                    text::is_pls,                text::pls_share, value::lot};
+constexpr seed_line_columns columns{{text::ordered, text::open},
+                                    text::unit_cost,
+                                    text::pure_cost,
+                                    text::unit,
+                                    text::package,
+                                    text::is_pls,
+                                    text::pls_share,
+                                    value::lot};
 
 // A contract's growers -------------------------------------------------------------------------------------
 

@@ -207,6 +207,8 @@ int item_field() {
     m.at.item.go(line);
     return 0;
   }
+  const auto terms = [&] { return std::pair(m.at.price.number(line), line_quantity(m, line)); };
+  const auto before = terms();
   if (!take_purchased_seed(m, line, m.own.order.link(line))) return 0;
   const bool moved = return_commission(m, line);
   if (moved) ++line;
@@ -216,7 +218,7 @@ int item_field() {
     fill_seed_class(m, goods_of(m, line), line);
     if (m.has_tax) fill_tax_rate(m, line);
   }
-  if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
+  if (!m.at.price.empty(line) && terms() != before) clear_money(m, m.at.amount, line);
   renew_line(m, line);
   calculate_totals(m);
   if (!m.at.item.link(line)) return 0;

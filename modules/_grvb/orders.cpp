@@ -148,6 +148,7 @@ void put_quantities(const bill_block& m, const record_buffer* order, int n, int 
                  fraction = stored ? stored : std::llround(lot_pls_pct(lot) * quantity_one);
     quantity = bulk_to_pls(lot, quantity, fraction);
     bulk_to_pls_f(lot, nullptr, &price, static_cast<double>(fraction) / quantity_one);
+    if (const amount agreed = number_in(order, text::pure_cost, n)) price = static_cast<double>(agreed);
     m.seed.pls_share.put_amount(fraction, line);
   }
   for (const field f : {m.at.ordered, m.seed.second})

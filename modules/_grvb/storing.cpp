@@ -17,6 +17,7 @@ namespace {
 
 constexpr seed_line_columns columns{{text::ordered, text::received},
                                     text::unit_price,
+                                    text::pure_price,
                                     text::unit,
                                     text::package,
                                     text::is_pls,
@@ -138,7 +139,7 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
 }
 
 // What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever
-// was paid, the rest is a variance.
+// was paid, the rest is a variance: also when nothing was.
 bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column& variances) {
   const bill_block& m = bill_of(f.notes);
   record_buffer* const bill = f.record.get();
@@ -154,7 +155,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     move.quantity = received(bill, letters, n);
     const packing p = SeparateHowpak(move.place);
     if (!to_lot_uom(&move.quantity, {text_in(bill, text::unit, n), p.package}, goods)) return false;
-    move.at_own_cost = classes & bill_flag::no_value;
+    move.at_own_cost = classes & bill_flag::no_value && m.variance_account.account;
     if (!move.at_own_cost && is_stock(n))
       move.cents = cents_of(f, move, amounts.number(n) - variances.number(n), goods, cost_class_of(classes));
     moves.push_back(move);
@@ -166,14 +167,28 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     const int line = lines[n];
     moved.put(line, moves[n].as_text());
     if (!moves[n].at_own_cost) continue;
-    const amount paid = is_stock(line) && m.variance_account.account ? amounts.number(line) : 0;
-    variances.put_number(line, paid ? paid - total(moves[n].cents) : 0);
+    const amount paid = is_stock(line) ? amounts.number(line) : 0;
+    variances.put_number(line, paid - total(moves[n].cents));
   }
   moved.put_into(bill, text::moved);
   return true;
 }
 
 // The entry -------------------------------------------------------------------------------------------------
+
+bool keeps_lot_cost(const record_buffer* bill, int line) {
+  return stored_move(0, 0, text_in(bill, text::moved, line)).at_own_cost;
+}
+
+// The variance leaves the line's own account. Seed that keeps its lot's cost is stock, whatever account was
+// charged.
+composite_account varied_account(const filing& f, int line, const composite_account& own) {
+  const record_buffer* const bill = f.record.get();
+  if (!keeps_lot_cost(bill, line) || is_inventory(own.account)) return own;
+  const mlDMA lot = occ_value(bill, value::lot, line);
+  return stock_account(bill_of(f.notes),
+                       {lot ? lot : occ_value(bill, value::variety, line), f.notes.database});
+}
 
 // Gives what is owed.
 amount fill_entry(const filing& f, journal_entry& e, const column& amounts, const column& variances) {
@@ -182,18 +197,19 @@ amount fill_entry(const filing& f, journal_entry& e, const column& amounts, cons
   const auto account = [&](field at, int line = 1) { return e.completed(at.in(screen).account(line)); };
   column postings, variance_postings, counter_postings;
   amount owed = 0;
-  const int last = std::max(amounts.lines(), occ_count_values(screen, m.at.account));
+  const int last = std::max({amounts.lines(), variances.lines(), occ_count_values(screen, m.at.account)});
   for (int line = 1; line <= last; ++line) {
     const composite_account a = account(m.at.account, line);
     const amount cost = amounts.number(line), variance = variances.number(line);
-    if (!a.account && !cost) continue;
+    if (!a.account && !cost && !variance) continue;
     postings.put_number(line, e.add(a, cost));
     owed += cost;
-    if (!variance) continue;
+    // A lot that keeps its cost has them from the start: the price may be corrected later.
+    if (!variance && !keeps_lot_cost(bill, line)) continue;
     const composite_account told = account(m.own.variance_account, line);
     variance_postings.put_number(line,
                                  e.add(told.account ? told : e.completed(m.variance_account), variance));
-    counter_postings.put_number(line, e.add(a, -variance));
+    counter_postings.put_number(line, e.add(e.completed(varied_account(f, line, a)), -variance));
   }
   postings.put_into(bill, text::line_posting);
   variance_postings.put_into(bill, text::variance_posting);

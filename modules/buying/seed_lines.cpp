@@ -46,6 +46,23 @@ bool deletes_line(const seed_purchase_block& m) {
 
 // The variety and its lot -----------------------------------------------------------------------------------
 
+static composite_account account_in(const record_buffer* r, int accounts, int centres, int place = 1) {
+  return {occ_value(r, accounts, place), {occ_value(r, centres, place)}};
+}
+
+composite_account stock_account(const seed_purchase_block& m, const seed_goods& goods) {
+  composite_account a;
+  if (goods.has_class("NDP")) {  // a service is a cost
+    a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre,
+                   variety::accounts::cost);
+    return a.account ? a : m.line_account;
+  }
+  for (const record_buffer* of : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
+    if (!a.account) a = account_in(of, lot::value::accounts, lot::value::account_centre);
+  if (!a.account) a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre);
+  return a.account ? a : m.inventory_account;
+}
+
 namespace {
 
 // What it should cost; else what the lot has cost, or the one from which it comes.
@@ -63,37 +80,27 @@ double usual_cost(const seed_purchase_block& m, const seed_goods& goods, int lin
   return to_uomf(nullptr, {variety.unit(), own_package(variety)}, unit_of(m, line), goods, &cost) ? cost : 0;
 }
 
-composite_account account_in(const record_buffer* r, int accounts, int centres, int place = 1) {
-  return {occ_value(r, accounts, place), {occ_value(r, centres, place)}};
+// What the line costs unless somebody tells another price: by pure live seed where it is bought so.
+amount usual_price(const seed_purchase_block& m, int line) {
+  const seed_goods goods = goods_of(m, line);
+  double cost = usual_cost(m, goods, line);
+  if (goods.is_lot() && !m.seed.is_pls.empty(line))
+    bulk_to_pls_f(goods, nullptr, &cost, decimal(m.seed.pls_share.number(line)));
+  return in_document_currency(m, std::llround(cost * quantity_one));
 }
 
-composite_account stock_account(const seed_purchase_block& m, const seed_goods& goods) {
-  composite_account a;
-  if (goods.has_class("NDP")) {  // a service is a cost
-    a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre,
-                   variety::accounts::cost);
-    return a.account ? a : m.line_account;
-  }
-  for (const record_buffer* of : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
-    if (!a.account) a = account_in(of, lot::value::accounts, lot::value::account_centre);
-  if (!a.account) a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre);
-  return a.account ? a : m.inventory_account;
-}
-
-void fill_line(const seed_purchase_block& m, const std::string& place, bool another_lot, int line) {
+void fill_line(const seed_purchase_block& m, const std::string& place, bool renews_price, int line) {
   const seed_goods goods = goods_of(m, line);
   const record_ptr bought = get::read(T_ITEM, m.at.item.link(line));
   m.at.description.put(SeedBuildDescription(bought.get()), line);
   put_if_empty(m.seed.unit, goods.unit(), line);
   offer_package(m.seed.package, m.seed.location, goods, place, line);
-  if (another_lot || m.at.price.empty(line))
-    if (const amount cost = std::llround(usual_cost(m, goods, line) * quantity_one))
-      put_home_money(m, m.at.price, cost, line);
-  if (!m.at.account.link(line)) m.at.account.put_account(stock_account(m, goods), line);
   if (goods.is_lot() && m.seed.pls_share.empty(line))
     m.seed.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
+  if (renews_price || m.at.price.empty(line))
+    if (const amount price = usual_price(m, line)) put_money(m, m.at.price, price, line);
+  if (!m.at.account.link(line)) m.at.account.put_account(stock_account(m, goods), line);
 }
-
 }
 
 double cost_in_line_unit(const seed_purchase_block& m, int line, double cost) {
@@ -113,6 +120,7 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   }
   if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line)) return false;
   const mlDMA variety_before = item.link(line), lot_before = lot.link(line);
+  const bool is_usual_price = m.at.price.number(line) == usual_price(m, line);
   const bool only_adds_lot =
       item.text(line).find('.') != std::string::npos && !std::strchr(current_pws()->before_text, '.');
   seed_choice choice{variety_before, lot_before};
@@ -137,7 +145,8 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
     clear_money(m, m.at.price, line);
     m.at.account.put_account({}, line);
   }
-  if (choice.variety) fill_line(m, choice.place, choice.lot && another_lot && !keeps_price, line);
+  if (choice.variety)
+    fill_line(m, choice.place, choice.lot && another_lot && is_usual_price && !keeps_price, line);
   return true;
 }
 
@@ -183,7 +192,7 @@ void pls_typed(const seed_purchase_block& m, int line) {
 // Records ---------------------------------------------------------------------------------------------------
 
 static bulk_columns columns_of(const seed_line_columns& c) {
-  return {{c.quantities[0], c.quantities[1]}, {c.price}, c.unit, c.is_pls, c.pls_share, c.lot};
+  return {{c.quantities[0], c.quantities[1]}, {c.price}, c.unit, c.is_pls, c.pls_share, c.lot, c.pure_price};
 }
 
 void store_seed_lines(const seed_purchase_block& m, record_buffer* screen, const record_buffer* stored,
@@ -211,6 +220,7 @@ void show_seed_lines(const seed_purchase_block& m, const record_buffer* r, const
     if (!pure) continue;
     for (const field quantity : {m.at.ordered, m.seed.second})
       if (!quantity.empty(line)) quantity.put_quantity(pure->shown(quantity.quantity(line)), line);
-    if (const amount price = m.at.price.number(line)) m.at.price.put_number(pure->shown_price(price), line);
+    if (const amount price = m.at.price.number(line))
+      m.at.price.put_number(pure->shown_price(price, number_in(r, c.pure_price, line)), line);
   }
 }

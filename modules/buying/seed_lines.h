@@ -33,12 +33,14 @@ seed_unit unit_of(const seed_purchase_block&, int line);
 
 // By the key that the field was left with: what stands in it is no matter any more.
 bool deletes_line(const seed_purchase_block&);
-// The variety and lot that were typed into the current field stand on the line afterwards, with what they bring.
-// False: nothing has changed. With `keeps_price` another lot of the variety is bought at the price that stands there.
+// The variety and lot that were typed into the current field stand on the line afterwards, with what they
+// bring. False: nothing has changed. Another lot of the variety is bought at the price that somebody has
+// told; with `keeps_price` at any that stands there.
 bool take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);
 bool unit_typed(seed_purchase_block&, int line);  // or its package: the price is for the new one now
 seed_unit unit_before(const seed_purchase_block&, int line);  // that was typed into the current field
 void pls_typed(const seed_purchase_block&, int line);
+composite_account stock_account(const seed_purchase_block&, const seed_goods&);  // of a service: its cost
 // In the line's unit; 0: it isn't known.
 double cost_in_line_unit(const seed_purchase_block&, int line, double cost_of_lot);
 
@@ -47,8 +49,8 @@ double cost_in_line_unit(const seed_purchase_block&, int line, double cost_of_lo
 
 // Where a kind of document keeps them.
 struct seed_line_columns {
-  int quantities[2], price, unit, package, is_pls, pls_share;  // texts
-  int lot;                                                     // value
+  int quantities[2], price, pure_price, unit, package, is_pls, pls_share;  // texts
+  int lot;                                                                 // value
 };
 void store_seed_lines(const seed_purchase_block&, record_buffer* screen, const record_buffer* stored,
                       record_buffer* now, const seed_line_columns&);

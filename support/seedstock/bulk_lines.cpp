@@ -15,7 +15,8 @@ amount quantity_in(const record_buffer* r, int field, int line) {
 amount pure_line::shown(amount bulk) const { return bulk_to_pls(lot, bulk, fraction); }
 
 // Several prices have the same one in bulk: what was typed is the roundest of them.
-amount pure_line::shown_price(amount bulk) const {
+amount pure_line::shown_price(amount bulk, amount agreed) const {
+  if (agreed && bulk_price(agreed) == bulk) return agreed;
   double price = static_cast<double>(bulk);
   bulk_to_pls_f(lot, nullptr, &price, static_cast<double>(fraction) / quantity_one);
   for (const amount step : {10000, 1000, 100, 10})

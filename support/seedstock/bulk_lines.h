@@ -24,7 +24,7 @@ struct pure_line {
   amount fraction;  // 4 decimals
 
   amount shown(amount bulk) const;
-  amount shown_price(amount bulk) const;
+  amount shown_price(amount bulk, amount agreed = 0) const;  // `agreed` as long as it is that in bulk
   amount bulk_price(amount pure) const;
 };
 // Nothing for lines that are in bulk, or by area.

@@ -140,12 +140,12 @@ void receiving::split(record_buffer* r, const matched_line& wanted, std::vector<
       continue;
     }
     constexpr int texts[] = {
-        text::ordered,   text::description, text::unit_cost,  text::open,       text::column_0,
-        text::column_1,  text::column_2,    text::unit,       text::column_3,   text::is_pls,
-        text::package,   text::ship_date,   text::line_date,  text::years,      text::column_4,
-        text::column_5,  text::pls_share,   text::column_6,   text::price_code, text::zone,
-        text::column_7,  text::column_8,    text::column_9,   text::column_10,  text::column_11,
-        text::column_12, text::column_13,   text::line_codes, text::line_number};
+        text::ordered,   text::description, text::unit_cost, text::pure_cost,  text::open,
+        text::column_0,  text::column_1,    text::column_2,  text::unit,       text::column_3,
+        text::is_pls,    text::package,     text::ship_date, text::line_date,  text::years,
+        text::column_4,  text::column_5,    text::pls_share, text::column_6,   text::price_code,
+        text::zone,      text::column_7,    text::column_8,  text::column_9,   text::column_10,
+        text::column_11, text::column_12,   text::column_13, text::line_codes, text::line_number};
     constexpr int links[] = {value::variety,       value::lot,           value::line_account,
                              value::line_centre,   value::line_centre_2, value::line_centre_3,
                              value::line_centre_4, value::line_job,      value::column_0_link,

@@ -240,14 +240,14 @@ cost_split correction::change_postings(amount worth) {
   const std::string text = text_in(told_in(), place->moved, line);
   lot_move moved =
       stored_move(occ_value(told_in(), place->variety, line), occ_value(told_in(), place->lot, line), text);
-  const bool is_purchase = asked.kind == cost_of::purchase;
+  const record_ptr account = read(db, occ_value(journal.get(), tj::value::account, stock_posting));
+  const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory,
+             is_purchase = asked.kind == cost_of::purchase;
   const amount of_variance = is_purchase && !moved.at_own_cost ? drop_variance() : 0;
   const amount change = sign * worth - posted(stock_posting);
-  if (is_purchase && moved.at_own_cost) add_to_variance(change);
+  if (is_purchase && moved.at_own_cost && is_stock) add_to_variance(change);
   put_number_in(journal.get(), tj::text::amount, stock_posting, posted(stock_posting) + change);
   put_number_in(journal.get(), tj::text::amount, counter_posting, posted(counter_posting) - change);
-  const record_ptr account = read(db, occ_value(journal.get(), tj::value::account, stock_posting));
-  const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory;
   if (text.empty() || moved.at_own_cost || !is_stock) return {};
   const cost_split before = moved.cents;
   moved.cents = split_like(total(before) + change + of_variance, before);

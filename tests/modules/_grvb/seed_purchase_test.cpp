@@ -449,6 +449,9 @@ TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
           "open VB\nenter BASIN | P-1 | 1000 | ALF301.A26\nclick Receiving\ngo PL:1\ngo QR:1\nenter "
           "1000\nclick Invoice\ngo UP:1\nenter 2.50\nexpect AM:1 = 2500.00\n" +
               filed + as_typed + "go DS:1\nenter Certified\n" + filed + as_typed + "press F9\n" +
+              // Another price that is the same in bulk
+              "open VB\ngo VB\nenter 6001\ngo UP:1\nenter 2.5001\n" + filed +
+              "go VB\nenter 6001\nexpect UP:1 = 2.5001\npress F9\n" +
               // Ordered without a lot, whose fraction nobody knows yet
               "open BQ\nenter BASIN | 500 | CLV12\nclick Receiving\ngo PL:1\n" + filed + "press F9\n" +
               "open VB\nenter BASIN | P-2\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\n" +
@@ -458,19 +461,44 @@ TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A27 costs 1.72, and other clover 1.85: as long as nobody has told another price.
+TEST_F(seed_buyer, keeps_the_vendors_price_when_only_the_lot_is_corrected) {
+  EXPECT_EQ(company.play(
+                "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\nenter 0\npress F10\nexpect @ = "
+                "Filed. Add:\npress F9\n"
+                "open VB\nenter BASIN | X-1 | 7 | ALF301.A26\nexpect UP:1 = 2.0500\ngo IN:1\n"
+                "enter ALF301.A27\nexpect UP:1 = 1.7200\ngo UP:1\nenter 1.98\ngo IN:1\nenter ALF301.A26\n"
+                "expect UP:1 = 1.9800\ngo AM:1\nenter 14.01\ngo IN:1\nenter ALF301.A27\nexpect AM:1 = 14.01\n"
+                "go IN:1\nenter CLV12.C3\nexpect UP:1 = 1.8500\n",
+                "IRIS"),
+            "");
+}
+
 // A line of code V brings no value of its own, and its lot costs what it did: 2.05 a pound. Whatever else was
 // paid is a variance. Codes may be typed without commas.
 TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
   const auto variance = [](const char* sum) {
     return std::string("open GL\nenter 5300\nexpect BALANCE = ") + sum + "\npress F9\n";
   };
-  EXPECT_EQ(company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\nclick Costs\ngo LC:1\nenter BV\n" +
-                             filed + "press F9\n" + lot_costs("ALF301.A26", "2.0500") + variance("10.00") +
-                             "open LOTCOST\nenter ALF301.A26\ngo DOC:3\nexpect WORTH:3 = 205.00\npress F5\n"
-                             "message What does it cost\nanswer 2.50\nmessage Change\nanswer Y\npress F9\n" +
-                             lot_costs("ALF301.A26", "2.0500") + variance("45.00"),
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\nclick Costs\ngo LC:1\nenter BV\n" + filed +
+                       "press F9\n" + lot_costs("ALF301.A26", "2.0500") + variance("10.00") +
+                       "open LOTCOST\nenter ALF301.A26\ngo DOC:3\nexpect WORTH:3 = 205.00\npress F5\n"
+                       "message What does it cost\nanswer 2.50\nmessage Change\nanswer Y\npress F9\n" +
+                       lot_costs("ALF301.A26", "2.0500") + variance("45.00") +
+                       // For nothing, on another account; then for what it costs, which is corrected
+                       "open VB\nenter BASIN | X-2 | 100 | ALF301.A26\ngo UP:1\nenter 0\nclick Costs\n"
+                       "go LC:1\nenter V\ngo AC:1\nenter 5100\nmessage must be INVENTORY\nanswer\n" +
+                       filed + "press F9\n" + lot_costs("ALF301.A26", "2.0500") + variance("-160.00") +
+                       "open VB\nenter BASIN | X-3 | 100 | ALF301.A26\ngo UP:1\nenter 2.05\nclick Costs\n"
+                       "go LC:1\nenter V\n" +
+                       filed +
+                       "press F9\nopen LOTCOST\nenter ALF301.A26\ngo DOC:3\nexpect WORTH:3 = 205.00\n"
+                       "press F5\nmessage What does it cost\nanswer 2.50\nmessage Change\nanswer Y\n"
+                       "press F9\n" +
+                       lot_costs("ALF301.A26", "2.0500") + variance("-115.00"),
+                   "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
