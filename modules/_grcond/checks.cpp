@@ -141,7 +141,10 @@ bool check_sheet(document_block& b) {
   drop_empty_lines(m.to);
   if (m.changed) renew_figures(m);  // the last field was left by F10
   if (!m.from.lines() && !m.to.lines()) return refuse_filing("Sheet has no lines", m.to.item);
-  if (!is_open && !has_type(m, "T") && (!has_accounts(m.from) || !has_accounts(m.to))) return false;
+  if (!is_open && !has_type(m, "T") &&
+      (!has_accounts(m.from) || !has_accounts(m.to) || !accounts_fit(m.from, m.from.offset) ||
+       !accounts_fit(m.to, m.to.account)))
+    return false;
   if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;
   if (!is_in_limit(m) || (!is_open && (!has_debtor(m) || !may_charge_then(m)))) return false;
   if (letters & is::is_template && !has_own_names(m, m.at.template_name, "Template Name")) return false;

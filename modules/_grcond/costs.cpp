@@ -1,5 +1,6 @@
 // What went into a process is spread over what has come out. Over all TO lines when the sheet has type K, and
 // for a composed packet; else over those whose own class is K. Each gets the same cost for the same quantity.
+// A line whose cost was typed keeps it, until that is emptied, and the others share the rest.
 #include <cmath>
 #include "grcond.h"
 
@@ -34,38 +35,57 @@ void keep_spread(sheet_block& m) { m.spread = state_of_lines(m); }
 
 static bool spreads_over_all(const sheet_block& m) { return has_type(m, "K") || m.screen->mode == composing; }
 
-// A cost that was just typed, of the line `typed`, stays, and the others share the rest. 0: none was.
-static void spread(const sheet_block& m, int typed) {
+static bool has_told_cost(const sheet_block& m, int line) { return !m.at.own_cost.empty(line); }
+
+// Somebody has to bear what the others leave: where all lines have a cost of their own, only the last one
+// counts.
+static void mark_typed_cost(const sheet_block& m, int typed) {
+  const std::vector<int> lines = lines_to_cost(m, true);
+  if (typed) m.at.own_cost.put(m.to.cost.empty(typed) ? "" : "Y", typed);
+  if (!std::ranges::all_of(lines, [&](int n) { return has_told_cost(m, n); })) return;
+  for (const int n : lines)
+    if (n != typed) m.at.own_cost.put("", n);
+}
+
+static void spread(const sheet_block& m) {
   const bool over_all = spreads_over_all(m);
   const std::vector<int> lines = lines_to_cost(m, over_all);
   if (lines.empty()) return;
   const seed_unit counted_in = m.to.in_unit(lines[0]);
+  const auto keeps = [&](int n) { return over_all && has_told_cost(m, n); };
   double pool = worth_of_from(m), quantity = 0;
   for (const int n : lines) {
     double part = m.to.in_units(n);
-    if (n == typed)
+    if (keeps(n))
       pool -= part * m.to.unit_cost(n);
     else if (to_uomf(&part, m.to.in_unit(n), counted_in, m.to.goods(n)))
       quantity += part;
   }
   for (const int n : lines) {
     double cost = quantity > 0 ? pool / quantity : 0;
-    if (n != typed && to_uomf(nullptr, counted_in, m.to.in_unit(n), m.to.goods(n), &cost))
+    if (!keeps(n) && to_uomf(nullptr, counted_in, m.to.in_unit(n), m.to.goods(n), &cost))
       m.to.put_cost(cost, n);
   }
 }
 
 void spread_costs(sheet_block& m) {
-  spread(m, spreads_over_all(m) && m.to.cost.is_current() && was_edited() ? current_pws()->curline : 0);
+  if (spreads_over_all(m))
+    mark_typed_cost(m, m.to.cost.is_current() && was_edited() ? current_pws()->curline : 0);
+  spread(m);
   keep_spread(m);
+}
+
+void spread_anew(sheet_block& m) {
+  for (int n = m.at.own_cost.lines(); n; --n) m.at.own_cost.put("", n);
+  spread_costs(m);
 }
 
 void renew_costs(sheet_block& m) {
   for (const sheet_fields* at : {&m.from, &m.to})
     for (int n = at->lines(); n; --n)
-      if (at->item.link(n)) at->put_cost(cost_of_goods(*at, n), n);
+      if (at->item.link(n) && (at == &m.from || !has_told_cost(m, n))) at->put_cost(cost_of_goods(*at, n), n);
   for (int n = m.to.lines(); n; --n) inherit_cost(m, n);
-  spread(m, 0);
+  spread(m);
   keep_spread(m);
 }
 
@@ -115,9 +135,9 @@ std::vector<int> spread_lines(const sheet_block& m) {
   std::vector<int> lines;
   if (!spreads_over_all(m)) return lines;
   column costs(0, m.to.cost);
-  spread(m, 0);
+  spread(m);
   for (int n = m.to.lines(); n; --n) {
-    if (m.to.cost.number(n) == costs.number(n)) lines.push_back(n);
+    if (!has_told_cost(m, n) && m.to.cost.number(n) == costs.number(n)) lines.push_back(n);
     m.to.cost.put(costs[n], n);
     m.to.extend(n);
   }

@@ -14,6 +14,7 @@ enum sheet_screen { processing, receiving, composing };
 struct head_fields {
   field number, date, types, description, name, address, grower, contract, flags, template_name, comments;
   field started, finished, order, ship_date;
+  field own_cost;          // TO lines whose cost somebody has told: K shares out the rest
   field clean_out, yield;  // what is lost in cleaning, or what is left: 50000 is 5 %
 };
 
@@ -101,6 +102,7 @@ void price_loads(const sheet_block&, const std::vector<int>& lines);
 
 // costs.cpp
 void spread_costs(sheet_block&);                  // what went in over what came out
+void spread_anew(sheet_block&);                   // whatever cost was told for a line
 void renew_costs(sheet_block&);                   // of all lines: as they are today
 void inherit_cost(const sheet_block&, int line);  // TO line, which has none of its own
 void pass_cost_on(const sheet_block&, int from_line);

@@ -49,6 +49,7 @@ constexpr known_label<head_fields> of_head[] = {
     {"SH",  &h::ship_date,     optional},
     {"CP",  &h::clean_out,     optional},
     {"PE",  &h::yield,         optional},
+    {"TOLD", &h::own_cost,     optional},
 };
 using l = load_fields;
 constexpr known_label<load_fields> of_loads[] = {
@@ -116,6 +117,7 @@ using by = found_by;
 constexpr document_field own_fields[] = {
     {"AF",  text::from_cost,     by::price},
     {"AT",  text::to_cost,       by::price},
+    {"TOLD", text::to_own_cost},
     {"CF",  text::from_classes,  by::function},
     {"CT",  text::to_classes,    by::function},
     {"WT",  text::weight_ticket, by::each_text},
@@ -180,6 +182,7 @@ void started(document_block& b) {
   if (m.screen->mode == receiving) m.load.dirt = labelled("GL");  // there it tells whose the dirt is
   if (m.screen->mode == receiving) m.charge.account = {};
   m.stock_account = company_account(m, defaults::accounts::inventory);
+  m.cost_account = company_account(m, defaults::accounts::cost_of_sales);
   m.adjustment_account = company_account(m, defaults::accounts::cost_variance);
   get_module_list(m.database, "process", "TY", 0, nullptr, m.kinds, sizeof m.kinds - 1);
   offer_kinds(m);

@@ -47,8 +47,7 @@ composite_account adjustment_for(const sheet_block& m, const sheet_fields& at, i
 void put_accounts(const sheet_block& m, const sheet_fields& at, int line) {
   const bool is_from = &at == &m.from;
   const field stock = is_from ? at.offset : at.account, adjustment = is_from ? at.account : at.offset;
-  const composite_account own = account_on(at.goods(line), variety::accounts::inventory);
-  if (!stock.link(line)) stock.put_account(own.account ? own : m.stock_account, line);
+  if (!stock.link(line)) stock.put_account(account_of_goods(m, at.goods(line)), line);
   const bool is_told = adjustment.link(line) && !account_of_process(m, is_from).account;
   if (!is_told) adjustment.put_account(adjustment_for(m, at, line), line);
   if (is_firm("DRUMBAL") && m.screen->mode == processing && !has_type(m, "2,7"))
@@ -329,6 +328,7 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
   }
   if (choice.variety != variety_before || choice.lot != lot_before)
     for (const field f : {at.cost, at.package, at.location}) f.put("", line);
+  if (&at == &m.to) m.at.own_cost.put("", line);
   *place = choice.place;
   return true;
 }

@@ -90,7 +90,9 @@ bool check_blend(document_block& b) {
     return refuse_filing("Completed blends must have a Completion Date", m.at.date);
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
-  if (is_done && !has_lots(m.from)) return false;
+  if (is_done &&
+      (!has_lots(m.from) || !accounts_fit(m.from, m.from.offset) || !accounts_fit(m.to, m.to.account)))
+    return false;
   tell_mix(m);
   if (!m.to.item.link()) return refuse_filing("TO line must have an item number", m.to.item);
   if (is_done && (!name_lots(m) || !is_complete(m))) return refuse_filing(nullptr);

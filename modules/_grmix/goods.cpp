@@ -15,11 +15,11 @@ void put_accounts(const blend_block& m, const blend_side& at, int line) {
   const field stock = is_component ? at.offset : at.account,
               adjustment = is_component ? at.account : at.offset;
   const seed_goods goods = at.goods(line);
-  const composite_account own = account_on(goods, variety::accounts::inventory),
-                          cost = account_on(goods, variety::accounts::cost);
-  if (!stock.link(line)) stock.put_account(own.account ? own : m.stock_account, line);
+  if (!stock.link(line)) stock.put_account(account_of_goods(m, goods), line);
   if (!adjustment.link(line))
-    adjustment.put_account(m.adjustment_account.account ? m.adjustment_account : cost, line);
+    adjustment.put_account(
+        m.adjustment_account.account ? m.adjustment_account : account_on(goods, variety::accounts::cost),
+        line);
 }
 
 void put_component_tests(const blend_side& at, const seed_goods& lot, int line) {

@@ -131,6 +131,7 @@ void started(document_block& b) {
   find_fields(m.at, of_head);
   m.task_cost = labelled("CS2");
   m.stock_account = company_account(m, defaults::accounts::inventory);
+  m.cost_account = company_account(m, defaults::accounts::cost_of_sales);
   m.adjustment_account = account_in_setting("BLENDADJGL");
   if (!m.adjustment_account.account)
     m.adjustment_account = company_account(m, defaults::accounts::cost_variance);

@@ -181,6 +181,7 @@ void calculate_mix(blend_block& m, const std::string& file) {
   put_head(m, mix);
   if (found.size() > 1) m.at.kind.put("M");
   m.at.acres.put(quantity_text(acres));
+  m.multiplied_by = acres;
   put_units(m.to.quantity, acres);
   m.to.unit.put("A");
   m.to.is_pls.put("");

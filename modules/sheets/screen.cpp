@@ -10,6 +10,7 @@
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "sheets.h"
+#include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/seed_entry.h"
 #include "tables/seed_order.h"
@@ -59,6 +60,25 @@ composite_account account_on(const seed_goods& goods, int place) {
       return {own, {occ_value(goods.record(), lot::value::account_centre, place)}};
   return {occ_value(goods.variety(), variety::value::accounts, place),
           {occ_value(goods.variety(), variety::value::account_centre, place)}};
+}
+
+constexpr char without_stock[] = "NDP,OSM";
+
+composite_account account_of_goods(const any_sheet& m, const seed_goods& goods) {
+  const bool is_cost = goods.has_class(without_stock);
+  const composite_account own =
+      account_on(goods, is_cost ? variety::accounts::cost : variety::accounts::inventory);
+  return own.account ? own : is_cost ? m.cost_account : m.stock_account;
+}
+
+bool accounts_fit(const sheet_fields& at, field account) {
+  for (int n = 1; n <= at.lines(); ++n) {
+    const bool is_stock =
+        fixed_int(get::read(T_GL, account.link(n)).get(), gl::fixed::flags) & gl::flags::inventory;
+    if (is_stock && at.cost.number(n) && at.goods(n).has_class(without_stock))
+      return refuse_filing("G/L account can't be INVENTORY", account, n);
+  }
+  return true;
 }
 
 bool weigh_line(const sheet_fields& at, int line, bool in_pounds) {

@@ -80,7 +80,7 @@ const record_buffer* standing_version(const filing&);  // the stored one; null w
 
 // What the screens of all sheets keep; their blocks begin with it.
 struct any_sheet : document_block {
-  composite_account stock_account, adjustment_account;  // the company's
+  composite_account stock_account, cost_account, adjustment_account;  // the company's
   refusal item_refused, account_refused;
 };
 
@@ -120,6 +120,10 @@ void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
 double cost_of_goods(const sheet_fields&, int line);  // in the line's unit
 composite_account account_on(const seed_goods&,
                              int place);  // variety::accounts; of the lot, else its variety
+// Where a line's goods are worth what they are. What keeps no stock, as a mix that is made to order, is a
+// cost: the stock's account has what lies in lots.
+composite_account account_of_goods(const any_sheet&, const seed_goods&);
+bool accounts_fit(const sheet_fields&, field account_of_goods);  // refuses those that can't be
 // What lies on the scale goes into the current field, in the line's unit, or in pounds.
 bool weigh_line(const sheet_fields&, int line, bool in_pounds = false);
 

@@ -535,9 +535,22 @@ TEST_F(seed_plant, takes_back_what_it_has_spread_over_all_lines) {
                    "enter CLV12.C3 | 100\ngo IT:1\nenter ALF301.N1 | 90\ngo IT:2\nenter CLV12.N2 | 80\n" +
                    own + spread + undone + own + spread + again + undone + own + spread +
                    "go AT:1\nenter 2.00\nexpect AT:2 = 2.5500\n" + undone +
-                   "expect AT:1 = 2.0000\nexpect AT:2 = 2.5500\n" + again),
+                   "expect AT:1 = 2.0000\nexpect AT:2 = 1.7900\n" + again),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Screenings are worth what they bring; the clean seed bears the rest of the 1600.00.
+TEST_F(seed_plant, spreads_only_what_a_told_cost_leaves) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\n"
+                   "go IT:1\nenter ALF301.A26\ngo QT:1\nenter 800\ngo IT:2\nenter ALF301.SCR\ngo QT:2\n"
+                   "enter 200\nexpect AT:1 = 1.6000\ngo AT:2\nenter 0.10\nexpect AT:1 = 1.9750\ngo QT:1\n"
+                   "enter 790\nexpect AT:1 = 2.0000\nexpect AT:2 = 0.1000\npress F11\nexpect @ = Select:\n"
+                   "go QF:1\nenter 1100\nexpect AT:1 = 2.2025\nexpect AT:2 = 0.1000\ngo AT:2\n"
+                   "press Delete\npress Enter\nexpect AT:1 = 1.7778\nexpect AT:2 = 1.7778\ngo AT:1\nenter 2\n"
+                   "expect AT:2 = 0.9000\ngo AT:2\nenter 1\nexpect AT:1 = 1.9747\n"),
+      "");
 }
 
 // Of the 18400 pounds that are proposed 1000 are treated: 1000 come out, or 20 bags of 50 pounds, in whatever

@@ -314,7 +314,9 @@ TEST_F(blender, follows_when_acres_or_the_customer_are_corrected) {
       company.play("open BLEND\ngo IF:1\nenter ALF301.A26 | 2.5\nenter CLV12.C3 | 1\ngo AC\nenter 4\n"
                    "message Multiply\nanswer Y\nexpect QF:1 = 10\nexpect QT:1 = 14\ngo AC\nenter 40\n"
                    "message Multiply\nanswer Y\nexpect QF:1 = 100\nexpect QF:2 = 40\nexpect QT:1 = 140\n"
-                   "go NA\nenter SANDHILL\nexpect ST = KS\ngo NA\nenter RUSK\nexpect ST = NE\n"),
+                   "go NA\nenter SANDHILL\nexpect ST = KS\ngo NA\nenter RUSK\nexpect ST = NE\n"
+                   "go FL\nenter 3\ngo IT:1\nenter PLOT1\npress F11\nexpect @ = Select:\ngo AC\nenter 20\n"
+                   "message Multiply\nanswer Y\nexpect QF:1 = 50\nexpect QF:2 = 20\n"),
       "");
 }
 
@@ -427,7 +429,7 @@ TEST_F(blender, books_a_changed_sheet_of_a_mix_without_stock_as_before) {
                          "expect @ = Select:\ngo DE\nenter For Rusk\n" +
                          filed),
             "");
-  EXPECT_EQ(worth_of_inventory(), before);
+  EXPECT_EQ(worth_of_inventory(), before - 20500);
 }
 
 // Each station blends, changes, voids and deletes by chance, all out of two lots into a third, by one bill.
@@ -477,7 +479,9 @@ TEST_F(blender, works_out_a_mix_for_so_many_acres) {
   EXPECT_EQ(company.play(
                 "pass add it now | Y\nopen BLEND\ngo BN\nenter PRAIRIE\nmessage How many acres\nanswer 40\n"
                 "message select lots\nanswer Y\nmessage 30.00 grass seeds per sqFt\nanswer\n"
-                "expect IF:1 = INDIAN.G1\nexpect QF:1 = 179.224\nexpect UF:1 = 9.0241\ngo IF:4\n"
+                "expect IF:1 = INDIAN.G1\nexpect QF:1 = 179.224\nexpect UF:1 = 9.0241\ngo AC\nenter 20\n"
+                "message Multiply\nanswer Y\nexpect QF:1 = 89.612\ngo AC\nenter 40\nmessage Multiply\n"
+                "answer Y\nexpect QF:1 = 179.224\ngo IF:4\n"
                 "press Ctrl+Delete\ngo IT:1\nenter PLOT1.P9\nexpect U2:1 = L\nexpect PT:1 = 100.00\n" +
                 filed),
             "");
