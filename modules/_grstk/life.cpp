@@ -69,6 +69,13 @@ void shown(mlDMA variety) {
   put_next_number();
 }
 
+bool may_file(card&) {
+  constexpr std::uint32_t about_record = 0x100c20;
+  const bool asks =
+      current_cards().address && is_card_changed() && global.company_flags & company_bit::ask_before_refiling;
+  return !asks || ask_yes_no(about_record, "You've altered this record - refile anyway") == 1;
+}
+
 // What is sold out of the original's stock isn't sold out of the copy's.
 void copied() {
   clear_figures();
@@ -117,6 +124,7 @@ int ini() {
   static constexpr card_screen own{.shown = shown,
                                    .fits = fits_search,
                                    .pick = pick_by_search,
+                                   .may_file = may_file,
                                    .renumber = take_next_number,
                                    .filed = filed,
                                    .copied = copied};

@@ -153,10 +153,37 @@ static card_result settle_classes(const record_buffer* stored, record_buffer* r)
   return {};
 }
 
+// Cents may be left when the last of a lot has gone. They are in the books, so the lot stays until they
+// aren't.
+static bool is_worth_something(const record_buffer* r) {
+  for (int n = occ_count(r, lot::text::worth); n > 0; --n)
+    if (number_in(r, lot::text::worth, n)) return true;
+  return number_in(r, lot::text::corrected) != 0;
+}
+
+// Also where some lots have as much as others lack.
+static bool is_in_stock(int db, const record_buffer* variety) {
+  if (number_in(variety, variety::text::loose_stock) || number_in(variety, variety::text::loose_worth))
+    return true;
+  for (int n = occ_count_values(variety, variety::value::lots); n > 0; --n) {
+    const record_ptr lot(rcred(db, occ_value(variety, variety::value::lots, n)));
+    if (fixed_int(lot.get(), lot::fixed::stock) || is_worth_something(lot.get())) return true;
+  }
+  return false;
+}
+
+// Nothing would move any more what lies there, and the books would keep its worth for good.
+static bool forgets_stock(int db, const record_buffer* stored, const record_buffer* r) {
+  constexpr char without_stock[] = "NDP,OSM";
+  return stored && has_class(r, without_stock) && !has_class(stored, without_stock) && is_in_stock(db, r);
+}
+
 card_result settle_variety(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
   using columns = variety::text;
   if (text_in(r, columns::variety_name).empty()) return refusal("Please enter the name.", "NAME");
   if (const card_result classes = settle_classes(stored, r); !classes.why.empty()) return classes;
+  if (forgets_stock(db, stored, r))
+    return refusal("It has stock. Without any it may have this class.", "CLASSES");
   if (const card_result accounts = check_accounts(db, r); !accounts.why.empty()) return accounts;
   if (!text_in(r, columns::price_percentage).empty())
     return refusal("Can't use a percentage on the first line", "PRICEOFF");
@@ -314,13 +341,6 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
   if (!stored && text_in(r, columns::unit_cost).empty()) take_usual_cost(r, variety.get());
   if (const card_result tests = check_tests(r); !tests.why.empty()) return tests;
   return has_stock ? keep_worth(stored, r) : card_result{};
-}
-
-// Cents may be left when the last of a lot has gone. They are in the books, so the lot stays until they aren't.
-static bool is_worth_something(const record_buffer* r) {
-  for (int n = occ_count(r, lot::text::worth); n > 0; --n)
-    if (number_in(r, lot::text::worth, n)) return true;
-  return number_in(r, lot::text::corrected) != 0;
 }
 
 const char* lot_in_use(const record_buffer* r, const record_buffer*) {

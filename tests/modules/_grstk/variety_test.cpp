@@ -307,9 +307,15 @@ TEST_F(varieties, take_their_orders_along_when_they_become_substitutes) {
   change("CLASSES", "NDP");
   change("CLASSES", "");
   EXPECT_EQ(committed("SOY31"), 40);
-  file_order(0, "", {{of("INOC4").address, of_kind("LOT", "INOC4.2026").address, "10"}});
-  change("STOCKACCT", "5020", "INOC4");
-  change("CLASSES", "NSD,NDP", "INOC4");
+}
+
+// Nothing would move any more what lies there.
+TEST_F(varieties, keep_stock_as_long_as_they_have_some) {
+  const card before = of("INOC4");
+  card now = before;
+  now["STOCKACCT"] = {"5030"};
+  now["CLASSES"] = {"NSD,NDP"};
+  EXPECT_STREQ(file_card(db, before, now).label, "CLASSES");
 }
 
 // Sold, or still to come from a vendor.
