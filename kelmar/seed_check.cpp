@@ -196,18 +196,20 @@ void seed_books::check_sheet(const record_buffer* r) {
   if (flags & is::voided) return;
   const int from_lines =
       std::max(occ_count_values(r, value::from_variety), occ_count_values(r, value::from_lot));
+  // Lines without postings only pass on what others have taken.
+  amount unposted = 0;
   // `posting`: that of the line's stock account, in the entry.
   const auto check_line = [&](int n, int moved_text, int posting) {
     const std::string moved = text_in(r, moved_text, n);
-    const lot_move move = stored_move(0, 0, moved);
-    if (moved.empty() || move.at_own_cost) return;
+    const amount cents = total(stored_move(0, 0, moved).cents);
     const auto line = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, posting));
-    const amount booked = posted_to_stock(journal.get(), line);
-    if (!has_moved || total(move.cents) != booked)
+    if (!line) unposted += cents;
+    if (!moved.empty() && (!has_moved || (line && cents != posted_to_stock(journal.get(), line))))
       tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
   };
   for (int n = occ_count(r, text::from_moved); n; --n) check_line(n, text::from_moved, 2 * n);
   for (int n = occ_count(r, text::to_moved); n; --n) check_line(n, text::to_moved, 2 * (from_lines + n) - 1);
+  if (unposted) tell(whose + " has moved other cents than it has posted");
 }
 
 void seed_books::check_list(const record_buffer* r, int field, const std::string& whose) {

@@ -28,7 +28,8 @@ struct worked_line {
   const sheet_line* before = nullptr;  // the line as it was stored
   seed_goods goods = {};
   bool posts = false, has_moved = false;
-  amount cents = 0;  // what the line posts
+  bool is_unposted = false;  // it moves, and the accounts don't hear of it
+  amount cents = 0;          // what the line posts
   lot_move move = {};
   cost_split carried = {};  // how the costs of a FROM line are made up where they go
 };
@@ -52,6 +53,8 @@ struct working {
   stock left_for(const worked_line&) const;
   bool takes_the_last(const worked_line&, const stock&) const;
   std::vector<amount> find_blend_cents() const;
+  amount own_worth(const worked_line&) const;
+  void pass_unposted_on();
   void split_taken(worked_line&) const;
   void split_given(worked_line&, int n);
   void settle_class(worked_line&) const;
@@ -153,8 +156,7 @@ bool working::takes_the_last(const worked_line& w, const stock& left) const {
 amount working::find_cents(const worked_line& w, sheet_side side) const {
   if (side == sheet_side::to) return sheet_amount(w.line, p.is_blend);
   if (w.before && is_same_quantity(*w.before, w.line) && w.before->cost == w.line.cost)
-    if (const lot_move m = stored_move(0, 0, w.before->moved); !m.at_own_cost && total(m.cents))
-      return -total(m.cents);
+    if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents)) return -total(m.cents);
   const stock left = left_for(w);
   return takes_the_last(w, left) ? left.cents : sheet_amount(w.line, p.is_blend);
 }
@@ -244,6 +246,48 @@ void working::split_given(worked_line& w, int n) {
   }
 }
 
+// What a FROM line is worth in its lot.
+amount working::own_worth(const worked_line& w) const {
+  if (w.before && is_same_quantity(*w.before, w.line))
+    if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents)) return -total(m.cents);
+  const stock left = left_for(w);
+  return left.quantity > 0 ? rounded_product(left.cents, -w.move.quantity, left.quantity)
+                           : -total(worth_of(w.goods, w.move.quantity));
+}
+
+// Seed whose move isn't posted takes its worth along: what FROM lines take out of the lots of an account
+// comes into those that TO lines fill. Where nothing comes out of it, or nothing went in, only quantities
+// move.
+void working::pass_unposted_on() {
+  auto& [from, to] = lines;
+  const auto account_of = [&](const worked_line& w, bool is_from) {
+    return (is_from ? w.line.offset : w.line.account).account;
+  };
+  for (worked_line& first : from) {
+    const mlDMA account = account_of(first, true);
+    std::vector<worked_line*> taking, filling;
+    for (worked_line& w : from)
+      if (w.is_unposted && account_of(w, true) == account) taking.push_back(&w);
+    for (worked_line& w : to)
+      if (w.is_unposted && account_of(w, false) == account) filling.push_back(&w);
+    if (taking.empty() || taking[0] != &first) continue;
+    if (filling.empty()) {
+      for (worked_line* w : taking) w->move.cents = {};
+      continue;
+    }
+    cost_split taken = {};
+    for (const worked_line* w : taking)
+      for (int c = 0; c < cost_category::count; ++c) taken[c] -= w->move.cents[c];
+    amount all = 0, rest = total(taken);
+    for (const worked_line* w : filling) all += w->cents;
+    for (worked_line* w : filling) {
+      const amount part = w == filling.back() ? rest : all ? rounded_product(total(taken), w->cents, all) : 0;
+      w->move.cents = split_like(part, taken);
+      rest -= part;
+    }
+  }
+}
+
 bool working::work_out(sheet_side side) {
   std::vector<worked_line>& all = lines[number_of(side)];
   const bool is_blended = p.is_blend && side == sheet_side::to;
@@ -254,19 +298,20 @@ bool working::work_out(sheet_side side) {
     if (side == sheet_side::to && w.line.quantity) settle_class(w);
     if (!w.posts || w.line.is_blank()) continue;
     if (!find_quantity(w, side)) return false;
-    w.cents = is_blended ? blended[n] : find_cents(w, side);
     const bool is_posted = has_value(p, w.line);
-    const bool is_receiver = fixed_int(p.now, process::fixed::flags) & process::flags::receiver;
+    w.is_unposted = !is_posted && w.has_moved;
+    w.cents = is_blended                                  ? blended[n]
+              : w.is_unposted && side == sheet_side::from ? own_worth(w)
+                                                          : find_cents(w, side);
     const mlDMA stock_account = (side == sheet_side::from ? w.line.offset : w.line.account).account;
     if (side == sheet_side::from)
       split_taken(w);
     else
       split_given(w, n);
-    if (is_posted && (!w.cents || is_inventory(p.db, stock_account))) continue;
-    w.move.cents = {};
-    // A grower's seed comes without its cost, which his bill will bring. Other lines leave the lot's as it
-    // is.
-    w.move.at_own_cost = !is_posted && !is_receiver;
+    // A grower's seed comes without its cost, which his bill will bring.
+    const bool takes_worth =
+        is_posted ? !w.cents || is_inventory(p.db, stock_account) : side == sheet_side::from;
+    if (!takes_worth) w.move.cents = {};
   }
   return true;
 }
@@ -395,7 +440,9 @@ mlDMA post_on_entry(const sheet_posting& p, journal_entry& journal, mlDMA name, 
 bool post_sheet(const sheet_posting& p) {
   working w(p);
   if (is_in_books(p.now)) {
-    if (!w.work_out(sheet_side::from) || !w.work_out(sheet_side::to) || !move_lots(w)) return false;
+    if (!w.work_out(sheet_side::from) || !w.work_out(sheet_side::to)) return false;
+    w.pass_unposted_on();
+    if (!move_lots(w)) return false;
     w.put_moves();
   } else if (!unpost_lots(p.db, p.address, p.stored)) {
     return false;

@@ -540,6 +540,20 @@ TEST_F(seed_plant, takes_back_what_it_has_spread_over_all_lines) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The accounts don't hear of it, so the seed takes the 1600.00 along that it was worth: then, from a line
+// that is posted, nothing.
+TEST_F(seed_plant, keeps_lots_worth_what_the_books_say_when_a_move_isnt_posted) {
+  const std::string moved =
+                        "go IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A26\ngo QT:1\nenter 900\n",
+                    worth = "press F9\nopen LOTCOST\nenter ALF301.A26\nexpect ALL = 60025.00\npress F9\n";
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1,T\n" + moved + filed + "go PN\nenter P501\ngo DE\nenter Again\n" +
+                   filed + worth + "open PROCESS\nenter 1\n" + moved + "click Accounts\ngo CT:1\nenter T\n" +
+                   filed + worth),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Screenings are worth what they bring; the clean seed bears the rest of the 1600.00.
 TEST_F(seed_plant, spreads_only_what_a_told_cost_leaves) {
   EXPECT_EQ(
