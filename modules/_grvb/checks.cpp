@@ -1,12 +1,19 @@
 // What a purchase must be to be filed or undone.
 #include "alerts/alerts.h"
 #include "grvb.h"
+#include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/tj.h"
 
 namespace {
 
 using flags = seed_purchase::flags;
+
+// No lot would have what the stock's account got.
+bool buys_no_stock(const bill_block& m, int line, goods_at_hand& known) {
+  const mlDMA variety = m.at.item.link(line);
+  return variety && known[variety].has_class("NDP,OSM") && !is_firm("KESTOVARN");
+}
 
 bool lines_accepted(const bill_block& m) {
   const int last = last_line(m);
@@ -23,6 +30,8 @@ bool lines_accepted(const bill_block& m) {
       return refuse_filing("Line cost is zero.", m.at.price, line);
     if (m.at.amount.number(line) && !m.at.account.link(line))
       return refuse_filing("Account error", m.at.account, line);
+    if (buys_no_stock(m, line, known) && m.at.amount.number(line) && is_inventory(m.at.account.link(line)))
+      return refuse_filing("G/L account can't be INVENTORY", m.at.account, line);
   }
   if (m.bill.freight.number() && !m.bill.freight_account.link())
     return refuse_filing("Account error", m.bill.freight_account);

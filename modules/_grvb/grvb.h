@@ -92,6 +92,7 @@ bool may_undo_bill(document_block&);
 std::vector<mlDMA> linked_documents(const document_block&);
 
 // storing.cpp, showing.cpp
+bool is_inventory(mlDMA account);
 bool store_bill(filing&);
 bool unpost_bill(filing&, undo);
 bool leaves_closed_orders(const filing&);  // a dry run

@@ -3,7 +3,6 @@
 #include "grvb.h"
 #include "modules/document/finding.h"
 #include "rightskit/rightskit.h"
-#include "tables/gl.h"
 #include "tables/name.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
@@ -70,12 +69,10 @@ static void tell_wrong_type(const bill_block& m, int line) {
   const mlDMA account = m.at.account.link(line);
   const seed_goods goods(m.at.item.link(line), m.database);
   if (!account || !goods || is_firm("KESTOVARN")) return;
-  const bool is_inventory =
-      fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
-  const bool keeps_stock = !goods.has_class("NDP");
-  if (is_inventory && !keeps_stock) show_alert(alert::plain, "G/L account can't be INVENTORY");
+  const bool is_stock = is_inventory(account), keeps_stock = !goods.has_class("NDP");
+  if (is_stock && !keeps_stock) show_alert(alert::plain, "G/L account can't be INVENTORY");
   const bool is_free = flags_from_text(m.bill.flags.text().c_str()) & bill_flag::no_value;
-  if (!is_inventory && keeps_stock && !is_free) show_alert(alert::plain, "G/L account must be INVENTORY");
+  if (!is_stock && keeps_stock && !is_free) show_alert(alert::plain, "G/L account must be INVENTORY");
 }
 
 int account_field() {

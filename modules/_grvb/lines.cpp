@@ -11,7 +11,6 @@
 #include "grvb.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
-#include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
 
@@ -191,10 +190,8 @@ void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
 static bool has_right_account(bill_block& m, int line) {
   const mlDMA account = m.at.account.link(line);
   if (!account) return true;
-  const bool is_inventory =
-      fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
   const bool keeps_stock = !seed_goods(m.at.item.link(line), m.database).has_class("NDP");
-  if (is_inventory == keeps_stock) return true;
+  if (is_inventory(account) == keeps_stock) return true;
   show_alert(alert::plain, keeps_stock ? "G/L account must be INVENTORY" : "G/L account can't be INVENTORY");
   m.account_refused = {m.at.account, line};
   return false;

@@ -13,6 +13,10 @@
 using text = seed_purchase::text;
 using value = seed_purchase::value;
 
+bool is_inventory(mlDMA account) {
+  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+}
+
 namespace {
 
 constexpr seed_line_columns columns{{text::ordered, text::received},
@@ -96,10 +100,6 @@ std::string cost_class_of(std::uint32_t classes) {
   for (const auto& [bit, code] : known)
     if (classes & bit) return code;
   return "";
-}
-
-bool is_inventory(mlDMA account) {
-  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
 }
 
 std::vector<lot_move> stored_moves(const filing& f) {

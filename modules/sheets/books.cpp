@@ -13,11 +13,11 @@
 
 using text = process::text;
 
-namespace {
-
 bool is_inventory(int db, mlDMA account) {
   return fixed_int(read_of(db, T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
 }
+
+namespace {
 
 bool has_value(const sheet_posting& p, const sheet_line& l) {
   return !is_in_class(p.now, l, sheet_class::without_value) || is_in_class(p.now, l, sheet_class::with_value);

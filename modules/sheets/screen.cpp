@@ -9,8 +9,7 @@
 #include "modules/document/lines.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
-#include "sheets.h"
-#include "tables/gl.h"
+#include "sheets_inside.h"
 #include "tables/lot.h"
 #include "tables/seed_entry.h"
 #include "tables/seed_order.h"
@@ -73,9 +72,8 @@ composite_account account_of_goods(const any_sheet& m, const seed_goods& goods) 
 
 bool accounts_fit(const sheet_fields& at, field account) {
   for (int n = 1; n <= at.lines(); ++n) {
-    const bool is_stock =
-        fixed_int(get::read(T_GL, account.link(n)).get(), gl::fixed::flags) & gl::flags::inventory;
-    if (is_stock && at.cost.number(n) && at.goods(n).has_class(without_stock))
+    if (at.cost.number(n) && at.goods(n).has_class(without_stock) &&
+        is_inventory(current_database(), account.link(n)))
       return refuse_filing("G/L account can't be INVENTORY", account, n);
   }
   return true;

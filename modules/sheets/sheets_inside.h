@@ -3,6 +3,7 @@
 #include "modules/document/journal.h"
 #include "sheets.h"
 
+bool is_inventory(int db, mlDMA account);
 mlDMA post_on_entry(const sheet_posting&, journal_entry&, mlDMA name, std::uint16_t day,
                     record_buffer* previous);
 bool unpost_lots(int db, mlDMA address, const record_buffer* stored);

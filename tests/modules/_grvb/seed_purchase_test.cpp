@@ -604,7 +604,10 @@ TEST_F(seed_buyer, is_told_what_keeps_a_purchase_from_being_filed) {
   EXPECT_EQ(company.play(
                 "open VB\nenter BASIN | X-1 | 100 | ALF301\npress Esc\nexpect UP:1 = 2.1500\npress F10\n"
                 "message Lot number required\nanswer\nexpect at IN:1\nenter ALF301.A26\n"
-                "click Costs\ngo AC:1\nenter 5100\nmessage must be INVENTORY\nanswer\ngo AC:1\nenter 1210\n" +
+                "click Costs\ngo AC:1\nenter 5100\nmessage must be INVENTORY\nanswer\ngo AC:1\nenter 1210\n"
+                // What keeps no stock would be worth something there, and in no lot
+                "go IN:2\nenter TREAT\ngo AM:2\nenter 40\ngo AC:2\nenter 1210\nmessage can't be INVENTORY\n"
+                "answer\npress F10\nmessage can't be INVENTORY\nanswer\nexpect at AC:2\nenter 5040\n" +
                     filed +
                     "press F2\nexpect @ = Select:\nclick Details\ngo FL\nenter 0\nmessage You must use "
                     "F8\nanswer\n",
