@@ -303,6 +303,7 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
   seed_choice choice{at.item.link(line), at.lot().link(line)};
   const mlDMA variety_before = choice.variety, lot_before = choice.lot;
   const std::string unit = at.unit.text(line);
+  const bool is_usual_unit = unit == at.goods(line).unit();
   pick_seed_item({.with_lots = true,
                   .moves_stock = moves_stock(m, at, line),
                   .unit = unit.empty() && m.screen->mode == receiving ? "L" : unit,
@@ -323,7 +324,8 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
   at.item.put_link(choice.variety, line);
   at.lot().put_linked("", choice.lot, line);
   if (choice.variety != variety_before) {
-    if (&at == &m.from || (variety_before && at.quantity.empty(line))) at.unit.put("", line);
+    if (&at == &m.from || (variety_before && (at.quantity.empty(line) || is_usual_unit)))
+      at.unit.put("", line);
     for (const field account : {at.account, at.offset}) account.put_account({}, line);
   }
   if (choice.variety != variety_before || choice.lot != lot_before)

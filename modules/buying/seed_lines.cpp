@@ -123,6 +123,7 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   const bool is_usual_price = m.at.price.number(line) == usual_price(m, line);
   const bool only_adds_lot =
       item.text(line).find('.') != std::string::npos && !std::strchr(current_pws()->before_text, '.');
+  const bool has_usual_unit = variety_before && m.seed.unit.text(line) == goods_of(m, line).unit();
   seed_choice choice{variety_before, lot_before};
   pick_seed_item({.with_lots = true, .moves_stock = m.is_invoice, .unit = m.seed.unit.text(line)}, choice);
   if (!choice.variety && listed) {
@@ -138,7 +139,7 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   }
   current_pws()->lower(flag::jump);
   const bool another_variety = choice.variety != variety_before, another_lot = choice.lot != lot_before;
-  if (another_variety && !only_adds_lot) m.seed.unit.put("", line);
+  if (another_variety && (!only_adds_lot || has_usual_unit)) m.seed.unit.put("", line);
   if (another_variety || another_lot)
     for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
   if (another_variety) {

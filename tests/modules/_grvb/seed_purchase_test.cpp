@@ -469,7 +469,9 @@ TEST_F(seed_buyer, keeps_the_vendors_price_when_only_the_lot_is_corrected) {
                 "open VB\nenter BASIN | X-1 | 7 | ALF301.A26\nexpect UP:1 = 2.0500\ngo IN:1\n"
                 "enter ALF301.A27\nexpect UP:1 = 1.7200\ngo UP:1\nenter 1.98\ngo IN:1\nenter ALF301.A26\n"
                 "expect UP:1 = 1.9800\ngo AM:1\nenter 14.01\ngo IN:1\nenter ALF301.A27\nexpect AM:1 = 14.01\n"
-                "go IN:1\nenter CLV12.C3\nexpect UP:1 = 1.8500\n",
+                "go IN:1\nenter CLV12.C3\nexpect UP:1 = 1.8500\n"
+                // Bags were meant to be seed: pounds of it
+                "go IN:2\nenter BAG50\nexpect UM:2 = E\ngo IN:2\nenter ALF301.A27\nexpect UM:2 = L\n",
                 "IRIS"),
             "");
 }
@@ -606,7 +608,8 @@ TEST_F(seed_buyer, is_told_what_keeps_a_purchase_from_being_filed) {
                 "message Lot number required\nanswer\nexpect at IN:1\nenter ALF301.A26\n"
                 "click Costs\ngo AC:1\nenter 5100\nmessage must be INVENTORY\nanswer\ngo AC:1\nenter 1210\n"
                 // What keeps no stock would be worth something there, and in no lot
-                "go IN:2\nenter TREAT\ngo AM:2\nenter 40\ngo AC:2\nenter 1210\nmessage can't be INVENTORY\n"
+                "click Invoice\ngo IN:2\nenter TREAT\ngo AM:2\nenter 40\nclick Costs\ngo AC:2\nenter "
+                "1210\nmessage can't be INVENTORY\n"
                 "answer\npress F10\nmessage can't be INVENTORY\nanswer\nexpect at AC:2\nenter 5040\n" +
                     filed +
                     "press F2\nexpect @ = Select:\nclick Details\ngo FL\nenter 0\nmessage You must use "
