@@ -95,6 +95,13 @@ int compare_prices(seek_block& seek, const column& prices, int prompt) {
   return compare_amounts(seek, shown);
 }
 
+int compare_numbers(seek_block& seek, const column& numbers) {
+  std::vector<amount> shown;
+  for (int n = 1; n <= numbers.lines(); ++n)
+    if (!numbers[n].empty()) shown.push_back(numbers.number(n));
+  return compare_amounts(seek, shown);
+}
+
 int compare_posted(seek_block& seek, const column& posting_lines, const record_buffer* journal, int sign) {
   const column amounts(journal, tj::text::amount);
   std::vector<amount> posted;
@@ -128,6 +135,7 @@ int compare_field(document_block& b, const document_field& f, int prompt, record
     case found_by::quantity: return compare_quantities(seek, r, source, sign);
     case found_by::price: return compare_prices(seek, column(r, source), prompt);
     case found_by::each_text: return compare_lines(seek, column(r, source));
+    case found_by::each_number: return compare_numbers(seek, column(r, source));
     case found_by::date: return compare_number(seek, day_in(r, fixed_place{source, 2, false}));
     case found_by::fixed_amount: return compare_amounts(seek, {sign * fixed_int(r, source, 8)});
     case found_by::flags:

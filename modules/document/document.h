@@ -119,6 +119,7 @@ enum class found_by : std::uint8_t {
   quantity,       // the same, as a number with its point
   price,          // stored with 4 decimals, shown with the prompt's
   each_text,      // line by line
+  each_number,    // the same, of numbers that are stored as the prompt shows them
   date,           // `source` is a fixed field: 2 bytes
   fixed_amount,   // 8 bytes
   flags,          // letters

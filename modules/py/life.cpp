@@ -51,9 +51,9 @@ constexpr document_field fields[] = {
     {"#6",  text::column_6,     by::text},  {"#7", text::column_7, by::text},
     {"MM",  text::mm,           by::text},
 
-    {"UN",  0, by::each_text,   text::units},
+    {"UN",  0, by::each_number, text::units},
     {"UD",  0, by::each_text,   text::description},
-    {"RT",  0, by::each_text,   text::rate},
+    {"RT",  0, by::each_number, text::rate},
     {"CD",  0, by::flags,       text::line_code},
     {"WC",  0, by::each_text,   text::wage_code},
     {"CM",  0, by::each_text,   text::cm},

@@ -330,7 +330,10 @@ go DT:3
 enter 06032026 | | 8 | 12
 press Enter
 expect RT:3 = 21.50
-)" + kept + "go TF:1\ntype 8\npress F4 F3\nexpect NM = MARCO\n"),
+)" + kept +
+                         "go TF:1\ntype 8\npress F4 F3\nexpect NM = MARCO\n"
+                         "press F6\ngo UN:1\npress F4\n" +
+                         told("Search for", ">9.00") + "press F3\n" + told("no more matches")),
             "");
   EXPECT_EQ(company.play(new_ticket +
                          "enter ELI | 12282025 | 01102026\nenter 1229\nexpect DT:1 = 12292025\n"
