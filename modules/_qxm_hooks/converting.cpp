@@ -225,6 +225,21 @@ std::string build_item(const std::string& code, amount count, const std::string&
   return ic.file() ? "" : ic.why();
 }
 
+// "ROSE-YEL: 4.8, of which 1 is there"
+std::string lacking_components(const record_buffer* item, amount count) {
+  std::string all;
+  for (int n = 1, last = occ_count_values(item, inventory::value::components); n <= last; ++n) {
+    const record_ptr part = get::read(T_ITEM, occ_value(item, inventory::value::components, n));
+    const amount needed = count * number_in(item, inventory::text::component_quantity, n);
+    const bool has_stock =
+        part && !(fixed_int(part.get(), inventory::fixed::flags) & inventory::flags::no_stock);
+    if (!has_stock || on_hand(part.get()) >= needed) continue;
+    all += with_backslashes(text_in(part.get(), inventory::text::number)) + ": " + quantity_text(needed) +
+           ", of which " + quantity_text(std::max<amount>(on_hand(part.get()), 0)) + " is there\n";
+  }
+  return all;
+}
+
 // What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
 std::vector<std::string> built_before(const conversion& c) {
   const std::string begins = c.number + '-';
@@ -444,6 +459,11 @@ int build_inventory() {
     show_alert(alert::plain, "How many?");
     return 0;
   }
+  const record_ptr made = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, item));
+  const std::string lacking = lacking_components(made.get(), count);
+  if (!lacking.empty() &&
+      !ask_yes_no(message::caution, ("There isn't enough in stock.\n" + lacking + "Build anyway").c_str()))
+    return 0;
   if (const std::string why = build_item(item, count, labelled("REF").text(), ""); !why.empty()) {
     show_alert(alert::error, ("Nothing has been built.\n" + why).c_str());
     return 0;

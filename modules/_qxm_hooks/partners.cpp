@@ -81,6 +81,7 @@ bool station_is(const char* kind) { return text_find_nocase(get::global.station_
 namespace {
 
 constexpr char photo[] = "photo-";  // stands before the names of pictures in the outbox
+constexpr std::size_t largest_outgoing = 32 << 20;
 
 // The purchase order of such a file, which has been sent when that has arrived.
 mlDMA order_in(const std::string& path) {
@@ -111,11 +112,13 @@ std::string send_file(const partner& to, const std::string& name) {
     return "";
   }
   const bool is_photo = name.starts_with(photo);
+  const std::string sent = read_whole(path, largest_outgoing);
   const std::string why =
       ftp_upload(to.site, path, is_photo ? "photos/" + name.substr(std::strlen(photo)) : "updates/" + name);
   if (!why.empty()) return why;
   if (is_order) note_sent(order_in(path));
-  disk_remove(path.c_str());
+  // A newer one may have come into its place while a slow partner took this one.
+  if (read_whole(path, largest_outgoing) == sent) disk_remove(path.c_str());
   return "";
 }
 

@@ -3,6 +3,7 @@
 // Labels for boxes number them: box 1 to n of an order or invoice. The bar code on each says which it is, and
 // the handheld terminals of the packing area read it.
 #include <map>
+#include <numeric>
 
 #include "alerts/alerts.h"
 #include "batchrun/batchrun.h"
@@ -84,15 +85,56 @@ constexpr labelled_document invoices{false,
                                      nv::text::boxes,
                                      {nv::text::packed, nv::text::on_pallet, nv::text::packer}};
 
+struct packed_goods {
+  mlDMA item;
+  amount quantity;
+};
+
+std::vector<packed_goods> goods_of(const record_buffer* r, const labelled_document& d) {
+  std::vector<packed_goods> goods;
+  for (int line = 1, last = occ_count_values(r, d.items); line <= last; ++line)
+    if (const mlDMA item = occ_value(r, d.items, line); item && !(d.is_order && !is_grown_here(r, line)))
+      goods.push_back({item, quantity_of(occ_text(r, d.quantities, line))});
+  return goods;
+}
+
+// What an invoice has brought of each line of its order.
+std::vector<packed_goods> goods_as_ordered(const record_buffer* invoice) {
+  std::vector<packed_goods> goods;
+  const record_ptr order = get::read(T_ORDER, occ_value(invoice, nv::value::order, 1));
+  if (!order) return goods;
+  const column ids(order.get(), ko::text::line_id), served(invoice, nv::text::order_line),
+      quantities(invoice, nv::text::order_quantity);
+  for (int n = 1; n <= served.lines(); ++n) {
+    const auto id = std::ranges::find(ids.texts, served[n]);
+    const int line = id == ids.texts.end() ? 0 : static_cast<int>(id - ids.texts.begin()) + 1;
+    if (const mlDMA item = line ? occ_value(order.get(), ko::value::item, line) : 0)
+      goods.push_back({item, quantities.quantity(n)});
+  }
+  return goods;
+}
+
+amount quantity_of_all(const std::vector<packed_goods>& goods) {
+  return std::accumulate(goods.begin(), goods.end(), amount{0},
+                         [](amount sum, const packed_goods& g) { return sum + g.quantity; });
+}
+
+// Assorted flowers are packed as they were ordered. The invoice lists what they have become.
+std::vector<packed_goods> packed_goods_of(const record_buffer* r, const labelled_document& d) {
+  std::vector<packed_goods> listed = goods_of(r, d);
+  if (d.is_order) return listed;
+  std::vector<packed_goods> ordered = goods_as_ordered(r);
+  return quantity_of_all(ordered) == quantity_of_all(listed) ? ordered : listed;
+}
+
 // The item of each box: every case is one. Without any, each line is.
 std::vector<mlDMA> boxes_in(const record_buffer* r, const labelled_document& d) {
   constexpr std::size_t most = 999;
   std::vector<mlDMA> cases, lines;
-  for (int line = 1, last = occ_count_values(r, d.items); line <= last; ++line) {
-    const mlDMA address = occ_value(r, d.items, line);
+  for (const auto& [address, quantity] : packed_goods_of(r, d)) {
     const record_ptr item = get::read(T_ITEM, address);
-    const amount count = quantity_of(occ_text(r, d.quantities, line)) / quantity_one;
-    if (!item || count <= 0 || (d.is_order && !is_grown_here(r, line))) continue;
+    const amount count = quantity / quantity_one;
+    if (!item || count <= 0) continue;
     lines.push_back(address);
     if (is_boxed(item.get())) cases.resize(std::min<std::size_t>(cases.size() + count, most), address);
   }

@@ -210,13 +210,11 @@ std::size_t goods_on_lines(const nv_block& m) {
   return std::hash<std::string>()(all);
 }
 
-// A clerk sees which flowers leave for a category. Where a program takes the order over, its lines stay.
 void copy_lines(nv_block& m, const record_buffer* order) {
   int line = 0;
   m.line_busy = true;
   for (const int from : lines_to_ship(order)) line = copy_order_line(m, order, from, line + 1);
-  if constexpr (build.by_box)
-    if (!current_pws()->has(flag::driven)) share_out_categories(m);
+  if constexpr (build.by_box) share_out_categories(m);
   m.line_busy = false;
   m.brought = goods_on_lines(m);
 }

@@ -133,6 +133,18 @@ std::string name_picked(std::string goods, const record_buffer* mark) {
   return goods + text_in(mark, inventoryaux::text::number);
 }
 
+// Nobody sees the list where a program works the invoice: lots go in the order of their numbers, when they
+// suffice. Which piece has which serial number only people know.
+std::vector<offer> take_in_turn(const nv_block& m, int line, const std::vector<offer>& offers) {
+  amount lacking = wanted_column(m).quantity(line);
+  for (const offer& o : offers) {
+    const record_ptr mark = get::read(T_AUX, o.mark);
+    if (fixed_int(mark.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial) return {};
+    lacking -= o.quantity ? o.quantity : lacking;
+  }
+  return lacking > 0 ? std::vector<offer>{} : offers;
+}
+
 // The line's quantity is shared out among the picks, each on a line of its own.
 int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   const mlDMA address = m.at.item.link(first);
@@ -224,7 +236,10 @@ bool pick_marks(nv_block& m, int& line) {
     show_alert(alert::refusal, "No serial/lot/location numbers found");
     return false;
   }
-  const int last = share_out(m, let_choose(m, line, list, offers), line);
+  const bool is_unseen = current_pws()->has(flag::driven);
+  const std::vector<offer> picks =
+      is_unseen ? take_in_turn(m, line, offers) : let_choose(m, line, list, offers);
+  const int last = share_out(m, picks, line);
   if (last < line) return false;
   line = last;
   return true;

@@ -39,7 +39,9 @@ TEST_F(florist, has_a_day_whose_figures_were_worked_out_beforehand) {
 TEST_F(florist, builds_bouquets_of_what_is_in_stock) {
   EXPECT_EQ(
       company.play("open BUILDINV\nenter ROSE-RED | 5\npress F10\nmessage isn't made of others\nanswer\n"
-                   "go ITEM\npress Ctrl+A\nenter SUNRISE\ngo COUNT\npress Ctrl+A\nenter 24\npress F10\n"
+                   "go ITEM\npress Ctrl+A\nenter SUNRISE\ngo COUNT\npress Ctrl+A\nenter 24000\npress F10\n"
+                   "message SLEEVE: 24000, of which\nanswer N\npress F9\nopen BUILDINV\nenter SUNRISE | "
+                   "24\npress F10\n"
                    "expect COUNT empty\n"),
       "");
   EXPECT_EQ(stock(), (figures{{"SUNRISE", 24'0000},

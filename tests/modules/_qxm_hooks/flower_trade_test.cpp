@@ -500,6 +500,27 @@ TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
   EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 168'00}}));
 }
 
+// Assorted roses leave the stock as those that there are, and tulips by their lots. The boxes keep the labels
+// that the order has given them: one for each of its lines.
+TEST(conversion, takes_assorted_flowers_from_stock_and_labels_them_as_they_were_ordered) {
+  nursery_books firm;
+  const std::string papers = firm.company.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(firm.db, "PDF FOLDER", papers.c_str()));
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 30 | ROSES | 5 | ROSE-RED | 20 | TULIP"), "");
+  EXPECT_EQ(firm.stock(), (figures{{"ROSE-PNK", -7'0000},
+                                   {"ROSE-RED", -14'0000 - 5'0000},
+                                   {"ROSE-YEL", -9'0000},
+                                   {"ROSES", 1595'0000},  // there were of all roses
+                                   {"TULIP", -20'0000}}));
+  ASSERT_EQ(firm.company.play("open PRT202\ngo TEXT:1\nenter [ITEM] [BOX]/[BOXES]\ngo KIND\ntype I\ngo "
+                              "NUMBER\nenter 1001\npress F3\nwait 500\npress F9\n"),
+            "");
+  const std::vector<std::string> files = files_in(papers);
+  ASSERT_EQ(files.size(), 1u);
+  EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "ROSES 1/3|#ROSE-RED 2/3|#TULIP 3/3|#");
+}
+
 // The bill of lading has a printer of its own: a real one, behind a print service.
 struct named_printer : print_service {
   sample_company nursery{"nursery"};
