@@ -79,14 +79,18 @@ bool is_accepted(const exchange_record& r) {
 
 // The sales order -------------------------------------------------------------------------------------------
 
-// Without its items an order would be another one.
-std::string unknown_code(const exchange_record& r) {
+// Without its items an order would be another one. `before` has its number already. "": it can be taken.
+std::string why_not(const exchange_record& r, const record_buffer* before) {
+  const mlDMA owner = occ_value(before, ko::value::customer, 1);
+  if (owner && owner != find_name(marketer) && owner != find_search_name(marketer))
+    return "Its number is that of an order of " + get::number_of(T_NAME, owner);
   for (int line = 1; line <= r.count(sent_order::items); ++line) {
     const std::string item = r.text(sent_order::items, line);
-    if (!item.empty() && !get::find_exact(T_ITEM, inventory::index::number, item)) return "item " + item;
+    if (!item.empty() && !get::find_exact(T_ITEM, inventory::index::number, item))
+      return "There is no item " + item;
   }
   const std::string ship_to = r.text(sent_order::ship_to);
-  return !ship_to.empty() && !find_name(ship_to) ? "name " + ship_to : "";
+  return !ship_to.empty() && !find_name(ship_to) ? "There is no name " + ship_to : "";
 }
 
 // It has been taken before, and a station was switched off before its file was deleted; or it was sent twice.
@@ -209,9 +213,9 @@ outcome take_order(const exchange_record& r) {
                 notice_kind::above_all);
     return outcome::for_menu;
   }
-  if (const std::string unknown = unknown_code(r); !unknown.empty()) {
-    show_alert(alert::error, ("An order from Desmotek, " + with_backslashes(number) +
-                              ", can't be taken.\nThere is no " + with_backslashes(unknown) + ".")
+  if (const std::string why = why_not(r, before.get()); !why.empty()) {
+    show_alert(alert::error, ("An order from Desmotek, " + with_backslashes(number) + ", can't be taken.\n" +
+                              with_backslashes(why) + ".")
                                  .c_str());
     return outcome::waits;
   }

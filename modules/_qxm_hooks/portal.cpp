@@ -190,7 +190,8 @@ std::string known_order(const std::string& customers_number, mlDMA customer) {
   for (const int completed : {0, 1})
     for (mlDMA at = orders.is(completed).is(customers_number.c_str()).first(); at; at = orders.next())
       if (const record_ptr r = get::read(T_ORDER, at);
-          r && occ_value(r.get(), ko::value::customer, 1) == customer)
+          r && occ_value(r.get(), ko::value::customer, 1) == customer &&
+          !(fixed_int(r.get(), ko::fixed::flags) & (ko::flags::quoted | ko::flags::voided)))
         return text_in(r.get(), ko::text::number);
   return "";
 }

@@ -69,6 +69,18 @@ expect IN:2 empty
             "");
 }
 
+// The nursery's own customers keep their orders, whatever number one arrives with.
+TEST_F(updates_folder, an_order_never_takes_the_place_of_another_customers) {
+  exchange_file order{exchange_kind::order};
+  for (const auto& [field, text] : {std::pair{1, "2001"}, {10, "ROSE-RED"}, {11, "2"}})
+    order.record.put(field, 1, text);
+  ASSERT_EQ(nursery.play("open KO\ngo NM\nenter FARMSTND | PO-5 | 2 | CASE-SUN\npress F10"), "");
+  put("B7P.KEL", exchange_bytes(order));
+  EXPECT_EQ(nursery.play("message that of an order of FARMSTND\nanswer\nopen KO\ngo KO\nenter 2001\n"
+                         "expect NM = FARMSTND\nexpect IN:1 = CASE-SUN"),
+            "");
+}
+
 // Each run ends as it should, whatever the files hold.
 TEST_F(updates_folder, damaged_files_harm_no_station) {
   std::mt19937 random(22104);
