@@ -85,6 +85,21 @@ TEST_F(trade, an_order_that_waits_follows_its_nursery) {
   EXPECT_TRUE(std::filesystem::exists(order));
 }
 
+// Another station has changed it meanwhile.
+TEST_F(trade, what_changes_while_it_is_being_sent_is_sent_again) {
+  const std::filesystem::path outbox = firms.marketer.folder / "outbox";
+  firms.at_nursery->pause();
+  std::thread clerk([&] { EXPECT_EQ(firms.marketer.play(sends_an_order), ""); });
+  for (int tries = 0; tries < 300 && !std::filesystem::exists(outbox / "01+B100P.KEL"); ++tries)
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  std::this_thread::sleep_for(std::chrono::seconds(3));
+  write_whole(outbox / "01+A100C.KEL", "newer");
+  firms.at_nursery->go_on();
+  clerk.join();
+  EXPECT_EQ(firms.marketer.play("wait 1500"), "");
+  EXPECT_EQ(contents(firms.to_nursery / "updates/A100C.KEL"), "newer");
+}
+
 TEST_F(trade, nobody_waits_for_an_order_that_a_clerk_has_open) {
   ASSERT_EQ(firms.marketer.play(sends_an_order), "");
   exchange_file shipped{exchange_kind::shipped};
