@@ -474,6 +474,36 @@ int build_inventory() {
   return 0;
 }
 
+static void convert(conversion& c) {
+  const station_turn turn(company_folder(), "order " + c.number, 0);  // else it would be invoiced twice
+  if (!turn) {
+    show_alert(alert::plain, "Another station is converting this order just now.");
+    return;
+  }
+  record_ptr asked(rctmp());
+  occ_put_text(asked.get(), steps_popup::number, 0, c.number.c_str());
+  c.answers = ask_in_popup(steps_popup::name, std::move(asked));
+  if (text_in(c.answers.get(), steps_popup::answer) != "A") return;
+  show_notice(("Converting order " + with_backslashes(c.number)).c_str(), 0, 0, notice_kind::stays);
+  c.order = get::read(T_ORDER, c.address);  // a change may have arrived while the popup stood there
+  std::string why = c.order ? "" : "It has been deleted.";
+  if (why.empty()) {
+    read_order(c);
+    why = why_not(c);
+  }
+  if (why.empty() && c.wants(build)) why = build_all(c);
+  if (why.empty() && c.needs_invoice()) why = make_invoice(c);
+  if (why.empty()) print_papers(c);
+  unhelp();
+  if (why.empty())
+    show_notice(("Order " + with_backslashes(c.number) +
+                 (c.invoice.empty() ? " is prepared" : " has become invoice " + c.invoice))
+                    .c_str(),
+                0, 0, notice_kind::brief);
+  else
+    show_alert(alert::error, why.c_str());
+}
+
 int nursery_ko_to_nv_setup() {
   static std::atomic<bool> busy{false};  // one at a time in the station: they share its printers
   if (own_code() == marketer) {
@@ -483,8 +513,7 @@ int nursery_ko_to_nv_setup() {
   conversion c;
   c.number = order_at_hand();
   c.address = get::find_exact(T_ORDER, ko::index::number, c.number);
-  c.order = get::read(T_ORDER, c.address);
-  if (!c.order) {
+  if (!c.address) {
     show_alert(alert::plain, "File the order first");
     return 0;
   }
@@ -492,27 +521,7 @@ int nursery_ko_to_nv_setup() {
     show_alert(alert::plain, "Another order is being converted just now.");
     return 0;
   }
-  record_ptr asked(rctmp());
-  occ_put_text(asked.get(), steps_popup::number, 0, c.number.c_str());
-  c.answers = ask_in_popup(steps_popup::name, std::move(asked));
-  if (text_in(c.answers.get(), steps_popup::answer) != "A") {
-    busy = false;
-    return 0;
-  }
-  show_notice(("Converting order " + with_backslashes(c.number)).c_str(), 0, 0, notice_kind::stays);
-  read_order(c);
-  std::string why = why_not(c);
-  if (why.empty() && c.wants(build)) why = build_all(c);
-  if (why.empty() && c.needs_invoice()) why = make_invoice(c);
-  if (why.empty()) print_papers(c);
-  unhelp();
+  convert(c);
   busy = false;
-  if (why.empty())
-    show_notice(("Order " + with_backslashes(c.number) +
-                 (c.invoice.empty() ? " is prepared" : " has become invoice " + c.invoice))
-                    .c_str(),
-                0, 0, notice_kind::brief);
-  else
-    show_alert(alert::error, why.c_str());
   return 0;
 }

@@ -19,6 +19,7 @@ constexpr module_export exports[] = {
     {5,  "nursery_ko_to_nv_setup", nursery_ko_to_nv_setup},  // KO and NV
     {6,  "forget_nursery", forget_nursery},                  // KO
     {7,  "forget_purchases", forget_purchases},
+    {8,  "delete_order", delete_order},
 
     {10, "ini_popup_1", ini_popup_1},
     {11, "accept_popup_1", accept_popup_1},

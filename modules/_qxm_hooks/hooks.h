@@ -6,6 +6,7 @@ int before_filing();
 int nursery_bq_setup();
 int forget_nursery();
 int forget_purchases();
+int delete_order();
 
 // idle.cpp: beside the main menu
 int nursery_idle_func();

@@ -134,7 +134,7 @@ const char* notice_for(const std::string& name) {
 bool send_waiting(const partner& to, bool tells) {
   constexpr int patience_ms = 30'000;
   if (waiting_in_outbox(company_folder(), to.code).empty()) return true;
-  const sending_turn turn(company_folder(), to.code, tells ? patience_ms : 0);
+  const station_turn turn(company_folder(), to.code, tells ? patience_ms : 0);
   if (!turn) {
     if (tells)
       show_alert(alert::plain, ("Another station is sending to " + with_backslashes(to.name) +

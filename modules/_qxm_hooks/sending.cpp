@@ -347,7 +347,7 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
     std::optional<driven_screen> invoice;
     if (sent_before) invoice.emplace("VB", "vb");
     driven_screen bq("BQ", "bq");
-    std::optional<sending_turn> nobody_sends_it_yet;
+    std::optional<station_turn> nobody_sends_it_yet;
     if (sends) {
       constexpr int patience_ms = 30'000;
       nobody_sends_it_yet.emplace(company_folder(), nursery.code, patience_ms);
@@ -388,14 +388,14 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
 }
 
 // Whose lines have all gone from the order: he has it still, and is still owed.
-void tell_what_is_left(const sales_order& o, const std::vector<mlDMA>& nurseries) {
-  const std::string begins = o.number + '-';
+void tell_what_is_left(const std::string& order, const std::vector<mlDMA>& nurseries) {
+  const std::string begins = order + '-';
   index_cursor orders(current_database(), get::index_in(T_BQ, bq::index::number));
   for (mlDMA at = orders.begins(begins.c_str()).first(); at; at = orders.next()) {
     const record_ptr bought = get::read(T_BQ, at);
     const partner from = partner_at(occ_value(bought.get(), bq::value::vendor, 1));
     const std::string number = text_in(bought.get(), bq::text::number);
-    if (purchase_order_to(from.address, o.number) != at ||
+    if (purchase_order_to(from.address, order) != at ||
         std::ranges::find(nurseries, from.address) != nurseries.end())
       continue;
     show_alert(alert::plain,
@@ -404,7 +404,6 @@ void tell_what_is_left(const sales_order& o, const std::vector<mlDMA>& nurseries
                    .c_str());
   }
 }
-
 }
 
 // Another item on the line comes from where that one is grown, at what it costs there.
@@ -446,6 +445,16 @@ int nursery_bq_setup() {
   offer_copies(order);
   const std::vector<mlDMA> nurseries = nurseries_of(order);
   for (const mlDMA nursery : nurseries) buy_from(order, address, nursery);
-  tell_what_is_left(order, nurseries);
+  tell_what_is_left(order.number, nurseries);
+  return 0;
+}
+
+// The order goes, and what was bought for it stays.
+int delete_order() {
+  const std::string number = labelled("KO").text();
+  call_export("ko", "delet", "");
+  if (station_is(station_kind::marketer) && !number.empty() &&
+      !get::find_exact(T_ORDER, ko::index::number, number))
+    tell_what_is_left(number, {});
   return 0;
 }

@@ -75,12 +75,12 @@ std::vector<std::string> outbox_partners(
 std::string outbox_path(const std::string& company_folder, const std::string& partner,
                         const std::string& name);
 
-// Only one sends to a partner at a time, of all stations, as long as it has this. False: another one still
-// does.
-struct sending_turn {
-  sending_turn(const std::string& company_folder, const std::string& partner, int wait_ms);
-  ~sending_turn();
-  sending_turn(const sending_turn&) = delete;
+// What only one of all stations does at a time, as long as it has this: sending to a partner, or converting
+// an order. False: another one still does.
+struct station_turn {
+  station_turn(const std::string& company_folder, const std::string& what, int wait_ms);
+  ~station_turn();
+  station_turn(const station_turn&) = delete;
   explicit operator bool() const { return file != no_file; }
 
  private:

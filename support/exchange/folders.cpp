@@ -45,15 +45,15 @@ bool put_into_outbox(const std::string& company_folder, const std::string& partn
          write_whole(outbox_path(company_folder, partner, name), bytes);
 }
 
-sending_turn::sending_turn(const std::string& company_folder, const std::string& partner, int wait_ms)
+station_turn::station_turn(const std::string& company_folder, const std::string& what, int wait_ms)
     : file(disk_make_folder((company_folder + "outbox").c_str())
                ? disk_open((outbox_of(company_folder) + "turns").c_str(), file_mode::create)
                : no_file) {
-  if (file == no_file || lock_range(file, text_hash(partner.c_str()), 1, wait_ms)) return;
+  if (file == no_file || lock_range(file, text_hash(what.c_str()), 1, wait_ms)) return;
   disk_close(file);
   file = no_file;
 }
-sending_turn::~sending_turn() {
+station_turn::~station_turn() {
   if (file != no_file) disk_close(file);
 }
 

@@ -1,6 +1,9 @@
 #include "rules.h"
 
+#include <functional>
 #include <set>
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "get/get.h"
 #include "links.h"
 #include "postings/postings.h"
@@ -158,24 +161,41 @@ const char* vendor_in_use(const record_buffer*, const record_buffer* r) {
 
 // Items -----------------------------------------------------------------------------------------------------
 
-// Those that are priced by their category, or all, find their prices where an item has its name as its
-// number.
-static bool is_pricing_others(const record_buffer* item) {
-  const bool prices_all = setting_is_on("CATEGORY PRICING", -1);
+// Whether another item of which `counts` is true has its number as its category.
+static bool leads_category(const record_buffer* item,
+                           const std::function<bool(const record_buffer*)>& counts) {
   index_cursor goods(item->database, table_index(item->database, T_ITEM, inventory::index::category));
   goods.is(text_in(item, inventory::text::number).c_str());
   for (mlDMA at = goods.first(); at; at = goods.next())
     if (const record_ptr other{rcred(item->database, at)};
-        at != head_of(item)->address &&
-        (prices_all || fixed_int(other.get(), inventory::fixed::kind) & inventory::kind::priced_by_category))
+        other && at != head_of(item)->address && counts(other.get()))
       return true;
   return false;
 }
 
+// Those that are priced by their category, or all, find their prices where an item has its name as its
+// number.
+static bool is_pricing_others(const record_buffer* item) {
+  return leads_category(
+      item, [prices_all = setting_is_on("CATEGORY PRICING", -1)](const record_buffer* other) {
+        return prices_all || fixed_int(other, inventory::fixed::kind) & inventory::kind::priced_by_category;
+      });
+}
+
+// "30 ROSES, whichever there are": floral firms sell a category by the item of that number.
+static bool stands_for_others(const record_buffer* item) {
+  return floral_mode() &&
+         text_in(item, inventory::text::number) == text_in(item, inventory::text::category) &&
+         leads_category(item, [](const record_buffer*) { return true; });
+}
+
 card_result settle_item(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
-  if (stored && text_in(stored, inventory::text::number) != text_in(r, inventory::text::number) &&
-      is_pricing_others(stored))
+  const bool is_renumbered =
+      stored && text_in(stored, inventory::text::number) != text_in(r, inventory::text::number);
+  if (is_renumbered && is_pricing_others(stored))
     return refusal("The items of this category have their prices from it, by its number.", "CODE");
+  if (is_renumbered && stands_for_others(stored))
+    return refusal("The items of this category are sold by its number.", "CODE");
   // A marked-up cost holds for items that aren't offered to buyers.
   if (!text_in(r, inventory::text::cost_markup).empty())
     put_bits(r, inventory::fixed::flags, inventory::flags::unlisted_2, true);

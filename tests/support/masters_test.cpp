@@ -17,6 +17,7 @@
 namespace {
 
 struct masters : testing::Test {
+  explicit masters(const char* family = "") : company(family) {}
   sample_company company;
   const int db = company.open();
 
@@ -243,6 +244,17 @@ TEST_F(masters, an_item_that_prices_its_category_stays_under_its_number) {
   EXPECT_TRUE(is_refused());
   ASSERT_TRUE(put_setting(db, "CATEGORY PRICING", ""));
   EXPECT_EQ(change("INVENTORY", "GLOVES", {{"CODE", {"MITTENS"}}}).why, "");
+}
+
+struct florists_masters : masters {
+  florists_masters() : masters("marketer") {}
+};
+
+// What is ordered as ROSES is shared out over the roses, and leaves their stock.
+TEST_F(florists_masters, an_item_that_stands_for_its_category_stays_under_its_number) {
+  EXPECT_EQ(change("INVENTORY", "ROSES", {{"CODE", {"ROSE-ASST"}}}).why,
+            "The items of this category are sold by its number.");
+  EXPECT_EQ(change("INVENTORY", "MEADOW", {{"CODE", {"PRAIRIE"}}}).why, "");
 }
 
 // A clerk finds that an item was set up wrongly when it has been bought and sold already.

@@ -230,6 +230,15 @@ TEST(purchases, stay_with_a_nursery_that_has_got_another_code) {
   EXPECT_EQ(firm.accounts(), accounts);
 }
 
+TEST(purchases, are_told_of_when_their_order_is_deleted) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
+  EXPECT_EQ(
+      firm.company.play("station QX-1\nopen KO\ngo KO\nenter QX100\npress F8\nmessage Delete\nanswer D\n"
+                        "message QX100-02 to Oskern stands\nanswer\nexpect @ = Add:\nexpect NM empty"),
+      "");
+}
+
 TEST(purchases, are_not_copied_with_an_order) {
   marketer_books firm;
   ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
