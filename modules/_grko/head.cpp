@@ -115,7 +115,7 @@ bool enter_customer(order_block& m, mlDMA address) {
     lines.follow();
     follow_names(m, agreed);
   }
-  fill_head(m, customer.get());
+  if (is_another || !m.doc_address) fill_head(m, customer.get());  // a stored order keeps what it says
   if (is_another) m.tax_rate = 0;
   take_tax_rate(m);
   follow_exemption(m, was_exempt);

@@ -179,6 +179,15 @@ TEST_F(seed_desk, taxes_an_order_by_its_day_and_its_customer) {
             "");
 }
 
+TEST_F(seed_desk, keeps_agreed_terms_when_the_same_customer_is_typed_again) {
+  EXPECT_EQ(company.play(
+                "pass Prebuy\npass Calculate a discount | N\npass this season\nopen KO\nenter RUSK\ngo TE\n"
+                "enter NET 10\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\ngo ON\n"
+                "enter 26001\nexpect @ = Select:\ngo NA\nenter RUSK\nexpect TE = NET 10\nexpect SA = NORA\n"
+                "go NA\nenter OTTO\nexpect TE = NET 15\nexpect SA = WALT\n"),
+            "");
+}
+
 // Otto may owe 15,000.00. A bag of corn is 241.00.
 TEST_F(seed_desk, asks_when_an_order_grows_beyond_the_limit) {
   EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
