@@ -1,15 +1,18 @@
 // What programs that write export files need of a text.
 #include "scriptcomp/bindings.h"
 
-// For files of kind Q a quote within a value is doubled. Braces are marked as letters: they begin no markup.
-static std::string export_text(const std::string& value, const std::string& kind) {
-  std::string text;
+// `mark` is Q for a value that stands in quotes: those within are doubled. Else it is what parts the values
+// of a line, and a value that holds it gets quotes of its own: it would count as two. Braces are marked as
+// letters: they begin no markup.
+static std::string export_text(const std::string& value, const std::string& mark) {
+  const bool needs_quotes = mark != "Q" && !mark.empty() && value.find(mark) != value.npos;
+  std::string text = needs_quotes ? "\"" : "";
   for (const char c : value) {
     if (c == '{' || c == '}') text += '\\';
     text += c;
-    if (c == '"' && kind == "Q") text += c;
+    if (c == '"' && (mark == "Q" || needs_quotes)) text += c;
   }
-  return text;
+  return needs_quotes ? text + '"' : text;
 }
 
 [[maybe_unused]] static const bool bound = zex_bind("export_text", export_text);

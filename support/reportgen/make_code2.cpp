@@ -207,8 +207,9 @@ void generator::export_record() {
   std::string texts = "string exp1_str[250],";
   for (std::size_t n = 0; n < items.size() && fixed; ++n)
     if (holds_lines(d.text(translation, items[n].item)) && !each_line())
-      texts += collector('F', n + 1) + "[" + number(items[n].width) + "],";
-  emit(texts + (fixed ? "" : "exp2_str[1000],") + "exp3_str[250]");
+      texts += collector('F', n + 1) + "[" + number(items[n].width + 1) + "],";
+  constexpr int longest_list = 3999;  // as a line of the file
+  emit(texts + (fixed ? "" : "exp2_str[" + number(longest_list + 1) + "],") + "exp3_str[250]");
 
   bool behind_label = true, begun = false;
   for (std::size_t n = 0; n < items.size(); ++n) {
@@ -237,19 +238,21 @@ void generator::export_record() {
       emit("using(sizeof(exp1_str)-1," + quoted(shape) + ",exp1_str,str(" + value + "),0L)");
       emit("exp1_str = ltrim(rtrim(exp1_str))");
     };
-    const std::string kind = quotes ? "\"Q\"" : "\"\"";
+    const std::string kind = quotes ? "\"Q\"" : fixed ? "\"\"" : field_mark;
     if (!holds_lines(told) || each_line()) {
       take();
       emit("??" + place + "export_text(exp1_str," + kind + ");");
       continue;
     }
-    const std::string all = collector(export_type, n + 1), width = fixed ? number(items[n].width) : "1000";
+    const std::string all = collector(export_type, n + 1),
+                      room = number(fixed ? items[n].width : longest_list);
     emit("for MULT1 = 1 to 32200");
     for (const std::string& line : parted(end_of_lines({{d.text(data, item), told}}) + " break", '\n'))
       emit(line);
     take();
+    // Only whole values: the beginning of a figure would be another one.
+    emit("if " + all + " # \"\" and len(" + all + ") + len(exp1_str) > " + room + " break");
     emit(all + " = " + all + " + exp1_str + " + line_mark);
-    emit("if len(" + all + ") >= " + width + " break");
     emit("next");
     emit(all + " = " + all + "[1,-2]");
     emit("??" + place + "export_text(" + all + "," + kind + ");");

@@ -589,7 +589,7 @@ TEST_F(designer, exports_keep_each_value) {
   };
   EXPECT_EQ(exported("C"),
             "1001,,100.00;25.50,125.50,much\n1002,,1234.56,1234.56,much\n1004,,7.00;0.00;0.01,7.01,\n"
-            "1005,12\" {truck}, red,1.00;2.00,3.00,\n");
+            "1005,\"12\"\" {truck}, red\",1.00;2.00,3.00,\n");
   EXPECT_EQ(
       exported("Q"),
       "\"1001\",\"\",\"100.00;25.50\",\"125.50\",\"much\"\n\"1002\",\"\",\"1,234.56\",\"1,234.56\",\"much\"\n"
@@ -600,6 +600,12 @@ TEST_F(designer, exports_keep_each_value) {
             "1002                        1,234.56        1,234.56       much\n"
             "1004                        7.00;0.00;0.01  7.01\n"
             "1005    12\" {truck}, red    1.00;2.00       3.00\n");
+  // What has no room for all lines has the first ones, whole.
+  report_definition narrow;
+  narrow.put(exports, 1, "Y");
+  add_column(narrow, 1, "AMOUNT OF NV", "#,###,###^##");
+  add_column(narrow, 11, "TOTAL OF NV", "#,###,###^##");
+  EXPECT_EQ(printed(narrow).substr(0, 17), "100.00    125.50\n");
   // What is decided of a line is decided for each. A delimiter may be told by its code.
   report_definition d;
   d.put(delimiter, 1, "9");
