@@ -249,18 +249,21 @@ void step_aside(int direction) {
   if (best >= 0) current = best;
 }
 
-// A letter that no title has there isn't taken.
+// Where nothing fits, nothing is marked: Enter must not open what was never meant.
 void look_for(const std::string& text) {
-  const std::string before = std::exchange(typed, text);
+  typed = text;
   int best = -1;
   for (int n = 0; n < board_lines(); ++n)
     if (fit_of(n) > fit_of(best)) best = n;
-  if (best < 0) {
-    typed = before;
-    ring_bell();
-  } else if (!typed.empty()) {
-    current = best;
-  }
+  if (best < 0) ring_bell();
+  if (best < 0 || !typed.empty()) current = best;
+}
+
+void open_marked() {
+  if (can_choose(current)) return choose(current);
+  ring_bell();
+  typed.clear();  // what is typed next is looked for anew
+  paint_main_window();
 }
 
 int line_at(int x, int y) {
@@ -291,7 +294,7 @@ void use_menu(const user_input& i) {
     case key::mouse_up:
       if (const int line = line_at(i.x, i.y); line == std::exchange(pressed, -1)) choose(line);
       return;
-    case key::enter: return i.repeated ? void() : choose(current);
+    case key::enter: return i.repeated ? void() : open_marked();
     case key::shift_f1: return open_entry({"", "TASK"});
     case key::up: step(-1); break;
     case key::down: step(1); break;

@@ -515,6 +515,8 @@ TEST_F(openings, the_menu_has_the_companys_entries_opens_each_once_and_passes_on
     PWS* const one = in_front("ONE");
     EXPECT_FALSE(one->next_pws.load()->task_window);
     call_on_main(activate_main_window);
+    send_text(global.main_window, "pet");  // no entry, though "Open period" begins so
+    send_key(global.main_window, "Return");
     send_text(global.main_window, "work pri");  // Workstation, Printers
     send_key(global.main_window, "Return");
     EXPECT_EQ(in_front("PRINTERS")->parent_pws, one);
