@@ -367,6 +367,7 @@ int droplist_add(int kind, const char* text, int prompt) {
     if (!list.empty()) list += separator;
     list += added;
     occ_put_text2(task->screen_record, columns::default_text, prompt, list.c_str());
+    if (prompt != task->curprompt) mark_repaint(task, prompt);  // it shows what its code means
   }
   return static_cast<int>(std::count(list.begin(), list.end(), separator)) + !list.empty();
 }
