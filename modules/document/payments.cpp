@@ -366,22 +366,24 @@ static bool move_payment(const filing& f, mlDMA address, const posting_line& fro
   return renew_entry(f, payment.get(), e, shares) && rcwrtd(f.notes.database, payment);
 }
 
-// What a credit memo takes off the invoice is taken off the same account. One that was shared out among
-// departments stays.
+// What a credit memo takes off the invoice is taken off the same account. Its shares, which stand behind that
+// line, stay with their departments unless one owes the invoice alone.
 static bool move_memo(const filing& f, mlDMA address, const posting_line& from, const posting_line& to) {
   const int db = f.notes.database;
   const record_ptr memo = read_of(db, T_INVOICE, address);
   const auto n = static_cast<std::size_t>(number_in(memo.get(), nv::text::account_posting));
   record_ptr journal = lock_of(db, T_TJ, occ_value(memo.get(), nv::value::journal, 1));
   journal_entry e{.lines = lines_of(journal.get())};
-  if (!n || n > e.lines.size() || !stands_there(e.lines[n - 1], from) ||
-      !departments_in(std::span(e.lines).subspan(n - 1), T_CR).parts.empty())
-    return true;
+  if (!n || n > e.lines.size() || !stands_there(e.lines[n - 1], from)) return true;
   const posting_head head = head_of_entry(journal.get());
   if (!may_move(f, memo.get(), head)) return false;
-  posting_line moved = to;
-  moved.amount = e.lines[n - 1].amount;
-  e.lines[n - 1] = moved;
+  for (posting_line& line : std::span(e.lines).subspan(n - 1)) {
+    if (line.account != from.account) continue;
+    const posting_line before = line;
+    line = to;
+    line.amount = before.amount;
+    if (!to.part[0] && &line != &e.lines[n - 1]) std::ranges::copy(before.part, line.part);
+  }
   return post_entry(db, address, e, head, journal.release());
 }
 
@@ -420,10 +422,10 @@ void move_payments(const filing& f, int posting, const journal_entry& now) {
   if (before.empty() || !before[0].account || !after[0].account ||
       (stands_there(before[0], after[0]) && departments_in(before, payments).owe_the_same(owing)))
     return;
-  if (payments == T_CR) take_memos_off(db, f.record.get(), owing);
-  for (const mlDMA address : payments_of(f))
-    if (!move_payment(f, address, before[0], after[0], owing)) return;
   const int memos = payments == T_CR ? occ_count_values(f.record.get(), nv::value::credited) : 0;
   for (int n = 1; n <= memos && !stands_there(before[0], after[0]); ++n)
     if (!move_memo(f, occ_value(f.record.get(), nv::value::credited, n), before[0], after[0])) return;
+  if (memos) take_memos_off(db, f.record.get(), owing);
+  for (const mlDMA address : payments_of(f))
+    if (!move_payment(f, address, before[0], after[0], owing)) return;
 }

@@ -458,6 +458,14 @@ TEST_F(payment, doesnt_pay_a_department_what_a_memo_has_credited) {
                    filed + "open CR\nenter GREEN | 1003\n" + filed),
       "");
   EXPECT_EQ(of_centres({"1100"}), figures());
+  // One of them owes the invoice alone, and then both owe it on another account.
+  ASSERT_EQ(company.play("open NV\n" + recall("1003") + "go TN\nenter 1100.10\n" + filed), "");
+  EXPECT_EQ(of_centres({"1100"}), figures());
+  ASSERT_EQ(company.play("open NV\n" + recall("1003") + "go TN\nenter 1310\n" +
+                         told("not accounts receivable") + filed),
+            "");
+  EXPECT_EQ(of_centres({"1100", "1310"}), figures());
+  EXPECT_EQ(accounts()["1310"], 0);
 }
 
 // A part was paid at once. Then the clerk finds the price wrong.
