@@ -7,7 +7,6 @@
 #include "rightskit/rightskit.h"
 #include "seedstock/bookings.h"
 #include "seedstock/picking.h"
-#include "tables/screen.h"
 
 namespace {
 
@@ -98,26 +97,14 @@ constexpr shown_column<lot_of_variety> lot_columns[] = {
     {"OR", [](const lot_of_variety& l) { return l.origin; }},
     {"RCD", [](const lot_of_variety& l) { return l.received; }},
     {"DE", [](const lot_of_variety& l) { return l.description; }},
-    {"CE", [](const lot_of_variety& l) { return l.ce; }},
-    {"MO", [](const lot_of_variety& l) { return l.mo; }},
-    {"VB", [](const lot_of_variety& l) { return l.vb; }},
-    {"OI", [](const lot_of_variety& l) { return l.oi; }},
-    {"GM", [](const lot_of_variety& l) { return l.gm; }},
-    {"NV", [](const lot_of_variety& l) { return l.nv; }},
-    {"OD", [](const lot_of_variety& l) { return l.od; }},
 };
 
-// Six columns are ticked for lots in a state that the company names: the column's usual text is "CRT,FOU".
 void put_ticks(const std::vector<lot_of_variety>& lines) {
-  for (const char* label : {"LF1", "LF2", "LF3", "LF4", "LF5", "LF6"}) {
-    const int prompt = find_label(label);
-    std::string codes =
-        prompt ? occ_text(current_pws()->screen_record, screen::text::default_text, prompt) : "";
-    if (codes.empty()) continue;
-    text_upper(codes.data());
+  constexpr std::pair<const char*, const char*> states[] = {{"LF1", "CRT"}, {"LF2", "REG"}, {"LF3", "FOU"},
+                                                            {"LF4", "BRE"}, {"LF5", "STK"}, {"LF6", "RLS"}};
+  for (const auto& [label, code] : states) {
     column_on_screen ticks(label);
-    for (const lot_of_variety& l : lines)
-      ticks.add(list_shares_item(codes.c_str(), l.codes.c_str()) ? "{{b=checkmark,w.16,d.08}}" : "");
+    for (const lot_of_variety& l : lines) ticks.add(list_shares_item(l.codes.c_str(), code) ? "X" : "");
     ticks.put();
   }
 }

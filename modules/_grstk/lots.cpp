@@ -107,33 +107,11 @@ std::string description_of(const seed_goods& lot) {
   return all;
 }
 
-// "12.50" is 12.5, and nothing is left empty.
-std::string short_number(const std::string& typed) {
-  const amount number = std::llround(num_text_to_double(typed.c_str()) * money_one);
-  char text[40];
-  return number
-             ? num_text_trim_zeros(num_text_scale_down(int64_to_text(number, text, 31), money_decimals, 31))
-             : "";
-}
-
-void describe_further(lot_of_variety& l, const seed_goods& lot) {
-  using columns = lot::text;
-  l.codes = text_in(lot.record(), columns::status);
-  l.ce = text_in(lot.record(), columns::ce);
-  l.od = lot.text(columns::od);
-  l.nv = lot.text(columns::rs);
-  if (l.nv.starts_with("\"\"")) l.nv = "";
-  for (const auto& [text, field] : {std::pair{&l.mo, columns::purity_94},
-                                    {&l.vb, columns::purity_129},
-                                    {&l.oi, columns::purity_130},
-                                    {&l.gm, columns::gm}})
-    *text = short_number(lot.text(field));
-}
-
 lot_of_variety describe(const seed_goods& lot) {
   lot_of_variety l{head_of(lot.record())->address, text_in(lot.record(), lot::text::number), own_package(lot),
                    location_of(lot)};
   l.status = status_of(lot);
+  l.codes = text_in(lot.record(), lot::text::status);
   l.is_held = lot.has_status("HLD,TST") && !lot.has_status("RLS");
   l.germination = germination_of(lot).total;
   l.tested = tested_in(lot);
@@ -144,7 +122,6 @@ lot_of_variety describe(const seed_goods& lot) {
   l.seeds = seeds_per_pound(lot);
   if (const seed_test t = purity_test(lot); t.lot)
     l.purity = decimal(number_in(t.lot, lot::text::purity, t.line));
-  describe_further(l, lot);
   return l;
 }
 

@@ -13,8 +13,7 @@ struct lot_of_variety {
   double germination = 0;  // 0.93
   std::string tested, received, origin, size, description;
   double seeds = 0, package_weight = 0, purity = 0;
-  std::string codes;                       // of its state: "RLS,CRT"
-  std::string ce, mo, vb, oi, gm, nv, od;  // what else a company may list, by the labels of the columns
+  std::string codes;  // of its state: "RLS,CRT"
 
   bool is_empty() const { return on_hand == 0 && committed == 0 && expected == 0; }
 };

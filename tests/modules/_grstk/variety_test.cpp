@@ -258,7 +258,8 @@ TEST_F(varieties, stay_free_in_this_season_when_they_are_sold_for_a_later_one) {
 // Rejected lots aren't listed: their stock isn't taken off a second time.
 TEST_F(varieties, show_what_is_free_without_the_lots_that_arent_listed) {
   ASSERT_TRUE(put_setting(db, "EXCLUDE FROM LOT LIST", "RJT"));
-  EXPECT_EQ(company.play("open INVENTORY\nenter BRM40\nexpect LO:1 = B7\nexpect RJ empty\n"
+  EXPECT_EQ(company.play("open INVENTORY\nenter ALF301\nexpect LF1:2 empty\nexpect LF1:3 = X\npress F6\n"
+                         "enter BRM40\nexpect LO:1 = B7\nexpect RJ empty\n"
                          "expect TO = 14,200.0000\nexpect OH = 14,200.0000"),
             "");
 }
