@@ -421,7 +421,13 @@ TEST_F(seed_plant, finds_sheets_by_one_of_their_codes_by_packages_and_quantities
   // Behind a number that none has
   steps +=
       "go PN\nenter P5015\npress F3\nmessage Abandon\nanswer Y\nexpect PN = P502\n"
-      "press F10\nexpect @ = Add:\n";
+      "press F10\nexpect @ = Add:\npress F9\n";
+  // 9.5 percent are less than 14.2
+  const std::string
+      load = "go IT:1\nenter WHT88.W2\ngo GW:1\nenter 30000\ngo TW:1\nenter 10000\ngo MO:1\nenter ",
+      received = "\npress F10\nexpect GC empty\n";
+  steps += "open RECEIVER\n" + load + "9.5" + received + load + "14.2" + received +
+           "go MO:1\npress F4\nmessage Search for\nanswer >9.6\npress F3\nexpect PN = R702\n";
   EXPECT_EQ(company.play(steps), "");
 }
 
