@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grkit/prices.h"
+#include "modules/document/payments.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
@@ -184,6 +185,7 @@ bool check_invoice(document_block& b) {
                            m.own.paid_by, row);
   if (letters & invoice_flag::at_till && m.own.paid_by.empty() && m.own.on_account.empty())
     return refuse_filing("Pay Type requires a value", m.own.paid_by);
+  if (!may_leave_payments(m, seed_invoice::value::receipts, m.at.customer.link())) return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
       !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
     return refuse_filing(nullptr);

@@ -1,6 +1,7 @@
 // What a purchase must be to be filed or undone.
 #include "alerts/alerts.h"
 #include "grvb.h"
+#include "modules/document/payments.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/tj.h"
@@ -46,6 +47,7 @@ bool check_bill(document_block& b) {
   if (m.terms.flags & terms_flag::cash && m.changed &&
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);
+  if (!may_leave_payments(m, seed_purchase::value::checks, m.at.vendor.link())) return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
       !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
     return refuse_filing(nullptr);

@@ -383,9 +383,14 @@ void share_what_came_back(open_lines& lines, const std::vector<goods>& wanted) {
 
 // The order -------------------------------------------------------------------------------------------------
 
+// An earlier version that counts. Null: there is none.
+bool stands(const order_kind& kind, const record_buffer* before) {
+  return before && !(fixed_int(before, kind.invoice_flags) & kind.voided);
+}
+
 // An invoice that is filed again as it was tells nothing new about its order.
 bool is_as_before(const order_kind& kind, const record_buffer* invoice, const record_buffer* before) {
-  return before && !(fixed_int(before, kind.invoice_flags) & kind.voided) &&
+  return stands(kind, before) &&
          std::ranges::all_of(
              std::array{kind.invoice.ordered, kind.served_line, kind.served_quantity},
              [&](int field) { return column(invoice, field).texts == column(before, field).texts; });
@@ -514,12 +519,12 @@ void keep_delivery(const order_kind& kind, record_buffer* invoice, const record_
     column(before, field).put_into(invoice, field);
 }
 
-// An untracked order gets nothing back from an invoice, so it counts each only once.
+// An untracked order counts an invoice once, however often that is filed, and only while it stands.
 void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells) {
   if (before && has_another_order(kind, order, before)) return keep_delivery(kind, invoice, before);
   const bool tracked = is_tracked(kind, order);
-  if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !before)) {
+  if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !stands(kind, before))) {
     put_deliveries_left(kind, order, left - 1);
     if (left == 1) {
       complete(kind, order);
@@ -531,10 +536,15 @@ void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* 
 
 void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice,
                         undo why) {
-  if (!is_tracked(kind, order) || has_another_order(kind, order, invoice)) return;
+  const bool tracked = is_tracked(kind, order);
+  if ((!tracked && why == undo::refile) || has_another_order(kind, order, invoice)) return;
   const bool stays_closed = is_closed_by_hand(kind, order);
   if (const amount left = deliveries_left(kind, order); left > 0 || has_had_its_last(kind, order))
     put_deliveries_left(kind, order, left + 1);
+  if (!tracked) {
+    if (!stays_closed) open_again(kind, order);
+    return;
+  }
   delivery d(kind, invoice, order);
   if (text_length(occ_text(invoice, kind.served_line, 1))) {
     const std::vector<amount> served = served_by(kind, invoice, column(order, kind.line_id));

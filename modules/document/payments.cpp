@@ -10,6 +10,7 @@
 #include "rightskit/rightskit.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
+#include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
@@ -385,6 +386,15 @@ static bool move_memo(const filing& f, mlDMA address, const posting_line& from, 
     if (!to.part[0] && &line != &e.lines[n - 1]) std::ranges::copy(before.part, line.part);
   }
   return post_entry(db, address, e, head, journal.release());
+}
+
+bool may_leave_payments(const document_block& b, int payments, mlDMA name) {
+  const mlDMA payer = occ_value(b.stored_tj, tj::value::name, 1);
+  if (!occ_value(b.working_record, payments, 1) || payer == name) return true;
+  const std::string code = text_in(read_of(b.database, T_NAME, payer).get(), name::text::code);
+  const std::string question = "This is paid by " + code + ". The payment will stay on that account,\xFE" +
+                               "and must be applied again - file anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
 }
 
 amount release_payments(const filing& f) {

@@ -3,6 +3,9 @@
 #include "document.h"
 #include "journal.h"
 
+// Before an invoice is filed for `name`, while another has paid it by one of `payments`, a field of its
+// record: asks whether that money may go back on the other's account.
+bool may_leave_payments(const document_block&, int payments, mlDMA name);
 // For an invoice that is deleted, or goes to another name: its payments no longer name it, not even those
 // that are voided. Their lines stand for themselves then, as money that the former name has on account.
 // Gives how much they had paid.

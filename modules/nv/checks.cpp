@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "forex/forex.h"
 #include "life.h"
+#include "modules/document/payments.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
@@ -133,7 +134,7 @@ bool check_invoice(document_block& b) {
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   if (!sells_something(m) || !accounts_given(m) || !marks_are_named(m) || !serials_are_single(m) ||
-      !certificates_suffice(m))
+      !certificates_suffice(m) || !may_leave_payments(m, nv::value::receipts, m.at.customer.link()))
     return false;
   return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
          ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||

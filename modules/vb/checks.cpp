@@ -1,6 +1,7 @@
 // What an invoice must be to be filed or undone.
 #include "alerts/alerts.h"
 #include "jobcost/charges.h"
+#include "modules/document/payments.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "serials.h"
@@ -67,7 +68,9 @@ bool check_invoice(document_block& b) {
   if (m.terms.flags & terms_flag::cash && m.changed &&
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);
-  if (!jobs_are_open(m) || !accounts_given(m) || !serials_are_new(m)) return false;
+  if (!jobs_are_open(m) || !accounts_given(m) || !serials_are_new(m) ||
+      !may_leave_payments(m, vb::value::checks, m.at.vendor.link()))
+    return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
       !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
     return refuse_filing(nullptr);

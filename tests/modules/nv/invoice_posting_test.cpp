@@ -45,6 +45,12 @@ TEST_F(invoice, counts_once_against_a_standing_order) {
             "3\xFF"
             "4");
   EXPECT_EQ(order_flags(), ko::flags::completed);
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("V")), "");
+  EXPECT_EQ(order_text(ko::text::invoices_left), "1");
+  EXPECT_EQ(order_flags(), 0);
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("U")), "");
+  EXPECT_EQ(order_text(ko::text::invoices_left), "0");
+  EXPECT_EQ(order_flags(), ko::flags::completed);
 }
 
 TEST_F(invoice, completes_the_quotation_that_it_was_made_from) {

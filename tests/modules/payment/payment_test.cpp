@@ -579,7 +579,8 @@ TEST_F(payment, stands_for_itself_when_its_invoice_is_deleted_or_becomes_another
             "");
   count_from_now();
   ASSERT_EQ(company.play("pass Document is paid | Y\nopen NV\n" + recall("1001") + undone("D") +
-                         "expect @ = Add:\n" + recall("1002") + "go NM\nenter BAKER\n" + filed),
+                         "expect @ = Add:\n" + recall("1002") + "go NM\nenter BAKER\npress F10\n" +
+                         told("paid by GREEN", "Y") + "expect NM empty"),
             "");
   EXPECT_EQ(customers(), (figures{{"BAKER", -30'18}, {"GREEN", -23'32}}));
   EXPECT_EQ(invoice_figure("1002", nv::fixed::paid), 0);
