@@ -12,6 +12,7 @@ struct invoice_build {
   bool has_usual_tax_rate;    // for taxed lines of an invoice whose place has none
   bool prices_from_cost;      // of items that have no price
   bool kits_may_open;         // their components can get prices of their own later
+  bool costs_without_item;    // a line without one takes its cost out of the stock's account, too
 };
 
 #ifdef BUILT_AS__blnv
@@ -25,5 +26,6 @@ constexpr invoice_build build{.module = "nv",
                               .prices_by_category = true,
                               .has_usual_tax_rate = true,
                               .prices_from_cost = true,
-                              .kits_may_open = true};
+                              .kits_may_open = true,
+                              .costs_without_item = true};
 #endif

@@ -58,6 +58,7 @@ void show_in_its_currency(document_block&);
 bool post_invoice(filing&, const invoice_amounts&);
 bool sells_stock(const filing&, int line);  // an item that is held in stock
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
+bool returned_goods_are_there(const filing&);  // false, after a message: one has been sold to another since
 void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines
 
 // delivery.cpp: the order or quotation that it delivers.

@@ -108,6 +108,15 @@ amount kept_cost(const filing& f, const stock_lines& stored, int line, amount sh
   return unit_cost_of(number_in(f.journal.get(), tj::text::amount, posting), stored.of(line).taken);
 }
 
+bool serial_is_there(const stock_lines& stock, int line) {
+  const record_ptr serial =
+      read_of(stock.invoice->database, T_AUX, occ_value(stock.invoice, nv::value::serial, line));
+  if (!is_gone(serial.get())) return true;
+  const std::string number = text_in(serial.get(), inventoryaux::text::number);
+  show_alert(alert::plain, ("Serial number " + number + " isn't available.").c_str());
+  return false;
+}
+
 // Another station may have deleted one while the invoice stood on the screen.
 bool goods_are_on_file(int db, const record_buffer* invoice) {
   constexpr std::pair<int, table_slot> links[] = {{nv::value::item, T_ITEM},
@@ -196,12 +205,8 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
 // Another station may have sold one since the invoice was checked.
 bool serials_are_there(const entry& e, const stock_lines& now, const std::vector<bool>& staying) {
   for (int line = occ_count_values(now.invoice, nv::value::serial); line > 0; --line) {
-    const record_ptr serial = read_of(e.m.database, T_AUX, occ_value(now.invoice, nv::value::serial, line));
     const bool comes = has_memo_terms(e.m) && now.shipped[line].empty();
-    if (staying[line] || comes || now.of(line).taken <= 0 || !is_gone(serial.get())) continue;
-    const std::string number = text_in(serial.get(), inventoryaux::text::number);
-    show_alert(alert::plain, ("Serial number " + number + " isn't available.").c_str());
-    return false;
+    if (!staying[line] && !comes && now.of(line).taken > 0 && !serial_is_there(now, line)) return false;
   }
   return true;
 }
@@ -233,6 +238,8 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     std::string from = stored ? taken_before(*stored, stock, moved.taken, line) : "";
     amount cost = costs.number(line);
     if (staying[line] && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
+    const bool may_cost = build.costs_without_item || occ_value(stock.invoice, nv::value::item, line);
+    if (!may_cost && !typed_cost && !staying[line]) cost = 0;
     const amount unit_cost = stock.move(rule, line, staying[line] ? movement{} : moved, cost, from);
     taken.put(line, from);
     // The cost of a kit whose components are listed is on their lines.
@@ -351,6 +358,14 @@ bool stored_version_stands(const filing& f) {
   const std::int64_t flags = fixed_int(f.old_record.get(), nv::fixed::flags);
   if (!f.journal || flags & nv::flags::voided) return false;
   return flags & nv::flags::as_ordered || !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
+}
+
+bool returned_goods_are_there(const filing& f) {
+  if (!stored_version_stands(f)) return true;
+  const stock_lines stock(f.old_record.get());
+  for (int line = occ_count_values(stock.invoice, nv::value::serial); line > 0; --line)
+    if (stock.of(line).taken < 0 && !serial_is_there(stock, line)) return false;
+  return true;
 }
 
 // A typed cost is the invoice's own: the stock has lost something else. Only what comes back comes in at it,

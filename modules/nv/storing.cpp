@@ -224,6 +224,7 @@ bool store_invoice(filing& f) {
 
 // The stock of one that is filed again is seen to with the new version, which may want the same.
 bool unpost_invoice(filing& f, undo why) {
+  if (why != undo::refile && !returned_goods_are_there(f)) return false;
   if (stored_version_stands(f)) reopen_order(f, why);
   if (f.journal && why != undo::refile) give_stock_back(f);
   if (why == undo::void_it) note_charges(f);

@@ -53,6 +53,14 @@ TEST_F(florist, builds_bouquets_of_what_is_in_stock) {
   EXPECT_EQ(accounts(), (figures{{"1200", -52'32}, {"1210", 54'96}, {"1220", -2'64}}));
 }
 
+TEST_F(florist, takes_no_cost_out_of_the_stock_for_what_is_no_item) {
+  ASSERT_EQ(company.play(
+                "open QUOTE\nenter POSY\ngo DS:1\nenter Vase\ngo UP:1\nenter 30.00\ngo UC:1\nenter 12.00\n" +
+                filed + "open NV\nenter POSY\ngo KO\nenter Q101/Q\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1100", 30'00}, {"4010", -30'00}}));
+}
+
 TEST_F(florist, numbers_lines_by_the_box_above_them) {
   EXPECT_EQ(company.play(R"(open NV
 enter GROVE
