@@ -96,6 +96,7 @@ void copied(document_block& b) {
     m.own.order.clear();
     m.order_repeats = false;
   }
+  note_order(m, nullptr);
   if (has_memo_terms(m) || !m.own.credited) return;
   occ_put_text(0, m.own.credited, 0, "");  // the memos are the original's
   occ_put_value(0, m.own.credited, 0, 0);
@@ -243,6 +244,7 @@ constexpr document invoice_document{
         },
     .shown = show_in_its_currency,
     .linked = linked_documents,
+    .prepare = [](document_block& b, deed d) { return d != deed::file || order_is_as_noted(invoice_of(b)); },
     .save_keys_stay = !build.memorizes,
     .unpost = unpost_invoice,
     .store = [](filing& f) { return store_invoice(f) && store_card_payment(f); },

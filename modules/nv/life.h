@@ -63,5 +63,7 @@ void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // 
 
 // delivery.cpp: the order or quotation that it delivers.
 enum class shipped_from { no_order, order, standing_order };
+void note_order(nv_block&, const record_buffer* order);  // as it is taken over
+bool order_is_as_noted(nv_block&);  // else the user decides: another station may have invoiced it since
 shipped_from ship_order(filing&, mlDMA order);
 void reopen_order(const filing&, undo why);

@@ -259,6 +259,7 @@ void take_order(nv_block& m, mlDMA address, mlDMA former) {
   calculate_totals(m, totals::tax_from_rate);
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);
   m.order_repeats = is(order, ko::flags::repeated);
+  note_order(m, order);
 }
 
 // The customer's order number -------------------------------------------------------------------------------

@@ -115,6 +115,15 @@ TEST_F(orders, are_on_backorder_as_long_as_an_invoice_that_stands_has_left_a_res
 }
 
 // 4 packages have gone with 45 bags of mulch, when 12 are wanted instead of 10.
+TEST_F(orders, are_invoiced_by_two_stations_only_when_the_second_wants_that) {
+  const std::string taken = "open NV\ngo KO\nenter 2001\nexpect QO:1 = 2\n";
+  ASSERT_EQ(company.play("open KO\nenter BAKER | | 2 | SHOVEL\n" + filed + taken + taken + filed +
+                         "press F9\nexpect QO:1 = 2\npress F10\n" +
+                         told("Order 2001 has been changed or invoiced", "N") + "expect QO:1 = 2"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}}));
+}
+
 TEST_F(orders, of_a_kit_wait_for_what_is_left_of_its_components) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | BEDKIT\n" + filed +
                          "open NV\ngo KO\nenter 2001\ngo QS:1\nenter 4\ngo QS:2\nenter 45\npress F10\n" +
