@@ -43,7 +43,7 @@ void tax_again(ko_block& m, char taxable_before) {
 }
 
 void refuse_customer(ko_block& m) {
-  const bool had_another = take_head_back(m);
+  const bool had_another = !m.doc_address && take_head_back(m);
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_conditions(m);
@@ -64,11 +64,13 @@ void enter_customer(ko_block& m, mlDMA address) {
   }
   if (!passes_hold(m, customer.get())) return refuse_customer(m);
   m.name_refused = {};
+  const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   put_name(m.at.customer, address);
   forget_conditions(m);
   take_conditions(m, customer.get());
   m.at.address.put(address_line(customers_name.get()));
-  if (!m.doc_address) fill_head(m, customer.get());
+  if (his == head::is_new) fill_head(m, customer.get());
+  if (his == head::is_back) show_head_again(m);
   list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
   tax_again(m, m.default_taxable);
 }
@@ -122,6 +124,7 @@ void take_quotation(ko_block& m, mlDMA address) {
   for (int line = last_line(m); line; --line) keep_untaxed(m, line);
   add_up_order(m);
   m.own.quotation.put_linked(text_in(quotation.get(), ko::text::number), address);
+  note_order(m, quotation.get());
   current_pws()->lower(flag::changed);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   if (customer && !passes_hold(m, customer.get())) return refuse_customer(m);

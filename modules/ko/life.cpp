@@ -143,6 +143,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   ko_block& m = order_of(b);
   occ_put_text(0, m.at.shipped, 0, occ_text(0, m.at.ordered, 0));
+  note_order(m, nullptr);
   add_up_order(m);
 }
 
@@ -199,6 +200,10 @@ constexpr document order_document{
     .copied = copied,
     .shown = show_in_its_currency,
     .linked = quotation_of,
+    .prepare =
+        [](document_block& b, deed d) {
+          return d != deed::file || order_is_as_noted(order_of(b), order_of(b).own.quotation);
+        },
     .f10_leads_on = true,
     .unpost = unpost_order,
     .store = store_sales_order,

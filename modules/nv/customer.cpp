@@ -1,10 +1,13 @@
 // The customer's field, and what an invoice takes from him: terms, tax, salesman, ship-to, prices, accounts.
+#include "life.h"
 #include "lines.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
 #include "tables/name.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
 #include "till.h"
 
 namespace {
@@ -32,7 +35,19 @@ void total_again(nv_block& m, const taxation& former) {
 
 // What he brings --------------------------------------------------------------------------------------------
 
-// A stored invoice keeps these, whoever its customer becomes.
+// The account that a line of the stored invoice's journal record has.
+void show_posted_account(const nv_block& m, field account, int posting_field) {
+  composite_account a;
+  if (const auto n = static_cast<int>(number_in(m.working_record, posting_field)))
+    trnaccount(m.stored_tj, n, &a, nullptr, 0);
+  if (a.account) account.put_account(a);
+}
+
+bool goes_where_stored(const nv_block& m) {
+  return m.doc_address && m.at.customer.link() == occ_value(m.stored_tj, tj::value::name, 1) &&
+         m.at.ship_to.link() == occ_value(m.working_record, nv::value::ship_to, 1);
+}
+
 void fill_head(nv_block& m, const record_buffer* customer) {
   const sale_fields& at = m.at;
   if (const mlDMA salesman = occ_value(customer, ar::value::salesman, 1); get::read(T_NAME, salesman))
@@ -180,8 +195,12 @@ void ship_to_left(nv_block& m) {
 void enter_cash_sale(nv_block& m) { enter_customer(m, cash_name(m)); }
 
 void look_up_tax(nv_block& m) {
+  const bool stays = goes_where_stored(m);
+  m.tax_rate_override = stays ? stored_tax_rate(m.working_record) : 0;
   const composite_account of_place = take_tax_rate(m);
-  if (m.doc_address || (!of_place.account && !m.shows_place_tax_account)) return;
+  if (stays && m.shows_place_tax_account) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
+  if (stays) m.shows_place_tax_account = false;
+  if (stays || (!of_place.account && !m.shows_place_tax_account && !m.doc_address)) return;
   m.shows_place_tax_account = of_place.account;
   m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
 }
@@ -216,7 +235,9 @@ bool enter_customer(nv_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const taxation former(m);
   if (m.credit_memo_terms && address != m.at.customer.link()) m.own.credited.clear();  // another's invoice
-  if (take_head_back(m) && !m.at.salesman.link()) put_name(m.at.salesman, user_salesman());
+  const head his = head_for(m, occ_value(m.stored_tj, tj::value::name, 1), address);
+  if (his == head::is_new && take_head_back(m) && !m.at.salesman.link())
+    put_name(m.at.salesman, user_salesman());
   put_name(m.at.customer, address);
   m.name_refused = {};
   m.at.address.put(address_line(customers_name.get()));
@@ -233,7 +254,11 @@ bool enter_customer(nv_block& m, mlDMA address) {
   }
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_conditions(m, customer.get());
-  if (!m.doc_address) fill_head(m, customer.get());
+  if (his == head::is_new) fill_head(m, customer.get());
+  if (his == head::is_back) {
+    put_head_back(m, {nv::value::ship_to, nv::value::salesman, nv::text::ship_via});
+    show_posted_account(m, m.at.receivable_account, nv::text::account_posting);
+  }
   if (!m.at_till) list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
   if (customer)
     take_customers_terms(m, customer.get());

@@ -1,5 +1,4 @@
 // What an invoice does to the sales order or the quotation that it delivers.
-#include "alerts/alerts.h"
 #include "get/journals.h"
 #include "life.h"
 #include "modules/document/open_orders.h"
@@ -16,24 +15,6 @@ static void accept_quotation(const filing& f, record_ptr& quotation) {
   if (!add_link(quotation.get(), ko::value::quotation, f.address)) return;  // reopened since, it stays open
   put_flags(quotation.get(), ko::fixed::flags, ko::flags::completed, true);
   rcwrtd(m.database, quotation);
-}
-
-static std::size_t state_of(const record_buffer* order) {
-  const auto completed = fixed_int(order, ko::fixed::flags) & ko::flags::completed;
-  return std::hash<std::string>()(occ_text(order, ko::text::open, 0) + std::to_string(completed) + ' ' +
-                                  std::to_string(fixed_int(order, ko::fixed::last_invoiced)));
-}
-
-void note_order(nv_block& m, const record_buffer* order) { m.order_state = order ? state_of(order) : 0; }
-
-bool order_is_as_noted(nv_block& m) {
-  const record_ptr order = read_of(m.database, T_ORDER, m.doc_address ? 0 : m.own.order.link());
-  if (!order || !m.order_state || state_of(order.get()) == m.order_state) return true;
-  const std::string question = "Order " + text_in(order.get(), ko::text::number) +
-                               " has been changed or invoiced since\xFE" + "it was taken over - file anyway";
-  if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr);
-  note_order(m, order.get());
-  return true;
 }
 
 // The order's invoices that stand, but for this one.

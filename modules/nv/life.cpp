@@ -3,6 +3,7 @@
 #include "lines.h"
 
 #include "key_codes.h"
+#include "modules/selling/orders.h"
 #include "pick_list.h"
 #include "printers/printers.h"
 #include "prompt_entry.h"
@@ -244,7 +245,10 @@ constexpr document invoice_document{
         },
     .shown = show_in_its_currency,
     .linked = linked_documents,
-    .prepare = [](document_block& b, deed d) { return d != deed::file || order_is_as_noted(invoice_of(b)); },
+    .prepare =
+        [](document_block& b, deed d) {
+          return d != deed::file || order_is_as_noted(invoice_of(b), invoice_of(b).own.order);
+        },
     .save_keys_stay = !build.memorizes,
     .unpost = unpost_invoice,
     .store = [](filing& f) { return store_invoice(f) && store_card_payment(f); },

@@ -8,6 +8,7 @@
 
 constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
 constexpr amount per_stored_rate = 10;  // the record keeps the tax rate with 5 decimals
+amount stored_tax_rate(const record_buffer* invoice);
 
 // The description (life.cpp), and the screens that it serves.
 extern const document invoice_document;
@@ -63,7 +64,5 @@ void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // 
 
 // delivery.cpp: the order or quotation that it delivers.
 enum class shipped_from { no_order, order, standing_order };
-void note_order(nv_block&, const record_buffer* order);  // as it is taken over
-bool order_is_as_noted(nv_block&);  // else the user decides: another station may have invoiced it since
 shipped_from ship_order(filing&, mlDMA order);
 void reopen_order(const filing&, undo why);

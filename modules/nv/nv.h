@@ -66,7 +66,6 @@ struct nv_block : sale_block, till_state {
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
   bool order_repeats;       // the order's quantities aren't counted as ordered
   std::size_t brought;      // the lines as the order has brought them, in short
-  std::size_t order_state;  // what was invoiced of it then, in short; 0: it doesn't matter
 };
 
 // labels.cpp: the calling task's block, made at the first call; its fields found on the current screen.

@@ -62,7 +62,7 @@ void show_head(nv_block& m) {
   show_links(m, m.own.credited, nv::value::credited);
   show_terms(m);
 
-  m.tax_rate_override = fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate;
+  m.tax_rate_override = stored_tax_rate(invoice);
   if (m.tax_rate_override) m.at.tax_rate.put_number(m.tax_rate = m.tax_rate_override);
   const mlDMA customer = occ_value(m.stored_tj, tj::value::name, 1);
   if (const record_ptr who = read_of(m.database, T_NAME, customer)) {
@@ -202,6 +202,10 @@ void show_in_its_currency(document_block& b) {
   if (was_shown_so || m.in_stored_currency) calculate_totals(m, totals::tax_as_it_stands);
 }
 
+amount stored_tax_rate(const record_buffer* invoice) {
+  return fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate;
+}
+
 std::string show_invoice(document_block& b) {
   nv_block& m = invoice_of(b);
   m.ar_account = m.default_ar_account;
@@ -254,8 +258,7 @@ bool is_credit_memo(const record_buffer* invoice) {
 int compare_invoice(document_block& b, int prompt, record_buffer* invoice) {
   const nv_block& m = invoice_of(b);
   if (prompt == m.at.tax_rate) {
-    b.seek.candidate_number =
-        static_cast<std::uint32_t>(fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate);
+    b.seek.candidate_number = static_cast<std::uint32_t>(stored_tax_rate(invoice));
     return keys_compare(&b.seek, seek_mode::number);
   }
   const record_ptr journal = journal_of(invoice);

@@ -4,6 +4,7 @@
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
+#include "tables/ko.h"
 #include "tables/name.h"
 
 // A quotation goes by the first character of a price code.
@@ -33,7 +34,8 @@ static void enter_customer(quote_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address),
                    customer = customer_record(customers_name.get());
   const char taxable_before = m.default_taxable;
-  if (take_head_back(m)) put_terms(m, company_text(m, defaults::settings::sales_terms));
+  const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
+  if (!m.doc_address && take_head_back(m)) put_terms(m, company_text(m, defaults::settings::sales_terms));
   forget_customer(m);
   if (!customer) {
     follow_exemption(m, taxable_before);
@@ -45,7 +47,8 @@ static void enter_customer(quote_block& m, mlDMA address) {
   put_name(m.at.customer, address);
   take_customer(m, customers_name.get(), customer.get());
   follow_exemption(m, taxable_before);
-  if (!m.doc_address) {
+  if (his == head::is_back) show_head_again(m);
+  if (his == head::is_new) {
     put_terms(m, terms_code_of(m, customer.get()));
     put_name(m.at.ship_to, occ_value(customer.get(), ar::value::ship_to, 1));
     put_name(m.at.salesman, occ_value(customer.get(), ar::value::salesman, 1));

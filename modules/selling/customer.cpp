@@ -61,7 +61,7 @@ void take_conditions(sale_block& m, const record_buffer* customer) {
 
 bool take_head_back(const sale_block& m) {
   const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  if (!his || m.doc_address) return false;
+  if (!his) return false;
   for (const auto& [at, name] :
        {std::pair{m.at.ship_to, ar::value::ship_to}, {m.at.salesman, ar::value::salesman}})
     if (at.link() == occ_value(his.get(), name, 1)) at.clear();
@@ -69,6 +69,18 @@ bool take_head_back(const sale_block& m) {
       !via.empty() && m.at.ship_via.text() == via)
     m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   return true;
+}
+
+head head_for(const sale_block& m, mlDMA stored, mlDMA customer) {
+  if (!m.doc_address) return head::is_new;
+  if (customer == m.at.customer.link()) return head::stays;
+  return customer == stored ? head::is_back : head::is_new;
+}
+
+void put_head_back(const sale_block& m, const head_places& in) {
+  put_name(m.at.ship_to, occ_value(m.working_record, in.ship_to, 1));
+  put_name(m.at.salesman, occ_value(m.working_record, in.salesman, 1));
+  m.at.ship_via.put(text_in(m.working_record, in.ship_via));
 }
 
 std::string terms_code_of(const document_block& m, const record_buffer* customer) {

@@ -93,13 +93,23 @@ void store_order(const filing& f, const sale_block& m) {
     if (head[n]) occ_put_value(order, ko::value::account, n + 1, head[n]);
 }
 
+static void show_receivable_account(const sale_block& m) {
+  composite_account head;
+  for (int n = 0; n < head.parts; ++n) head[n] = occ_value(m.working_record, ko::value::account, n + 1);
+  m.at.receivable_account.put_account(head);
+}
+
+void show_head_again(const sale_block& m) {
+  put_head_back(m, {ko::value::ship_to, ko::value::salesman, ko::text::ship_via});
+  m.at.terms.put(text_in(m.working_record, ko::text::terms));
+  show_receivable_account(m);
+}
+
 void show_order(sale_block& m) {
   show_prices(m);
   take_price_code(m);
   show_accounts(sales_orders, m.working_record, m.at.sales_account);
-  composite_account head;
-  for (int n = 0; n < head.parts; ++n) head[n] = occ_value(m.working_record, ko::value::account, n + 1);
-  m.at.receivable_account.put_account(head);
+  show_receivable_account(m);
   for (int line = last_line(m); line; --line) calculate_line(m, line);
 }
 

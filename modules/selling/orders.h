@@ -27,6 +27,10 @@ amount worth_of(const order_lines&, int line);
 order_sums add_up(const order_lines&, amount tax_rate, bool blank_is_taxed);
 
 bool is_quotation(const record_buffer* order);
+// Several stations may take the same order or quotation over. Before the second files, it is told and may
+// stop.
+void note_order(sale_block&, const record_buffer* order);  // as it is taken over
+bool order_is_as_noted(sale_block&, field order);
 void leave_quotation(const filing&, mlDMA quotation);  // the document is no longer made from it
 amount quoted_rate(const record_buffer* customer, amount companys_rate);  // his own, if he has one
 amount tax_rate_of(
@@ -42,6 +46,7 @@ void follow_column(sale_block&);                // the current one was typed, or
 void put_terms(const sale_block&, const std::string& code);  // in words
 void store_order(const filing&, const sale_block&);  // prices, and the accounts of the lines and the head
 void show_order(sale_block&);
+void show_head_again(const sale_block&);  // as the stored order has it, but for its customer
 void print_order(sale_block&);  // the one that is shown, or was filed last
 std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list
 

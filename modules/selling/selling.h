@@ -90,6 +90,9 @@ struct sale_block : document_block {
   bool line_busy;        // it is being settled: pricing doesn't begin that again
   int copied_line;       // by the last key; the copy stands below it
 
+  // Of the order or quotation that was taken over: what was open then, in short. 0: it doesn't matter.
+  std::size_t order_state;
+
   refusal name_refused, account_refused, item_refused;
 };
 
@@ -102,9 +105,16 @@ record_ptr customer_record(const record_buffer* customers_name);
 bool is_own_salesmans(const record_buffer* document, int salesman);  // the user's; `salesman` is a value
 void forget_conditions(sale_block&);                                 // all that the last one has brought
 void take_conditions(sale_block&, const record_buffer* customer);
-// The head of a new document loses what its customer has brought, but for what the clerk has typed. False: it
-// has none.
+// The head loses what its customer has brought, but for what the clerk has typed. False: it has none.
 bool take_head_back(const sale_block&);
+// A stored document keeps its head when its customer is checked again. Another one brings his own, and the
+// first, put back, gets back what stood there with him: `stored` is that customer.
+enum class head { stays, is_new, is_back };
+head head_for(const sale_block&, mlDMA stored, mlDMA customer);
+struct head_places {
+  int ship_to, salesman, ship_via;  // in the record
+};
+void put_head_back(const sale_block&, const head_places&);
 std::string terms_code_of(const document_block&, const record_buffer* customer);
 std::string terms_in_words(const std::string& code);                     // as documents show them
 bool passes_hold(const document_block&, const record_buffer* customer);  // false, after a message

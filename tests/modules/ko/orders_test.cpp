@@ -115,11 +115,15 @@ TEST_F(orders, are_on_backorder_as_long_as_an_invoice_that_stands_has_left_a_res
 }
 
 // 4 packages have gone with 45 bags of mulch, when 12 are wanted instead of 10.
-TEST_F(orders, are_invoiced_by_two_stations_only_when_the_second_wants_that) {
-  const std::string taken = "open NV\ngo KO\nenter 2001\nexpect QO:1 = 2\n";
-  ASSERT_EQ(company.play("open KO\nenter BAKER | | 2 | SHOVEL\n" + filed + taken + taken + filed +
-                         "press F9\nexpect QO:1 = 2\npress F10\n" +
-                         told("Order 2001 has been changed or invoiced", "N") + "expect QO:1 = 2"),
+TEST_F(orders, and_quotations_are_used_by_two_stations_only_when_the_second_wants_that) {
+  const auto by_two = [](const std::string& taken, const std::string& name) {
+    return taken + taken + filed + "press F9\nexpect QO:1 = 2\npress F10\n" +
+           told(name + " has been changed, or used", "N") + "expect QO:1 = 2\npress F9\n" +
+           told("Abandon", "Y") + "expect menu\n";
+  };
+  ASSERT_EQ(company.play("open QUOTE\nenter BAKER\ngo QO:1\nenter 2 | SHOVEL\n" + filed + "press F9\n" +
+                         by_two("open KO\ngo QT\nenter Q301\nexpect QO:1 = 2\n", "Quote Q301") +
+                         by_two("open NV\ngo KO\nenter 2001\nexpect QO:1 = 2\n", "Order 2001")),
             "");
   EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}}));
 }

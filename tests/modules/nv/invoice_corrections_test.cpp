@@ -78,6 +78,31 @@ TEST_F(corrections, the_tax_follows_the_customer_into_the_lines_that_stand) {
             "");
 }
 
+TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {
+  const std::string to_miller = "enter MILLER\ngo ST\nenter MILLER-N\ngo QO:1\nenter 2 | SHOVEL\n" + filed;
+  ASSERT_EQ(
+      company.play("open NV\n" + to_miller + recall("1001") + R"(go NM
+enter LAKESIDE
+expect ST empty
+expect TC = 2110
+expect TA = 3.16                # 6.875 % of 46.00
+go NM
+enter MILLER
+expect ST = MILLER-N            # as it was
+expect TC = 2100
+expect TA empty
+go NM
+enter BAKER
+expect ST empty
+expect SM = DANA
+expect TA = 3.22
+)" + filed + "press F9\nopen KO\n" +
+                   to_miller + "go KO\nenter 2001\ngo NM\nenter LAKESIDE\nexpect ST empty\n" +
+                   "expect SX = 3.16\ngo NM\nenter MILLER\nexpect ST = MILLER-N\nexpect TR = 2%10,NET 30"),
+      "");
+  EXPECT_EQ(accounts()["2100"], -3'22);
+}
+
 TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
   ASSERT_EQ(company.play(R"(open KO
     enter BAKER | | 10 | RAKE | 2 | GLOVES
