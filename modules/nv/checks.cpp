@@ -157,10 +157,42 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   return linked;
 }
 
-int credit_invoice() {
-  nv_block& m = invoice_block();
+// The line for the same goods, and best for the same serial number or lot.
+static int line_selling(const record_buffer* sale, mlDMA item, const marks& of) {
+  int found = 0;
+  for (int n = occ_count_values(sale, nv::value::item); n; --n) {
+    if (occ_value(sale, nv::value::item, n) != item) continue;
+    const bool same =
+        occ_value(sale, nv::value::serial, n) == of.serial && occ_value(sale, nv::value::lot, n) == of.lot;
+    if (same) return n;
+    found = n;
+  }
+  return found;
+}
+
+// A credit memo gives back what its invoice has charged, less a discount that the till has given.
+amount charged_on_credited(const sale_block& s, int line) {
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
+  const nv_block& m = invoice_of(s);
+  const record_ptr sale = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.link() : 0);
+  if (!sale || is_memo(sale.get())) return 0;
+  const int from = line_selling(sale.get(), m.at.item.link(line), marks_of(m, line));
+  if (!from) return 0;
   const PWS* task = current_pws();
-  if (!task->has(flag::changed) || !document_edited(m)) return 0;
+  const bool foreign =
+      task->has(flag::foreign_currency) && text_in(sale.get(), nv::text::currency) == task->fx_code;
+  const auto posting = static_cast<int>(number_in(sale.get(), nv::text::sales_posting, from));
+  const amount charged = foreign ? number_in(sale.get(), nv::text::foreign_amount, from)
+                                 : -number_in(journal_of(sale.get()).get(), tj::text::amount, posting);
+  const amount quantity = quantity_of(text_in(sale.get(), nv::text::shipped, from).c_str());
+  amount price = number_in(sale.get(), foreign ? nv::text::foreign_price : nv::text::unit_price, from);
+  if (quantity && posting && rounded_product(price, quantity, units_in_cent) != charged)
+    price = rounded_product(charged, units_in_cent, quantity);
+  return price_on_screen(m, foreign ? price : in_document_currency(m, price));
+}
+
+static int name_credited(nv_block& m) {
+  const PWS* task = current_pws();
   m.own.credited.put_link(0);
   if (!*task->edit_text) return 0;
   const mlDMA address = invoice_numbered(m, task->edit_text);
@@ -175,6 +207,24 @@ int credit_invoice() {
   if (const auto n = static_cast<int>(number_in(credited.get(), nv::text::account_posting)))
     trnaccount(journal.get(), n, &owed, nullptr, 0);
   if (owed.account) m.at.receivable_account.put_account(owed);
+  return 0;
+}
+
+// Prices that were typed stay.
+int credit_invoice() {
+  nv_block& m = invoice_block();
+  if (!current_pws()->has(flag::changed) || !document_edited(m)) return 0;
+  const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
+  std::vector<int> as_listed;
+  for (int line = last_line(m); line; --line)
+    if (const amount price = m.at.price.number(line); price && price == listed(line))
+      as_listed.push_back(line);
+  name_credited(m);
+  for (const int line : as_listed) {
+    if (m.at.price.number(line) == listed(line)) continue;
+    put_money(m, m.at.price, listed(line), line);
+    settle_line(m, line);
+  }
   return 0;
 }
 

@@ -42,6 +42,8 @@ std::vector<std::string> invoice_row(const document_block&, record_buffer*);
 int compare_invoice(document_block&, int prompt, record_buffer*);
 bool is_credit_memo(const record_buffer* invoice);  // its screen shows what comes back
 
+amount charged_on_credited(const sale_block&, int line);
+
 // storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.
 struct invoice_amounts {
   column lines;

@@ -154,4 +154,5 @@ constexpr sale_kind invoice_sale{
     .totals = [](sale_block& s) { calculate_totals(invoice_of(s), totals::tax_as_it_stands); },
     .settle_marks = [](sale_block& s, int first,
                        int& last) { return settle_marks(invoice_of(s), first, last); },
+    .charged_before = charged_on_credited,
 };

@@ -88,6 +88,10 @@ bool is_taxed(const sale_block& m, const item_price& p) {
          (m.sale->taxes_all_items || !has_flag(p.item, inventory::flags::never_taxed));
 }
 
+amount charged_before(const sale_block& m, int line) {
+  return m.sale->charged_before ? m.sale->charged_before(m, line) : 0;
+}
+
 void price_for(sale_block& m, const record_ptr& item, amount quantity, int line) {
   const sale_fields& at = m.at;
   const customers_terms his(m);
@@ -96,6 +100,8 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
   m.special_price = rule.price || !rule.price_code.empty();
   const item_price p = price_of(his.terms, item, price_code_of(m, rule, line), quantity, rule);
   write_price(m, p, p.price ? p.price : price_of_sharpening(m, line), line);
+  if (const amount charged = charged_before(m, line); charged && !at.price.empty(line))
+    put_money(m, at.price, charged, line);
   const bool is_same_item = current_pws()->has(flag::keep_description);
   if (!is_same_item) describe_line(m, item, line);
   if (!is_same_item || !has_typed_cost(m, line)) {
@@ -123,6 +129,7 @@ static item_price price_on_line(const sale_block& m, const record_ptr& item, int
 amount list_price(const sale_block& m, int line, amount quantity) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   if (!item) return 0;
+  if (const amount charged = charged_before(m, line)) return charged;
   return price_on_screen(m, in_document_currency(m, price_on_line(m, item, line, quantity).price));
 }
 

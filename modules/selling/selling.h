@@ -52,6 +52,9 @@ struct sale_kind {
   void (*totals)(sale_block&);                // a typed tax stays
   // Asks for the serial numbers, lots and locations that the new lines need. Null: they can wait.
   bool (*settle_marks)(sale_block&, int first, int& last);
+  // What was charged for goods that come back, as the screen shows prices; 0: they have today's. Null: none
+  // do.
+  amount (*charged_before)(const sale_block&, int line);
 };
 
 struct sale_block : document_block {

@@ -147,6 +147,34 @@ TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0);
 }
 
+TEST_F(corrections, a_credit_gives_back_what_its_invoice_has_charged) {
+  // Ten bags cost 5.00 each, one 6.00.
+  ASSERT_EQ(on_invoice(R"(
+    enter BAKER | | 10 | MULCH
+    press F10
+    open ARMEMO
+    enter BAKER | | 2 | MULCH | 1 | MULCH
+    expect UP:1 = 6.00
+    go UP:2
+    enter 3.00
+    click Details
+    go TO
+    enter 1001
+    click Sale
+    expect UP:1 = 5.00
+    expect UP:2 = 3.00
+    go QO:1
+    enter 4
+    expect AM:1 = 20.00
+    go QO:3
+    enter 1 | MULCH
+    expect UP:3 = 5.00
+    press F10
+    expect NM empty)"),
+            "");
+  EXPECT_EQ(accounts()["4030"], -50'00 + 28'00);
+}
+
 TEST_F(corrections, a_kit_costs_what_leaves_the_stock_for_it) {
   record_ptr listed = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
   put_fixed_int(listed.get(), inventory::fixed::standard_cost, 33 * one);
