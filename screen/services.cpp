@@ -282,7 +282,7 @@ int popscreen() {
   PWS* task = current_pws();
   task->raise(flag::end_screen);
   task->label_colours = 0;
-  reset_ctrlc();
+  task->pressed_keys = 0;  // what was typed ahead stays, for the screen behind
   return task->buttondown;
 }
 

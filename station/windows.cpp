@@ -26,9 +26,9 @@ struct task_view {
 std::atomic<bool> main_in_front{false};  // the user went back to the menu and leaves the tasks open
 
 // The window system takes its time to hand the keyboard on, and tells of it now too early, now too late. So
-// keys are for the window that we asked for last, until one has come to it, or until the user goes to another
-// one: a click says so, and so does word of another window, unless that is an echo of an earlier request. It
-// may refuse: then time ends the wait.
+// keys are for the window that we asked for last, until the user goes to another one: a click says so, and so
+// does word of another window, unless that is an echo of an earlier request. It may refuse: then time ends
+// the wait.
 std::atomic<window*> coming_to_front{nullptr};
 std::atomic<bool> told_of_coming{false};
 std::atomic<std::uint32_t> coming_since{0};
@@ -125,34 +125,6 @@ bool comes_by_itself(PWS* task, const user_input& i) {
   return task != pressed_in || (may_close && !waits_for_keys(task));
 }
 
-// Who presses Esc once more because nothing has happened yet means the same screen, and not the one behind
-// it. He goes on for a moment when that has closed, and then looks up: until he does, nothing counts. The
-// screen notes the key all the same: it may stop what it is waiting for.
-struct impatience {
-  bool goes_on(PWS* task, const user_input& i) {
-    constexpr std::uint32_t looks_up_after_ms = 500;
-    if (i.code == key::mouse_down) left = nullptr;
-    if (i.code >= key::mouse_down || i.repeated) return false;
-    const bool leaves = i.code == key::esc || i.code == key::f9, listens = waits_for_keys(task);
-    const bool again = leaves && !listens && left && (task == left || task->parent_pws == left);
-    if (last && listens && clock_ms() - last > looks_up_after_ms) last = 0;
-    if (again || last) {
-      last = clock_ms();
-      if (task == left) note_pressed(task, i);
-      ring_bell();
-      return true;
-    }
-    left = leaves ? task : nullptr;
-    return false;
-  }
-  const PWS* left = nullptr;  // where he has pressed Esc or F9, as his last key: here, or before this opened
-  std::uint32_t last = 0;     // when he has typed in vain
-} impatience;                 // on the main thread
-
-void type_into(PWS* task, const user_input& i) {
-  if (!impatience.goes_on(task, i)) queue_input(task, i);
-}
-
 // The screen that gets what the user types next: the task's own, or the one that he has opened from it, as
 // soon as that begins. With the list of tasks locked.
 PWS* typed_into(PWS* task) {
@@ -183,9 +155,14 @@ bool is_click(const user_input& i) {
 
 // The window for which an input is meant that has come to `w`.
 window* meant_for(window* w, const user_input& i) {
-  window* const coming = coming_to_front;
   if (i.code >= key::mouse_down && !is_click(i)) return w;
-  if (!is_click(i) && w != coming && is_open(coming) && clock_ms() - coming_since < coming_ms) return coming;
+  window* const coming = coming_to_front;
+  const std::uint32_t since = clock_ms() - coming_since;
+  if (!is_click(i) && w == coming && since <= echo_ms) {
+    told_of_coming = true;  // an earlier one may still come in front of it
+    return w;
+  }
+  if (!is_click(i) && w != coming && is_open(coming) && since < coming_ms) return coming;
   coming_to_front = nullptr;
   return w;
 }
@@ -198,7 +175,7 @@ void queue_in(const window* w, const user_input& i) {
   PWS* const taker = i.code < key::mouse_down ? typed_into(task) : task;
   if (comes_by_itself(taker, i)) return;
   if (taker != task) hand_on_keys(task, taker);
-  type_into(taker, i);
+  queue_input(taker, i);
 }
 
 // The way back to the menu has to work while the task is busy, or hangs.
@@ -237,6 +214,7 @@ void window_activated(window* w, bool active) {
     if (!task) return;
     global.home_pws = task;
     main_in_front = false;
+    if (works_in == global.protected_pws) works_in = task;  // chosen in the menu
     wanted = waited_for(task)->task_window;
   }
   if (wanted && wanted != w) bring_to_front(wanted);
@@ -249,7 +227,7 @@ void window_close_asked(window* w) {
   if (is_covered(task))
     bring_to_front(waited_for(task)->task_window);
   else
-    type_into(task, {.code = key::f9});
+    queue_input(task, {.code = key::f9});
 }
 
 // Making and closing ---------------------------------------------------------------------------------------
@@ -469,6 +447,7 @@ std::vector<task_caption> task_captions() {
 
 void activate_main_window() {
   main_in_front = true;
+  works_in = global.protected_pws;
   bring_to_front(global.main_window);
 }
 
@@ -485,12 +464,14 @@ void bring_to_front(window* w) {
 }
 
 bool has_come_to_front(window* w) {
-  if (w == coming_to_front)
+  if (w == coming_to_front) {
     told_of_coming = true;
-  else if ((told_of_coming && clock_ms() - coming_since > echo_ms) || !is_open(coming_to_front))
+  } else if ((told_of_coming && clock_ms() - coming_since > echo_ms) || !is_open(coming_to_front)) {
     coming_to_front = nullptr;
-  else
+  } else {
+    if (told_of_coming) activate_window(coming_to_front);  // which `w` has covered
     return false;
+  }
   main_in_front = w == global.main_window;
   return true;
 }
@@ -502,7 +483,7 @@ bool queue_for_coming_screen(const user_input& i) {
   }
   const lock_scope stays(global.use_count_lock);
   PWS *const main = current_pws(), *const task = i.code < key::mouse_down ? typed_into(main) : main;
-  if (!comes_by_itself(task, i) && task != main) type_into(task, i);
+  if (!comes_by_itself(task, i) && task != main) queue_input(task, i);
   return task != main;
 }
 

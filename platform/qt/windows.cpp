@@ -56,7 +56,10 @@ void open_view(window& shell, const window_request& r, window_callbacks&& callba
   if (!r.activated) view->setProperty("_q_showWithoutActivating", true);
   shell.open = true;
   view->show();
-  if (r.activated) view->requestActivate();
+  if (r.activated)
+    view->requestActivate();
+  else if (r.framed)
+    view->alert(0);  // it may be covered: the desktop marks it until the user has come to it
 }
 
 void close_view(window* shell) {

@@ -421,20 +421,24 @@ TEST_F(openings, a_key_that_is_held_down_closes_one_screen) {
   await([=] { return text(one, "NA") == "still open"; });
 }
 
-TEST_F(openings, esc_that_is_pressed_again_while_a_screen_is_busy_closes_that_one_alone) {
-  PWS* const one = open("ONE");
-  run([] { screen(opened::by_name, 1, 0, "TWO"); });
-  PWS* const two = front("TWO");
-  const std::atomic<bool>& filed = begin([] { thread_sleep(100); });
-  for (const char* key : {"Esc", "Esc", "F9", "Esc"}) send_key(two->task_window, key);
-  await([=, &filed] { return filed && !two->task_window; });
-  send_key(one->task_window, "Esc");  // he hasn't seen it yet
-  thread_sleep(600);
-  EXPECT_EQ(front(), one);
-  enter("still open");
-  await([=] { return text(one, "NA") == "still open"; });
-  press("Esc");
-  await([=] { return !one->task_window; });
+TEST_F(openings, each_F9_typed_ahead_closes_a_screen_and_what_follows_is_for_the_one_behind) {
+  for (const bool ends_by_itself : {false, true}) {
+    PWS* const last = open("ONE");
+    for (int n = 0; n < 2; ++n) {
+      PWS* const opener = front();
+      run([] { screen(opened::by_name, 1, 0, "TWO"); });
+      await([=] { return front_task() != opener; });
+    }
+    begin([=] {
+      window* const own = current_pws()->task_window;
+      if (!ends_by_itself) send_key(own, "Esc");
+      send_key(own, "F9");
+      send_text(own, "ab");
+      send_key(own, "Return");
+      if (ends_by_itself) popscreen();
+    });
+    await([=] { return text(last, "NA") == "ab"; });
+  }
 }
 
 // As the main thread waits for whoever signs on.
