@@ -3,6 +3,7 @@
 #include "bookkit/company.h"
 #include "get/boxes.h"
 #include "grnv.h"
+#include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
@@ -10,6 +11,7 @@
 #include "tables/emp.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
+#include "tables/tj.h"
 #include "tables/variety.h"
 
 using customer_text = seed_customer::text;
@@ -238,8 +240,14 @@ bool enter_customer(invoice_block& m, mlDMA address) {
     forget_tax(m);
     lines.follow();
   }
-  take_tax(m, was_exempt);
   if (customer) fill_head(m, customer.get(), is_another);
+  if (is_another && m.doc_address && address == occ_value(m.stored_tj, tj::value::name, 1)) {
+    using stored = seed_invoice::value;
+    put_head_back(m, {stored::ship_to, stored::salesman, seed_invoice::text::ship_via});
+    if (const std::string terms = text_in(m.working_record, seed_invoice::text::terms); !terms.empty())
+      take_terms(m, terms);
+  }
+  take_tax(m, was_exempt);
   const bool may_charge = customer && tell_notes(customer.get()),
              pays_at_once = customer && m.terms.flags & terms_flag::paid_at_once,
              is_cash_sale = !m.doc_address && m.terms.flags & terms_flag::cash;
@@ -385,9 +393,11 @@ int flag_field() {
 static void take_back_for_what_was_charged(invoice_block& m) {
   std::vector<int> lines = lines_at_list(m);
   std::erase_if(lines, [&](int line) { return m.at.shipped.quantity(line) >= 0; });
+  const std::vector<int> mixes = mixes_at_parts(m);
   for (const int line : lines) clear_money(m, m.at.price, line);
   follow_list(m, lines);
   for (const int line : lines) renew_line(m, line);
+  settle_mixes(m, mixes);
   add_up_invoice(m);
 }
 

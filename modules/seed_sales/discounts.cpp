@@ -173,11 +173,10 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_pri
   if (!keeps_prices && !is_filed) at_list = lines_at_list(m);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   const composite_account customers = sales_account_of(m, customer.get());  // not what was typed last
-  sold_lines before(m);
-  for (int line = 1; line <= before.count; ++line) {
+  mixes = mixes_at_parts(m);
+  std::erase_if(mixes, [&](int line) { return m.at.source.link(line); });
+  for (int line = 1, lines = sold_lines(m).count; line <= lines; ++line) {
     if (m.at.source.link(line)) continue;
-    if (before.is_mix(line) && before.is_component(line + 1) && before.costs_its_parts(line))
-      mixes.push_back(line);
     if (!m.at.shipped.empty(line) && m.at.discount.number(line) == customers_discount(m, rate_before, line))
       discounted.push_back(line);
     if (!is_filed && m.at.price.number(line) >= 0 && m.at.account.link(line) &&
@@ -198,5 +197,5 @@ void lines_of_customer::follow() const {
   if (m.name_rate != rate_before)
     for (const int line : discounted)
       m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
-  for (const int mix : mixes) put_money_or_none(m, m.at.amount, sold_lines(m).settle_mix(mix), mix);
+  settle_mixes(m, mixes);
 }

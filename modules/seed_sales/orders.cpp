@@ -186,7 +186,7 @@ sold_for charged_before(const seed_sale_block& m, int line) {
   }
   if (!from) return {};
   return {price_for_line(m, line, sale.get(), in_invoices, from),
-          text_in(sale.get(), seed_invoice::text::discount, from)};
+          number_in(sale.get(), seed_invoice::text::discount, from)};
 }
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {

@@ -48,8 +48,7 @@ int line_outside_mix(const seed_sale_block&, const record_buffer* order, int fro
 // currency. 0: that one has other seed.
 amount price_in_order(const seed_sale_block&, int line);  // where the order is gone: what stands
 struct sold_for {
-  amount price = 0;
-  std::string discount = "";
+  amount price = 0, discount = 0;
 };
 sold_for charged_before(const seed_sale_block&, int line);  // by the invoice that is credited
 // All but the link to the order itself, and what the line costs.

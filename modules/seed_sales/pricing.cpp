@@ -165,7 +165,8 @@ static bool put_listed_price(const seed_sale_block& m, group_prices& group, cons
     put_money(m, m.at.price, agreed, one.line);
   else
     put_home_money(m, m.at.price, found, one.line);
-  if (agreed && !is_priced && comes_back) m.at.discount.put(charged.discount, one.line);
+  if (charged.price && (!is_priced || m.at.discount.empty(one.line)))
+    m.at.discount.put_number(charged.discount, one.line);
   if (is_priced && m.at.price.number(one.line) == before) return true;
   follow_price(m, one.line, before, m.at.price.number(one.line));
   if (is_priced)
@@ -288,15 +289,12 @@ std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list)
 void follow_rate(const seed_sale_block& m) {
   keep_home_money(m, m.at.unit_cost);
   if (m.doc_address || !current_pws()->has(flag::foreign_currency)) return;
-  sold_lines stood(m);
-  std::vector<int> mixes;
-  for (int line = 1; line < stood.count; ++line)
-    if (stood.is_mix(line) && stood.is_component(line + 1) && stood.costs_its_parts(line))
-      mixes.push_back(line);
+  const std::vector<int> mixes = mixes_at_parts(m);
+  const column prices(0, m.at.price);
   keep_home_money(m, m.at.price);
   const std::vector<int> at_list = lines_at_list(m);
-  for (int line = stood.prices.lines(); line; --line) {  // upwards: discounts go by the item above them
-    const amount before = stood.prices.number(line), now = m.at.price.number(line);
+  for (int line = prices.lines(); line; --line) {  // upwards: discounts go by the item above them
+    const amount before = prices.number(line), now = m.at.price.number(line);
     if (before == now) continue;
     if (std::ranges::count(at_list, line)) {
       follow_price(m, line, before, now, true);
@@ -305,5 +303,5 @@ void follow_rate(const seed_sale_block& m) {
       put_money(m, m.at.price, before, line);
     }
   }
-  for (const int mix : mixes) put_money_or_none(m, m.at.amount, sold_lines(m).settle_mix(mix), mix);
+  settle_mixes(m, mixes);
 }

@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "get/common.h"
 #include "grkit/pure_seed.h"
+#include "orders.h"
 
 static double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
 
@@ -151,7 +152,13 @@ amount sold_lines::settle_mix(int head) {
   if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(total, head);
   shipped.put(head, quantity_text(total));
   if (!total) return 0;
-  const amount price = price_of_mix(sum, total);
+  amount price = price_of_mix(sum, total);
+  constexpr amount rounding = 1;
+  const amount charged = m.at.credited.link() && total < 0 ? charged_before(m, head).price : 0;
+  if (charged && std::abs(charged - price) > rounding) {  // somebody has typed what the mix is sold for
+    price = charged;
+    sum = full_worth(total, price);
+  }
   put_money(m, m.at.price, price, head);
   put_money_or_none(m, m.at.unit_cost, price_of_mix(cost, total), head);
   prices.put_number(head, price);
@@ -164,6 +171,19 @@ bool sold_lines::costs_its_parts(int head) {
   for (int line = head + 1; is_component(line); ++line) sum += worth[line - 1];
   const amount quantity = shipped.quantity(head);
   return quantity && prices.number(head) == price_of_mix(sum, quantity);
+}
+
+std::vector<int> mixes_at_parts(const seed_sale_block& m) {
+  sold_lines lines(m);
+  std::vector<int> all;
+  for (int line = 1; line < lines.count; ++line)
+    if (lines.is_mix(line) && lines.is_component(line + 1) && lines.costs_its_parts(line))
+      all.push_back(line);
+  return all;
+}
+
+void settle_mixes(const seed_sale_block& m, const std::vector<int>& mixes) {
+  for (const int mix : mixes) put_money_or_none(m, m.at.amount, sold_lines(m).settle_mix(mix), mix);
 }
 
 // Pounds ----------------------------------------------------------------------------------------------------

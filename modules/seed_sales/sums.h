@@ -56,4 +56,6 @@ amount sum_of_lines(const seed_sale_block&);  // their amounts: for `summed`, on
 void renew_lines_below(const seed_sale_block&, int line);
 // The current line sells below its cost: told once for each line.
 void warn_of_cost(seed_sale_block&);
+std::vector<int> mixes_at_parts(const seed_sale_block&);  // that cost what their components do
+void settle_mixes(const seed_sale_block&, const std::vector<int>&);
 amount put_vat(const sold_lines&, int line, amount worth);  // its value added tax

@@ -179,12 +179,13 @@ TEST_F(seed_desk, taxes_an_order_by_its_day_and_its_customer) {
             "");
 }
 
-TEST_F(seed_desk, keeps_agreed_terms_when_the_same_customer_is_typed_again) {
+TEST_F(seed_desk, keeps_agreed_terms_for_the_customer_that_it_was_filed_for) {
   EXPECT_EQ(company.play(
                 "pass Prebuy\npass Calculate a discount | N\npass this season\nopen KO\nenter RUSK\ngo TE\n"
                 "enter NET 10\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\ngo ON\n"
                 "enter 26001\nexpect @ = Select:\ngo NA\nenter RUSK\nexpect TE = NET 10\nexpect SA = NORA\n"
-                "go NA\nenter OTTO\nexpect TE = NET 15\nexpect SA = WALT\n"),
+                "go NA\nenter OTTO\nexpect TE = NET 15\nexpect SA = WALT\n"
+                "go NA\nenter RUSK\nexpect TE = NET 10\nexpect SA = NORA\n"),
             "");
 }
 

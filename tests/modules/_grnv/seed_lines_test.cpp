@@ -603,16 +603,31 @@ TEST_F(seed_counter, goes_back_to_the_price_of_the_order) {
       "");
 }
 
-// 60 bags were sold for 255.00 each, and 20 of them come back. Alone they would cost 268.00.
+// 60 bags were sold for 255.00 each less 10 %, and 20 of them come back. Alone they would cost 268.00.
 TEST_F(seed_counter, credits_what_the_invoice_has_charged) {
   EXPECT_EQ(
-      play("pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\ngo QO:1\n"
-           "enter 60 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter RUSK\nclick Details\ngo TO\n"
-           "enter 1001\nclick Sale\ngo QO:1\nenter -20 | CRN4210.4210-F\nexpect GT = -5,100.00\n"
-           "click Details\ngo TO\npress Delete Enter\nexpect TO empty\nclick Sale\ngo QO:2\nenter -5 | "
-           "CRN4210.4210-R\n"
-           "expect UP:2 = 268.0000\nclick Details\ngo TO\nenter 1001\nexpect UP:2 = 255.0000\n"),
+      play(
+          "pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\ngo QO:1\n"
+          "enter 60 | CRN4210.4210-F\nclick Fees\ngo DS:1\nenter 10\npress F10\nexpect NA empty\nenter RUSK\n"
+          "click Details\ngo TO\nenter 1001\nclick Sale\ngo IN:1\nenter CRN4210.4210-F\ngo QO:1\nenter -20\n"
+          "expect GT = -4,590.00\n"
+          "click Details\ngo TO\npress Delete Enter\nexpect TO empty\nclick Sale\ngo QO:2\nenter -5 | "
+          "CRN4210.4210-R\n"
+          "expect UP:2 = 268.0000\nclick Details\ngo TO\nenter 1001\nexpect UP:2 = 255.0000\n"),
       "");
+}
+
+// 59 pounds of the mix were sold for 8.50 each; its components would cost 210.12.
+TEST_F(seed_counter, credits_a_mix_with_the_price_that_was_typed_for_it) {
+  const std::string mix = "go QO:2\nenter -11 | ALF301.A26 | -48 | BRM40.B7\n",
+                    named = "click Details\ngo TO\nenter 1001\n";
+  EXPECT_EQ(play("pass Abandon | Y\nopen NV\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo QO:2\n"
+                 "enter 11 | ALF301.A26 | 48 | BRM40.B7\ngo UP:1\nenter 8.50\npress F10\nexpect NA empty\n"
+                 "enter LINDEN\n" +
+                 named + "click Sale\ngo IN:1\nenter PASTMIX\n" + mix +
+                 "expect GT = -501.50\npress F6\nenter LINDEN\ngo IN:1\nenter PASTMIX\n" + mix +
+                 "expect GT = -210.12\n" + named + "expect GT = -501.50\n"),
+            "");
 }
 
 // Bags that were sold for 255.00 come back for that, however few they are: also where only some have come
