@@ -194,12 +194,13 @@ bool is_at_main_menu() {
   return true;
 }
 
-outcome take_order(const exchange_record& r) {
+outcome take_order(const exchange_file& file) {
+  const exchange_record& r = file.record;
   const std::string number = r.text(sent_order::number);
   if (number.empty() || r.count(sent_order::items) == 0) return outcome::refused;
   const record_ptr before = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, number));
   if (is_in_books(r, before.get())) {
-    send_answer(number, 'A');
+    send_answer(number, 'A', file.version);
     return outcome::done;
   }
   if (!find_search_name(marketer)) {
@@ -229,7 +230,7 @@ outcome take_order(const exchange_record& r) {
     return outcome::waits;
   }
   text_copy_max(current_pws()->filed_number[0], number.c_str(), sizeof current_pws()->filed_number[0] - 1);
-  send_answer(number, 'A');
+  send_answer(number, 'A', file.version);
   print_order(number);
   return outcome::keeps_on;
 }

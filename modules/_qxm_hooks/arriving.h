@@ -10,7 +10,7 @@ enum class outcome {
   keeps_on,  // done, and its order is to become an invoice now
 };
 void refuse(arrived_file&);  // and the user is told
-outcome take_order(const exchange_record&);
+outcome take_order(const exchange_file&);
 bool is_at_main_menu();  // no screen is open
 outcome take_label_job(const exchange_record&);
 bool is_label_file(const std::string& name);

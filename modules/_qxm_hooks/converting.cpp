@@ -154,6 +154,8 @@ record_ptr standing_invoice(const conversion& c) {
   return nullptr;
 }
 
+mlDMA invoice_of(const conversion& c) { return get::find_exact(T_INVOICE, nv::index::number, c.invoice); }
+
 bool is_paid(const record_buffer* invoice) {
   return fixed_int(invoice, nv::fixed::paid) || occ_count_values(invoice, nv::value::receipts);
 }
@@ -186,10 +188,13 @@ std::string make_invoice(conversion& c) {
     leave_out_others(nv, c);
     if (nv.text("TR").empty()) nv.put("TR", "NET 30");
   };
-  if (!c.invoice.empty())
-    return nv.replace("NV", c.invoice, fill)
+  if (!c.invoice.empty()) {
+    const record_ptr before = get::read(T_INVOICE, invoice_of(c));
+    const auto keep = [&] { return keep_scans(before.get(), invoice_of(c)); };
+    return nv.replace("NV", c.invoice, fill, keep)
                ? ""
                : "Invoice " + c.invoice + " stays as it was: it can't be made anew.\n" + nv.why();
+  }
   fill();
   if (!nv.file()) return "The invoice has not been filed.\n" + nv.why();
   c.invoice = nv.number;
@@ -331,8 +336,7 @@ bool prints_by_invoice(const conversion& c) { return c.wants(make_anew) && !c.in
 
 std::vector<mlDMA> boxes_of(const conversion& c) {
   if (!prints_by_invoice(c)) return boxes_in_order(c.order.get());
-  return boxes_in_invoice(
-      get::read(T_INVOICE, get::find_exact(T_INVOICE, nv::index::number, c.invoice)).get());
+  return boxes_in_invoice(get::read(T_INVOICE, invoice_of(c)).get());
 }
 
 bool print_boxes(const conversion& c, const box_run& run, int copies) {

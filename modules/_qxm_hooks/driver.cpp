@@ -140,7 +140,8 @@ bool driven_screen::file() {
   return true;
 }
 
-bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other) {
+bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other,
+                         const std::function<bool()>& keep) {
   for (;;) {
     int tries =
         0;  // the second one comes when somebody had a record, and finds the screen as the first left it
@@ -148,7 +149,7 @@ bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other
       told.declined.clear();
       if (++tries > 1 || !fill()) return false;
       told.declined.clear();
-      return file_once();
+      return file_once() && (!keep || keep());
     });
     if (done) return true;
     if (tries < 2 && !agrees()) return false;
@@ -160,14 +161,16 @@ bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other
   }
 }
 
-bool driven_screen::replace(const char* label, const std::string& stored, const std::function<void()>& fill) {
-  return file([&] {
+bool driven_screen::replace(const char* label, const std::string& stored, const std::function<void()>& fill,
+                            const std::function<bool()>& keep) {
+  const auto renew = [&] {
     put(label, stored);
     if (!remove()) return false;
     put(label, stored);
     fill();
     return true;
-  });
+  };
+  return file(renew, nullptr, keep);
 }
 
 bool driven_screen::remove() {

@@ -77,7 +77,7 @@ outcome take_exchange(const std::string& bytes) {
   switch (f->kind) {
     case exchange_kind::inventory: return done(take_items(f->record));
     case exchange_kind::customer: return done(take_customer(f->record));
-    case exchange_kind::order: return take_order(f->record);
+    case exchange_kind::order: return take_order(*f);
     case exchange_kind::answer: return take_answer(*f);
     case exchange_kind::label_job: return take_label_job(f->record);
     case exchange_kind::shipped: return take_confirmations(f->record);

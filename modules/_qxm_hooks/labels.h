@@ -29,6 +29,8 @@ std::string label_of_item(const record_buffer* item, const char* mark, const std
 bool is_boxed(const record_buffer* item);
 std::vector<mlDMA> boxes_in_order(const record_buffer*);
 std::vector<mlDMA> boxes_in_invoice(const record_buffer*);
+// An invoice has come in the place of `before`: what was scanned of boxes that hold the same still stands.
+bool keep_scans(const record_buffer* before, mlDMA invoice);
 
 // What a field of the launch screen is called in a job that travels.
 struct job_field {

@@ -53,7 +53,7 @@ void empty_lines_below(driven_screen& ko, int last);
 
 // The answer of a nursery goes to the marketer. While somebody has the order open there, what is told of it
 // comes up again later: the main menu doesn't wait for him.
-bool send_answer(const std::string& purchase_order, char answer);
+bool send_answer(const std::string& purchase_order, char answer, std::uint8_t version);
 enum class outcome;
 outcome take_answer(const exchange_file&);
 outcome take_confirmations(const exchange_record&);

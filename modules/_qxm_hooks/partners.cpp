@@ -95,9 +95,6 @@ void note_sent(mlDMA address) {
   record_ptr order = lock_if_free(T_BQ, address, is_busy);
   if (!order) return;
   put_fixed_int(order.get(), bq::fixed::sent, std::time(nullptr));
-  // What was answered to an earlier version says nothing about this one.
-  put_flags(order.get(), bq::fixed::flags,
-            bq::flags::told_unconfirmed | bq::flags::accepted | bq::flags::refused, false);
   rcwrtd(current_database(), order);
 }
 

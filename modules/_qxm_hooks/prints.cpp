@@ -141,15 +141,19 @@ std::vector<mlDMA> boxes_in(const record_buffer* r, const labelled_document& d) 
   return cases.empty() ? lines : cases;
 }
 
+column numbers_to(int count) {
+  column numbers;
+  for (int n = 1; n <= count; ++n) numbers.put_number(n, n);
+  return numbers;
+}
+
 // Scans of boxes stay as long as their number does.
 bool number_boxes(mlDMA address, const labelled_document& d, int count) {
   return all_or_nothing(current_database(), [&] {
     record_ptr r = lock_of(current_database(), d.table, address);
     if (!r) return false;
     if (occ_count(r.get(), d.boxes) == count) return true;
-    column numbers;
-    for (int n = 1; n <= count; ++n) numbers.put_number(n, n);
-    numbers.put_into(r.get(), d.boxes);
+    numbers_to(count).put_into(r.get(), d.boxes);
     for (const int mark : d.marks) {
       column kept(r.get(), mark);
       kept.texts.resize(std::min<std::size_t>(kept.texts.size(), count));
@@ -305,6 +309,22 @@ bool is_boxed(const record_buffer* item) {
 }
 std::vector<mlDMA> boxes_in_order(const record_buffer* r) { return boxes_in(r, orders); }
 std::vector<mlDMA> boxes_in_invoice(const record_buffer* r) { return boxes_in(r, invoices); }
+
+bool keep_scans(const record_buffer* before, mlDMA invoice) {
+  if (!occ_count(before, invoices.boxes)) return true;
+  record_ptr r = lock_of(current_database(), T_INVOICE, invoice);
+  if (!r) return false;
+  const std::vector<mlDMA> had = boxes_in_invoice(before), has = boxes_in_invoice(r.get());
+  for (const int field : invoices.marks) {
+    const column scanned(before, field);
+    column kept;
+    for (std::size_t n = 0; n < std::min(had.size(), has.size()); ++n)
+      if (had[n] == has[n]) kept.put(static_cast<int>(n) + 1, scanned[static_cast<int>(n) + 1]);
+    kept.put_into(r.get(), field);
+  }
+  numbers_to(static_cast<int>(has.size())).put_into(r.get(), invoices.boxes);
+  return rcwrtd(current_database(), r) != 0;
+}
 
 void register_prints() {
   runner_register("PRT202", label_entry);

@@ -48,12 +48,11 @@ struct scanned_books : box_books {
 
   std::optional<box_document> find(bool order, const std::string& number) override {
     const box_columns& c = columns_of(order);
-    const mlDMA address = get::find_exact(c.table, c.number_index, number);
-    const record_ptr r = get::read(c.table, address);
+    const record_ptr r = get::read(c.table, get::find_exact(c.table, c.number_index, number));
     if (!r) return std::nullopt;
     const int boxes = occ_count(r.get(), c.boxes);
     return box_document{.is_order = order,
-                        .address = address,
+                        .number = number,
                         .reference = text_in(r.get(), c.reference),
                         .packed = marks(r.get(), c.packed, boxes),
                         .loaded = marks(r.get(), c.loaded, boxes)};
@@ -81,7 +80,8 @@ struct scanned_books : box_books {
     const box_columns& c = columns_of(d.is_order);
     return all_or_nothing(db, [&] {
       const flag_scope no_waiting(current_pws(), flag::lock_test_only);
-      record_ptr r = lock_of(db, c.table, d.address);
+      // Its record may be another one since the last scan: invoices are made anew.
+      record_ptr r = lock_of(db, c.table, get::find_exact(c.table, c.number_index, d.number));
       current_pws()->lower(flag::lock_test_failed);
       if (!r) return false;
       write(r.get(), c);

@@ -317,6 +317,18 @@ std::string summary_of(const sales_order& o, const partner& nursery, const order
          (own == 1 ? " line" : " lines");
 }
 
+// What was answered to an earlier version says nothing about this one.
+bool await_answer(const std::string& number, int version) {
+  const mlDMA address = get::find_exact(T_BQ, bq::index::number, number);
+  record_ptr order = lock_of(current_database(), T_BQ, address);
+  if (!order) return false;
+  put_number_in(order.get(), bq::text::sent_version, 1, version);
+  put_fixed_int(order.get(), bq::fixed::sent, 0);
+  put_flags(order.get(), bq::fixed::flags,
+            bq::flags::told_unconfirmed | bq::flags::accepted | bq::flags::refused, false);
+  return rcwrtd(current_database(), order) != 0;
+}
+
 void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
   const partner nursery = partner_at(nursery_name);
   const order_lines lines = lines_for(o, nursery_name);
@@ -354,16 +366,19 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
       queue_updates(o, nursery, number);
     }
     bool invoice_stays = false;
+    std::string bytes;
     const auto renew = [&] {
       invoice_stays = invoice && !take_invoice_back(*invoice, sent_before, its_number);
       if (invoice_stays) return false;
       fill_order(bq, o, number, nursery, lines);
-      if (sends)
-        put_into_outbox(company_folder(), nursery.code, file_name,
-                        exchange_bytes(order_file(bq, o, number, lines, answers.get())));
-      return true;
+      if (!sends) return true;
+      bytes = exchange_bytes(order_file(bq, o, number, lines, answers.get()));
+      if (put_into_outbox(company_folder(), nursery.code, file_name, bytes)) return true;
+      show_alert(alert::failure, ("The file " + file_name + " can't be written.").c_str());
+      return false;
     };
-    if (!bq.file(renew, invoice ? &*invoice : nullptr)) {
+    const auto mark = [&] { return !sends || await_answer(number, read_exchange(bytes)->version); };
+    if (!bq.file(renew, invoice ? &*invoice : nullptr, mark)) {
       if (sends) waiting.empty() ? void(disk_remove(file.c_str())) : void(write_whole(file, waiting));
       if (invoice_stays)
         show_alert(alert::error, ("Purchase order " + number + " stays as it was, since its invoice does.\n" +

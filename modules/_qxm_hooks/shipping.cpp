@@ -163,11 +163,12 @@ outcome take_confirmations(const exchange_record& r) {
   return noted ? outcome::done : is_busy ? outcome::waits : outcome::refused;
 }
 
-bool send_answer(const std::string& order, char answer) {
+bool send_answer(const std::string& order, char answer, std::uint8_t version) {
   const partner to = partner_at(find_search_name(marketer));
   exchange_file file{exchange_kind::answer};
   file.order = order;
   file.answer = answer;
+  file.version = version;
   return to.address && send_to(to, file_name_of(without_marketer(order)) + ".KEL", file);
 }
 
@@ -188,6 +189,8 @@ outcome take_answer(const exchange_file& f) {
                ("Can't find BQ #" + with_backslashes(f.order) + " to mark it as confirmed.").c_str());
     return outcome::refused;
   }
+  const amount sent = number_in(order.get(), bq::text::sent_version);
+  if (f.version && sent && f.version != sent) return outcome::done;  // the order has changed since
   const auto* a = answers;
   while (a->letter && a->letter != f.answer) ++a;
   const std::int64_t flags = fixed_int(order.get(), bq::fixed::flags);

@@ -60,7 +60,7 @@ constexpr document_field fields[] = {
     {.label = "NC", .text = text::receipts_left, .not_copied = true},
     {.label = "LN", .text = text::line_id,       .not_copied = true},
     {.label = "XS", .text = text::excess,        .not_copied = true},
-    {.text = text::last_line_id},  {.text = text::closed_by_hand},
+    {.text = text::last_line_id},  {.text = text::closed_by_hand},  {.text = text::sent_version},
 
     {.label = "NM", .search = by::name, .links = value::vendor},
     {.label = "ST", .search = by::name, .links = value::ship_to},

@@ -14,7 +14,8 @@ static_assert(sizeof(exchange_header) == 8);
 
 struct answer_block {
   char order[22];  // "QX" stands in front of every number
-  char letter, end;
+  char letter;
+  std::uint8_t version;  // older readers pass over it
 };
 static_assert(sizeof(answer_block) == 24);
 
@@ -26,6 +27,7 @@ std::string answer_bytes(const exchange_file& f) {
   answer_block block{};
   f.order.copy(block.order, sizeof block.order - 1);
   block.letter = f.answer;
+  block.version = f.version;
   std::string bytes(reinterpret_cast<const char*>(&head), sizeof head);
   return bytes.append(reinterpret_cast<const char*>(&block), sizeof block);
 }
@@ -37,7 +39,15 @@ std::optional<exchange_file> read_answer(std::string_view bytes) {
   exchange_file f{exchange_kind::answer};
   f.order = plain_text({block.order, strnlen(block.order, sizeof block.order)});
   f.answer = block.letter;
+  f.version = block.version;
   return f;
+}
+
+// Both sides work it out from what has travelled.
+std::uint8_t version_of(std::string_view order) {
+  std::uint32_t sum = 0;
+  for (const unsigned char c : order) sum = sum * 31 + c;
+  return static_cast<std::uint8_t>(1 + sum % 255);
 }
 
 std::optional<exchange_record> read_record(std::string_view image) {
@@ -135,6 +145,7 @@ std::string exchange_bytes(const exchange_file& f) {
 
 std::optional<exchange_file> read_exchange(std::string_view bytes) {
   exchange_header head;
+  const std::string_view all = bytes;
   if (bytes.size() < sizeof head || bytes.size() > largest_exchange_file) return std::nullopt;
   std::memcpy(&head, bytes.data(), sizeof head);
   bytes.remove_prefix(sizeof head);
@@ -151,5 +162,7 @@ std::optional<exchange_file> read_exchange(std::string_view bytes) {
   if (kind != exchange_kind::label_job)  // a label's format is a text with markup
     for (auto& field : record->fields)
       for (std::string& item : field) item = plain_text(std::move(item));
-  return exchange_file{kind, std::move(*record)};
+  exchange_file f{kind, std::move(*record)};
+  if (kind == exchange_kind::order) f.version = version_of(all);
+  return f;
 }

@@ -43,6 +43,9 @@ struct exchange_file {
   exchange_record record;
   std::string order;  // of an answer: the purchase order, "QX100-01",
   char answer = 0;    // and what the nursery says, 'A' for accepted
+  // An order that comes again may be another one: what was read tells which it is, and so does its answer.
+  // 0: that comes from a nursery which doesn't say.
+  std::uint8_t version = 0;
 };
 
 constexpr std::size_t largest_exchange_file = 16 << 20;

@@ -13,7 +13,7 @@
 // What the dialogue asks of the books. Nothing waits for a document that somebody is editing.
 struct box_document {
   bool is_order = true;
-  std::uint64_t address = 0;
+  std::string number;
   std::string reference;             // which pallet it belongs on
   std::vector<bool> packed, loaded;  // by box, from 0
 };

@@ -13,8 +13,8 @@ struct few_boxes : box_books {
   std::map<int, std::string> packers;
 
   few_boxes() {
-    documents["O100"] = {true, 1, "FASTLANE", std::vector<bool>(3), std::vector<bool>(3)};
-    documents["I200"] = {false, 2, "COOLHAUL", std::vector<bool>(1), std::vector<bool>(1)};
+    documents["O100"] = {true, "100", "FASTLANE", std::vector<bool>(3), std::vector<bool>(3)};
+    documents["I200"] = {false, "200", "COOLHAUL", std::vector<bool>(1), std::vector<bool>(1)};
   }
   std::string language_of(const std::string& login) override {
     return login == "KIM" ? "E" : login == "ANA" ? "S" : "";

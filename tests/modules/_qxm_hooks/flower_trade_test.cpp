@@ -32,6 +32,11 @@ struct trade : testing::Test {
     at.close();
     return value;
   }
+  bool is_accepted() {
+    return of<bool>(firms.marketer, T_BQ, "QX100-01", [](const record_buffer* r) {
+      return (fixed_int(r, bq::fixed::flags) & bq::flags::accepted) != 0;
+    });
+  }
 };
 
 TEST_F(trade, an_order_comes_to_its_nursery_and_its_answer_and_the_shipment_come_back) {
@@ -57,12 +62,33 @@ expect menu
   nursery.join();
   EXPECT_EQ(contents(firms.to_nursery / "photos/sunrise.png"), "a photo");
   ASSERT_EQ(firms.marketer.play("wait 2000"), "");
-  EXPECT_TRUE(of<bool>(firms.marketer, T_BQ, "QX100-01", [](const record_buffer* r) {
-    return (fixed_int(r, bq::fixed::flags) & bq::flags::accepted) != 0;
-  }));
+  EXPECT_TRUE(is_accepted());
   EXPECT_EQ(of<std::string>(firms.marketer, T_ORDER, "QX100",
                             [](const record_buffer* r) { return text_in(r, ko::text::column_3); }),
             "On time");
+}
+
+// The nursery has accepted the first version, and says so after the second one has gone to it.
+TEST_F(trade, a_late_answer_accepts_nothing_that_has_changed_since) {
+  ASSERT_EQ(firms.marketer.play(sends_an_order), "");
+  exchange_file answer{exchange_kind::answer, {}, "QX100-01", 'A'};
+  const auto answers_what_it_has = [&] {
+    answer.version = read_exchange(contents(firms.to_nursery / "updates/B100P.KEL"))->version;
+  };
+  const auto answer_arrives = [&] {
+    std::ofstream(firms.to_marketer / "updates/100-01.KEL") << exchange_bytes(answer);
+    EXPECT_EQ(firms.marketer.play("wait 2000"), "");
+  };
+  answers_what_it_has();
+  ASSERT_EQ(firms.marketer.play("open KO\ngo KO\nenter QX100\ngo QO:1\nenter 3\npress F10\n"
+                                "message Send it again\nanswer Y\nexpect screen QXF_POPUP_1\npress F10\n"
+                                "message have been sent to Carvosta\nanswer\n"),
+            "");
+  answer_arrives();
+  EXPECT_FALSE(is_accepted());
+  answers_what_it_has();
+  answer_arrives();
+  EXPECT_TRUE(is_accepted());
 }
 
 // Its line is down on the day on which it gets another code.
@@ -487,6 +513,22 @@ TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) 
   EXPECT_EQ(changed.worth_of_stock(), always.worth_of_stock());
   EXPECT_EQ(changed.accounts(), always.accounts());
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
+}
+
+TEST(conversion, of_a_changed_order_keeps_the_scans_of_boxes_that_hold_the_same) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 1 | CASE-SUN | 1 | CASE-ROM"), "");
+  record_ptr invoice(rcredl(firm.db, get::find_exact(T_INVOICE, nv::index::number, "1001")));
+  occ_put_text(invoice.get(), nv::text::boxes, 0,
+               "1\xFF"
+               "2");
+  occ_put_text(invoice.get(), nv::text::packed, 0, ".\xFF.");
+  occ_put_text(invoice.get(), nv::text::packer, 0, "P11\xFFP12");
+  ASSERT_TRUE(rcwrtd(firm.db, invoice));
+  ASSERT_EQ(firm.convert("go KO\nenter 2001\ngo IN:2\nenter CASE-SUN"), "");
+  const record_ptr anew = firm.read(T_INVOICE, "1001");
+  EXPECT_STREQ(occ_text(anew.get(), nv::text::packer, 0), "P11");
+  EXPECT_STREQ(occ_text(anew.get(), nv::text::packed, 0), ".");
 }
 
 // He owes as much as he may. Whether he gets the changed invoice is up to the clerk, as on its own screen;
