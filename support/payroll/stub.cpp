@@ -176,8 +176,17 @@ std::int64_t taxed_wages(std::uint64_t address, payroll_tax tax) {
 std::int64_t federal_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, FI); }
 std::int64_t social_security_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, FC); }
 
+// The wage lines alone lack those of his time ticket.
+std::int64_t hours_worked(std::uint64_t address) {
+  const int db = current_database();
+  const record_ptr stored = paycheck_at(db, address, false),
+                   journal(rcred(db, occ_value(stored.get(), py::value::journal, 1)));
+  return stored ? read_paycheck(db, stored.get(), journal.get()).sums.hours : 0;
+}
+
 [[maybe_unused]] const bool bound[] = {
     zex_bind("hourly_pay", hourly_pay),
+    zex_bind("hours_worked", hours_worked),
     zex_bind("federal_wages", federal_wages),
     zex_bind("social_security_wages", social_security_wages),
     zex_bind("paystub", begin_stub),

@@ -1,19 +1,23 @@
-// Orders keep quantities and prices, payments what their lines pay. Programs ask for the amounts and totals
-// of these as columns all the same. An order's are before tax, and in the company's currency.
+// Orders keep quantities and prices, payments what their lines pay, items what is left of each purchase.
+// Programs ask for the amounts and totals of these as columns all the same. An order's are before tax, and in
+// the company's currency.
 #include <cmath>
 #include <numeric>
 #include "bookkit/bookkit.h"
 #include "fixed_amount.h"
+#include "get/get.h"
 #include "grkit/prices.h"
 #include "program.h"
 #include "slotio/items.h"
 #include "tables/bq.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
+#include "tables/inventory.h"
 #include "tables/ko.h"
 #include "tables/seed_order.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
+#include "tables/variety.h"
 #include "textops/textops.h"
 
 // A line without a quantity counts once.
@@ -66,15 +70,20 @@ static zex_value paid(zex_program& p, const record_buffer* payment, int) {
   return total;
 }
 
+static zex_value stock(zex_program&, const record_buffer* item, int) {
+  return seed_mode() ? fixed_int(item, variety::fixed::stock) : on_hand(item);
+}
+
 std::optional<column> find_total_column(const std::string& table, const std::string& name) {
   const bool is_sale = table == "KO";
   const auto derived = [](int lines_of, auto derive) {
     return column{column::derived, lines_of, 0, zex_type::doubleint, true, derive};
   };
-  if (name == "TOTAL" && is_sale) return derived(ko::text::number, total<of_sale>);
+  if (name == "SUBTOTAL" && is_sale) return derived(ko::text::number, total<of_sale>);
   if (name == "TOTAL" && table == "BQ") return derived(bq::text::number, total<of_purchase>);
   if (name == "TOTAL" && table == "CR") return derived(cr::text::number, paid<1>);
   if (name == "TOTAL" && table == "CD") return derived(cd::text::number, paid<-1>);
+  if (name == "ON HAND" && table == "INVENTORY") return derived(inventory::text::number, stock);
   if (name == "AMOUNT" && is_sale)
     return derived(seed_mode() ? seed_order::text::unit_price : ko::text::unit_price, line_amount<of_sale>);
   if (name == "AMOUNT" && table == "BQ") return derived(bq::text::unit_cost, line_amount<of_purchase>);
