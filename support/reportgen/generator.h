@@ -46,6 +46,7 @@ bool names_total(const subtotal_page&, const std::string& name);  // prints it, 
 
 struct condition_line {
   std::string test, link;  // link: AND, OR, or empty behind the last of a group
+  std::string asked = {};  // the launch screen's field that has the value
 };
 
 struct generator {

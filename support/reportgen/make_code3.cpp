@@ -54,11 +54,25 @@ static std::string page_test(const std::string& a, const std::string& sign, cons
 std::string generator::opposite_test(int n) const {
   const std::string sign = known_sign(d.text(filter_operator, n));
   if (!is_negated(sign) || d.text(filter_target_translation, n).empty()) return "";
-  const std::string value = rewrite_multi_refs(d.text(filter_target_translation, n)),
-                    asked = asked_field(value);
-  return (asked.empty() ? "" : asked + " # \"\" and ") +
-         filter_test(rewrite_multi_refs(d.text(filter_translation, n)),
-                     asks_for_part(sign) ? "$" : "==", value);
+  return filter_test(rewrite_multi_refs(d.text(filter_translation, n)), asks_for_part(sign) ? "$" : "==",
+                     rewrite_multi_refs(d.text(filter_target_translation, n)));
+}
+
+// A test whose value is left empty on the launch screen leaves nothing out. Of "the typed customer or the
+// typed salesman" the other one decides then; only when all are empty everything passes.
+static void pass_unanswered(std::vector<condition_line>& tests) {
+  for (auto from = tests.begin(), end = from; from != tests.end(); from = end) {
+    while (end != tests.end() && end->link == "OR") ++end;
+    if (end != tests.end()) ++end;
+    const bool stands_alone = end - from == 1;
+    std::string all_empty;
+    for (auto test = from; test != end; ++test)
+      all_empty += (test == from ? "" : " and ") + (test->asked.empty() ? "1 = 0" : test->asked + " = \"\"");
+    for (auto test = from; test != end; ++test)
+      if (!test->asked.empty())
+        test->test =
+            "(" + all_empty + " or " + (stands_alone ? "" : test->asked + " # \"\" and ") + test->test + ")";
+  }
 }
 
 // Each group of tests decides alone: a record must pass all of them.
@@ -80,15 +94,14 @@ void generator::write_filters() {
     const bool by_lines = pass == filter_pass::lines || pass == filter_pass::by_filters;
     if (n == last && by_lines) link.clear();
     // Alone it asks for what is there: a text is, though it may count as 0.
-    std::string test = sign.empty() ? filter_test(a, "#", "") : filter_test(a, sign, b);
-    if (const std::string asked = asked_field(b); !sign.empty() && !asked.empty())
-      test = "(" + asked + " = \"\" or " + test + ")";
+    const std::string test = sign.empty() ? filter_test(a, "#", "") : filter_test(a, sign, b);
     const auto unlike = std::ranges::find(unlike_filters, n);
     group.push_back({unlike == unlike_filters.end()
                          ? test
                          : "no_line(" + number(unlike - unlike_filters.begin() + 1) + ") = 1",
-                     link});
+                     link, sign.empty() ? "" : asked_field(b)});
     if (!link.empty() && n < last) continue;
+    pass_unanswered(group);
     write_condition(group);
     if (!link.empty()) {
       emit({"  reject_data = 0: return", "reject_data = 1"});

@@ -393,6 +393,41 @@ TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) 
   EXPECT_NE(report.find("Dana Whitcomb 2,500.00 2,525.00 0.00 2,650.00 164.30"), std::string::npos) << report;
 }
 
+// A program is made when its report is filed: those that new companies begin with must not be older ones.
+TEST(designer_day, the_first_reports_of_a_company_have_the_programs_that_the_designer_writes) {
+  const sample_company company;
+  for (const char* name : {"MAILING", "PAYTAX", "SALES", "STOCK"}) {
+    const auto program = [&] {
+      std::ifstream file(company.folder / (std::string(name) + ".R$G"));
+      std::string all;
+      for (std::string line; std::getline(file, line);)
+        if (line.starts_with("{CODE")) all += line + "\n";
+      return all;
+    };
+    const std::string before = program();
+    ASSERT_EQ(
+        company.play("open RG REPORT\nenter Any name | " + std::string(name) + "\npress F10\nmessage Saved"),
+        "");
+    EXPECT_EQ(program(), before) << "file library/company/reports/" << name << ".R$G again";
+  }
+}
+
+// A ticket of 8 hours, and beside it 2 more and a day of vacation.
+TEST(designer_day, hours_of_a_paycheck_are_also_those_of_its_time_ticket) {
+  const sample_company company;
+  ASSERT_EQ(company.play("today 06152026\nopen TIMETICKET\nenter WADE | 06012026 | 06142026\n"
+                         "enter 06012026 | 6010 | | | 8\npress F10\nexpect @ = Add:\nclose\n"
+                         "open PY\nenter WADE\ngo UN:3\nenter 2 | 26.00\ngo UN:4\nenter 8 | 26.00 | 5\n"
+                         "press F10\nexpect @ = Add:\nclose\n"
+                         "open RG REPORT\nenter Hours | hours\nmessage File does not exist\nanswer Y\n"
+                         "click Body\ngo BDATA:1\nenter NUMBER OF PY\ngo BDATA:2\nenter HOURS OF PY\n"
+                         "press Shift+F10\n" +
+                         std::string(to_file)),
+            "");
+  const std::string report = report_in(company);
+  EXPECT_TRUE(report.ends_with(" 10.00\n")) << report;
+}
+
 // Part of a date is no date, a record is known by its name, and "(MULTI*2)" asks for no list.
 TEST(designer_day, data_is_taken_as_a_clerk_means_it) {
   const sample_company company;
@@ -529,6 +564,47 @@ press Shift+F10
     EXPECT_NE(report.find(amount), report.npos) << report;
 }
 
+// The invoices of a customer, or one by its number: what isn't typed lets no others in.
+TEST(designer_day, of_two_launch_fields_an_empty_one_is_passed_over_when_either_may_choose) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
+open RG REPORT
+enter Either | either
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter CODE OF NAME
+click Launch screen
+go LABEL:1
+enter Customer | ~
+go LABEL:2
+enter Number | ~
+click Select
+go FDATA:2
+enter CODE OF NAME
+go FOPER:2
+enter =
+go FTARGET:2
+enter 1 OF SCREEN
+go FLINK:2
+enter OR
+go FDATA:3
+enter NUMBER OF NV
+go FOPER:3
+enter =
+go FTARGET:3
+enter 2 OF SCREEN
+press Shift+F10
+expect screen PREVIEW
+press F9
+type MILLER
+press F2
+)" + to_file),
+            "");
+  EXPECT_TRUE(report_in(company).ends_with("Code\nMILLER\n")) << report_in(company);
+}
+
 // Their records keep what makes the totals: quantities and prices, invoices and discounts.
 TEST(designer_day, orders_and_payments_have_totals) {
   const sample_company company;
@@ -549,7 +625,7 @@ expect NM empty
 press F9)"),
             "");
   for (const auto& [columns, last_line] :
-       {std::pair{"TOTAL OF KO\ngo BDATA:2\nenter AMOUNT OF KO", "119.25 111.00\n8.25\n"},
+       {std::pair{"SUBTOTAL OF KO\ngo BDATA:2\nenter AMOUNT OF KO", "119.25 111.00\n8.25\n"},
         {"TOTAL OF CR\ngo BDATA:2\nenter APPLIED OF CR", "548.80 560.00\n"}}) {
     ASSERT_EQ(company.play("open RG REPORT\nenter Totals | totals" + std::to_string(*last_line) +
                            "\nmessage File does not exist\nanswer Y\nclick Body\ngo BDATA:1\nenter " +

@@ -255,7 +255,7 @@ TEST_F(designer, the_file_to_go_through_is_found) {
   ASSERT_FALSE(told.empty());
   EXPECT_EQ(told.back(), "Can't resolve:\xFE{NUMBER OF NV}\xFEwhen selecting from file: {NAME}");
   // The lines of orders tell their items: going through these would show the first line of each open order.
-  for (const char* of_order : {"ORDERED OF KO", "TOTAL OF KO"}) {
+  for (const char* of_order : {"ORDERED OF KO", "SUBTOTAL OF KO"}) {
     report_definition by_item;
     add_column(by_item, 1, "NUMBER OF INVENTORY", "'        '");
     add_column(by_item, 12, of_order, "######.##");
@@ -530,6 +530,17 @@ TEST_F(designer, sorted_by_its_lines_a_record_counts_once) {
   EXPECT_TRUE(printed(d).ends_with("1001,25.50,125.50\n1004,0.00,7.01\n1004,0.01,7.01\n")) << printed(d);
 }
 
+TEST_F(designer, stock_from_several_purchases_is_one_figure) {
+  const mlDMA apple = add(inventory::table, {"APPLE"});
+  record_buffer* r = rcredl(db, apple);
+  occ_put_text(r, inventory::text::stock, 1, "20000");
+  occ_put_text(r, inventory::text::stock, 2, "30000");
+  rcwrtd(db, r);
+  report_definition d;
+  add_column(d, 1, "ON HAND OF INVENTORY", "###^####");
+  EXPECT_TRUE(printed(d).ends_with(" 5.0000\n")) << printed(d);
+}
+
 // Of an index with an entry for each line a range takes the lines within it. An open one takes all.
 TEST_F(designer, an_index_of_lines_gives_each_record_once) {
   const mlDMA apple = add(inventory::table, {"APPLE"}), pear = add(inventory::table, {"PEAR"});
@@ -571,7 +582,7 @@ TEST_F(designer, an_index_of_lines_gives_each_record_once) {
 
 TEST_F(designer, exports_keep_each_value) {
   record_buffer* r = rcredl(db, put_invoice(db, "1005", anna, date_text_to_day("05152026"), {100, 200}));
-  occ_put_text2(r, nv::text::ship_via, 1, "12\" {truck}, red");
+  occ_put_text2(r, nv::text::ship_via, 1, "\"Red\" {truck}, 12\"");
   rcwrtd(db, r);
   const auto exported = [&](const char* type) {
     report_definition d;
@@ -589,17 +600,17 @@ TEST_F(designer, exports_keep_each_value) {
   };
   EXPECT_EQ(exported("C"),
             "1001,,100.00;25.50,125.50,much\n1002,,1234.56,1234.56,much\n1004,,7.00;0.00;0.01,7.01,\n"
-            "1005,\"12\"\" {truck}, red\",1.00;2.00,3.00,\n");
+            "1005,\"\"\"Red\"\" {truck}, 12\"\"\",1.00;2.00,3.00,\n");
   EXPECT_EQ(
       exported("Q"),
       "\"1001\",\"\",\"100.00;25.50\",\"125.50\",\"much\"\n\"1002\",\"\",\"1,234.56\",\"1,234.56\",\"much\"\n"
       "\"1004\",\"\",\"7.00;0.00;0.01\",\"7.01\",\"\"\n"
-      "\"1005\",\"12\"\" {truck}, red\",\"1.00;2.00\",\"3.00\",\"\"\n");
+      "\"1005\",\"\"\"Red\"\" {truck}, 12\"\"\",\"1.00;2.00\",\"3.00\",\"\"\n");
   EXPECT_EQ(exported("F"),
             "1001                        100.00;25.50    125.50         much\n"
             "1002                        1,234.56        1,234.56       much\n"
             "1004                        7.00;0.00;0.01  7.01\n"
-            "1005    12\" {truck}, red    1.00;2.00       3.00\n");
+            "1005    \"Red\" {truck}, 12\"  1.00;2.00       3.00\n");
   // What has no room for all lines has the first ones, whole.
   report_definition narrow;
   narrow.put(exports, 1, "Y");
@@ -613,9 +624,11 @@ TEST_F(designer, exports_keep_each_value) {
   d.put(export_type, 1, "C");
   add_column(d, 1, "AMOUNT OF NV", "#,###,###^##");
   add_column(d, 20, "IF AMOUNT OF NV > 5000 DATA = \"big\" ELSE DATA = \"small\"", "~");
+  add_column(d, 40, "SHIP VIA OF NV", "/--/");
   EXPECT_EQ(printed(d),
-            "100.00;25.50\tbig;small\n1234.56\tbig\n-5.00\tsmall\n7.00;0.00;0.01\tsmall;small;small\n"
-            "1.00;2.00\tsmall;small\n");
+            "100.00;25.50\tbig;small\t\n1234.56\tbig\t\n-5.00\tsmall\t\n"
+            "7.00;0.00;0.01\tsmall;small;small\t\n"
+            "1.00;2.00\tsmall;small\t\"\"\"Red\"\" {truck}, 12\"\"\"\n");
 }
 
 // A second company lies beside the own one, and is named like its file.
