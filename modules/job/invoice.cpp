@@ -24,6 +24,8 @@
 #include "tables/nv.h"
 #include "tables/tj.h"
 
+std::string in_dollars(amount cents) { return get::trimmed(get::pictured("$$###,###,###,###^##", cents)); }
+
 namespace {
 
 constexpr std::size_t most_invoice_lines = 500;
@@ -44,8 +46,6 @@ struct job_invoice {
 };
 
 // Questions -------------------------------------------------------------------------------------------------
-
-std::string in_dollars(amount cents) { return get::trimmed(get::pictured("$$###,###,###,###^##", cents)); }
 
 // False: the user has quit.
 bool ask_amount(job_invoice& i) {

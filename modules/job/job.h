@@ -152,6 +152,7 @@ int arrive();  // on the billing page, by whatever way, it is built
 int tick_field();
 
 // invoice.cpp
+std::string in_dollars(amount cents);
 int make_invoice();
 
 // schedule.cpp

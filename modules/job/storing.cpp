@@ -102,6 +102,30 @@ bool store_job(filing& f) {
   return link_tree(f);
 }
 
+// What the books have in progress for the jobs that go stays there: no invoice can take it out any more.
+static bool costs_may_stay(const job_block& b) {
+  amount in_progress = 0;
+  const auto add = [&](const record_buffer* job) {
+    if (!b.deletes_sub_jobs && head_of(job)->address != b.doc_address) return;
+    for_each_charging(b.database, job, [&](const charging_document& d) {
+      for (const job_charge& line : d.lines)
+        if (!line.invoice) in_progress += cost_of_charge(b.database, {line.document, line.line}).booked;
+    });
+  };
+  for_each_in_tree(b.database, b.doc_address, add);
+  return !in_progress ||
+         ask_yes_no(message::caution, (in_dollars(in_progress) +
+                                       " of its costs aren't billed. They stay in the books as they are,\r"
+                                       "until their documents name another job. Delete all the same")
+                                          .c_str());
+}
+
+static bool confirm_sub_jobs(job_block& b) {
+  if (!occ_count_values(b.working_record, value::sub_jobs)) return true;
+  b.deletes_sub_jobs = ask_yes_no(message::plain, "This job has sub-jobs. Delete all sub-jobs too");
+  return b.deletes_sub_jobs || ask_yes_no(message::plain, "Continue deleting the job");
+}
+
 bool confirm_delete(document_block& base) {
   job_block& b = job_of(base);
   b.deletes_sub_jobs = false;
@@ -110,9 +134,7 @@ bool confirm_delete(document_block& base) {
           active ? message::caution : message::plain,
           active ? "This job has activity and should not be deleted! Delete anyway" : "Delete this record"))
     return false;
-  if (!occ_count_values(b.working_record, value::sub_jobs)) return true;
-  b.deletes_sub_jobs = ask_yes_no(message::plain, "This job has sub-jobs. Delete all sub-jobs too");
-  return b.deletes_sub_jobs || ask_yes_no(message::plain, "Continue deleting the job");
+  return confirm_sub_jobs(b) && costs_may_stay(b);
 }
 
 bool unpost_job(filing& f, undo why) {

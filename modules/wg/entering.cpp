@@ -287,17 +287,18 @@ void move_overtime(const ticket_fields& at, const std::string& before, int line)
     if (is_of_day(n)) at.date.put(at.date.text(line), n);
 }
 
-// A day that is typed without its year in January may be one of the December in which the period began.
+// A day that is typed without its year gets today's, which may be the wrong one of a period over New Year.
 void move_into_period(const wg_block& b, int line) {
-  const field date = b.at.date;
+  constexpr std::size_t year = 4;  // behind month and day
   const auto is_outside = [&](const std::string& day) {
     return is_outside_period(b, date_text_to_day(day.c_str()));
   };
-  constexpr std::size_t year = 4;  // behind month and day
-  const std::string first = b.at.first_day.text(), typed = date.text(line);
-  if (first.size() <= year || typed.size() <= year || !is_outside(typed)) return;
-  const std::string in_first_year = typed.substr(0, year) + first.substr(year);
-  if (!is_outside(in_first_year)) date.put(in_first_year, line);
+  const std::string typed = b.at.date.text(line);
+  if (typed.size() <= year || !is_outside(typed)) return;
+  for (const std::string& bound : {b.at.first_day.text(), b.at.last_day.text()})
+    if (bound.size() > year)
+      if (const std::string day = typed.substr(0, year) + bound.substr(year); !is_outside(day))
+        return b.at.date.put(day, line);
 }
 
 void take_line_date(wg_block& b, int line) {

@@ -169,7 +169,7 @@ std::int64_t taxed_wages(std::uint64_t address, payroll_tax tax) {
   const record_ptr stored = paycheck_at(current_database(), address, false);
   const added_amounts added = read_added(stored.get());
   const auto sum = [&](fixed_place place) { return added.of('T', std::to_string(place.field)); };
-  const amount beyond = tax == FC ? added.of('L', std::to_string(tax + 1)) : 0;
+  const amount beyond = tax == FC ? added.of('L', limit_of({}, tax)) : 0;
   return sum(total::gross) + sum(total::prepaid) - sum(total::reimbursements) -
          sum(payroll_tax_table[tax].exempt_total) - beyond;
 }

@@ -214,6 +214,12 @@ TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
                    "expect TI = Barn for Baker\ngo FL\npress Backspace\npress F10\nexpect @ = Add:\n"),
       "");
   EXPECT_EQ(fixed_int(read_job("J200").get(), job::fixed::flags), 0);
+
+  EXPECT_EQ(company.play(open_job + job("J200") + "press F8\n" + told("This job has activity", "Y") +
+                         told("Delete all sub-jobs too", "Y") +
+                         told("$48.00 of its costs aren't billed", "N") + "expect TI = Barn for Baker\n"),
+            "");
+  EXPECT_TRUE(read_job("J200"));
 }
 
 TEST_F(jobs, are_estimated_at_their_customers_prices_without_the_lines_that_were_deleted) {

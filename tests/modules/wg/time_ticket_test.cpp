@@ -338,7 +338,9 @@ expect RT:3 = 21.50
   EXPECT_EQ(company.play(new_ticket +
                          "enter ELI | 12282025 | 01102026\nenter 1229\nexpect DT:1 = 12292025\n"
                          "enter | | | 8\n" +
-                         kept),
+                         kept +
+                         "close\ntoday 12302026\nopen TIMETICKET\n"
+                         "enter GUS | 12282026 | 01102027\nenter 0105\nexpect DT:1 = 01052027\n"),
             "")
       << "a period over the end of the year";
 }
