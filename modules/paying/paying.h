@@ -61,8 +61,8 @@ void put_totals(pay_block&, const paycheck&);  // the gross and the net pay alon
 
 // What happens in the fields (entering.cpp)
 bool has_left(const record_buffer* employee);
-// Once a screen: a check that has just been begun pays a time ticket, and the usual hours or salary beside
-// it.
+// Once a batch, and for each check that is made by itself: it pays a time ticket, and the usual hours or
+// salary beside it.
 void tell_both_sources(pay_block&, const paycheck&);
 // The centres and the job that accounts get which are typed without any.
 void put_usual_parts(const pay_block&, composite_account);

@@ -214,7 +214,7 @@ expect JCS:1 = 306.25
   EXPECT_EQ(accounts(), (figures{{"1255", 306'25}, {"6010", -306'25}}));
   EXPECT_EQ(company.play(new_ticket + "enter MARCO\nenter\nenter\nenter | | | | 8\n" + kept +
                          "close\nopen PY\nenter MARCO\n" + told("BOTH a timeticket AND default hours") +
-                         "expect GW = 1,892.00\n"),
+                         "expect GW = 1,892.00\npress F6\nenter MARCO\n" + told("BOTH a timeticket")),
             "");
 }
 
