@@ -336,8 +336,9 @@ int flag_field() {
   return 0;
 }
 
-// What a filed entry shows, or one that is made from it, are the amounts that were posted and no balances. They
-// leave the screen while that is ticked: a year that was closed is closed again, up to date, by ticking it.
+// What a filed entry shows, or one that is made from it, are the amounts that were posted and no balances.
+// They leave the screen while that is ticked, also where the line has got another account since: a year that
+// was closed is closed again, up to date, by ticking it.
 int balances_field() {
   jn_block& b = entry();
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
@@ -347,10 +348,11 @@ int balances_field() {
   std::vector<bool> found(amounts.texts.size());
   for (int line = 1; line <= b.at.account.lines(); ++line)
     for (int n = 1; n <= amounts.lines(); ++n) {
-      const amount posted = amounts.number(n);
-      if (found[n - 1] || occ_value(journal.get(), tj::value::account, n) != b.at.account.link(line) ||
-          debit_of(b.at, line) != (ticked ? posted : 0))
-        continue;
+      const amount posted = amounts.number(n), debit = debit_of(b.at, line);
+      const bool is_its =
+          ticked ? debit == posted
+                 : !debit && occ_value(journal.get(), tj::value::account, n) == b.at.account.link(line);
+      if (found[n - 1] || !is_its) continue;
       found[n - 1] = true;
       put_debit(b, ticked ? 0 : posted, line);
       break;

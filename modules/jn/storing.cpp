@@ -1,5 +1,8 @@
 // From the screen into the books, and back.
+#include <map>
+#include <ranges>
 #include <set>
+#include <utility>
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -132,20 +135,23 @@ bool is_refused(const refusal& mark, const char* why) {
 // The journal record ----------------------------------------------------------------------------------------
 
 // Amounts that are balances post what each account lacks of its own; an account on several lines has it
-// once. What is then open goes to the account for balance offsets: to its line, or one of its own. Where the
-// entry names a customer or vendor, what he owes or is owed is brought to that, and not what all of them do.
+// once. Where these are of several departments, each brings its own to that, and a line without a department
+// what is left. What is then open goes to the account for balance offsets: to its line, which may be one for
+// each department, or one of its own. Where the entry names a customer or vendor, what he owes or is owed is
+// brought to that, and not what all of them do.
 struct balance_adjustment {
   mlDMA name;
   std::uint16_t day;
-  std::set<mlDMA> seen = {};
-  amount offset = 0;
+  std::map<mlDMA, std::set<mlDMA>> departments = {};  // that have lines, by account
+  std::set<std::pair<mlDMA, mlDMA>> seen = {};
+  std::map<mlDMA, amount> offsets = {};  // by department
 
   bool is_his(mlDMA address) const {
     const record_ptr account = get::read(T_GL, address);
     return fixed_int(account.get(), gl::fixed::flags) & of_partners &&
            has_balance_on(account.get(), get::read(T_NAME, name).get());
   }
-  amount his_part(mlDMA account) const {
+  amount his_part(mlDMA account, mlDMA department) const {
     amount sum = 0;
     for (int kind = tj::kind::disbursement; kind <= tj::kind::entry; ++kind)
       get::for_each_journal(kind, name, [&](const record_ptr& r) {
@@ -154,21 +160,39 @@ struct balance_adjustment {
           return;
         const column amounts(r.get(), tj::text::amount);
         for (int n = amounts.lines(); n; --n)
-          if (occ_value(r.get(), tj::value::account, n) == account) sum += amounts.number(n);
+          if (occ_value(r.get(), tj::value::account, n) == account &&
+              (!department || occ_value(r.get(), tj::value::centre_1, n) == department))
+            sum += amounts.number(n);
       });
     return sum;
   }
+  amount balance_of(mlDMA account, mlDMA department) const {
+    if (is_his(account)) return his_part(account, department);
+    amount balance = 0;
+    account_balance_at(0, account, department, day, &balance, nullptr);
+    return balance;
+  }
+  amount balance_on_line(const composite_account& a) const {
+    const std::set<mlDMA>& all = departments.at(a.account);
+    if (all.size() == 1) return balance_of(a.account, 0);
+    if (a.centres[0]) return balance_of(a.account, a.centres[0]);
+    amount left = balance_of(a.account, 0);
+    for (const mlDMA department : all)
+      if (department) left -= balance_of(a.account, department);
+    return left;
+  }
 
-  amount missing(mlDMA account, amount balance) {
-    amount now = 0;
-    if (seen.insert(account).second) {
-      if (is_his(account))
-        now = his_part(account);
-      else
-        account_balance_at(0, account, 0, day, &now, nullptr);
-    }
-    offset -= balance - now;
-    return balance - now;
+  amount missing(const composite_account& a, amount balance) {
+    const bool first = seen.insert({a.account, a.centres[0]}).second;
+    const amount lacks = balance - (first ? balance_on_line(a) : 0);
+    offsets[a.centres[0]] -= lacks;
+    return lacks;
+  }
+  amount take_offset(mlDMA department) { return std::exchange(offsets[department], 0); }
+  amount take_other_offsets() {
+    amount sum = 0;
+    for (auto& [department, open] : offsets) sum += std::exchange(open, 0);
+    return sum;
   }
 };
 
@@ -179,24 +203,31 @@ void add_lines(const filing& f, journal_entry& e, column& postings) {
   const bool adjusts = is_of_balances(b, screen);
   const int last = last_entry_line(b.at, screen);
   const composite_account offset = company_account(b, defaults::accounts::balance_offset);
-  int takes_offset = 0;
+  std::vector<int> offset_lines;
   balance_adjustment adjustment{b.at.name.in(screen).link(), b.at.date.in(screen).day()};
+  for (int line = 1; adjusts && line <= last; ++line) {
+    const composite_account a = b.at.account.in(screen).account(line);
+    adjustment.departments[a.account].insert(a.centres[0]);
+  }
   for (int line = 1; line <= last; ++line) {
     const composite_account account = b.at.account.in(screen).account(line);
     amount debit = debits.number(line) - credits.number(line);
     const bool is_offset = adjusts && account.account && account.account == offset.account;
-    if (is_offset) takes_offset = line;
     if (is_offset)
       debit = 0;
     else if (adjusts && account.account)
-      debit = adjustment.missing(account.account, debit);
+      debit = adjustment.missing(account, debit);
     const bool free_goods = b.at.item.in(screen).link(line) && account.account;
     if (debit || free_goods || (adjusts && account.account)) postings.put_number(line, e.add(account, debit));
+    if (is_offset) offset_lines.push_back(postings.number(line) - 1);
   }
-  if (takes_offset)
-    e.lines[postings.number(takes_offset) - 1].amount = adjustment.offset;
-  else if (adjustment.offset)
-    postings.put_number(last + 1, e.add(offset, adjustment.offset));
+  for (const int n : std::views::reverse(offset_lines))
+    e.lines[n].amount = adjustment.take_offset(e.lines[n].part[0]);
+  const amount rest = adjustment.take_other_offsets();
+  if (!offset_lines.empty())
+    e.lines[offset_lines.back()].amount += rest;
+  else if (rest)
+    postings.put_number(last + 1, e.add(offset, rest));
 }
 
 // What is taken for a job is credited to the stock, and becomes the job's work in progress.

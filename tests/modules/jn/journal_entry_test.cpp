@@ -245,6 +245,18 @@ TEST_F(journal_entry, that_has_closed_accounts_closes_them_again_after_a_late_co
   EXPECT_EQ(fixed_int(read(T_GL, "4010").get(), gl::fixed::balance), 0);
 }
 
+TEST_F(journal_entry, of_balances_closes_an_account_for_each_department) {
+  EXPECT_EQ(
+      company.play("open JN\nenter 6310.10 | 30.00 | Paper | 6310.20\ngo DR:2\nenter 50.00\n"
+                   "go AC:3\nenter 1010\n" +
+                   filed +
+                   "go BB\ngo AC:1\nenter 6310.10\ngo AC:2\nenter 6310.20\ngo AC:3\nenter 3020.10\n"
+                   "go AC:4\nenter 3020.20\n" +
+                   filed + newest +
+                   "expect CR:1 = 30.00\nexpect CR:2 = 50.00\nexpect DR:3 = 30.00\nexpect DR:4 = 50.00"),
+      "");
+}
+
 TEST_F(journal_entry, asks_whose_balance_it_changes) {
   ASSERT_EQ(company.play("open JN\nenter 1100 | 50.00 | Repairs | 4060\npress F10\n" + told("made up of customers", "N") +
                          "expect at NM\nenter KRAMER\n" + filed),
