@@ -158,15 +158,22 @@ struct received_line {
   amount cheaper = 0;
 };
 
-// Its item may have got another pack size since the line was filed first, which says nothing of those goods.
+// Where the stored version has the item, which may stand on another line by now; 0: it's new.
+int stored_line(const filing& f, mlDMA item, int line) {
+  const record_buffer* before = f.old_record.get();
+  return occ_value(before, vb::value::item, line) == item ? line
+                                                          : occ_locate_value(before, vb::value::item, item);
+}
+
+// Its item may have got another pack size since the bill was filed first, which says nothing of those goods.
 received_line receive_line(const filing& f, const receipt& now, int line, amount cents,
                            const composite_account& account) {
   received_line l;
   const mlDMA address = occ_value(now.invoice, vb::value::item, line);
   const record_ptr item = read_of(f.notes.database, T_ITEM, address);
   if (!item) return l;
-  const bool again = occ_value(f.old_record.get(), vb::value::item, line) == address;
-  if (again) l.came_as = text_in(f.old_record.get(), vb::text::came_as, line);
+  const int before = stored_line(f, address, line);
+  if (before) l.came_as = text_in(f.old_record.get(), vb::text::came_as, before);
   const std::string as_then = l.came_as;
   if (l.came_as.empty()) l.came_as = comes_as(item);
   const amount quantity = now.quantity(line);
@@ -174,7 +181,7 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
     l.cheaper = sold_cheaper(item, scaled_product(quantity, pack_of(l.came_as), quantity_one), cents);
   else if (lies_in_stock(bill_of(f.notes), item, account))
     l.cheaper = -cents;
-  const amount price = tells_cost(f, item.get(), line, again) ? now.prices.number(line) : 0,
+  const amount price = tells_cost(f, item.get(), line, before) ? now.prices.number(line) : 0,
                known = fixed_int(item.get(), inventory::fixed::standard_cost);
   if (price && quantity > 0 && cost_of_unit(price, l.came_as) != known) l.former_cost = std::to_string(known);
   now.move(bill_of(f.notes), line, 1, price, cents + l.cheaper, f.address, l.taken, as_then);

@@ -278,8 +278,8 @@ TEST_F(masters, what_was_bought_and_sold_is_taken_back_as_it_was) {
       {"HOSE",
        buys + "HOSE\ngo VI\nenter A2" + files,
        {"RATIO", {"120000"}},
-       "open VB\ngo VB\nenter 6002\ngo UP:1\nenter 25.00" + files + "go VB\nenter 6002\n" + voids +
-           "go VB\nenter 6002\n" + unvoids,
+       "open VB\ngo VB\nenter 6002\ngo UP:1\nenter 25.00\ngo QR:1\npress Ctrl+B\nexpect IN:2 = HOSE" + files +
+           "go VB\nenter 6002\n" + voids + "go VB\nenter 6002\n" + unvoids,
        {"550000"}},
       {"DELIVERY", sells + "DELIVERY" + files, {"NOSTOCK", {}}, "open NV\ngo NV\nenter 1001\n" + voids, {}},
       {"RAKE",
