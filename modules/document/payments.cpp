@@ -114,16 +114,9 @@ struct share {
   amount paid;
 };
 
-// What a line has posted to a department itself, the bank pays for that department too.
-void share_own_centre(const record_buffer* payment, int line, const posting_line& posted,
-                      std::vector<share>& shares) {
-  if (const amount paid = number_in(payment, cr::text::applied, line); paid && posted.part[0])
-    shares.push_back({line, posted.part[0], paid});
-}
-
-bool pays_by_department(const std::vector<share>& before) {
+bool pays_by_department() {
   const flag_scope quiet(current_pws(), flag::quiet);
-  return !before.empty() || user_has_module(area::first_centre_postings);
+  return user_has_module(area::first_centre_postings);
 }
 
 // Older payments have their shares only in the journal, which adds up those of all lines. What rounding
@@ -219,11 +212,19 @@ departments departments_of(const record_buffer* payment, mlDMA address) {
   return d;
 }
 
-// A payment gives each department what it should have paid by now, less what others have given it: whichever
-// of them is voided and replaced, together they come to its part, to the cent.
-std::vector<share> shares_of_line(const record_buffer* payment, int line, departments& d) {
+// A line that is `posted` to a department pays for that one alone. Else each department that owes the invoice
+// gets what it should have paid by now, less what other payments have given it: whichever of them is voided
+// and replaced, together they come to its part, to the cent.
+std::vector<share> shares_of_line(const record_buffer* payment, int line, const posting_line& posted,
+                                  departments& d) {
   std::vector<share> shares;
-  d.paid += number_in(payment, cr::text::applied, line);
+  const amount applied = number_in(payment, cr::text::applied, line);
+  d.paid += applied;
+  if (const mlDMA own = posted.part[0]) {
+    d.given[own] += applied;
+    if (applied && pays_by_department()) shares.push_back({line, own, applied});
+    return shares;
+  }
   for (const auto& [centre, part] : d.parts) {
     const amount now = part_of(d.paid, part, d.total), paid = now - std::exchange(d.given[centre], now);
     if (paid) shares.push_back({line, centre, paid});
@@ -276,14 +277,13 @@ void share_out_payment(record_buffer* payment, journal_entry& e) {
   std::map<mlDMA, departments> owing;
   std::vector<share> shares;
   const column postings(payment, cr::text::line_posting);
-  const bool by_department = pays_by_department({});
   for (int line = 1; line <= postings.lines(); ++line) {
+    const amount n = postings.number(line);
+    if (!n) continue;
     const mlDMA invoice = occ_value(payment, cr::value::paid, line);
-    if (const amount n = postings.number(line); n && by_department)
-      share_own_centre(payment, line, e.lines[n - 1], shares);
-    if (!invoice) continue;
-    if (!owing.contains(invoice)) owing[invoice] = departments_of(payment, invoice);
-    std::ranges::copy(shares_of_line(payment, line, owing[invoice]), std::back_inserter(shares));
+    if (invoice && !owing.contains(invoice)) owing[invoice] = departments_of(payment, invoice);
+    std::ranges::copy(shares_of_line(payment, line, e.lines[n - 1], owing[invoice]),
+                      std::back_inserter(shares));
   }
   put_shares(payment, shares);
   post_shares(payment, shares, e);
@@ -346,7 +346,6 @@ static bool move_payment(const filing& f, mlDMA address, const posting_line& fro
   record_ptr payment = lock_of(f.notes.database, payments_table(f), address);
   if (!payment) return false;
   payment_entry e(payment.get());
-  const bool by_department = pays_by_department(shares_in(payment.get()));
   std::vector<share> shares = shares_without(payment.get(), f.address);
   departments of_void = owing;
   departments& d = is_void(payment.get()) ? of_void : owing;
@@ -358,11 +357,7 @@ static bool move_payment(const filing& f, mlDMA address, const posting_line& fro
     posting_line moved = to;
     moved.amount = e.now.lines[n - 1].amount;
     if (stands_there(e.now.lines[n - 1], from)) e.now.lines[n - 1] = moved;
-    const std::vector<share> of_line = shares_of_line(payment.get(), line, d);
-    if (!e.now.lines[n - 1].part[0])
-      std::ranges::copy(of_line, std::back_inserter(shares));
-    else if (by_department)
-      share_own_centre(payment.get(), line, e.now.lines[n - 1], shares);
+    std::ranges::copy(shares_of_line(payment.get(), line, e.now.lines[n - 1], d), std::back_inserter(shares));
   }
   return renew_entry(f, payment.get(), e, shares) && rcwrtd(f.notes.database, payment);
 }
@@ -404,14 +399,15 @@ amount release_payments(const filing& f) {
     record_ptr payment = lock_of(db, payments_table(f), address);
     if (!payment) continue;
     payment_entry e(payment.get());
-    const bool by_department = pays_by_department(shares_in(payment.get()));
     std::vector<share> shares = shares_without(payment.get(), f.address);
+    departments none;  // owe the line any longer
     while (const int line = occ_locate_value(payment.get(), cr::value::paid, f.address)) {
       if (!is_void(payment.get())) released += number_in(payment.get(), cr::text::applied, line);
       occ_put_value(payment.get(), cr::value::paid, line, 0);
       const auto n = static_cast<std::size_t>(number_in(payment.get(), cr::text::line_posting, line));
-      if (by_department && n && n <= e.now.lines.size())
-        share_own_centre(payment.get(), line, e.now.lines[n - 1], shares);
+      if (n && n <= e.now.lines.size())
+        std::ranges::copy(shares_of_line(payment.get(), line, e.now.lines[n - 1], none),
+                          std::back_inserter(shares));
     }
     const bool is_closed = outside_period(e.head.day);  // its departments keep there what they have paid
     if (!is_closed) renew_entry(f, payment.get(), e, shares);
