@@ -87,6 +87,16 @@ void put_usual_account(const payment_block& b, int line) {
   if (!b.at.account.link(line)) b.at.account.put_account(usual_account(b, line), line);
 }
 
+// Whether nobody has typed another account than was proposed for the amount that the line had before.
+bool has_usual_account(const payment_block& b, int line) {
+  const field amount = b.at.amount;
+  const std::string now = amount.text(line);
+  if (amount.is_current()) amount.put(current_pws()->before_text, line);
+  const bool is_usual = b.at.account.account(line) == usual_account(b, line);
+  amount.put(now, line);
+  return is_usual;
+}
+
 void calculate_net(payment_block& b, int line) {
   b.lowered = {};
   const amount gross = b.at.amount.number(line);
@@ -221,14 +231,14 @@ int amount_field() {
   payment_block& b = payment();
   const int line = current_pws()->curline;
   if (is_abandoned() || !may_change(b) || !was_entered()) return 0;
+  // Which account a vendor is paid on goes by the amount, also when that was wrong at first.
+  const bool is_check = kind_of(b).source == tj::kind::disbursement,
+             follows_amount = is_check && !b.at.invoice.link(line) && has_usual_account(b, line);
   if (b.at.net.is_current())
     follow_net(b, line);
   else
     calculate_net(b, line);
-  // What is owed to a vendor without an invoice is found also when its amount was wrong at first.
-  const bool is_check = kind_of(b).source == tj::kind::disbursement;
-  if (is_check && !b.at.invoice.link(line) && b.at.account.account(line) == default_account(b))
-    b.at.account.put_account({}, line);
+  if (follows_amount) b.at.account.put_account({}, line);
   put_usual_account(b, line);
   calculate_total(b);
   // Whoever pays without an invoice goes on so.

@@ -156,11 +156,13 @@ TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid
                    filed),
       "");
   EXPECT_EQ(customers(), (figures{{"DUNN", -2185'50}}));
-  EXPECT_EQ(company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter On account | 9000.00\nexpect AC:1 = 2010\n"
-                         "go DS:2\nenter The rest | 3152.00\nexpect AC:2 = 5020\ngo AM:2\nenter 315.20\n"
-                         "expect AC:2 = 2010\ngo DS:3\nenter Stamps | 1.00\nexpect AC:3 = 5020\n" +
-                         filed),
-            "");
+  EXPECT_EQ(
+      company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter On account | 900.00\nexpect AC:1 = 2010\n"
+                   "go AC:1\nenter 5020\ngo AM:1\nenter 9000.00\nexpect AC:1 = 5020\ngo AC:1\nenter 2010\n"
+                   "go DS:2\nenter The rest | 3152.00\nexpect AC:2 = 5020\ngo AM:2\nenter 315.20\n"
+                   "expect AC:2 = 2010\ngo DS:3\nenter Stamps | 1.00\nexpect AC:3 = 5020\n" +
+                   filed),
+      "");
   EXPECT_EQ(accounts()["2010"], 9315'20);
   EXPECT_EQ(
       company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter Deposit | 50.00\ngo AC:1\nenter 2010\n" + filed +
