@@ -134,13 +134,14 @@ std::string name_picked(std::string goods, const record_buffer* mark) {
 }
 
 // Nobody sees the list where a program works the invoice: lots go in the order of their numbers, when they
-// suffice. Which piece has which serial number only people know.
-std::vector<offer> take_in_turn(const nv_block& m, int line, const std::vector<offer>& offers) {
+// suffice. Which piece has which serial number only people know, and whether an empty location has some.
+std::vector<offer> take_in_turn(const nv_block& m, int line, std::vector<offer> offers) {
+  std::erase_if(offers, [](const offer& o) { return !o.quantity; });
   amount lacking = wanted_column(m).quantity(line);
   for (const offer& o : offers) {
     const record_ptr mark = get::read(T_AUX, o.mark);
     if (fixed_int(mark.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial) return {};
-    lacking -= o.quantity ? o.quantity : lacking;
+    lacking -= o.quantity;
   }
   return lacking > 0 ? std::vector<offer>{} : offers;
 }

@@ -576,7 +576,11 @@ TEST(conversion, takes_assorted_flowers_from_stock_and_labels_them_as_they_were_
   const std::string papers = firm.company.folder / "papers";
   std::filesystem::create_directory(papers);
   ASSERT_TRUE(put_setting(firm.db, "PDF FOLDER", papers.c_str()));
+  ASSERT_EQ(firm.company.play("open INVENTORYAUX\nenter EMPTY | An empty shelf | P\ngo ITEM:1\nenter TULIP\n"
+                              "press F10\nexpect CODE empty"),
+            "");
   ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 30 | ROSES | 5 | ROSE-RED | 20 | TULIP"), "");
+  EXPECT_EQ(firm.company.play("open NV\ngo NV\nenter 1001\nexpect IN:5 = TULIP.T0601"), "");
   EXPECT_EQ(firm.stock(), (figures{{"ROSE-PNK", -7'0000},
                                    {"ROSE-RED", -14'0000 - 5'0000},
                                    {"ROSE-YEL", -9'0000},
