@@ -19,11 +19,15 @@ namespace {
 struct box_columns {
   table_slot table;
   int number_index, boxes, packed, loaded, packer, reference;
+  fixed_place flags;
+  std::int64_t voided;
 };
-constexpr box_columns of_orders{T_ORDER,           ko::index::number, ko::text::boxes_1, ko::text::boxes_2,
-                                ko::text::boxes_3, ko::text::boxes_4, ko::text::ship_via};
-constexpr box_columns of_invoices{T_INVOICE,           nv::index::number, nv::text::boxes,   nv::text::packed,
-                                  nv::text::on_pallet, nv::text::packer,  nv::text::ship_via};
+constexpr box_columns of_orders{T_ORDER,           ko::index::number, ko::text::boxes_1,  ko::text::boxes_2,
+                                ko::text::boxes_3, ko::text::boxes_4, ko::text::ship_via, ko::fixed::flags,
+                                ko::flags::voided};
+constexpr box_columns of_invoices{T_INVOICE,          nv::index::number,   nv::text::boxes,
+                                  nv::text::packed,   nv::text::on_pallet, nv::text::packer,
+                                  nv::text::ship_via, nv::fixed::flags,    nv::flags::voided};
 constexpr char done[] = ".";
 
 const box_columns& columns_of(bool order) { return order ? of_orders : of_invoices; }
@@ -49,7 +53,7 @@ struct scanned_books : box_books {
   std::optional<box_document> find(bool order, const std::string& number) override {
     const box_columns& c = columns_of(order);
     const record_ptr r = get::read(c.table, get::find_exact(c.table, c.number_index, number));
-    if (!r) return std::nullopt;
+    if (!r || fixed_int(r.get(), c.flags) & c.voided) return std::nullopt;  // nothing of it leaves the house
     const int boxes = occ_count(r.get(), c.boxes);
     return box_document{.is_order = order,
                         .number = number,

@@ -375,7 +375,7 @@ TEST_F(trade, the_order_becomes_an_invoice_with_papers_and_its_boxes_are_scanned
   EXPECT_EQ(codes, "*I-1001:1 *I-1001:2 ");
   EXPECT_EQ(firms.nursery.check(), "");
 
-  std::thread station([&] { EXPECT_EQ(firms.nursery.play("wait 5000"), ""); });
+  std::thread station([&] { EXPECT_EQ(firms.nursery.play("wait 7000"), ""); });
   const std::pair<const char*, const char*> steps[] = {
       {"", "Enter Login"},     {"KIM", "SELECTION"},  {"1", "SCAN BOXES"},
       {"*I-1001:2", "Packer"}, {"P11", "SCAN BOXES"}, {"*I-1001:2", "already scanned"},
@@ -383,6 +383,13 @@ TEST_F(trade, the_order_becomes_an_invoice_with_papers_and_its_boxes_are_scanned
       {"\x1B", "SELECTION"},   {"3", "CHECK LABEL"},  {"*I-1001:1", "Ship:2"}};
   for (const auto& [typed, seen] : steps)
     EXPECT_NE(handheld.ask(typed).find(seen), std::string::npos) << typed;
+
+  const int db = firms.nursery.open();
+  record_ptr invoice(rcredl(db, get::find_exact(T_INVOICE, nv::index::number, "1001")));
+  put_fixed_int(invoice.get(), nv::fixed::flags, nv::flags::voided);
+  ASSERT_TRUE(rcwrtd(db, invoice));
+  firms.nursery.close();
+  EXPECT_NE(handheld.ask("*I-1001:1").find("Not order/invoice"), std::string::npos);
   station.join();
 }
 
