@@ -193,8 +193,11 @@ constexpr document purchase_invoice{
     .may_undo = may_undo_invoice,
     .shown = show_in_its_currency,
     .linked = linked_documents,
-    .prepare = [](document_block& b,
-                  deed what) { return what != deed::unvoid || serials_may_return(bill_of(b)); },
+    .prepare =
+        [](document_block& b, deed what) {
+          vb_block& m = bill_of(b);
+          return what == deed::file ? order_is_as_taken(m) : what != deed::unvoid || serials_may_return(m);
+        },
     .f10_leads_on = true,
     .unpost = unpost_invoice,
     .store = store_invoice,

@@ -131,6 +131,10 @@ bool is_from_vendor(vb_block& m, const record_buffer* order) {
   return false;
 }
 
+std::size_t state_of(const record_buffer* order) {
+  return std::hash<std::string>()(occ_text(order, bq::text::open, 0) + std::to_string(is_closed(order)));
+}
+
 void take_order(vb_block& m, mlDMA address, mlDMA former) {
   const record_ptr order = read_of(m.database, T_BQ, address);
   if (!order || !is_from_vendor(m, order.get())) return;
@@ -138,6 +142,7 @@ void take_order(vb_block& m, mlDMA address, mlDMA former) {
     if (const record_ptr wrong = read_of(m.database, T_BQ, former)) take_lines_off(m, wrong.get());
   copy_head(m, order.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
+  m.order_state = state_of(order.get());
   if (!last_line(m)) copy_lines(m, order.get());
 }
 
@@ -148,6 +153,16 @@ void take_ordered_terms(const vb_block& m, int line) {
   if (!order) return;
   if (const int from = occ_locate_value(order.get(), bq::value::item, m.at.item.link(line)))
     copy_terms_of_line(m, order.get(), from, line);
+}
+
+bool order_is_as_taken(vb_block& m) {
+  const record_ptr order = read_of(m.database, T_BQ, m.doc_address ? 0 : m.own.order.link());
+  if (!order || state_of(order.get()) == m.order_state) return true;
+  const std::string question = "Order " + text_in(order.get(), bq::text::number) +
+                               " has been changed or received since\xFE" + "it was taken over - file anyway";
+  if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr);
+  m.order_state = state_of(order.get());
+  return true;
 }
 
 int order_field() {

@@ -30,6 +30,7 @@ struct vb_block : purchase_block {
   bool spreads_by_centre;  // what is owed is shared out among the departments
 
   bool in_stored_currency;  // a stored invoice is shown in its own
+  std::size_t order_state;  // of the purchase order when it was taken over
 
   struct mark_sheet* marks;  // while the screen "vb serial" is open
 };
@@ -48,6 +49,7 @@ int terms_field();
 // orders.cpp
 int order_field();
 void take_ordered_terms(const vb_block&, int line);  // for an item that the order has, too
+bool order_is_as_taken(vb_block&);  // else the user decides: another station may have received it since
 
 // lines.cpp. Without a quantity a line is for one, but nothing is received beside a quantity ordered.
 int quantity_field();
