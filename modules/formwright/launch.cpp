@@ -77,6 +77,16 @@ int prompt_action() {
   return 0;
 }
 
+// Figures are typed into ">###.##". Without the ">", as columns have them, 300.00 would be spread over the
+// signs: 30,0.0.0.
+static std::string mask_for_typing(std::string mask) {
+  const bool is_figure = mask.find('#') != mask.npos && mask.find_first_of(",.^") != mask.npos &&
+                         mask.find_first_not_of("#,.^") == mask.npos;
+  if (!is_figure) return mask;
+  std::ranges::replace(mask, '^', '.');
+  return ">" + mask;
+}
+
 // A prompt that is typed by hand stands below the one before it, until it is moved.
 int place_prompt() {
   constexpr int line_height = 25, character_width = 8, of_free_text = 240;
@@ -92,7 +102,8 @@ int place_prompt() {
     const int step = place == label_row || place == field_row ? line_height : 0;
     put_screen_text(place, line, std::to_string(above.empty() ? first : std::atoi(above.c_str()) + step));
   }
-  const std::string mask = screen_text(field_mask, line);
+  const std::string typed = screen_text(field_mask, line), mask = mask_for_typing(typed);
+  if (mask != typed) put_screen_text(field_mask, line, mask);
   if (!mask.empty() && screen_text(field_width, line).empty())
     put_screen_text(
         field_width, line,

@@ -580,6 +580,9 @@ go LABEL:1
 enter Customer | ~
 go LABEL:2
 enter Number | ~
+go LABEL:3
+enter Least | ##,###.##
+expect PMASK:3 = >##,###.##
 click Select
 go FDATA:2
 enter CODE OF NAME
@@ -595,10 +598,16 @@ go FOPER:3
 enter =
 go FTARGET:3
 enter 2 OF SCREEN
+go FDATA:4
+enter TOTAL OF NV
+go FOPER:4
+enter >=
+go FTARGET:4
+enter 3 OF SCREEN
 press Shift+F10
 expect screen PREVIEW
 press F9
-type MILLER
+enter MILLER | | 500.00
 press F2
 )" + to_file),
             "");
