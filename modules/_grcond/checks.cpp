@@ -142,8 +142,8 @@ bool check_sheet(document_block& b) {
   if (m.changed) renew_figures(m);  // the last field was left by F10
   if (!m.from.lines() && !m.to.lines()) return refuse_filing("Sheet has no lines", m.to.item);
   if (!is_open && !has_type(m, "T") &&
-      (!has_accounts(m.from) || !has_accounts(m.to) || !accounts_fit(m.from, m.from.offset) ||
-       !accounts_fit(m.to, m.to.account)))
+      (!has_accounts(m.from) || !has_accounts(m.to) || !accounts_fit(m, m.from, sheet_side::from) ||
+       !accounts_fit(m, m.to, sheet_side::to)))
     return false;
   if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;
   if (!is_in_limit(m) || (!is_open && (!has_debtor(m) || !may_charge_then(m)))) return false;

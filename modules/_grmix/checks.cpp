@@ -90,8 +90,8 @@ bool check_blend(document_block& b) {
     return refuse_filing("Completed blends must have a Completion Date", m.at.date);
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
-  if (is_done &&
-      (!has_lots(m.from) || !accounts_fit(m.from, m.from.offset) || !accounts_fit(m.to, m.to.account)))
+  if (is_done && (!has_lots(m.from) || !accounts_fit(m, m.from, sheet_side::from) ||
+                  !accounts_fit(m, m.to, sheet_side::to)))
     return false;
   tell_mix(m);
   if (!m.to.item.link()) return refuse_filing("TO line must have an item number", m.to.item);

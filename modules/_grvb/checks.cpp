@@ -10,10 +10,22 @@ namespace {
 
 using flags = seed_purchase::flags;
 
-// No lot would have what the stock's account got.
-bool buys_no_stock(const bill_block& m, int line, goods_at_hand& known) {
+bool is_booked_so(const bill_block& m, int line) {
+  const record_buffer* const bill = m.working_record;
+  for (int n = bill ? occ_count_values(bill, seed_purchase::value::variety) : 0; n; --n)
+    if (occ_value(bill, seed_purchase::value::variety, n) == m.at.item.link(line) &&
+        posted_account(m, static_cast<int>(number_in(bill, seed_purchase::text::line_posting, n))).account ==
+            m.at.account.link(line))
+      return true;
+  return false;
+}
+
+// No lot would have what the stock's account gets. What was booked so stays, until somebody corrects it.
+bool may_be_booked(const bill_block& m, int line, goods_at_hand& known) {
   const mlDMA variety = m.at.item.link(line);
-  return variety && known[variety].has_class("NDP,OSM") && !is_firm("KESTOVARN");
+  const bool is_stock = !variety || !known[variety].has_class("NDP,OSM") || is_firm("KESTOVARN");
+  return is_stock || !m.at.amount.number(line) || !is_inventory(m.at.account.link(line)) ||
+         is_booked_so(m, line);
 }
 
 bool lines_accepted(const bill_block& m) {
@@ -31,7 +43,7 @@ bool lines_accepted(const bill_block& m) {
       return refuse_filing("Line cost is zero.", m.at.price, line);
     if (m.at.amount.number(line) && !m.at.account.link(line))
       return refuse_filing("Account error", m.at.account, line);
-    if (buys_no_stock(m, line, known) && m.at.amount.number(line) && is_inventory(m.at.account.link(line)))
+    if (!may_be_booked(m, line, known))
       return refuse_filing("G/L account can't be INVENTORY", m.at.account, line);
   }
   if (m.bill.freight.number() && !m.bill.freight_account.link())

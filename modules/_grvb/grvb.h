@@ -93,6 +93,7 @@ std::vector<mlDMA> linked_documents(const document_block&);
 
 // storing.cpp, showing.cpp
 bool is_inventory(mlDMA account);
+composite_account posted_account(const bill_block&, int posting);  // of the stored version
 bool store_bill(filing&);
 bool unpost_bill(filing&, undo);
 bool leaves_closed_orders(const filing&);  // a dry run

@@ -7,16 +7,16 @@
 
 using text = seed_purchase::text;
 
-namespace {
-
-int posting(const record_buffer* bill, int field, int line = 1) {
-  return static_cast<int>(number_in(bill, field, line));
-}
-
 composite_account posted_account(const bill_block& m, int posting) {
   composite_account a;
   if (posting) trnaccount(m.stored_tj, posting, &a, nullptr, 0);
   return a;
+}
+
+namespace {
+
+int posting(const record_buffer* bill, int field, int line = 1) {
+  return static_cast<int>(number_in(bill, field, line));
 }
 
 void show_lines(const bill_block& m) {

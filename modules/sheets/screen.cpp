@@ -1,4 +1,5 @@
 // What the screens of all sheets do alike: lines, what their goods bring, hours of work.
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 #include "alerts/alerts.h"
@@ -70,12 +71,20 @@ composite_account account_of_goods(const any_sheet& m, const seed_goods& goods) 
   return own.account ? own : is_cost ? m.cost_account : m.stock_account;
 }
 
-bool accounts_fit(const sheet_fields& at, field account) {
-  for (int n = 1; n <= at.lines(); ++n) {
+bool accounts_fit(const any_sheet& m, const sheet_fields& at, sheet_side side) {
+  const field account = side == sheet_side::from ? at.offset : at.account;
+  const std::vector<sheet_line> booked =
+      sheet_lines(is_in_books(m.working_record) ? m.working_record : nullptr, side);
+  const auto is_booked_so = [&](int n) {
+    return std::ranges::any_of(booked, [&](const sheet_line& l) {
+      return l.variety == at.item.link(n) &&
+             (side == sheet_side::from ? l.offset : l.account).account == account.link(n);
+    });
+  };
+  for (int n = 1; n <= at.lines(); ++n)
     if (at.cost.number(n) && at.goods(n).has_class(without_stock) &&
-        is_inventory(current_database(), account.link(n)))
+        is_inventory(m.database, account.link(n)) && !is_booked_so(n))
       return refuse_filing("G/L account can't be INVENTORY", account, n);
-  }
   return true;
 }
 

@@ -123,7 +123,8 @@ composite_account account_on(const seed_goods&,
 // Where a line's goods are worth what they are. What keeps no stock, as a mix that is made to order, is a
 // cost: the stock's account has what lies in lots.
 composite_account account_of_goods(const any_sheet&, const seed_goods&);
-bool accounts_fit(const sheet_fields&, field account_of_goods);  // refuses those that can't be
+// Refuses those that can't be, unless the stored sheet is booked so.
+bool accounts_fit(const any_sheet&, const sheet_fields&, sheet_side);
 // What lies on the scale goes into the current field, in the line's unit, or in pounds.
 bool weigh_line(const sheet_fields&, int line, bool in_pounds = false);
 
