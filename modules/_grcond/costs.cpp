@@ -103,13 +103,19 @@ static int source_of(const sheet_block& m, int line) {
   return only && m.from.item.link(only) == m.to.item.link(line) ? only : 0;
 }
 
-// What went into the TO line, in its unit. 0: that can't be told.
+// What went into the TO line, in its unit. 0: that can't be told. Of another variety a bag holds as many
+// pounds as that one's seeds weigh.
 static double cost_from(const sheet_block& m, int line, int source, double cost) {
   const bool inherits = source && m.screen->mode == processing && m.to.item.link(line) &&
                         !m.to.goods(line).has_class("NSD") && !has_type(m, "F,MCA");
-  return inherits && to_uomf(nullptr, m.from.in_unit(source), m.to.in_unit(line), m.to.goods(line), &cost)
-             ? cost
-             : 0;
+  if (!inherits) return 0;
+  seed_unit unit = m.from.in_unit(source);
+  if (m.from.item.link(source) != m.to.item.link(line)) {
+    const seed_unit pounds{"L"};
+    if (!to_uomf(nullptr, unit, pounds, m.from.goods(source), &cost)) return 0;
+    unit = pounds;
+  }
+  return to_uomf(nullptr, unit, m.to.in_unit(line), m.to.goods(line), &cost) ? cost : 0;
 }
 
 // A lot that has cost nothing yet costs what went into it.

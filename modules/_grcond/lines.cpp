@@ -328,9 +328,10 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
       at.unit.put("", line);
     for (const field account : {at.account, at.offset}) account.put_account({}, line);
   }
-  if (choice.variety != variety_before || choice.lot != lot_before)
+  if (choice.variety != variety_before || choice.lot != lot_before) {
     for (const field f : {at.cost, at.package, at.location}) f.put("", line);
-  if (&at == &m.to) m.at.own_cost.put("", line);
+    if (&at == &m.to) m.at.own_cost.put("", line);
+  }
   *place = choice.place;
   return true;
 }

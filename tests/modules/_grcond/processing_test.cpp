@@ -560,6 +560,13 @@ TEST_F(seed_plant, keeps_lots_worth_what_the_books_say_when_a_move_isnt_posted) 
   EXPECT_EQ(company.check(), "");
 }
 
+// A bag of corn for 116.50 weighs 50.6 pounds.
+TEST_F(seed_plant, values_seed_that_comes_out_of_another_species_by_the_pound) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo IF:1\nenter CRN4210.4210-F | 10\n"
+                         "go IT:1\nenter ALF301.N1\ngo QT:1\nenter 500\nexpect AT:1 = 2.3009\n"),
+            "");
+}
+
 // Screenings are worth what they bring; the clean seed bears the rest of the 1600.00.
 TEST_F(seed_plant, spreads_only_what_a_told_cost_leaves) {
   EXPECT_EQ(
