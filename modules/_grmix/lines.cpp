@@ -285,12 +285,17 @@ int pack() {
   return 0;
 }
 
-// Acres that are corrected multiply what there was an acre.
+// Acres that are corrected multiply what there was an acre. Without that, the quantities are right for them.
 int multiply_by_acres() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited()) return 0;
   const amount acres = m.at.acres.quantity();
-  if (!acres || !ask_yes_no(message::caution, "Multiply quantities by acres") || !may_change(m)) return 0;
+  if (!acres) return 0;
+  if (!ask_yes_no(message::caution, "Multiply quantities by acres")) {
+    if (m.multiplied_by) m.multiplied_by = acres;
+    return 0;
+  }
+  if (!may_change(m)) return 0;
   for (const field quantity : {m.from.quantity, m.to.quantity})
     for (int n = quantity.lines(); n; --n)
       if (const amount one = quantity.quantity(n))

@@ -316,7 +316,10 @@ TEST_F(blender, follows_when_acres_or_the_customer_are_corrected) {
                    "message Multiply\nanswer Y\nexpect QF:1 = 100\nexpect QF:2 = 40\nexpect QT:1 = 140\n"
                    "go NA\nenter SANDHILL\nexpect ST = KS\ngo NA\nenter RUSK\nexpect ST = NE\n"
                    "go FL\nenter 3\ngo IT:1\nenter PLOT1\npress F11\nexpect @ = Select:\ngo AC\nenter 20\n"
-                   "message Multiply\nanswer Y\nexpect QF:1 = 50\nexpect QF:2 = 20\n"),
+                   "message Multiply\nanswer Y\nexpect QF:1 = 50\nexpect QF:2 = 20\n"
+                   // It was for 40 acres, after all
+                   "go AC\nenter 40\nmessage Multiply\nanswer N\ngo AC\nenter 20\nmessage Multiply\n"
+                   "answer Y\nexpect QF:1 = 25\n"),
       "");
 }
 
