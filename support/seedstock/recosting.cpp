@@ -98,12 +98,15 @@ struct correction {
   bool find(bool with_locks);
   void find_sheet_line();
   bool may_begin_postings() const;
+  composite_account company_account(int place) const;
+  int begin_posting(int field, composite_account, int of_company);
   void begin_postings();
+  seed_goods goods() const;
   record_buffer* told_in() const { return document.get(); }
   std::optional<amount> cost_in_line_unit() const;
   amount new_worth(amount cost) const;
   amount drop_variance();
-  void add_to_variance(amount change);
+  void settle_variance(amount paid, const lot_move&);
   cost_split change_postings(amount worth);
   bool change_lot(const cost_split&) const;
   void settle_payment() const;
@@ -166,36 +169,40 @@ bool correction::may_begin_postings() const {
   return asked.kind == cost_of::invoice && !text_in(told_in(), place->moved, line).empty();
 }
 
+composite_account correction::company_account(int place) const {
+  const record_ptr company(rcone(db, defaults::record));
+  return {occ_value(company.get(), defaults::value::accounts, place),
+          {occ_value(company.get(), defaults::value::accounts, place + 1)}};
+}
+
+int correction::begin_posting(int field, composite_account a, int of_company) {
+  if (!a.account) a = company_account(of_company);
+  if (!a.centres[0]) a.centres[0] = get_global_record()->default_centre;
+  const int posting = occ_count(journal.get(), tj::text::amount) + 1;
+  put_number_in(journal.get(), tj::text::amount, posting, 0);
+  occ_put_value(journal.get(), tj::value::account, posting, a.account);
+  occ_put_value(journal.get(), tj::value::centre_1, posting, a.centres[0]);
+  put_number_in(document.get(), field, line, posting);
+  return posting;
+}
+
 void correction::begin_postings() {
   if (stock_posting && counter_posting) return;
-  const mlDMA lot = occ_value(told_in(), place->lot, line),
-              variety = occ_value(told_in(), place->variety, line);
-  const seed_goods goods(lot ? lot : variety, db);
-  const record_ptr company(rcone(db, defaults::record));
-  const auto begin = [&](int field, composite_account a, int of_company) {
-    if (!a.account)
-      a = {occ_value(company.get(), defaults::value::accounts, of_company),
-           {occ_value(company.get(), defaults::value::accounts, of_company + 1)}};
-    if (!a.centres[0]) a.centres[0] = get_global_record()->default_centre;
-    const int posting = occ_count(journal.get(), tj::text::amount) + 1;
-    put_number_in(journal.get(), tj::text::amount, posting, 0);
-    occ_put_value(journal.get(), tj::value::account, posting, a.account);
-    occ_put_value(journal.get(), tj::value::centre_1, posting, a.centres[0]);
-    put_number_in(document.get(), field, line, posting);
-    return posting;
-  };
-  counter_posting =
-      begin(seed_invoice::text::cost_posting, account_of(goods, lot::accounts::cost, variety::accounts::cost),
-            defaults::accounts::cost_of_sales);
-  stock_posting = begin(seed_invoice::text::stock_posting,
-                        account_of(goods, lot::accounts::inventory, variety::accounts::inventory),
-                        defaults::accounts::inventory);
+  counter_posting = begin_posting(seed_invoice::text::cost_posting,
+                                  account_of(goods(), lot::accounts::cost, variety::accounts::cost),
+                                  defaults::accounts::cost_of_sales);
+  stock_posting = begin_posting(seed_invoice::text::stock_posting,
+                                account_of(goods(), lot::accounts::inventory, variety::accounts::inventory),
+                                defaults::accounts::inventory);
+}
+
+seed_goods correction::goods() const {
+  const mlDMA lot = occ_value(told_in(), place->lot, line);
+  return {lot ? lot : occ_value(told_in(), place->variety, line), db};
 }
 
 std::optional<amount> correction::cost_in_line_unit() const {
-  const mlDMA lot = occ_value(told_in(), place->lot, line),
-              variety = occ_value(told_in(), place->variety, line);
-  const seed_goods goods(lot ? lot : variety, db);
+  const seed_goods goods = this->goods();
   const std::string unit = text_in(told_in(), place->unit, line);
   double cost = static_cast<double>(asked.cost) / quantity_one;
   const seed_unit of_line{unit.empty() ? "L" : unit,
@@ -225,13 +232,20 @@ amount correction::drop_variance() {
   return -dropped;  // the last one was taken off the stock
 }
 
-// The lot keeps its cost, whatever was paid.
-void correction::add_to_variance(amount change) {
-  for (const auto& [field, of_change] : {std::pair{seed_purchase::text::variance_posting, change},
-                                         {seed_purchase::text::variance_posting_2, -change}})
-    if (const int n = posting_in(document.get(), field, line))
-      put_number_in(journal.get(), tj::text::amount, n,
-                    number_in(journal.get(), tj::text::amount, n) + of_change);
+// The lot keeps its cost, whatever was paid. Old purchases have no postings for that where it was the same.
+void correction::settle_variance(amount paid, const lot_move& moved) {
+  using text = seed_purchase::text;
+  if (!posting_in(document.get(), text::variance_posting, line)) {
+    if (!company_account(defaults::accounts::cost_variance).account) return;
+    begin_posting(text::variance_posting, {}, defaults::accounts::cost_variance);
+    begin_posting(text::variance_posting_2,
+                  account_of(goods(), lot::accounts::inventory, variety::accounts::inventory),
+                  defaults::accounts::inventory);
+  }
+  const amount variance = paid - total(moved.cents);
+  for (const auto& [field, sum] :
+       {std::pair{text::variance_posting, variance}, {text::variance_posting_2, -variance}})
+    put_number_in(journal.get(), tj::text::amount, posting_in(document.get(), field, line), sum);
 }
 
 // Gives by how much the line has changed the stock's worth.
@@ -245,9 +259,9 @@ cost_split correction::change_postings(amount worth) {
              is_purchase = asked.kind == cost_of::purchase;
   const amount of_variance = is_purchase && !moved.at_own_cost ? drop_variance() : 0;
   const amount change = sign * worth - posted(stock_posting);
-  if (is_purchase && moved.at_own_cost && is_stock) add_to_variance(change);
   put_number_in(journal.get(), tj::text::amount, stock_posting, posted(stock_posting) + change);
   put_number_in(journal.get(), tj::text::amount, counter_posting, posted(counter_posting) - change);
+  if (is_purchase && moved.at_own_cost) settle_variance(is_stock ? posted(stock_posting) : 0, moved);
   if (text.empty() || moved.at_own_cost || !is_stock) return {};
   const cost_split before = moved.cents;
   moved.cents = split_like(total(before) + change + of_variance, before);

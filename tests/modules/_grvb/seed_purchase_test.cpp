@@ -498,9 +498,25 @@ TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
                        "press F9\nopen LOTCOST\nenter ALF301.A26\ngo DOC:3\nexpect WORTH:3 = 205.00\n"
                        "press F5\nmessage What does it cost\nanswer 2.50\nmessage Change\nanswer Y\n"
                        "press F9\n" +
-                       lot_costs("ALF301.A26", "2.0500") + variance("-115.00"),
+                       lot_costs("ALF301.A26", "2.0500") + variance("-115.00") +
+                       "open VB\nenter BASIN | X-4 | 100 | ALF301.A26\ngo UP:1\nenter 2.05\nclick Costs\ngo "
+                       "LC:1\nenter V\n" +
+                       filed,
                    "IRIS"),
       "");
+  // Older ones have no variance where there was none
+  const int db = company.open();
+  record_ptr bill(
+      rcred(db, index_cursor(db, seed_purchase::table, seed_purchase::index::number).is("6004").first()));
+  for (const int field : {seed_purchase::text::variance_posting, seed_purchase::text::variance_posting_2})
+    occ_put_text(bill.get(), field, 0, "");
+  ASSERT_TRUE(rcwrtd(db, bill));
+  company.close();
+  EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.A26\ngo DOC:3\nexpect WORTH:3 = 205.00\npress F5\n"
+                         "message What does it cost\nanswer 2.50\nmessage Change\nanswer Y\npress F9\n" +
+                             lot_costs("ALF301.A26", "2.0500") + variance("-70.00"),
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -613,7 +629,11 @@ TEST_F(seed_buyer, is_told_what_keeps_a_purchase_from_being_filed) {
                 "answer\npress F10\nmessage can't be INVENTORY\nanswer\nexpect at AC:2\nenter 5040\n" +
                     filed +
                     "press F2\nexpect @ = Select:\nclick Details\ngo FL\nenter 0\nmessage You must use "
-                    "F8\nanswer\n",
+                    "F8\nanswer\npress F9\nmessage Abandon\nanswer Y\n"
+                    // It stays as it was booked
+                    "open GL\nenter 5040\nclick STOCK\npress F10\nexpect @ = Filed. Add:\npress F9\n"
+                    "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo DS:2\nenter Treated\n" +
+                    filed,
                 "IRIS"),
             "");
 }
