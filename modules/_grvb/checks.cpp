@@ -23,7 +23,7 @@ bool is_booked_so(const bill_block& m, int line) {
 // No lot would have what the stock's account gets. What was booked so stays, until somebody corrects it.
 bool may_be_booked(const bill_block& m, int line, goods_at_hand& known) {
   const mlDMA variety = m.at.item.link(line);
-  const bool is_stock = !variety || !known[variety].has_class("NDP,OSM") || is_firm("KESTOVARN");
+  const bool is_stock = !variety || keeps_stock(known[variety]) || is_firm("KESTOVARN");
   return is_stock || !m.at.amount.number(line) || !is_inventory(m.at.account.link(line)) ||
          is_booked_so(m, line);
 }

@@ -93,6 +93,7 @@ std::vector<mlDMA> linked_documents(const document_block&);
 
 // storing.cpp, showing.cpp
 bool is_inventory(mlDMA account);
+bool keeps_stock(const seed_goods&);  // services don't, nor do mixes that are made to order
 composite_account posted_account(const bill_block&, int posting);  // of the stored version
 bool store_bill(filing&);
 bool unpost_bill(filing&, undo);

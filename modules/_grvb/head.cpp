@@ -69,10 +69,10 @@ static void tell_wrong_type(const bill_block& m, int line) {
   const mlDMA account = m.at.account.link(line);
   const seed_goods goods(m.at.item.link(line), m.database);
   if (!account || !goods || is_firm("KESTOVARN")) return;
-  const bool is_stock = is_inventory(account), keeps_stock = !goods.has_class("NDP");
-  if (is_stock && !keeps_stock) show_alert(alert::plain, "G/L account can't be INVENTORY");
+  const bool is_stock = is_inventory(account);
+  if (is_stock && !keeps_stock(goods)) show_alert(alert::plain, "G/L account can't be INVENTORY");
   const bool is_free = flags_from_text(m.bill.flags.text().c_str()) & bill_flag::no_value;
-  if (!is_stock && keeps_stock && !is_free) show_alert(alert::plain, "G/L account must be INVENTORY");
+  if (!is_stock && keeps_stock(goods) && !is_free) show_alert(alert::plain, "G/L account must be INVENTORY");
 }
 
 int account_field() {

@@ -124,7 +124,7 @@ void renew_variance(const bill_block& m, int line) {
                       letters = flags_from_text(m.bill.flags.text().c_str());
   const bool is_cost =
       classes & (bill_flag::part_of_cost | bill_flag::freight) || (classes | letters) & bill_flag::no_value;
-  double cost = !goods || is_cost || goods.has_class("NDP") ? 0 : lot_cost(goods).value_or(0);
+  double cost = !goods || is_cost || !keeps_stock(goods) ? 0 : lot_cost(goods).value_or(0);
   cost = cost_in_line_unit(m, line, cost);
   if (cost != 0 && !m.seed.is_pls.empty(line))
     bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
@@ -190,9 +190,10 @@ void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
 static bool has_right_account(bill_block& m, int line) {
   const mlDMA account = m.at.account.link(line);
   if (!account) return true;
-  const bool keeps_stock = !seed_goods(m.at.item.link(line), m.database).has_class("NDP");
-  if (is_inventory(account) == keeps_stock) return true;
-  show_alert(alert::plain, keeps_stock ? "G/L account must be INVENTORY" : "G/L account can't be INVENTORY");
+  const bool must_be_stock = keeps_stock(seed_goods(m.at.item.link(line), m.database));
+  if (is_inventory(account) == must_be_stock) return true;
+  show_alert(alert::plain,
+             must_be_stock ? "G/L account must be INVENTORY" : "G/L account can't be INVENTORY");
   m.account_refused = {m.at.account, line};
   return false;
 }

@@ -13,6 +13,8 @@
 using text = seed_purchase::text;
 using value = seed_purchase::value;
 
+bool keeps_stock(const seed_goods& goods) { return !goods.has_class("NDP,OSM"); }
+
 bool is_inventory(mlDMA account) {
   return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
 }
@@ -149,7 +151,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
   for (int n = 1; n <= occ_count_values(bill, value::variety); ++n) {
     lot_move move{occ_value(bill, value::variety, n), occ_value(bill, value::lot, n)};
     const seed_goods goods(move.lot ? move.lot : move.variety, m.database);
-    if (!move.variety || !goods || goods.has_class("NDP,OSM")) continue;
+    if (!move.variety || !goods || !keeps_stock(goods)) continue;
     const std::uint32_t classes = classes_of(bill, letters, n);
     move.place = norm_package(text_in(bill, text::package, n));
     move.quantity = received(bill, letters, n);

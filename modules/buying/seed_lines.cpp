@@ -52,7 +52,7 @@ static composite_account account_in(const record_buffer* r, int accounts, int ce
 
 composite_account stock_account(const seed_purchase_block& m, const seed_goods& goods) {
   composite_account a;
-  if (goods.has_class("NDP")) {  // a service is a cost
+  if (goods.has_class("NDP,OSM")) {  // a service is a cost, and so is a mix that is made to order
     a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre,
                    variety::accounts::cost);
     return a.account ? a : m.line_account;
