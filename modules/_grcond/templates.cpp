@@ -15,7 +15,7 @@ using value = process::value;
 
 namespace {
 
-void take_line(const sheet_fields& at, const sheet_line& l, bool with_quantity) {
+void take_line(const sheet_block& m, const sheet_fields& at, sheet_side side, const sheet_line& l) {
   if (!l.variety || adds_to_line(at, l)) return;
   const int n = at.lines() + 1;
   const packing p = SeparateHowpak(l.place);
@@ -24,9 +24,8 @@ void take_line(const sheet_fields& at, const sheet_line& l, bool with_quantity) 
   at.package.put(norm_package(p.package), n);
   at.location.put(p.location, n);
   at.classes.put(l.classes, n);
-  if (with_quantity) put_units(at.quantity, l.quantity, n);
-  at.account.put_account(l.account, n);
-  at.offset.put_account(l.offset, n);
+  if (side == sheet_side::from) put_units(at.quantity, l.quantity, n);
+  take_accounts(m, at, side, l, n);
   at.put_cost(cost_of_goods(at, n), n);
 }
 
@@ -45,8 +44,8 @@ void take_template(const sheet_block& m, const record_buffer* sheet) {
     put_name(m.at.name, whose);
     m.at.address.put(address_line(read_of(m.database, T_NAME, whose).get()));
   }
-  for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m.from, l, true);
-  for (const sheet_line& l : sheet_lines(sheet, sheet_side::to)) take_line(m.to, l, false);
+  for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m, m.from, sheet_side::from, l);
+  for (const sheet_line& l : sheet_lines(sheet, sheet_side::to)) take_line(m, m.to, sheet_side::to, l);
   for (int n = m.to.lines(); n; --n) inherit_cost(m, n);
 }
 

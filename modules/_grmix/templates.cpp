@@ -53,8 +53,7 @@ void take_line(const blend_block& m, const blend_side& at, const record_buffer* 
   at.unit.put(l.unit, n);
   if (is_pls) at.is_pls.put(ticked, n);
   fill_line(m, at, l.variety, is_seed ? 0 : l.lot, n, l.place);
-  for (const auto& [account, told] : {std::pair{at.account, l.account}, {at.offset, l.offset}})
-    if (told.account) account.put_account(told, n);
+  take_accounts(m, at, side, l, n);
   if (!is_component) return;
   const double quantity = static_cast<double>(l.quantity) * pure_share_in(sheet, side, from);
   put_units(at.quantity, std::llround(quantity), n);

@@ -120,16 +120,13 @@ bool accepts_vendor(bill_block& m, const record_buffer* order) {
 
 // Copying ---------------------------------------------------------------------------------------------------
 
-// Its own, else that of the lot or variety.
+// Its own, if that can be, else that of the lot or variety.
 composite_account account_of(const bill_block& m, const record_buffer* order, int n,
                              const seed_goods& goods) {
   composite_account a;
   for (int part = 0; part < a.parts; ++part) a[part] = occ_value(order, value::line_account + part, n);
-  const auto take = [&](const record_buffer* r, int accounts, int centres) {
-    if (!a.account) a = {occ_value(r, accounts, 1), {occ_value(r, centres, 1)}};
-  };
-  if (goods.is_lot()) take(goods.record(), lot::value::accounts, lot::value::account_centre);
-  take(goods.variety(), variety::value::accounts, variety::value::account_centre);
+  const bool fits = a.account && (keeps_stock(goods) || !is_inventory(a.account));
+  if (!fits && goods) a = stock_account(m, goods);
   for (int part = 1; part < 5 && a.centres[0]; ++part)
     if (!a[part]) a[part] = m.inventory_account[part];
   return a;

@@ -71,6 +71,17 @@ composite_account account_of_goods(const any_sheet& m, const seed_goods& goods) 
   return own.account ? own : is_cost ? m.cost_account : m.stock_account;
 }
 
+void take_accounts(const any_sheet& m, const sheet_fields& at, sheet_side side, const sheet_line& like,
+                   int line) {
+  sheet_line l = like;
+  composite_account& of_goods = side == sheet_side::from ? l.offset : l.account;
+  const seed_goods goods = at.goods(line);
+  if (goods.has_class(without_stock) && is_inventory(m.database, of_goods.account))
+    of_goods = account_of_goods(m, goods);
+  if (l.account.account) at.account.put_account(l.account, line);
+  if (l.offset.account) at.offset.put_account(l.offset, line);
+}
+
 bool accounts_fit(const any_sheet& m, const sheet_fields& at, sheet_side side) {
   const field account = side == sheet_side::from ? at.offset : at.account;
   const std::vector<sheet_line> booked =

@@ -123,6 +123,8 @@ composite_account account_on(const seed_goods&,
 // Where a line's goods are worth what they are. What keeps no stock, as a mix that is made to order, is a
 // cost: the stock's account has what lies in lots.
 composite_account account_of_goods(const any_sheet&, const seed_goods&);
+// As the line of a template has them, but for those that can't be.
+void take_accounts(const any_sheet&, const sheet_fields&, sheet_side, const sheet_line& like, int line);
 // Refuses those that can't be, unless the stored sheet is booked so.
 bool accounts_fit(const any_sheet&, const sheet_fields&, sheet_side);
 // What lies on the scale goes into the current field, in the line's unit, or in pounds.

@@ -261,6 +261,14 @@ TEST_F(seed_plant, copies_what_a_sheet_is_and_not_when_it_was) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Old templates have services on the account of the stock.
+TEST_F(seed_plant, books_the_services_of_a_template_as_costs) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo TN\nenter TREATED\ngo FL\nenter 3,5\ngo IF:1\n"
+                         "enter ALF301.A25 | 1000 | TREAT | 1000\nclick Accounts\ngo G2:2\nenter 1210\n" +
+                         filed + "go TN\nenter TREATED\nexpect G2:1 = 1210\nexpect G2:2 = 5040\n"),
+            "");
+}
+
 // Seed that counts as another variety from now on gets a lot there, with its number. Voided, that is empty.
 TEST_F(seed_plant, makes_a_lot_like_the_one_that_went_in) {
   EXPECT_EQ(company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 100\ngo IT:1\nenter BRM40\n"
