@@ -331,9 +331,8 @@ void close_box(popup_record& popup) {
 static thread_local int escaped = 0;
 int boxes_escaped() { return escaped; }
 
-// Whoever types on hasn't seen the box yet. The Enter behind his text is meant for a field: it must not
-// answer the box, or all that follows would go one field too far. The letter of a question's answer still
-// counts.
+// Whoever types on hasn't seen the box yet. What follows a letter that is no answer is text for a field or
+// the menu: neither the Y of "pay" nor the Enter behind it must answer the box.
 struct blind_typing {
   void note() {
     last = clock_ms();
@@ -341,13 +340,11 @@ struct blind_typing {
   }
   bool goes_on(int code) {
     constexpr std::uint32_t looks_up_after_ms = 700;
-    const bool letter = code > ' ' && code <= 0xFF;
-    const bool of_text = letter ? !asks : code == key::enter || code == key::tab || code == ' ';
+    const bool of_text = (code >= ' ' && code <= 0xFF) || code == key::enter || code == key::tab;
     if (!of_text || !last || clock_ms() - last > looks_up_after_ms) return false;
     note();
     return true;
   }
-  bool asks;
   std::uint32_t last = 0;
 };
 
@@ -359,7 +356,7 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
   const int count = static_cast<int>(buttons.size());
   m.marked = marked;
   int chosen = 0, pressed = -1;  // the button on which the mouse went down
-  blind_typing typing{.asks = count > 1};
+  blind_typing typing;
   for (bool open = true; open;) {
     m.paint();
     bool by_program = false;
@@ -430,14 +427,20 @@ static void paint_field(const open_message& m, const box_field& f, std::size_t c
   fill_box(dc, {x + at, y, 2, m.scaled(18)}, find_brush(ink));
 }
 
+static bool is_character(int code) { return code >= ' ' && code < 0xFF; }
+
+static bool is_refused(const box_field& f, int code) {
+  return is_character(code) && !as_allowed(f.allowed, static_cast<char>(code));
+}
+
 // True: it was the one letter that is asked for.
 static bool edit(box_field& f, std::size_t& caret, int code) {
-  const bool character = code >= ' ' && code < 0xFF;
-  const char c = character ? as_allowed(f.allowed, static_cast<char>(code)) : 0;
-  if (character && !c) {  // what stands there, stays
+  if (is_refused(f, code)) {  // what stands there, stays
     ring_bell();
     return false;
   }
+  const bool character = is_character(code);
+  const char c = character ? as_allowed(f.allowed, static_cast<char>(code)) : 0;
   if (std::exchange(f.selected, false) && (character || code == key::backspace || code == key::del)) {
     f.text.clear();
     caret = 0;
@@ -471,6 +474,7 @@ bool type_in_box(PWS* caller, const box_text& t, box_field& f) {
   m.marked = static_cast<int>(f.buttons.size());
   m.paint();
   std::size_t caret = f.text.size();
+  blind_typing typing;
   int code = 0;
   for (int pressed = -1; code != key::enter && code != key::esc;) {
     paint_field(m, f, caret);
@@ -480,7 +484,12 @@ bool type_in_box(PWS* caller, const box_text& t, box_field& f) {
     if (code == key::mouse_down || code == key::mouse_double) pressed = button_at(m, k);
     if (code == key::mouse_up && pressed >= 0 && std::exchange(pressed, -1) == button_at(m, k))
       code = buttons[button_at(m, k)].key;
-    if (code < key::refresh && edit(f, caret, code)) code = key::enter;
+    if (f.one_letter && typing.goes_on(code)) code = 0;
+    if (f.one_letter && is_refused(f, code)) {
+      typing.note();
+      code = 0;
+    }
+    if (code && code < key::refresh && edit(f, caret, code)) code = key::enter;
   }
   close_box(m.popup);
   return code == key::enter;

@@ -307,6 +307,14 @@ TEST_F(openings, a_message_stays_while_the_user_types_on_without_a_look_at_it) {
   EXPECT_FALSE(read);
   press("Esc");
   await([&] { return read.load(); });
+
+  const std::atomic<bool>& answered = begin([] { EXPECT_TRUE(ask_yes_no(0, "Abandon your changes")); });
+  await([=] { return task->has(flag::question_waits); });
+  for (const char* key : {"p", "a", "y", "Return"}) press(key);
+  EXPECT_FALSE(answered);
+  thread_sleep(800);
+  press("y");
+  await([&] { return answered.load(); });
   shown_texts();
 }
 

@@ -107,7 +107,7 @@ TEST_F(station, what_is_typed_ahead_answers_a_question) {
   on_task([&] {
     open_task_window();
     window* w = task->task_window;
-    send_text(w, "xn");
+    send_text(w, "n");
     EXPECT_EQ(ask_yes_no(message::plain, "Print it"), 0);
     send_key(w, "Return");
     EXPECT_EQ(ask_yes_no(message::plain, "Print it"), 1);
@@ -121,7 +121,7 @@ TEST_F(station, what_is_typed_ahead_answers_a_question) {
     send_key(w, "Return");
     EXPECT_TRUE(ask_text(message::proposal_selected, "Amount:", 0, 0, answer, "0123456789.", 19));
     EXPECT_STREQ(answer, "12.5");
-    send_text(w, "xp");
+    send_text(w, "p");
     EXPECT_TRUE(ask_text(message::plain, "{F}ile or {P}rint *", 0, 0, answer, "FP", 19));
     EXPECT_STREQ(answer, "P");
     close_task_window();

@@ -58,8 +58,7 @@ TEST_F(boxes, a_question_shows_the_buttons_of_its_caller_once) {
   const struct {
     keys typed;
     const char* answer;
-  } cases[] = {
-      {{{key::enter}}, "W"}, {{{key::left}, {key::enter}}, "A"}, {{{'x'}, {'r'}}, "R"}, {{{key::esc}}, ""}};
+  } cases[] = {{{{key::enter}}, "W"}, {{{key::left}, {key::enter}}, "A"}, {{{'r'}}, "R"}, {{{key::esc}}, ""}};
   for (const auto& c : cases) {
     char answer[2] = "A";
     calls = 0;
