@@ -189,9 +189,17 @@ std::string make_invoice(conversion& c) {
     if (nv.text("TR").empty()) nv.put("TR", "NET 30");
   };
   if (!c.invoice.empty()) {
-    const record_ptr before = get::read(T_INVOICE, invoice_of(c));
+    record_ptr before;
+    const auto renew = [&] {
+      before = get::read(T_INVOICE, invoice_of(c));
+      nv.put("NV", c.invoice);
+      if (!nv.remove()) return false;
+      nv.put("NV", c.invoice);
+      fill();
+      return true;
+    };
     const auto keep = [&] { return keep_scans(before.get(), invoice_of(c)); };
-    return nv.replace("NV", c.invoice, fill, keep)
+    return nv.file(renew, nullptr, keep)
                ? ""
                : "Invoice " + c.invoice + " stays as it was: it can't be made anew.\n" + nv.why();
   }

@@ -161,18 +161,6 @@ bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other
   }
 }
 
-bool driven_screen::replace(const char* label, const std::string& stored, const std::function<void()>& fill,
-                            const std::function<bool()>& keep) {
-  const auto renew = [&] {
-    put(label, stored);
-    if (!remove()) return false;
-    put(label, stored);
-    fill();
-    return true;
-  };
-  return file(renew, nullptr, keep);
-}
-
 bool driven_screen::remove() {
   const pws_scope as(form);
   if (!as.task) return false;

@@ -34,14 +34,11 @@ class driven_screen {
 
   bool remove();  // deletes the stored document on the screen; true: it is gone
   bool file();    // true: it stands in the books
-  // Files what `fill` types, in one change with what it does on `other`: all stays as it was when this is refused,
-  // or `fill` gives false. It may run again, on blank screens. `other` is opened first.
+  // Files what `fill` types, in one change with what it does on `other`: all stays as it was when this is
+  // refused, or `fill` gives false. It may run again, on blank screens. `other` is opened first. `keep` comes
+  // last, in the same change, for what no field shows.
   bool file(const std::function<bool()>& fill, driven_screen* other = nullptr,
             const std::function<bool()>& keep = nullptr);
-  // In place of the stored document with that number comes what `fill` types. The old one goes in the same
-  // change, and stays when the new one is refused, or `keep` gives false: it brings over what no field shows.
-  bool replace(const char* number_label, const std::string& stored, const std::function<void()>& fill,
-               const std::function<bool()>& keep);
   std::string number;  // under which it was filed
   std::string why();   // what the screen has told or asked since the last look, "" nothing
 
