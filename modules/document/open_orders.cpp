@@ -32,6 +32,7 @@ const order_kind sales_orders{
     .flags = ko::fixed::flags,
     .completed = ko::flags::completed,
     .backordered = ko::flags::backordered,
+    .last_used = ko::fixed::last_invoiced,
     .items_list = inventory::value::orders,
     .marks_list = inventoryaux::value::orders,
     .line_id = ko::text::line_id,
@@ -65,6 +66,7 @@ const order_kind purchase_orders{
     .completed = bq::flags::closed,
     .backordered = bq::flags::backordered,
     .never_completed = bq::flags::never_closed,
+    .last_used = bq::fixed::last_receipt,
     .items_list = inventory::value::purchase_orders,
     .marks_list = inventoryaux::value::purchase_orders,
     .line_id = bq::text::line_id,
@@ -388,12 +390,32 @@ bool stands(const order_kind& kind, const record_buffer* before) {
   return before && !(fixed_int(before, kind.invoice_flags) & kind.voided);
 }
 
-// An invoice that is filed again as it was tells nothing new about its order.
+bool have_same_texts(const record_buffer* one, const record_buffer* other,
+                     std::initializer_list<int> fields) {
+  return std::ranges::all_of(
+      fields, [&](int field) { return column(one, field).texts == column(other, field).texts; });
+}
+
+// Then its order isn't on backorder for another reason.
 bool is_as_before(const order_kind& kind, const record_buffer* invoice, const record_buffer* before) {
   return stands(kind, before) &&
-         std::ranges::all_of(
-             std::array{kind.invoice.ordered, kind.served_line, kind.served_quantity},
-             [&](int field) { return column(invoice, field).texts == column(before, field).texts; });
+         have_same_texts(invoice, before, {kind.invoice.ordered, kind.served_line, kind.served_quantity});
+}
+
+// An invoice that is filed again with the same goods tells nothing new, as long as the order has the lines
+// that these went to.
+bool brings_the_same(const order_kind& kind, const record_buffer* order, const record_buffer* invoice,
+                     const record_buffer* before) {
+  const int lines = std::max(occ_count_values(invoice, kind.invoice.goods[0]),
+                             occ_count_values(before, kind.invoice.goods[0]));
+  for (const int field : kind.invoice.goods)
+    for (int line = 1; line <= lines; ++line)
+      if (occ_value(invoice, field, line) != occ_value(before, field, line)) return false;
+  const column served(before, kind.served_line), ids(order, kind.line_id);
+  const auto is_there = [&](const std::string& id) { return std::ranges::count(ids.texts, id) != 0; };
+  return served.lines() && std::ranges::all_of(served.texts, is_there) &&
+         have_same_texts(invoice, before,
+                         {kind.invoice.ordered, kind.invoice.delivered, kind.invoice.description});
 }
 
 // It was the invoice that has put the order on backorder, and no other has brought anything. `got`, by line:
@@ -478,6 +500,22 @@ void put_deliveries_left(const order_kind& kind, record_buffer* order, amount le
 
 }
 
+std::size_t state_of_order(const order_kind& kind, const record_buffer* order) {
+  if (!order) return 0;
+  return std::hash<std::string>()(occ_text(order, kind.order.delivered, 0) + std::string(" ") +
+                                  std::to_string(is_completed(kind, order)) + ' ' +
+                                  std::to_string(fixed_int(order, kind.last_used)));
+}
+
+bool order_is_as_noted(std::size_t& noted, std::size_t now, const std::string& order) {
+  if (!noted || !now || now == noted) return true;
+  const std::string question = order + " has been changed, or used for another document,\xFE" +
+                               "since it was taken over - file anyway";
+  if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr);
+  noted = now;
+  return true;
+}
+
 bool leaves_a_rest(const order_kind& kind, const record_buffer* invoice) {
   const column ordered(invoice, kind.invoice.ordered), delivered(invoice, kind.invoice.delivered);
   for (int line = 1; line <= ordered.lines(); ++line)
@@ -519,21 +557,6 @@ void keep_delivery(const order_kind& kind, record_buffer* invoice, const record_
     column(before, field).put_into(invoice, field);
 }
 
-// An untracked order counts an invoice once, however often that is filed, and only while it stands.
-void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice,
-                   const record_buffer* before, bool tells) {
-  if (before && has_another_order(kind, order, before)) return keep_delivery(kind, invoice, before);
-  const bool tracked = is_tracked(kind, order);
-  if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !stands(kind, before))) {
-    put_deliveries_left(kind, order, left - 1);
-    if (left == 1) {
-      complete(kind, order);
-      if (is_completed(kind, order)) list_as_open(kind, order, false);
-    }
-  }
-  if (tracked) deliver_lines(kind, order, invoice, before, tells);
-}
-
 void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice,
                         undo why) {
   const bool tracked = is_tracked(kind, order);
@@ -560,6 +583,28 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
     put_flags(order, kind.flags, kind.backordered, false);
   const bool has_all = has_quantities(order, kind.order.ordered) && !has_open_quantities(kind, order);
   if (!stays_closed && !has_all) open_again(kind, order);
+}
+
+// An untracked order counts an invoice once, however often that is filed, and only while it stands.
+void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice,
+                   const record_buffer* before, bool tells) {
+  if (before && has_another_order(kind, order, before)) return keep_delivery(kind, invoice, before);
+  const bool tracked = is_tracked(kind, order), again = stands(kind, before);
+  if (again && tracked && brings_the_same(kind, order, invoice, before)) {
+    keep_delivery(kind, invoice, before);
+    if (tells && has_open_quantities(kind, order) && !is_closed_by_hand(kind, order))
+      show_alert(alert::plain, kind.contains_backorders);
+    return;
+  }
+  if (again) take_back_delivery(kind, order, before, undo::refile);
+  if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !again)) {
+    put_deliveries_left(kind, order, left - 1);
+    if (left == 1) {
+      complete(kind, order);
+      if (is_completed(kind, order)) list_as_open(kind, order, false);
+    }
+  }
+  if (tracked) deliver_lines(kind, order, invoice, before, tells);
 }
 
 static void show_rest(field ordered, field open, amount rest, int line) {

@@ -2,7 +2,7 @@
 // order knows what is still open of it, and the goods list the open orders that name them.
 //
 //   deliver_order(sales_orders, order, invoice, before);  an invoice is stored, the order is locked
-//   take_back_delivery(sales_orders, order, invoice);     that version is undone
+//   take_back_delivery(sales_orders, order, invoice);     it is undone, or delivers another order now
 //
 // The rule: what a line waits for is what was ordered less what the invoices that stand have brought. Each
 // invoice keeps which lines it has served, so that just these get it back. Where more has come than was
@@ -29,6 +29,7 @@ struct order_kind {
   int job;
   fixed_place flags;
   int completed, backordered, never_completed;  // bits of the flags
+  fixed_place last_used;                        // the day of the last delivery
   int items_list, marks_list;                   // in which the goods name it
   int line_id, last_line_id, excess;            // texts
   int closed_by_hand;                           // text
@@ -39,9 +40,15 @@ struct order_kind {
 };
 extern const order_kind sales_orders, purchase_orders;
 
+// Several stations may take the same order or quotation over. What was open of it then is noted in short, and
+// who files a document from it after another one has used it is told, and may stop. 0: nothing was noted.
+std::size_t state_of_order(const order_kind&, const record_buffer* order);
+// For the module's `prepare`. `now`: how the order is by now; `order`: "Order 2001".
+bool order_is_as_noted(std::size_t& noted, std::size_t now, const std::string& order);
+
 // Lowers what is open, and completes the order when nothing is. `before`: the stored version of the invoice,
-// when that has delivered this order too. An order that was closed with a rest stays closed, also when the
-// rest has come and is taken back: nobody wants it.
+// when that has delivered this order too. What it brought is taken back then, unless that stays. An order
+// that was closed with a rest stays closed, also when the rest has come and is taken back: nobody wants it.
 void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells = true);
 void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice, undo why);

@@ -97,11 +97,15 @@ shipped_from ship_order(filing& f, mlDMA address) {
   return standing ? shipped_from::standing_order : shipped_from::order;
 }
 
+// An order that the invoice delivers again gets back in ship_order what that no longer brings.
 void reopen_order(const filing& f, undo why) {
   const int db = f.notes.database;
   const mlDMA address = occ_value(f.old_record.get(), nv::value::order, 1);
   const field named = invoice_of(f.notes).own.order;
-  if (why == undo::refile && named && named.in(f.screen.get()).link() != address) why = undo::remove;
+  if (why == undo::refile) {
+    if (!named || named.in(f.screen.get()).link() == address) return;
+    why = undo::remove;
+  }
   record_ptr order(rcredl(db, address));
   if (!belongs_to(order.get(), T_ORDER) || is_quotation(order.get()) ||
       has_another_order(sales_orders, order.get(), f.old_record.get()))

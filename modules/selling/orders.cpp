@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/finding.h"
+#include "modules/document/open_orders.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
 #include "tables/ko.h"
@@ -51,23 +52,16 @@ bool is_quotation(const record_buffer* order) {
   return fixed_int(order, ko::fixed::flags) & ko::flags::quoted;
 }
 
-static std::size_t state_of(const record_buffer* order) {
-  const auto completed = fixed_int(order, ko::fixed::flags) & ko::flags::completed;
-  return std::hash<std::string>()(occ_text(order, ko::text::open, 0) + std::to_string(completed) + ' ' +
-                                  std::to_string(fixed_int(order, ko::fixed::last_invoiced)));
+void note_order(sale_block& m, const record_buffer* order) {
+  m.order_state = state_of_order(sales_orders, order);
 }
-
-void note_order(sale_block& m, const record_buffer* order) { m.order_state = order ? state_of(order) : 0; }
 
 bool order_is_as_noted(sale_block& m, field order) {
   const record_ptr now = read_of(m.database, T_ORDER, m.doc_address ? 0 : order.link());
-  if (!now || !m.order_state || state_of(now.get()) == m.order_state) return true;
-  const std::string question =
-      (is_quotation(now.get()) ? "Quote " : "Order ") + text_in(now.get(), ko::text::number) +
-      " has been changed, or used for another document,\xFE" + "since it was taken over - file anyway";
-  if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr);
-  note_order(m, now.get());
-  return true;
+  if (!now) return true;
+  const std::string name =
+      (is_quotation(now.get()) ? "Quote " : "Order ") + text_in(now.get(), ko::text::number);
+  return order_is_as_noted(m.order_state, state_of_order(sales_orders, now.get()), name);
 }
 
 void leave_quotation(const filing& f, mlDMA address) {

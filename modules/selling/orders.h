@@ -27,10 +27,8 @@ amount worth_of(const order_lines&, int line);
 order_sums add_up(const order_lines&, amount tax_rate, bool blank_is_taxed);
 
 bool is_quotation(const record_buffer* order);
-// Several stations may take the same order or quotation over. Before the second files, it is told and may
-// stop.
-void note_order(sale_block&, const record_buffer* order);  // as it is taken over
-bool order_is_as_noted(sale_block&, field order);
+void note_order(sale_block&, const record_buffer* order);  // as it is taken over: see open_orders.h
+bool order_is_as_noted(sale_block&, field order);          // before a new document from it is filed
 void leave_quotation(const filing&, mlDMA quotation);  // the document is no longer made from it
 amount quoted_rate(const record_buffer* customer, amount companys_rate);  // his own, if he has one
 amount tax_rate_of(

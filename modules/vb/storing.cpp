@@ -151,8 +151,14 @@ void receive_order(const filing& f) {
   rcwrtd(db, order);
 }
 
+// An order that the invoice delivers again gets back in receive_order what that no longer brings.
 void reopen_order(const filing& f, undo why) {
-  record_ptr order = lock_of(f.notes.database, T_BQ, occ_value(f.old_record.get(), vb::value::order, 1));
+  const mlDMA address = occ_value(f.old_record.get(), vb::value::order, 1);
+  if (why == undo::refile) {
+    if (bill_of(f.notes).own.order.in(f.screen.get()).link() == address) return;
+    why = undo::remove;
+  }
+  record_ptr order = lock_of(f.notes.database, T_BQ, address);
   if (!order) return;
   take_back_delivery(purchase_orders, order.get(), f.old_record.get(), why);
   rcwrtd(f.notes.database, order);

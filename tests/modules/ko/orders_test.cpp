@@ -114,7 +114,16 @@ TEST_F(orders, are_on_backorder_as_long_as_an_invoice_that_stands_has_left_a_res
             "");
 }
 
-// 4 packages have gone with 45 bags of mulch, when 12 are wanted instead of 10.
+TEST_F(orders, keep_the_rest_of_each_line_when_an_invoice_is_filed_again_as_it_was) {
+  const std::string taken = "open NV\ngo KO\nenter 2001\n", order = "open KO\ngo KO\nenter 2001\n",
+                    rests = order + "expect ND:1 = 5\nexpect ND:2 = 2\n";
+  ASSERT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | | 10 | RAKE | 5 | RAKE\n" +
+                         filed + taken + "go QS:2\nenter 2\n" + filed + taken + "go QS:1\nenter 8\n" + filed +
+                         "open NV\n" + recall("1001") + undone("V") + rests + "open NV\n" + recall("1002") +
+                         "go BQ\nenter PO-8\n" + filed + rests),
+            "");
+}
+
 TEST_F(orders, and_quotations_are_used_by_two_stations_only_when_the_second_wants_that) {
   const auto by_two = [](const std::string& taken, const std::string& name) {
     return taken + taken + filed + "press F9\nexpect QO:1 = 2\npress F10\n" +
@@ -128,6 +137,7 @@ TEST_F(orders, and_quotations_are_used_by_two_stations_only_when_the_second_want
   EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}}));
 }
 
+// 4 packages have gone with 45 bags of mulch, when 12 are wanted instead of 10.
 TEST_F(orders, of_a_kit_wait_for_what_is_left_of_its_components) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | BEDKIT\n" + filed +
                          "open NV\ngo KO\nenter 2001\ngo QS:1\nenter 4\ngo QS:2\nenter 45\npress F10\n" +
