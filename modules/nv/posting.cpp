@@ -6,6 +6,7 @@
 #include <array>
 #include <map>
 #include <optional>
+#include <utility>
 
 #include "alerts/alerts.h"
 #include "jobcost/charges.h"
@@ -253,13 +254,12 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
 // Departments -----------------------------------------------------------------------------------------------
 
 struct department {
-  amount sales = 0, tax = 0;
+  amount sales = 0, taxed = 0;
   std::map<mlDMA, amount> costs;  // by account: what was posted without a centre
 };
 
-std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const column& amounts, amount tax,
-                                                         amount net) {
-  const column taxable(e.f.record.get(), nv::text::taxable);
+std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const column& amounts,
+                                                         const column& taxable) {
   std::vector<std::pair<mlDMA, department>> all;
   for (int line = 1; line <= std::max(amounts.lines(), e.cost_lines.lines()); ++line) {
     const mlDMA centre = e.m.at.sales_account.behind(1).in(e.f.screen.get()).link(line);
@@ -267,7 +267,7 @@ std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const c
     auto own = std::ranges::find(all, centre, &std::pair<mlDMA, department>::first);
     department& d = (own != all.end() ? *own : all.emplace_back(centre, department{})).second;
     d.sales += amounts.number(line);
-    if (taxable[line].starts_with('Y')) d.tax += scaled_product(amounts.number(line), tax, net);
+    if (taxable[line].starts_with('Y')) d.taxed += amounts.number(line);
     for (const column* numbers : {&e.cost_lines, &e.stock_lines})
       if (const amount n = numbers->number(line); n && !e.lines[n - 1].part[0])
         d.costs[e.lines[n - 1].account] += e.lines[n - 1].amount;
@@ -275,20 +275,34 @@ std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const c
   return all;
 }
 
-// Each department gets its share of the costs, the tax and the payment, which were posted to none.
+// A sum in parts that are rounded so that no cent is lost.
+struct parted {
+  amount sum, whole, passed = 0, given = 0;
+  amount next(amount share) {
+    passed += share;
+    const amount due = rounded_product(sum, passed, whole);
+    return due - std::exchange(given, due);
+  }
+};
+
+// Each department gets its costs, the tax on what it has sold and its share of the payment, which were posted
+// to none. So each balances by itself.
 void spread_by_department(entry& e, const invoice_amounts& a, amount cash) {
   const nv_block& m = e.m;
   const composite_account tax_account = e.account(m.own.tax_account);
-  const amount tax = tax_account.centres[0] ? 0 : a.tax, total = cash + a.on_account;
+  const column taxable(e.f.record.get(), nv::text::taxable);
+  amount taxed = 0;
+  for (int line = 1; line <= a.lines.lines(); ++line)
+    if (taxable[line].starts_with('Y')) taxed += a.lines.number(line);
+  parted taxes{tax_account.centres[0] ? 0 : a.tax, taxed}, in_cash{cash, cash + a.on_account};
   centre_shares shares{e};
-  for (const auto& [centre, d] : departments_of(e, a.lines, tax, total - tax)) {
-    const auto share = [&, &d = d](amount paid) {
-      return d.sales ? scaled_product(d.sales, paid, total) + scaled_product(d.tax, paid, total) : 0;
-    };
+  for (const auto& [centre, d] : departments_of(e, a.lines, taxable)) {
+    const amount tax = taxes.next(d.taxed), owed = d.sales + tax,
+                 paid = a.on_account ? in_cash.next(owed) : owed;
     for (const auto& [account, cost] : d.costs) shares.give(account, centre, cost);
-    shares.give(tax_account.account, centre, -d.tax);
-    shares.give(e.account(m.own.cash_account).account, centre, share(cash));
-    shares.give(e.account(m.at.receivable_account).account, centre, share(a.on_account));
+    shares.give(tax_account.account, centre, -tax);
+    shares.give(e.account(m.own.cash_account).account, centre, paid);
+    shares.give(e.account(m.at.receivable_account).account, centre, owed - paid);
   }
   shares.take_from_none();
 }

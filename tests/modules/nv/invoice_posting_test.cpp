@@ -121,28 +121,32 @@ TEST_F(invoice, keeps_its_costs_and_its_memos_in_the_profit_center_where_it_is) 
 
 TEST_F(invoice, is_spread_over_departments_without_changing_a_balance) {
   put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
-  ASSERT_EQ(
-      company.play(
-          shovels +
-          "enter 1 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:2\nenter 4040.20\ngo BQ\ngo CA\nenter 14.98\n" +
-          filed),
-      "");
-  EXPECT_EQ(accounts(), (figures{{"1010", 14'98},
-                                 {"1100", 59'92},
+  ASSERT_EQ(company.play(shovels + "enter 1 | RAKE | 1 | CLOVER\ngo AC:1\nenter 4040.10\ngo AC:2\n" +
+                         "enter 4040.20\ngo AC:3\nenter 4010.30\ngo TX:3\nenter N\ngo BQ\ngo CA\n" +
+                         "enter 7.84\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 7'84},
+                                 {"1100", 70'56},
                                  {"2100", -4'90},
+                                 {"4010", -3'50},
                                  {"4040", -70'00},
+                                 {"5010", 2'00},
                                  {"5040", 42'00},
+                                 {"1200", -2'00},
                                  {"1230", -42'00}}));
   const record_ptr journal =
       read_of(db, T_TJ, occ_value(read(T_INVOICE, "1001").get(), nv::value::journal, 1));
-  figures store;
-  for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
-    if (occ_value(journal.get(), tj::value::centre_1, n) == address_of(T_GL, ".10"))
-      store[text_in(read_of(db, T_GL, occ_value(journal.get(), tj::value::account, n)).get(), 1)] +=
-          number_in(journal.get(), tj::text::amount, n);
-  // A fifth of 74.90 was paid in cash.
-  EXPECT_EQ(store, (figures{{"1010", 10'70},
-                            {"1100", 42'80},
+  figures store, sums;
+  for (int n = occ_count(journal.get(), tj::text::amount); n; --n) {
+    const std::string centre = name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, n));
+    const amount posted = number_in(journal.get(), tj::text::amount, n);
+    add(sums, centre, posted);
+    if (centre == ".10") add(store, name_of(T_GL, occ_value(journal.get(), tj::value::account, n)), posted);
+  }
+  EXPECT_EQ(sums, figures{});
+  // Its goods are taxed, the clover isn't. A tenth was paid in cash.
+  EXPECT_EQ(store, (figures{{"1010", 5'35},
+                            {"1100", 48'15},
                             {"2100", -3'50},
                             {"4040", -50'00},
                             {"5040", 30'00},
