@@ -97,11 +97,11 @@ bool order_is_his(const nv_block& m) {
 
 // The customer may have been changed after the invoice was named.
 bool credited_is_his(const nv_block& m) {
-  const record_ptr invoice = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.link() : 0);
-  if (!invoice || is_memo(invoice.get())) return true;
+  if (!credited_sale(m)) return true;
   if (occ_value(m.working_record, nv::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
-  return customer_of(invoice.get()) == m.at.customer.link() || refuse_filing(not_his_invoice, m.own.credited);
+  return customer_of(credited_sale(m).get()) == m.at.customer.link() ||
+         refuse_filing(not_his_invoice, m.own.credited);
 }
 
 mlDMA invoice_numbered(const nv_block& m, const char* typed) {
@@ -157,27 +157,35 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   return linked;
 }
 
-// The line for the same goods, and best for the same serial number or lot.
+// The line for the same goods: best for the same serial number or lot, and no part of a kit, which has no
+// price.
 static int line_selling(const record_buffer* sale, mlDMA item, const marks& of) {
-  int found = 0;
-  for (int n = occ_count_values(sale, nv::value::item); n; --n) {
+  int found = 0, best = 0;
+  for (int n = 1, last = occ_count_values(sale, nv::value::item); n <= last; ++n) {
     if (occ_value(sale, nv::value::item, n) != item) continue;
     const bool same =
         occ_value(sale, nv::value::serial, n) == of.serial && occ_value(sale, nv::value::lot, n) == of.lot;
-    if (same) return n;
+    const int fits = 1 + 2 * same + (number_in(sale, nv::text::sales_posting, n) != 0);
+    if (fits <= best) continue;
     found = n;
+    best = fits;
   }
   return found;
 }
 
+record_ptr credited_sale(const nv_block& m) {
+  record_ptr sale = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.link() : 0);
+  return sale && !is_memo(sale.get()) ? std::move(sale) : nullptr;
+}
+
 // A credit memo gives back what its invoice has charged, less a discount that the till has given.
-amount charged_on_credited(const sale_block& s, int line) {
+std::optional<former_charge> charged_on_credited(const sale_block& s, int line) {
   constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
   const nv_block& m = invoice_of(s);
-  const record_ptr sale = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.link() : 0);
-  if (!sale || is_memo(sale.get())) return 0;
-  const int from = line_selling(sale.get(), m.at.item.link(line), marks_of(m, line));
-  if (!from) return 0;
+  const mlDMA item = m.at.item.link(line);
+  const record_ptr sale = item ? credited_sale(m) : nullptr;
+  const int from = sale ? line_selling(sale.get(), item, marks_of(m, line)) : 0;
+  if (!from) return {};
   const PWS* task = current_pws();
   const bool foreign =
       task->has(flag::foreign_currency) && text_in(sale.get(), nv::text::currency) == task->fx_code;
@@ -188,7 +196,8 @@ amount charged_on_credited(const sale_block& s, int line) {
   amount price = number_in(sale.get(), foreign ? nv::text::foreign_price : nv::text::unit_price, from);
   if (quantity && posting && rounded_product(price, quantity, units_in_cent) != charged)
     price = rounded_product(charged, units_in_cent, quantity);
-  return price_on_screen(m, foreign ? price : in_document_currency(m, price));
+  return former_charge{price_on_screen(m, foreign ? price : in_document_currency(m, price)),
+                       text_in(sale.get(), nv::text::taxable, from).starts_with('Y')};
 }
 
 static int name_credited(nv_block& m) {
@@ -210,21 +219,27 @@ static int name_credited(nv_block& m) {
   return 0;
 }
 
-// Prices that were typed stay.
+// Prices that were typed stay. The tax is given back at the rate of the invoice, too.
 int credit_invoice() {
   nv_block& m = invoice_block();
   if (!current_pws()->has(flag::changed) || !document_edited(m)) return 0;
   const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
   std::vector<int> as_listed;
   for (int line = last_line(m); line; --line)
-    if (const amount price = m.at.price.number(line); price && price == listed(line))
-      as_listed.push_back(line);
+    if (m.at.item.link(line) && m.at.price.number(line) == listed(line)) as_listed.push_back(line);
   name_credited(m);
+  const amount rate = m.tax_rate;
+  if (!m.doc_address && stored_tax_rate(credited_sale(m).get()) != m.tax_rate_override) look_up_tax(m);
+  bool changed = m.tax_rate != rate;
   for (const int line : as_listed) {
+    const std::string taxable = m.at.taxable.text(line);
+    mark_taxed(m, line);
+    changed |= m.at.taxable.text(line) != taxable;
     if (m.at.price.number(line) == listed(line)) continue;
-    put_money(m, m.at.price, listed(line), line);
+    put_money_or_none(m, m.at.price, listed(line), line);
     settle_line(m, line);
   }
+  if (changed) calculate_totals(m, totals::tax_from_rate);  // a typed tax stays otherwise
   return 0;
 }
 

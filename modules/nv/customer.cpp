@@ -196,7 +196,7 @@ void enter_cash_sale(nv_block& m) { enter_customer(m, cash_name(m)); }
 
 void look_up_tax(nv_block& m) {
   const bool stays = goes_where_stored(m);
-  m.tax_rate_override = stays ? stored_tax_rate(m.working_record) : 0;
+  m.tax_rate_override = stored_tax_rate(stays ? m.working_record : credited_sale(m).get());
   const composite_account of_place = take_tax_rate(m);
   if (stays && m.shows_place_tax_account) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
   if (stays) m.shows_place_tax_account = false;

@@ -88,8 +88,8 @@ bool is_taxed(const sale_block& m, const item_price& p) {
          (m.sale->taxes_all_items || !has_flag(p.item, inventory::flags::never_taxed));
 }
 
-amount charged_before(const sale_block& m, int line) {
-  return m.sale->charged_before ? m.sale->charged_before(m, line) : 0;
+std::optional<former_charge> charged_before(const sale_block& m, int line) {
+  return m.sale->charged_before ? m.sale->charged_before(m, line) : std::nullopt;
 }
 
 void price_for(sale_block& m, const record_ptr& item, amount quantity, int line) {
@@ -100,8 +100,8 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
   m.special_price = rule.price || !rule.price_code.empty();
   const item_price p = price_of(his.terms, item, price_code_of(m, rule, line), quantity, rule);
   write_price(m, p, p.price ? p.price : price_of_sharpening(m, line), line);
-  if (const amount charged = charged_before(m, line); charged && !at.price.empty(line))
-    put_money(m, at.price, charged, line);
+  const auto charged = charged_before(m, line);
+  if (charged && !at.price.empty(line)) put_money_or_none(m, at.price, charged->price, line);
   const bool is_same_item = current_pws()->has(flag::keep_description);
   if (!is_same_item) describe_line(m, item, line);
   if (!is_same_item || !has_typed_cost(m, line)) {
@@ -109,7 +109,8 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
     put_issue_cost(m, line);
   }
   if (const kit_role role = role_of(m, line); role != kit_role::included && role != kit_role::rolled_up) {
-    at.taxable.put(is_taxed(m, p) && m.default_taxable != 'N' ? "Y" : "N", line);
+    const bool taxed = charged ? charged->taxed : is_taxed(m, p) && m.default_taxable != 'N';
+    at.taxable.put(taxed ? "Y" : "N", line);
     put_line_account(m, at.sales_account, sales_account(m, p, centre_of(marks_of(m, line))), line);
   }
   put_stock_account(m, at.cost_account, account_of_item(item.get(), inventory::accounts::cost),
@@ -129,7 +130,7 @@ static item_price price_on_line(const sale_block& m, const record_ptr& item, int
 amount list_price(const sale_block& m, int line, amount quantity) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   if (!item) return 0;
-  if (const amount charged = charged_before(m, line)) return charged;
+  if (const auto charged = charged_before(m, line)) return charged->price;
   return price_on_screen(m, in_document_currency(m, price_on_line(m, item, line, quantity).price));
 }
 
@@ -140,7 +141,9 @@ bool is_taxed(const sale_block& m, int line) {
 }
 
 void mark_taxed(const sale_block& m, int line) {
-  m.at.taxable.put(m.default_taxable != 'N' && is_taxed(m, line) ? "Y" : "N", line);
+  const auto charged = charged_before(m, line);
+  const bool taxed = charged ? charged->taxed : m.default_taxable != 'N' && is_taxed(m, line);
+  m.at.taxable.put(taxed ? "Y" : "N", line);
 }
 
 void follow_exemption(const sale_block& m, char taxable_before) {

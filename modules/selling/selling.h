@@ -8,6 +8,8 @@
 //
 // Prices have 4 decimals in records; the screen may show 2.
 #pragma once
+#include <optional>
+
 #include "bookkit/bookkit.h"
 #include "modules/document/lines.h"
 #include "prices.h"
@@ -37,6 +39,11 @@ struct sale_block;
 struct pick_run;
 
 // What differs between an invoice, an order and a quotation.
+struct former_charge {
+  amount price;  // as the screen shows prices
+  bool taxed;
+};
+
 struct sale_kind {
   price_figures prices;
   bool column_accounts_of_item;               // also where its category has the prices
@@ -52,9 +59,8 @@ struct sale_kind {
   void (*totals)(sale_block&);                // a typed tax stays
   // Asks for the serial numbers, lots and locations that the new lines need. Null: they can wait.
   bool (*settle_marks)(sale_block&, int first, int& last);
-  // What was charged for goods that come back, as the screen shows prices; 0: they have today's. Null: none
-  // do.
-  amount (*charged_before)(const sale_block&, int line);
+  // What was charged for goods that come back. None: they have today's price. Null: no goods come back.
+  std::optional<former_charge> (*charged_before)(const sale_block&, int line);
 };
 
 struct sale_block : document_block {

@@ -175,6 +175,36 @@ TEST_F(corrections, a_credit_gives_back_what_its_invoice_has_charged) {
   EXPECT_EQ(accounts()["4030"], -50'00 + 28'00);
 }
 
+TEST_F(corrections, a_credit_knows_what_its_invoice_gave_for_nothing_and_how_it_was_taxed) {
+  ASSERT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | SHOVEL | 1 | RAKE | 1 | GLOVES
+    go UP:2
+    enter 0                       # given away
+    go TX:3
+    enter N
+    go XR
+    enter 5.0
+    expect TA = 2.50
+    press F10
+    open ARMEMO
+    enter BAKER | | 1 | SHOVEL | 1 | RAKE | 1 | GLOVES
+    click Details
+    go TO
+    enter 1001
+    click Sale
+    expect UP:1 = 25.00
+    expect AM:2 empty
+    expect TX:3 = N
+    expect TA = 1.25
+    click Details
+    go TO
+    press Delete Enter
+    click Sale
+    expect AM:2 = 20.00
+    expect TX:3 = Y)"),
+            "");
+}
+
 TEST_F(corrections, a_kit_costs_what_leaves_the_stock_for_it) {
   record_ptr listed = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
   put_fixed_int(listed.get(), inventory::fixed::standard_cost, 33 * one);
