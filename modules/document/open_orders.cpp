@@ -501,9 +501,11 @@ void put_deliveries_left(const order_kind& kind, record_buffer* order, amount le
 }
 
 std::size_t state_of_order(const order_kind& kind, const record_buffer* order) {
+  static_assert(ko::flags::voided == bq::flags::voided);
   if (!order) return 0;
-  return std::hash<std::string>()(occ_text(order, kind.order.delivered, 0) + std::string(" ") +
-                                  std::to_string(is_completed(kind, order)) + ' ' +
+  const std::int64_t flags = fixed_int(order, kind.flags) & (kind.completed | ko::flags::voided);
+  return std::hash<std::string>()(std::string(occ_text(order, kind.order.delivered, 0)) + ' ' +
+                                  std::to_string(flags) + ' ' +
                                   std::to_string(fixed_int(order, kind.last_used)));
 }
 

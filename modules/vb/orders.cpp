@@ -1,6 +1,7 @@
 // The purchase order that the invoice receives: its head and what is still open of its lines.
 #include "alerts/alerts.h"
 #include "modules/document/finding.h"
+#include "modules/document/open_orders.h"
 #include "serials.h"
 #include "tables/ap.h"
 #include "tables/bq.h"
@@ -131,10 +132,6 @@ bool is_from_vendor(vb_block& m, const record_buffer* order) {
   return false;
 }
 
-std::size_t state_of(const record_buffer* order) {
-  return std::hash<std::string>()(occ_text(order, bq::text::open, 0) + std::to_string(is_closed(order)));
-}
-
 void take_order(vb_block& m, mlDMA address, mlDMA former) {
   const record_ptr order = read_of(m.database, T_BQ, address);
   if (!order || !is_from_vendor(m, order.get())) return;
@@ -142,7 +139,7 @@ void take_order(vb_block& m, mlDMA address, mlDMA former) {
     if (const record_ptr wrong = read_of(m.database, T_BQ, former)) take_lines_off(m, wrong.get());
   copy_head(m, order.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
-  m.order_state = state_of(order.get());
+  m.order_state = state_of_order(purchase_orders, order.get());
   if (!last_line(m)) copy_lines(m, order.get());
 }
 
@@ -157,12 +154,8 @@ void take_ordered_terms(const vb_block& m, int line) {
 
 bool order_is_as_taken(vb_block& m) {
   const record_ptr order = read_of(m.database, T_BQ, m.doc_address ? 0 : m.own.order.link());
-  if (!order || state_of(order.get()) == m.order_state) return true;
-  const std::string question = "Order " + text_in(order.get(), bq::text::number) +
-                               " has been changed or received since\xFE" + "it was taken over - file anyway";
-  if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr);
-  m.order_state = state_of(order.get());
-  return true;
+  return !order || order_is_as_noted(m.order_state, state_of_order(purchase_orders, order.get()),
+                                     "Order " + text_in(order.get(), bq::text::number));
 }
 
 int order_field() {

@@ -111,8 +111,8 @@ TEST_F(purchase_order, that_is_cut_below_what_has_come_is_closed) {
 TEST_F(purchase_order, isnt_received_twice_unasked) {
   const std::string ten = "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nexpect QR:1 = 10\n";
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed + ten + ten +
-                         filed + "press F9\nexpect NM = IRONWOOD\npress F10\n" + told("received since", "N") +
-                         "pass Abandon | Y\npress F9"),
+                         filed + "press F9\nexpect NM = IRONWOOD\npress F10\n" +
+                         told("has been changed, or used", "N") + "pass Abandon | Y\npress F9"),
             "");
   EXPECT_EQ(stock(), (figures{{"HOSE", 10 * quantity_one}}));
 }
