@@ -98,7 +98,7 @@ std::vector<posting_line> own_lines(const record_buffer* payment, std::vector<po
 // Who has paid all has paid each department's whole part; what is paid beyond that belongs to none.
 amount part_of(amount paid, amount part, amount total) {
   const bool all = paid && (!total || ((paid < 0) == (total < 0) && std::abs(paid) >= std::abs(total)));
-  return all ? part : scaled_product(paid, part, total);
+  return all ? part : rounded_product(paid, part, total);
 }
 
 // Without the credit memos that are taken off the invoice.
