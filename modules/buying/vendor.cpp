@@ -2,9 +2,11 @@
 #include "alerts/alerts.h"
 #include "modules/buying/labels.h"
 #include "tables/ap.h"
+#include "tables/bq.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/name.h"
+#include "tables/tj.h"
 
 // When the screen opens -------------------------------------------------------------------------------------
 
@@ -137,6 +139,18 @@ void show_vendor(purchase_block& m, mlDMA name) {
   take_accounts(m, vendor.get());
 }
 
+static mlDMA stored_vendor(const purchase_block& m) {
+  return m.stored_tj ? occ_value(m.stored_tj, tj::value::name, 1)
+                     : occ_value(m.working_record, bq::value::vendor, 1);
+}
+
+// Another vendor was named by mistake, and the first one is put back.
+static void show_conditions_again(purchase_block& m) {
+  show_stored(m, {m.at.terms, m.at.ship_via, m.at.freight_terms, m.at.remit_to});
+  if (const std::string terms = m.at.terms.text(); !terms.empty()) take_purchase_terms(m, terms);
+  show_stored(m, {m.at.due_date});
+}
+
 // How the last vendor ships is nothing to the next one, unless the clerk has typed it.
 static void forget_shipping(const purchase_block& m) {
   const record_ptr former = vendor_record(m.at.vendor.link());
@@ -175,24 +189,19 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   }
   const bool is_another = m.at.vendor.link() != name;
   const composite_account usual = usual_purchases(m);
-  if (!m.doc_address && is_another) forget_shipping(m);
+  if (is_another) forget_shipping(m);
   show_vendor(m, name);
   if (!m.doc_address) rebook_lines(m, usual);
   if (m.doc_address && !is_another) return true;
-  if (!vendor) {
+  if (vendor) {
+    take_conditions(m, vendor.get());
+  } else {
     take_purchase_terms(m, "CASH");
     m.at.header_account.put_account(header_default(m));
     put_name(m.at.remit_to, 0);
-  } else if (!m.doc_address) {
-    take_conditions(m, vendor.get());
-  } else {
-    // The stored terms stay, but nobody else is sent his money.
-    const mlDMA remit_to = m.at.remit_to.link();
-    if (remit_to && !occ_locate_value(vendor.get(), ap::value::remit_to, remit_to))
-      propose_remit_to(m, vendor.get());
-    return true;
   }
   renew_due_date(m);
+  if (m.doc_address && name == stored_vendor(m)) show_conditions_again(m);
   return true;
 }
 

@@ -301,6 +301,8 @@ void show_journal(const document_block&);  // its journal record, on the screen 
 bool load_document(document_block&);
 bool show_document(document_block&, mlDMA);  // in place of whatever is on the screen, without a question
 bool show_found(document_block&, mlDMA);     // for a field: asks before changes are lost
+// These prompts hold again what `fields` copies there of the stored document.
+void show_stored(const document_block&, std::initializer_list<int> prompts);
 // The start of a new one, under the number and date of the screen, even where `refuses` turns the original
 // away.
 bool begin_from(document_block&, mlDMA original);

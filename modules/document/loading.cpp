@@ -73,6 +73,15 @@ static void show_field(const document_block& b, const document_field& f, field a
   }
 }
 
+void show_stored(const document_block& b, std::initializer_list<int> prompts) {
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n) {
+    if (!b.prompts[n] || !std::ranges::count(prompts, b.prompts[n])) continue;
+    const field at = prompt_field(b.prompts[n]);
+    at.clear();
+    show_field(b, b.kind->fields[n], at);
+  }
+}
+
 // An item with its marks reads "HOSE.S17.LOT4".
 static void show_goods(const document_block& b) {
   const record_buffer* stored = b.working_record;

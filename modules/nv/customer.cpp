@@ -256,7 +256,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   take_conditions(m, customer.get());
   if (his == head::is_new) fill_head(m, customer.get());
   if (his == head::is_back) {
-    put_head_back(m, {nv::value::ship_to, nv::value::salesman, nv::text::ship_via});
+    show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via});
     show_posted_account(m, m.at.receivable_account, nv::text::account_posting);
   }
   if (!m.at_till) list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);

@@ -68,12 +68,6 @@ void forget_what_he_brought(const seed_sale_block& m) {
   if (m.at.salesman.link() == occ_value(former.get(), value::salesman, 1)) m.at.salesman.clear();
 }
 
-void put_head_back(const seed_sale_block& m, const stored_head& in) {
-  put_name(m.at.ship_to, occ_value(m.working_record, in.ship_to, 1));
-  put_name(m.at.salesman, occ_value(m.working_record, in.salesman, 1));
-  m.at.ship_via.put(text_in(m.working_record, in.ship_via));
-}
-
 void take_conditions(seed_sale_block& m, const record_buffer* customer) {
   const auto keep = [&](char* to, std::size_t size, int field) {
     text_copy_max(to, occ_text(customer, field, 1), static_cast<int>(size) - 1);

@@ -7,12 +7,6 @@ bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // fals
 // Another customer comes: the comments, names and salesman of the one on the screen go, but for what somebody
 // has typed.
 void forget_what_he_brought(const seed_sale_block&);
-// A stored document that had another customer by mistake, and has its own again, says what it said before.
-// These are fields of its record.
-struct stored_head {
-  int ship_to, salesman, ship_via;
-};
-void put_head_back(const seed_sale_block&, const stored_head&);
 void forget_conditions(seed_sale_block&);  // all else that the last one has brought
 void take_conditions(seed_sale_block&, const record_buffer* customer);
 // A single one is where he gets it, unless a stored document says otherwise.

@@ -77,12 +77,6 @@ head head_for(const sale_block& m, mlDMA stored, mlDMA customer) {
   return customer == stored ? head::is_back : head::is_new;
 }
 
-void put_head_back(const sale_block& m, const head_places& in) {
-  put_name(m.at.ship_to, occ_value(m.working_record, in.ship_to, 1));
-  put_name(m.at.salesman, occ_value(m.working_record, in.salesman, 1));
-  m.at.ship_via.put(text_in(m.working_record, in.ship_via));
-}
-
 std::string terms_code_of(const document_block& m, const record_buffer* customer) {
   std::string code = text_in(customer, ar::text::terms);
   char packed[100];

@@ -100,8 +100,7 @@ static void show_receivable_account(const sale_block& m) {
 }
 
 void show_head_again(const sale_block& m) {
-  put_head_back(m, {ko::value::ship_to, ko::value::salesman, ko::text::ship_via});
-  m.at.terms.put(text_in(m.working_record, ko::text::terms));
+  show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via, m.at.terms});
   show_receivable_account(m);
 }
 

@@ -120,10 +120,6 @@ bool take_head_back(const sale_block&);
 // first, put back, gets back what stood there with him: `stored` is that customer.
 enum class head { stays, is_new, is_back };
 head head_for(const sale_block&, mlDMA stored, mlDMA customer);
-struct head_places {
-  int ship_to, salesman, ship_via;  // in the record
-};
-void put_head_back(const sale_block&, const head_places&);
 std::string terms_code_of(const document_block&, const record_buffer* customer);
 std::string terms_in_words(const std::string& code);                     // as documents show them
 bool passes_hold(const document_block&, const record_buffer* customer);  // false, after a message

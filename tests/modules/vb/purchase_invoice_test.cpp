@@ -420,12 +420,23 @@ TEST_F(purchase, from_a_customer_keeps_nothing_of_the_vendor_that_was_typed_befo
                          "expect TR = CASH\nexpect TN = 1020\nexpect ST empty\n"),
             "");
   // Also when the invoice was filed under that vendor: nobody but vendors is owed anything.
-  ASSERT_EQ(company.play("open VB\nenter BADGER | B-1 | 10 | HOSE\ngo ST\nenter HOLLIS-LB\n" + filed +
-                         "press F2\nenter IRONWOOD\nexpect ST empty\nexpect TR = NET 30\nexpect TN = 2010\n" + filed +
-                         "press F2\nenter PIKE\nexpect TR = CASH\nexpect TN = 1020\n"
-                         "press F10\nmessage This is a CASH purchase invoice\nanswer Y\nexpect @ = Add:\n"),
-            "");
+  ASSERT_EQ(
+      company.play("open VB\nenter BADGER | B-1 | 10 | HOSE\ngo ST\nenter HOLLIS-LB\n" + filed +
+                   "press F2\nenter IRONWOOD\nexpect ST empty\nexpect TR = 2%10,NET 30\nexpect TN = 2010\n" +
+                   filed +
+                   "press F2\nenter PIKE\nexpect TR = CASH\nexpect TN = 1020\n"
+                   "press F10\nmessage This is a CASH purchase invoice\nanswer Y\nexpect @ = Add:\n"),
+      "");
   EXPECT_EQ(accounts(), (figures{{"1020", -240'00}, {"1230", 240'00}}));
+}
+
+TEST_F(purchase, that_is_stored_goes_by_another_vendors_terms_until_the_first_is_put_back) {
+  ASSERT_EQ(company.play(
+                "open VB\nenter BADGER | B-1 | 10 | HOSE\ngo DT\nenter 12012026\ngo TR\nenter NET 15\n" +
+                filed + "press F2\ngo NM\nenter HOLLIS\nexpect TR = 2%10,NET 30\nexpect DD = 12/31/2026\n" +
+                "expect ST = HOLLIS-LB\ngo NM\nenter BADGER\nexpect TR = NET 15\nexpect DD = 12/16/2026\n" +
+                "expect ST empty\nexpect TN = 2010\n"),
+            "");
 }
 
 TEST_F(purchase, is_due_by_its_terms_unless_the_clerk_has_typed_another_day) {
