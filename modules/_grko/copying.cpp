@@ -94,6 +94,7 @@ bool take_lines(order_block& m, mlDMA address, int only, int& line) {
     line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);
   }
+  note_order(m, source.get());
   copy_head(m, source.get());
   return true;
 }

@@ -172,6 +172,7 @@ void blanked(document_block& b) {
   order_block& m = order_of(b);
   forget_customer(m);
   m.tax_rate = 0;
+  m.orders_noted = {};
   m.line_below_cost = 0;
   m.in_stored_currency = false;
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));

@@ -1,8 +1,11 @@
 // What an invoice must be to be filed or undone, and what the user is asked before.
+#include <map>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
+#include "grkit/line_worth.h"
 #include "grkit/prices.h"
 #include "modules/document/payments.h"
+#include "modules/seed_sales/orders.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
@@ -34,14 +37,18 @@ bool head_accepted(const invoice_block& m) {
 
 // Credit ----------------------------------------------------------------------------------------------------
 
-// What comes from an order counts among his open orders already.
-amount shipped_from_orders(const invoice_block& m) {
-  constexpr amount per_cent = quantity_one * quantity_one / money_one;
-  amount sum = 0;
+// By how much the invoice lowers what his open orders come to. An order of somebody else, or a quotation,
+// isn't among them.
+amount shipped_from(const invoice_block& m, amount open_orders) {
+  std::map<mlDMA, amount> shipped;
   for (int line = last_line(m); m.at.source && line; --line)
-    if (m.at.source.link(line))
-      sum += rounded_product(m.at.shipped.quantity(line), m.at.price.number(line), per_cent);
-  return in_home_currency(m, sum);
+    shipped[m.at.source.link(line)] += full_worth(m.at.shipped.quantity(line), m.at.price.number(line));
+  shipped.erase(0);
+  amount sum = 0;
+  for (const auto& [order, worth] : shipped)
+    sum += std::min(in_home_currency(m, worth),
+                    open_orders - GetOpenSalesOrderBalance(m.at.customer.link(), order));
+  return sum;
 }
 
 bool within_credit(const invoice_block& m) {
@@ -52,8 +59,8 @@ bool within_credit(const invoice_block& m) {
                before = same_customer ? posted_amount(m.working_record, m.stored_tj,
                                                       seed_invoice::text::account_posting)
                                       : 0,
-               counted = m.doc_address ? 0 : shipped_from_orders(m),
                orders = is_firm("DRUMBAL") ? 0 : GetOpenSalesOrderBalance(m.at.customer.link()),
+               counted = m.doc_address || !orders ? 0 : shipped_from(m, orders),
                balance = fixed_int(customer.get(), seed_customer::fixed::balance);
   if (charged <= 0 || balance + charged + orders - before - counted <= m.credit_limit) return true;
   return ask_yes_no(message::caution, "Sale will exceed customer's credit limit - file anyway") &&
@@ -196,6 +203,7 @@ bool ask_about_invoice(document_block& b, deed what) {
   invoice_block& m = invoice_of(b);
   m.reopens_orders = false;
   if (what != deed::file && what != deed::unvoid) return true;
+  if (what == deed::file && !orders_are_as_noted(m)) return false;
   const filing draft = draft_filing(b);
   if (leaves_closed_orders(draft, typed_letters(m)))
     m.reopens_orders = ask_yes_no(

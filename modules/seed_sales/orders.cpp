@@ -10,6 +10,7 @@
 #include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
+#include "modules/document/open_orders.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
@@ -52,6 +53,32 @@ bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* whose, bo
       name ? std::string(whose) + " belongs to " + text_in(name.get(), name::text::name) + ". Process anyway"
            : std::string(whose) + " doesn't belong to customer. Process anyway";
   return ask_yes_no(message::plain, question.c_str());
+}
+
+static std::size_t state_of(const record_buffer* order) {
+  return std::hash<std::string>()(occ_text(order, text::open, 0) +
+                                  std::string(has_code(order, "1") ? " 1 " : " 0 ") +
+                                  std::to_string(occ_count_values(order, value::followers)));
+}
+
+void note_order(seed_sale_block& m, const record_buffer* order) {
+  if (has_code(order, "3")) return;
+  const mlDMA address = head_of(order)->address;
+  const auto at = std::ranges::find_if(
+      m.orders_noted, [&](const auto& noted) { return !noted.order || noted.order == address; });
+  if (at != m.orders_noted.end()) *at = {address, state_of(order)};
+}
+
+bool orders_are_as_noted(seed_sale_block& m) {
+  for (auto& [address, state] : m.orders_noted) {
+    const bool is_used = address && !m.doc_address && occ_locate_value(0, m.at.source, address);
+    const record_ptr now = read_of(m.database, T_SEED_ORDER, is_used ? address : 0);
+    if (!now) continue;
+    const std::string name =
+        (has_code(now.get(), "5") ? "Quote " : "Order ") + text_in(now.get(), text::number);
+    if (!order_is_as_noted(state, state_of(now.get()), name)) return false;
+  }
+  return true;
 }
 
 // One line --------------------------------------------------------------------------------------------------

@@ -34,6 +34,11 @@ struct offered_line {
   mlDMA order;
   int line;  // 0: all that are offered
 };
+// Several stations may take the same order over. Whoever files a new document from it after another one has
+// used it is asked first. From a contract, code 3, several may draw at once; it tells when it has too little.
+void note_order(seed_sale_block&, const record_buffer* order);
+bool orders_are_as_noted(seed_sale_block&);
+
 // What the user marks in the list of the customer's open orders; without any mark, the order that he stands on.
 // `taken`: the column of those that stand
 // already.

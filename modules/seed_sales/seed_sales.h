@@ -75,6 +75,13 @@ struct seed_sale_block : document_block {
   std::size_t parts_summed;  // likewise of what these parts were: a mix has the price that was typed until
                              // they change
 
+  // The orders that lines were taken from, each with a number that told its state then: see orders.h.
+  struct noted_order {
+    mlDMA order;
+    std::size_t state;
+  };
+  std::array<noted_order, 100> orders_noted;
+
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };
 

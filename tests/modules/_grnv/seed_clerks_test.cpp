@@ -92,6 +92,26 @@ TEST_F(seed_clerks, charge_only_whom_they_may) {
             "");
 }
 
+// Otto may owe 15,000.00. What he was only quoted isn't among his open orders.
+TEST_F(seed_clerks, ask_before_a_quotation_goes_beyond_the_limit) {
+  EXPECT_EQ(
+      play("open QUOTE\nenter OTTO\ngo OQ:1\nenter 100 | CRN4210.4210-F\npress F10\n"
+           "message credit limit - file anyway\nanswer Y\nexpect NA empty\npress F9\nopen NV\nenter OTTO\n"
+           "click Shipping\ngo KO:1\nenter Q401\nexpect WG = 25,425.50\npress F10\n"
+           "message credit limit - file anyway\nanswer N\nexpect WG = 25,425.50\n"),
+      "");
+}
+
+// Both have taken the same 10 bags over.
+TEST_F(seed_clerks, ask_before_an_order_is_shipped_twice) {
+  const std::string invoice = "open NV\nenter OTTO\nclick Shipping\ngo KO:1\nenter 26001\nexpect QO:1 = 10\n";
+  EXPECT_EQ(play("pass has been used\nopen KO\nenter OTTO\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" + filed +
+                 "press F9\n" + invoice + invoice + filed +
+                 "press F9\npress F10\nmessage Order 26001 has been changed, or used\nanswer N\n"
+                 "expect QO:1 = 10\n"),
+            "");
+}
+
 TEST_F(seed_clerks, credit_only_the_customer_who_was_charged) {
   EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\n" + filed +
                  "press F9\nopen ARMEMO\nenter RUSK\ngo QO:1\nenter 50 | ALF301.A26\nclick Details\ngo TO\n"
