@@ -430,7 +430,8 @@ TEST_F(seed_counter, follows_the_rate_of_the_day) {
       play("today 03012027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.80\npress F10\nopen NV\ngo FX\n"
            "enter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo DT\nenter 03202027\n"
            "expect UP:1 = 301.2500\ngo DT\nenter 03012027\nexpect GT = 3,213.33\npress F11\n"
-           "expect @ = Select:\ngo DT\nenter 03202027\nexpect GT = 3,213.33\nclick Costs\nexpect UC:1 = 145.6250\npress F10\n"
+           "expect @ = Select:\ngo DT\nenter 03202027\nexpect GT = 3,213.33\nclick Costs\nexpect UC:1 = "
+           "145.6250\npress F10\n"
            "expect NA empty\npress F9\nopen GL\nenter 5010\nexpect BALANCE = 1,165.00\n"),
       "");
 }

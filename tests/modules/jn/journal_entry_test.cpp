@@ -238,7 +238,8 @@ TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
 TEST_F(journal_entry, that_has_closed_accounts_closes_them_again_after_a_late_correction) {
   const std::string sold = std::to_string(-fixed_int(read(T_GL, "4010").get(), gl::fixed::balance));
   ASSERT_EQ(company.play("open JN\ngo BB\ngo AC:1\nenter 4010\ngo AC:2\nenter 3020\n" + filed +
-                         "enter 1010 | 5.00 | Forgotten | 4010\n" + filed + "press F2 F2\ngo BB\nexpect DR:1 empty\n"
+                         "enter 1010 | 5.00 | Forgotten | 4010\n" + filed +
+                         "press F2 F2\ngo BB\nexpect DR:1 empty\n"
                          "go BB\nexpect DR:1 = " +
                          sold + "\ngo BB\n" + filed),
             "");

@@ -93,8 +93,8 @@ TEST_F(purchase, that_is_undone_or_was_of_another_item_leaves_the_cost_that_was_
   EXPECT_EQ(cost("GD103"), 3'0000);
   // The older one had brought less than it says.
   const std::string older = "go VB\nenter 6001\nexpect @ = Select:\n";
-  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 1 | GD103\ngo UP:1\nenter 48.00\n" + filed + older +
-                         "go QO:1\nenter 2\n" + filed),
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 1 | GD103\ngo UP:1\nenter 48.00\n" + filed +
+                         older + "go QO:1\nenter 2\n" + filed),
             "");
   EXPECT_EQ(cost("GD103"), 4'0000);
   ASSERT_EQ(company.play("open VB\n" + older + undone("D")), "");
