@@ -38,12 +38,12 @@ struct sale_fields {
 struct sale_block;
 struct pick_run;
 
-// What differs between an invoice, an order and a quotation.
 struct former_charge {
   amount price;  // as the screen shows prices
   bool taxed;
 };
 
+// What differs between an invoice, an order and a quotation.
 struct sale_kind {
   price_figures prices;
   bool column_accounts_of_item;               // also where its category has the prices

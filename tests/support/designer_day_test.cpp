@@ -484,10 +484,8 @@ message Saved)"),
             "");
 }
 
-// The index holds the account's record. What a receipt pays may be any document: it's known by its number.
-TEST(designer_day, accounts_and_documents_are_told_by_their_numbers) {
-  const sample_company company;
-  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
+// A new report on the lines of the ledger.
+const std::string ledger = std::string(some_invoices) + R"(
 open RG REPORT
 enter Ledger | ledger
 message File does not exist
@@ -497,6 +495,12 @@ go BDATA:1
 enter DOCUMENT OF TJ
 go BDATA:2
 enter AMOUNT OF TJ
+)";
+
+// The index holds the account's record. What a receipt pays may be any document: it's known by its number.
+TEST(designer_day, accounts_and_documents_are_told_by_their_numbers) {
+  const sample_company company;
+  ASSERT_EQ(company.play(ledger + R"(
 click Select
 go SELINDEX
 enter NUMBER OF NV
@@ -530,16 +534,7 @@ press Shift+F10
 // No account, no last day: the whole ledger.
 TEST(designer_day, what_is_left_empty_on_the_launch_screen_leaves_nothing_out) {
   const sample_company company;
-  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
-open RG REPORT
-enter Ledger | asked
-message File does not exist
-answer Y
-click Body
-go BDATA:1
-enter DOCUMENT OF TJ
-go BDATA:2
-enter AMOUNT OF TJ
+  ASSERT_EQ(company.play(ledger + R"(
 click Launch screen
 go LABEL:1
 enter Account | ~
