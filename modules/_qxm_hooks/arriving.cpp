@@ -221,6 +221,13 @@ outcome take_order(const exchange_file& file) {
     return outcome::waits;
   }
   if (!is_accepted(r)) return outcome::waits;
+  // It may have come twice, and another station may have accepted the other one meanwhile.
+  const station_turn turn(company_folder(), "arriving order " + number, 0);
+  if (!turn) return outcome::waits;
+  if (is_in_books(r, get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, number)).get())) {
+    send_answer(number, 'A', file.version);
+    return outcome::done;
+  }
   show_notice("{{s=24}}PROCESSING ORDER{{s=}}", 0, 0, notice_kind::stays);
   const std::string why = file_sales_order(r);
   unhelp();
