@@ -1,20 +1,36 @@
 #include "key_queue.h"
 #include "key_codes.h"
+#include "keyin_block.h"
 
 constexpr int room = std::extent_v<decltype(PWS::key_queue)>;
 
 static bool is_mouse(int code) { return code >= key::mouse_down && code <= key::wheel_down; }
 
+// The mouse has a place, the keyboard a time.
 static void write_at(PWS* task, int place, const queued_key& k) {
+  const bool timed = !is_mouse(k.code);
   task->key_queue[place] = k.code;
   task->key_shift_queue[place] = k.shift;
-  task->key_x_queue[place] = k.x;
-  task->key_y_queue[place] = k.y;
+  task->key_x_queue[place] = timed ? static_cast<std::int16_t>(k.typed_at) : k.x;
+  task->key_y_queue[place] = timed ? static_cast<std::int16_t>(k.typed_at >> 16) : k.y;
 }
 
 static queued_key read_at(const PWS* task, int place) {
-  return {task->key_queue[place], task->key_shift_queue[place], task->key_x_queue[place],
-          task->key_y_queue[place]};
+  const std::uint16_t code = task->key_queue[place], shift = task->key_shift_queue[place];
+  const std::int16_t x = task->key_x_queue[place], y = task->key_y_queue[place];
+  if (is_mouse(code)) return {code, shift, x, y};
+  const std::uint32_t high = static_cast<std::uint16_t>(y), low = static_cast<std::uint16_t>(x);
+  return {.code = code, .shift = shift, .typed_at = high << 16 | low};
+}
+
+bool has_been_seen(PWS* task) {
+  const lock_scope hold(task->key_lock);
+  const bool asks = task->has(flag::waiting_for_keys) && !task->key_count && task->keyin_block;
+  return asks && clock_ms() - task->keyin_block->asking_since >= reading_ms;
+}
+
+bool typed_blind(const queued_key& k, std::uint32_t shown_at) {
+  return k.typed_at && static_cast<std::int32_t>(k.typed_at - shown_at) < static_cast<int>(reading_ms);
 }
 
 static void remove_at(PWS* task, int place) {

@@ -5,7 +5,13 @@
 struct queued_key {
   std::uint16_t code = 0, shift = 0;  // key_codes.h
   std::int16_t x = 0, y = 0;          // where the mouse was
+  std::uint32_t typed_at = 0;         // clock_ms; 0: by a script, which waits until it's asked
 };
+
+// What is shown for less than this, nobody can have seen yet when he presses a key.
+constexpr std::uint32_t reading_ms = 300;
+bool typed_blind(const queued_key&, std::uint32_t shown_at);  // before that, or before it was there at all
+bool has_been_seen(PWS*);  // the screen as it is: it has waited long enough for the next key
 
 bool put_key(PWS*, const queued_key&);  // at the end, and wakes the task. False: there's no room
 bool take_key(PWS*, queued_key*);       // the first one; sets mousex and mousey. False: there's none

@@ -199,8 +199,15 @@ static bool next_scripted(PWS* task, inp_vals& in, queued_key* k) {
   return true;
 }
 
+static void note_asking(PWS* task, bool asks) {
+  const lock_scope hold(task->key_lock);
+  std::uint32_t& since = task->keyin_block->asking_since;
+  if (!asks || !since) since = asks ? clock_ms() : 0;
+}
+
 static bool next_typed(PWS* task, queued_key* k) {
   if (is_scripted(task) || !take_key(task, k)) return false;
+  if (k->code != key::mouse_move) note_asking(task, false);
   task->keyin_block->stop_key_ahead = has_queued(task, key::esc) || has_queued(task, key::f9);
   if (task->refresh_scheduled.exchange(false)) {
     const bool scripting = task->scripting_now.exchange(true);
@@ -251,6 +258,7 @@ static bool next_key(PWS* task, inp_vals& in, queued_key* k) {
   if (idlefunc()) return false;
   std::int16_t seen = 1;
   global.key_seen_state.compare_exchange_strong(seen, 0);
+  note_asking(task, true);
   const bool watches = task->at_main_menu && task->idle_pending[1];  // no key would make it look again
   if (!repeats(task)) {
     wait_for_work(task, watches ? step_ms : forever);

@@ -34,7 +34,8 @@ struct keyin_block {
   bool calculating;      // the calculator of a field is open, with these:
   char calculator_sign;  // that waits for the next number
   char before_calculation[1004];
-  std::uint32_t step_began;  // clock_ms when the task's background work was started last
+  std::uint32_t step_began;    // clock_ms when the task's background work was started last
+  std::uint32_t asking_since;  // clock_ms when all that was typed was done; 0: it isn't. Under key_lock
 
   // For screens that ask for it
   bool key_for_screen;  // the next key goes to the screen's functions for event 55, in exit_key, and no

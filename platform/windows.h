@@ -24,7 +24,8 @@ struct user_input {
   std::uint16_t shift = 0;  // shift_state
   int x = 0, y = 0;  // mouse: in the window's picture; outside of it in a drag, and -1 when it has left
   bool numeric_pad = false;
-  bool repeated = false;  // by the keyboard: the key is held down
+  bool repeated = false;       // by the keyboard: the key is held down
+  std::uint32_t typed_at = 0;  // clock_ms, for keys that a person pressed
 };
 
 // With Ctrl held down: what the calculator of the fields is given.
@@ -85,7 +86,8 @@ void show_caret(window*, bool shown);
 enum class mouse_shape : std::uint8_t { arrow, text, wait, hand };
 void set_mouse_shape(window*, mouse_shape);
 
-bool left_button_held();  // right now
+bool left_button_held();                // right now
+std::uint32_t switch_key_pressed_at();  // clock_ms: Alt and its like begin the way to another window
 void ring_bell();
 
 // Lines end with CR LF inside, however other programs end them.
@@ -94,7 +96,7 @@ std::string clipboard_text();  // "" when it holds no text
 
 // For scripts and tests: the same events as from the devices, with or without a display. Names are those of
 // menus: "Ctrl+Shift+Left", "F9", "PgDown", "Return", "Num+7". Texts are UTF-8, as keyboards give them.
-void send_key(window*, const char* name);
+void send_key(window*, const char* name, bool by_hand = false);  // as a person does, who may be hasty
 void send_text(window*, const char* text);
 void send_mouse(window*, std::uint16_t code, int x, int y);  // two mouse_down in place: a double click
 void send_close(window*);

@@ -107,14 +107,28 @@ void queue_input(PWS* task, const user_input& i) {
   const lock_scope hold(task->key_lock);
   note_pressed(task, i);
   if (i.code >= ' ' && i.code < 128) task->typed_char = i.code;
-  const queued_key k{i.code, i.shift, static_cast<std::int16_t>(i.x), static_cast<std::int16_t>(i.y)};
+  const queued_key k{i.code, i.shift, static_cast<std::int16_t>(i.x), static_cast<std::int16_t>(i.y),
+                     i.typed_at};
   if (!put_key(task, k) && i.code != key::mouse_move) ring_bell();
+}
+
+// F10 once more, with nothing between, files what the user saw when he pressed it first: not the document
+// that has come since, nor the screen behind. Until he can have seen those it does nothing.
+bool files_unseen(PWS* task, const user_input& i) {
+  static std::uint16_t before = 0;
+  if (i.code == key::mouse_move || i.code == key::mouse_up) return false;
+  const bool again = std::exchange(before, i.code) == key::f10 && i.code == key::f10;
+  if (!again || !i.typed_at) return false;
+  if (has_been_seen(task) && clock_ms() - coming_since >= reading_ms) return false;
+  ring_bell();
+  return true;
 }
 
 // A key that is held down too long means the screen where it was pressed, and not the one behind that: F10
 // would file that too. So one that may close a screen isn't typed ahead by itself.
 bool comes_by_itself(PWS* task, const user_input& i) {
   static const PWS* pressed_in = nullptr;
+  if (files_unseen(task, i)) return true;
   if (!i.repeated) {
     if (i.code < key::mouse_down) pressed_in = task;
     if (i.code <= key::mouse_down) works_in = task;
@@ -316,7 +330,7 @@ void drop_contexts(PWS* task) {
 void type_into_menu(PWS* task) {
   std::vector<user_input> typed;
   for (queued_key k; take_key(task, &k);)
-    if (k.code < key::mouse_down) typed.push_back({k.code, k.shift});
+    if (k.code < key::mouse_down) typed.push_back({.code = k.code, .shift = k.shift, .typed_at = k.typed_at});
   for (const user_input& i : typed) main_window_input(i);
 }
 
@@ -463,10 +477,17 @@ void bring_to_front(window* w) {
   activate_window(w);
 }
 
+// With a key of the desktop, since the last window was asked for.
+static bool user_switches() {
+  const std::uint32_t since = clock_ms() - coming_since;
+  return switch_key_pressed_at() && clock_ms() - switch_key_pressed_at() <= since;
+}
+
 bool has_come_to_front(window* w) {
   if (w == coming_to_front) {
     told_of_coming = true;
-  } else if ((told_of_coming && clock_ms() - coming_since > echo_ms) || !is_open(coming_to_front)) {
+  } else if ((told_of_coming && (clock_ms() - coming_since > echo_ms || user_switches())) ||
+             !is_open(coming_to_front)) {
     coming_to_front = nullptr;
   } else {
     if (told_of_coming) activate_window(coming_to_front);  // which `w` has covered

@@ -16,12 +16,6 @@ void with_view(window* w, const std::function<void(window_view&)>& work) {
     });
 }
 
-void press(window_view& view, int k, Qt::KeyboardModifiers held, const QString& text) {
-  QKeyEvent down(QEvent::KeyPress, k, held, text), up(QEvent::KeyRelease, k, held, text);
-  QCoreApplication::sendEvent(&view, &down);
-  QCoreApplication::sendEvent(&view, &up);
-}
-
 quint64 now_ms() {
   static QElapsedTimer clock = [] {
     QElapsedTimer t;
@@ -31,9 +25,15 @@ quint64 now_ms() {
   return static_cast<quint64>(clock.elapsed()) + 100000;
 }
 
+void press(window_view& view, int k, Qt::KeyboardModifiers held, const QString& text, bool by_hand = false) {
+  QKeyEvent down(QEvent::KeyPress, k, held, text), up(QEvent::KeyRelease, k, held, text);
+  if (by_hand) down.setTimestamp(now_ms());
+  QCoreApplication::sendEvent(&view, &down);
+  QCoreApplication::sendEvent(&view, &up);
+}
 }
 
-void send_key(window* w, const char* name) {
+void send_key(window* w, const char* name, bool by_hand) {
   const auto keys = QKeySequence::fromString(name, QKeySequence::PortableText);
   if (keys.isEmpty()) return;
   const int k = keys[0].key();
@@ -41,7 +41,7 @@ void send_key(window* w, const char* name) {
   QString text;
   if (k >= ' ' && k <= 0xFF && !(held & Qt::ControlModifier))
     text = held & Qt::ShiftModifier ? QString(QChar(k)) : QString(QChar(k)).toLower();
-  with_view(w, [&](window_view& view) { press(view, k, held, text); });
+  with_view(w, [&](window_view& view) { press(view, k, held, text, by_hand); });
 }
 
 // Capitals are typed with Shift, as on a keyboard.

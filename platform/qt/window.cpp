@@ -5,8 +5,11 @@
 #include <QPainter>
 #include <QStyleHints>
 #include "platform/qt/keys.h"
+#undef forever  // of Qt
+#include "platform/threads.h"
 
 std::atomic<bool> left_held{false};
+std::atomic<std::uint32_t> switch_key_at{0};
 
 // The picture
 
@@ -128,8 +131,10 @@ void window_view::serve(QEvent* e) {
 
     case QEvent::KeyPress: {
       const auto& press = *static_cast<QKeyEvent*>(e);
+      if (press.key() == Qt::Key_Alt || press.key() == Qt::Key_Meta) switch_key_at = clock_ms();
       for (user_input i : inputs_of(press)) {
         i.repeated = press.isAutoRepeat();
+        if (press.timestamp()) i.typed_at = clock_ms();  // those of scripts have none
         deliver(i);
       }
       break;
@@ -144,7 +149,10 @@ void window_view::serve(QEvent* e) {
       return;
     }
     case QEvent::InputMethod:
-      for (const user_input& i : inputs_of(static_cast<QInputMethodEvent*>(e)->commitString(), 0)) deliver(i);
+      for (user_input i : inputs_of(static_cast<QInputMethodEvent*>(e)->commitString(), 0)) {
+        i.typed_at = clock_ms();
+        deliver(i);
+      }
       break;
 
     case QEvent::MouseButtonPress:

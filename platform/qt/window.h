@@ -76,7 +76,8 @@ struct window {
   const window* ground = nullptr;  // of a popup: the framed window that it stands on
 };
 
-extern std::atomic<bool> left_held;           // the left button
+extern std::atomic<bool> left_held;  // the left button
+extern std::atomic<std::uint32_t> switch_key_at;
 
 void bury(window_view*);
 void close_all_windows();

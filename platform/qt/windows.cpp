@@ -249,6 +249,7 @@ void set_mouse_shape(window* w, mouse_shape shape) {
 }
 
 bool left_button_held() { return left_held; }
+std::uint32_t switch_key_pressed_at() { return switch_key_at; }
 
 void ring_bell() {
   post_to_main([] {

@@ -331,21 +331,28 @@ void close_box(popup_record& popup) {
 static thread_local int escaped = 0;
 int boxes_escaped() { return escaped; }
 
-// Whoever types on hasn't seen the box yet. What follows a letter that is no answer is text for a field or
-// the menu: neither the Y of "pay" nor the Enter behind it must answer the box.
+// Whoever types on hasn't seen the box yet. What he typed before he could, and what follows that or a letter
+// that is no answer, is text for a field or the menu: neither the Y of "yoder" or "pay" nor the Enter behind
+// it must answer the box. A single letter that he repeats does: he meant the box, and has heard the bell.
 struct blind_typing {
-  void note() {
+  bool types_on() const {
+    constexpr std::uint32_t looks_up_after_ms = 700;
+    return last && clock_ms() - last <= looks_up_after_ms;
+  }
+  void note(int code) {
+    single = types_on() || code <= ' ' ? 0 : code;
     last = clock_ms();
     ring_bell();
   }
-  bool goes_on(int code) {
-    constexpr std::uint32_t looks_up_after_ms = 700;
-    const bool of_text = (code >= ' ' && code <= 0xFF) || code == key::enter || code == key::tab;
-    if (!of_text || !last || clock_ms() - last > looks_up_after_ms) return false;
-    note();
+  bool goes_on(const queued_key& k) {
+    const bool of_text = (k.code >= ' ' && k.code <= 0xFF) || k.code == key::enter || k.code == key::tab;
+    const bool follows = types_on() && k.code != single;
+    if (!of_text || (!follows && !typed_blind(k, shown_at))) return false;
+    note(k.code);
     return true;
   }
-  std::uint32_t last = 0;
+  std::uint32_t shown_at = clock_ms(), last = 0;
+  int single = 0;
 };
 
 int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>& buttons, int marked,
@@ -361,7 +368,7 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
     m.paint();
     bool by_program = false;
     const queued_key k = next_key(task, &by_program);
-    if (!by_program && typing.goes_on(k.code)) continue;
+    if (!by_program && typing.goes_on(k)) continue;
     switch (k.code) {
       case key::refresh: make_again(m, t); break;
       case key::enter:
@@ -397,7 +404,7 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
           chosen = key;
           open = false;
         } else if (key >= ' ' && key <= 0xFF && !by_program) {
-          typing.note();
+          typing.note(key);
         }
     }
   }
@@ -484,9 +491,9 @@ bool type_in_box(PWS* caller, const box_text& t, box_field& f) {
     if (code == key::mouse_down || code == key::mouse_double) pressed = button_at(m, k);
     if (code == key::mouse_up && pressed >= 0 && std::exchange(pressed, -1) == button_at(m, k))
       code = buttons[button_at(m, k)].key;
-    if (f.one_letter && typing.goes_on(code)) code = 0;
+    if (f.one_letter && typing.goes_on(k)) code = 0;
     if (f.one_letter && is_refused(f, code)) {
-      typing.note();
+      typing.note(code);
       code = 0;
     }
     if (code && code < key::refresh && edit(f, caret, code)) code = key::enter;

@@ -58,7 +58,8 @@ constexpr module_export exports[] = {
 constexpr module_table module{"trial", exports, std::size(exports)};
 
 constexpr const char* texts[][2] = {
-    {"one", "screen 16001 ONE\non F5 trial.act\nfields\n Name NA 20\nbuttons\n Act - trial.act"},
+    {"one",
+     "screen 16001 ONE\non F5 trial.act\non F10 trial.act\nfields\n Name NA 20\nbuttons\n Act - trial.act"},
     {"two",
      "screen 16002 TWO\non start trial.begin\non end trial.ended\non F5 trial.act\nfields\n"
      " Name na 20\n   next LA\n   keys ,.\n Code CO ####\n   fill _\n   face Courier\n Last LA 20 guarded"},
@@ -316,6 +317,34 @@ TEST_F(openings, a_message_stays_while_the_user_types_on_without_a_look_at_it) {
   press("y");
   await([&] { return answered.load(); });
   shown_texts();
+}
+
+TEST_F(openings, what_is_typed_before_a_question_appears_does_not_answer_it) {
+  PWS* const task = open("ONE");
+  const std::atomic<bool>& answered = begin([=] {
+    send_key(task->task_window, "y", true);
+    EXPECT_TRUE(ask_yes_no(0, "Abandon your changes"));
+  });
+  await([=] { return task->has(flag::question_waits) && waits_for_keys(task); });
+  EXPECT_FALSE(answered);
+  press("y");  // he has heard the bell
+  await([&] { return answered.load(); });
+  shown_texts();
+}
+
+TEST_F(openings, a_document_that_comes_while_the_last_one_is_filed_is_not_filed_by_the_same_key) {
+  PWS* const task = open("ONE");
+  int filed = 0;
+  deed = [&] {
+    ++filed;
+    send_key(task->task_window, "F10", true);
+  };
+  send_key(task->task_window, "F10", true);
+  front();
+  EXPECT_EQ(filed, 1);
+  press("F10");
+  front();
+  EXPECT_EQ(filed, 2);
 }
 
 TEST_F(openings, the_screen_behind_a_popup_keeps_the_keyboard) {
