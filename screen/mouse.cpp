@@ -14,6 +14,7 @@
 #include "popup_record.h"
 #include "prompt_table.h"
 #include "screen.h"
+#include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "station/tips.h"
 #include "tables/screen.h"
@@ -249,6 +250,13 @@ bool began_elsewhere(const PWS* task) {
                                                          std::abs(task->mousey - task->press_y)) > same_place;
 }
 
+// Many press buttons with a double click. The second one must not file or print what has come since the
+// first.
+bool works_once(const pointer& at) {
+  return at.task->mousekey == key::mouse_double && at.on_hot_spot() &&
+         text_in(at.task->screen_record, columns::patch_text, at.spot).find("F10}") != std::string::npos;
+}
+
 // It may lie over the very line that the user wants. The click isn't meant for what he couldn't see.
 bool closes_message(const pointer& at) {
   if (!at.on_popup() || at.task->has(flag::buttons_only) || on_message_link(at)) return false;
@@ -260,7 +268,7 @@ bool closes_message(const pointer& at) {
 int press(pointer& at) {
   PWS* const task = at.task;
   const bool repeated = task->repeat_key && task->buttondown;
-  if (!repeated && began_elsewhere(task)) return nothing;
+  if (!repeated && (began_elsewhere(task) || works_once(at))) return nothing;
   if (!repeated && closes_message(at)) return nothing;
   // A held bar repeats as long as the mouse is on it, and presses nothing that it meets beside it.
   if (repeated && at.spot != task->presshot) return nothing;

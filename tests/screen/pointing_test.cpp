@@ -78,6 +78,9 @@ fields
     default ROSE
 lines 2
   Report  RP  30  report
+buttons
+  File  F10  p.note(file)  =FI
+  Next  F3   p.note(next)  =NE
 )";
 
 struct pointing : in_station {
@@ -270,6 +273,13 @@ TEST_F(pointing, the_screen_hears_of_clicks_on_its_ground) {
   EXPECT_TRUE(heard.starts_with("twice")) << heard;
   enter("s");
   EXPECT_EQ(text("NA"), "Annas") << "nobody has selected it";
+}
+
+TEST_F(pointing, a_double_click_files_one_document_and_leafs_through_two) {
+  for (const char* button : {"FI", "NE"})
+    mouse({key::mouse_down, key::mouse_up, key::mouse_double, key::mouse_up}, middle(entry(button).patch));
+  front();
+  EXPECT_EQ(heard, "file^ next^ next^");
 }
 
 TEST_F(pointing, what_is_deleted_from_a_reports_line_is_gone) {
