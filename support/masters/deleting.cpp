@@ -1,6 +1,8 @@
 // A master record goes only when nothing refers to it.
+#include <utility>
 #include "bookkit/bookkit.h"
 #include "links.h"
+#include "pws.h"
 #include "tables/ar.h"
 #include "tables/dd.h"
 #include "tables/defaults.h"
@@ -50,22 +52,37 @@ std::string in_words(int db, const record_buffer* r) {
 // Looks for a record that refers to another. All values are looked at, not only those that a definition calls
 // links: better to keep a record too many. The change log only tells of what has been.
 //
-// A second search reads only the records that were made since the first: stations go on filing during the
-// long one, and wait for the short one.
+// A second search reads only the records that were made since the first, and the documents that the change
+// log has met since: stations go on filing during the long one, and wait for the short one.
 struct reference_search {
   static constexpr int most_tables = 128, tax_places = 21;
   int db;
   table_slot slot;
   std::string number;  // "": it stays, and only ceases to be a customer, for instance
   std::vector<mlDMA> own, targets;
-  mlDMA newest_read[most_tables + 1] = {};
+  mlDMA newest_read[most_tables + 1] = {}, newest_change = 0;
+  bool is_second = false;
 
   bool refers(const record_buffer* r) const {
     return r && std::ranges::any_of(targets, [r](mlDMA target) { return holds_value(r, target); });
   }
 
+  std::string found_in_changes() {
+    const mlDMA newest = mlfirst(db, table_number(db, T_AUDIT)), known = std::exchange(newest_change, newest);
+    if (!std::exchange(is_second, true)) return "";
+    for (mlDMA at = newest; at && at != known; at = mlget(db, at, 1)) {
+      const record_ptr entry(rcred(db, at));
+      const mlDMA changed = occ_value(entry.get(), ee::value::changed, 1);
+      if (!changed || std::ranges::count(own, changed)) continue;
+      const flag_scope quiet(current_pws(), flag::quiet);  // it may be gone
+      if (const record_ptr r{rcred(db, changed)}; refers(r.get())) return in_words(db, r.get());
+    }
+    return "";
+  }
+
   std::string first_found() {
     const global_record& global = *get_global_record();
+    if (const std::string who = found_in_changes(); !who.empty()) return who;
     if (own[0] == global.default_centre || own[0] == global.default_location) return "the settings";
     if (const std::string who = found_in_settings(db, slot, number); !who.empty()) return who;
     if (refers(record_ptr(rcone(db, defaults::record)).get())) return "the System Defaults";

@@ -257,6 +257,7 @@ const char* item_in_use(const record_buffer* r, const record_buffer*) {
       occ_value(r, inventory::value::orders, 1) || occ_value(r, inventory::value::purchase_orders, 1);
   return ordered                ? "it is on order"
          : is_pricing_others(r) ? "the items of its category have their prices from it"
+         : stands_for_others(r) ? "the items of its category are sold by its number"
                                 : nullptr;
 }
 const char* mark_in_use(const record_buffer* r, const record_buffer*) {

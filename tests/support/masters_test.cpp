@@ -7,7 +7,9 @@
 #include "rightskit/rightskit.h"
 #include "station/sample_company.h"
 #include "tables/defaults.h"
+#include "tables/ee.h"
 #include "tables/emp.h"
+#include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/py.h"
 #include "tables/tj.h"
@@ -194,6 +196,27 @@ TEST_F(masters, only_what_nothing_refers_to_is_deleted) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The long search has passed the document already.
+TEST_F(masters, one_that_an_old_document_is_changed_to_name_meanwhile_stays) {
+  static mlDMA document, item;
+  static int asked = 0;
+  document = rcwrtd(db, record_ptr(rcalc(db, dadfil(db, ko::table))).release());
+  master_kind items = *master_kind_named("INVENTORY");
+  item = find_master(db, items, "SHARPEN");
+  items.in_use = [](const record_buffer* r, const record_buffer*) -> const char* {
+    if (++asked == 2) {
+      record_buffer* changed = rcredl(r->database, document);
+      const record_ptr before(rcred(r->database, document));
+      occ_put_value(changed, ko::value::item, 1, item);
+      log_change(before.get(), changed, "KO", ee::action::refiled);
+      rcwrtd(r->database, changed);
+    }
+    return nullptr;
+  };
+  EXPECT_NE(delete_master(db, items, item).why.find("it is used by document"), std::string::npos);
+  EXPECT_TRUE(record_ptr(rcred(db, item)));
+}
+
 TEST_F(masters, settings_follow_the_numbers_that_they_name) {
   const std::pair<const char*, const char*> set[] = {
       {"VATGL", " 1255.10"}, {"BROKER ID", "eli"}, {"BAKERcommission", "300"}};
@@ -254,6 +277,7 @@ struct florists_masters : masters {
 TEST_F(florists_masters, an_item_that_stands_for_its_category_stays_under_its_number) {
   EXPECT_EQ(change("INVENTORY", "ROSES", {{"CODE", {"ROSE-ASST"}}}).why,
             "The items of this category are sold by its number.");
+  EXPECT_NE(remove("INVENTORY", "ROSES").find("are sold by its number"), std::string::npos);
   EXPECT_EQ(change("INVENTORY", "MEADOW", {{"CODE", {"PRAIRIE"}}}).why, "");
 }
 
