@@ -90,12 +90,27 @@ mlDMA order_in(const std::string& path) {
   return get::find_exact(T_BQ, bq::index::number, file->record.text(1));
 }
 
-void note_sent(mlDMA address) {
+// Nobody waits for a clerk who has the order open: the file stays in the outbox under such a name until the
+// order can tell when it was sent, "sent-1798430400-B100P.KEL".
+constexpr char noted_later[] = "sent-";
+
+// False: a clerk has the order open.
+bool note_sent(const std::string& path, std::int64_t when) {
+  const mlDMA address = order_in(path);
+  const std::optional<exchange_file> sent = read_exchange(read_whole(path, largest_exchange_file));
   bool is_busy = false;
   record_ptr order = lock_if_free(T_BQ, address, is_busy);
-  if (!order) return;
-  put_fixed_int(order.get(), bq::fixed::sent, std::time(nullptr));
+  if (!order) return !is_busy;
+  if (sent && number_in(order.get(), bq::text::sent_version) != sent->version)
+    return true;  // it has changed since
+  put_fixed_int(order.get(), bq::fixed::sent, when);
   rcwrtd(current_database(), order);
+  return true;
+}
+
+void note_what_was_sent(const partner& to, const std::string& name) {
+  const std::string path = outbox_path(company_folder(), to.code, name);
+  if (note_sent(path, text_to_int64(name.c_str() + std::strlen(noted_later)))) disk_remove(path.c_str());
 }
 
 // "": it has gone, perhaps through another station, or has to wait.
@@ -113,9 +128,15 @@ std::string send_file(const partner& to, const std::string& name) {
   const std::string why =
       ftp_upload(to.site, path, is_photo ? "photos/" + name.substr(std::strlen(photo)) : "updates/" + name);
   if (!why.empty()) return why;
-  if (is_order) note_sent(order_in(path));
   // A newer one may have come into its place while a slow partner took this one.
-  if (read_whole(path, largest_outgoing) == sent) disk_remove(path.c_str());
+  if (read_whole(path, largest_outgoing) != sent) return "";
+  const std::int64_t now = std::time(nullptr);
+  if (!is_order || note_sent(path, now))
+    disk_remove(path.c_str());
+  else
+    disk_rename(
+        path.c_str(),
+        outbox_path(company_folder(), to.code, noted_later + std::to_string(now) + '-' + name).c_str());
   return "";
 }
 
@@ -140,6 +161,10 @@ bool send_waiting(const partner& to, bool tells) {
     return false;
   }
   for (const std::string& name : waiting_in_outbox(company_folder(), to.code)) {
+    if (name.starts_with(noted_later)) {
+      note_what_was_sent(to, name);
+      continue;
+    }
     if (tells)
       show_notice(("\xFE  Sending " + std::string(notice_for(name)) + " to " + with_backslashes(to.name) +
                    " by FTP  \xFE")

@@ -111,6 +111,31 @@ TEST_F(trade, an_order_that_waits_follows_its_nursery) {
   EXPECT_TRUE(std::filesystem::exists(order));
 }
 
+TEST_F(trade, an_order_that_a_clerk_has_open_notes_later_that_it_was_sent) {
+  const auto is_noted = [&] {
+    return of<bool>(firms.marketer, T_BQ, "QX100-01",
+                    [](const record_buffer* r) { return fixed_int(r, bq::fixed::sent) != 0; });
+  };
+  const std::filesystem::path order = firms.to_nursery / "updates/B100P.KEL";
+  std::string steps = sends_an_order;
+  steps.replace(steps.find("message Update"), std::string::npos,
+                "message It is kept, and sent again later\nanswer\n");
+  firms.at_nursery.reset();
+  ASSERT_EQ(firms.marketer.play(steps), "");
+  firms.at_nursery = std::make_unique<ftp_server>(firms.to_nursery);
+  firms.introduce(firms.marketer, "01", firms.at_nursery->address);
+  const int db = firms.marketer.open();
+  record_ptr open(rcredl(db, get::find_exact(T_BQ, bq::index::number, "QX100-01")));
+  for (int tries = 0; tries < 20 && !std::filesystem::exists(order); ++tries)
+    ASSERT_EQ(firms.marketer.play("wait 1000"), "");
+  open.reset();
+  firms.marketer.close();
+  EXPECT_TRUE(std::filesystem::exists(order));
+  EXPECT_FALSE(is_noted());
+  for (int tries = 0; tries < 20 && !is_noted(); ++tries) ASSERT_EQ(firms.marketer.play("wait 1000"), "");
+  EXPECT_TRUE(is_noted());
+}
+
 // Another station has changed it meanwhile.
 TEST_F(trade, what_changes_while_it_is_being_sent_is_sent_again) {
   const std::filesystem::path outbox = firms.marketer.folder / "outbox";
