@@ -91,11 +91,12 @@ void store_flags(const filing& f, std::uint32_t flags) {
 
 bool check_filing(document_block& b) {
   await_filing(b, "The previous record is still filing...");
-  if (!has_right(b, b.stored_loaded ? b.kind->refile_right : may::file) ||
-      (b.stored_loaded && WeBrokeLock(b.database, b.doc_address))) {
+  if (b.stored_loaded && (!has_right(b, b.kind->refile_right) || WeBrokeLock(b.database, b.doc_address))) {
     blank_document(b);
     return false;
   }
+  if (!b.stored_loaded && !has_right(b, may::file))
+    return false;  // a new one may still be copied from the screen
   if (!b.kind->check(b) || (b.changed && !lines_fit(b))) return false;
   if (b.changed && !may_have_number(b, prompt_field(b.common.number).text())) return false;
   if (current_pws()->has(flag::foreign_currency) && !fx_file_check(b.database)) return false;

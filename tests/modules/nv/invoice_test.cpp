@@ -95,6 +95,13 @@ TEST_F(invoice, can_be_looked_at_one_after_another_without_the_right_to_edit) {
       "");
 }
 
+TEST_F(invoice, stays_on_the_screen_of_who_may_not_file_it) {
+  add_clerk(0);
+  EXPECT_EQ(
+      company.play(shovels + "press F10\n" + told("right") + "expect NM = BAKER\nexpect GT = 53.50", "DANA"),
+      "");
+}
+
 TEST_F(invoice, of_older_days_shows_its_packed_terms_and_asks_when_it_was_exported) {
   ASSERT_EQ(company.play("open NV\nenter CASH | | 2 | SHOVEL\n" + filed), "");
   record_ptr r = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001")),
