@@ -38,7 +38,7 @@ void begin_state() {
 void end_state() {
   const lock_scope hold(states_lock);
   states.erase(current_pws());
-  if (states.empty()) script_release();
+  script_release();
 }
 
 // Fields ---------------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 #include "generator.h"
 #include <cstring>
 #include "dataset/dataset.h"
+#include "definition_file.h"
 #include "pws.h"
 #include "record/record.h"
 #include "references.h"
@@ -372,10 +373,13 @@ static void tell_records_apart(report_definition& d) {
   }
 }
 
+constexpr const char* version_mark = "! Made by the report designer, version ";
+
 std::vector<std::string> make_program(const report_definition& told, const data_lookup& lookup,
                                       int database) {
   report_definition d = told;
   generator g{d, lookup, database, lay_out_page(d)};
+  g.emit(version_mark + std::to_string(generator_version));
   g.read_definition();
   if (!g.several_companies) tell_records_apart(d);
   g.read_selection();
@@ -383,4 +387,24 @@ std::vector<std::string> make_program(const report_definition& told, const data_
   g.make_code2();
   g.make_code3();
   return std::move(g.lines);
+}
+
+static bool has_older_program(const std::string& file) {
+  const std::size_t mark = file.rfind(version_mark);
+  return mark == std::string::npos ||
+         std::atoi(file.c_str() + mark + std::strlen(version_mark)) < generator_version;
+}
+
+std::string with_current_program(const std::string& file, int database) {
+  report_definition d;
+  std::string told;
+  if (!has_older_program(file) || !read_definition(file, d, &told)) return file;
+  const script_names own;
+  const data_lookup lookup = read_lookup(database);
+  show_amounts_with_point(d, lookup, database);
+  if (!resolve_definition(d, lookup, database).empty()) return file;
+  const std::string renewed = definition_text(d) + program_text(make_program(d, lookup, database));
+  zex_program* const program = zex_compile(renewed.c_str(), told.data(), 0);
+  zex_free(program);
+  return program ? renewed : file;
 }

@@ -13,6 +13,14 @@
 
 std::vector<std::string> make_program(const report_definition&, const data_lookup&, int database);
 
+// Each program begins with it. Raise it with every change of what is made: reports that were filed before
+// then get their new program when they start.
+constexpr int generator_version = 1;
+
+// The file of a report as the designer would write it today, when its program is older; else as it is, also
+// where no program can be made of it.
+std::string with_current_program(const std::string& file, int database);
+
 // For the parts of the generator
 // -------------------------------------------------------------------------------
 
@@ -92,6 +100,7 @@ struct generator {
   int pages() const { return static_cast<int>(d.pages.size()); }
   const subtotal_page& page_of(int p) const { return d.pages[p - 1]; }
   bool has_header() const { return !exports; }
+  int body_length() const;  // the last row above the foot
 
   void read_definition();
   void read_page_totals();
@@ -137,6 +146,7 @@ struct generator {
   void make_code3();
   void write_filters();
   void write_page_tests(bool headings);
+  void keep_heading_with_record(int p);
   void write_page(int p);
   std::string with_page_totals(std::string text, int page) const;
   std::string with_outer_groups(std::string test) const;

@@ -130,6 +130,7 @@ static data_entry entry_of(const record_buffer* r) {
   e.end_test = text_in(r, rep_vars::text::end_test);
   e.hot_spot = text_in(r, rep_vars::text::hot_spot);
   e.hot_spot_target = text_in(r, rep_vars::text::hot_spot_target);
+  e.together = text_in(r, rep_vars::text::together);
   return e;
 }
 

@@ -21,6 +21,7 @@ struct data_entry {
   std::vector<std::string> declarations;
   std::string end_test;                   // program text that is 0 behind the last line
   std::string hot_spot, hot_spot_target;  // empty: the field itself, and its file's screen
+  std::string together;                   // the field with the total of its lines
 };
 
 class data_lookup {

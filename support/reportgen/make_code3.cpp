@@ -272,6 +272,26 @@ static void add_to_total(generator& g, const subtotal_page& page, int item) {
     g.emit(sum + " = " + sum + " + " + page.text(item_translation, item));
 }
 
+static int printed_rows(const subtotal_page& page) {
+  int rows = 0;
+  for (int n = 1; n <= page.lines(item_data); ++n)
+    if (!is_statement(page.text(item_translation, n)) || !page.text(item_row, n).empty())
+      rows = std::max({rows, page.number(item_row, n), 1});
+  const std::uint32_t controls = controls_of(page);
+  return rows + !!(controls & page_control::line_before) + !!(controls & page_control::line_after);
+}
+
+// A group's heading, those of the groups within it, and the first record stay together: where the page has no
+// room for them, the next one begins.
+void generator::keep_heading_with_record(int p) {
+  const std::vector<int> headings = pages_by_depth(true);
+  int rows = 1;
+  for (auto inner = std::ranges::find(headings, p); inner != headings.end(); ++inner)
+    rows += printed_rows(page_of(*inner));
+  const int body = body_length() - page.first_body_row + 1;
+  if (rows <= body) emit("if _ROW + " + number(rows) + " > _BODYLENGTH _ROW = _BODYLENGTH");
+}
+
 void generator::write_page(int p) {
   subtotal_page page = page_of(p);
   for (std::string& text : page.items[item_translation]) text = with_page_totals(text, p);
@@ -282,6 +302,8 @@ void generator::write_page(int p) {
   write_freeform_section(section);
   for (int n = 1; n <= page.lines(item_total); ++n)
     if (!is_statement(page.text(item_translation, n))) add_to_total(*this, page, n);
+  if (prints && std::ranges::count(heading_pages, p) && !(controls & page_control::page_before))
+    keep_heading_with_record(p);
   if (prints && controls & page_control::line_before)
     emit("linefeed(1)");
   else if (prints && controls & page_control::page_before)

@@ -8,6 +8,7 @@
 #include "global_record.h"
 #include "platform/main_thread.h"
 #include "record/directory.h"
+#include "reportgen/generator.h"
 #include "running.h"
 #include "screen/interpreter.h"
 #include "screen/screen.h"
@@ -75,6 +76,7 @@ program_ptr find_program(const std::string& name, bool* faulty) {
   }
   std::string text;
   if (!find_text(name, &text)) return nullptr;
+  text = with_current_program(text, current_database());
   char error[300];
   p->compiled.reset(zex_compile(text.c_str(), error, sizeof error - 1));
   if (!p->compiled) {

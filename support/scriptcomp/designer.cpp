@@ -7,21 +7,23 @@
 #include "scripttypes/scripttypes.h"
 #include "textops/textops.h"
 
+// Each designer has a thread.
 namespace {
-owner_lock scope_lock;
-scope designers{.replaces = true};
+thread_local scope declared{.replaces = true};
 thread_local int trials = 0;
 }
 
 script_trial::script_trial() { ++trials; }
 script_trial::~script_trial() { --trials; }
 
-// Definitions are read from databases meanwhile, so it works on a copy of the scope.
+struct script_names::kept {
+  scope names;
+};
+script_names::script_names() : before(new kept{std::move(declared)}) { script_release(); }
+script_names::~script_names() { declared = std::move(before->names); }
+
 int script_compile(int database, const char* statement, int) {
-  scope names = [] {
-    const lock_scope hold(scope_lock);
-    return designers;
-  }();
+  scope names = declared;
   try {
     zex_program program;
     compiler c{program, names, read_tokens({statement, static_cast<std::size_t>(text_length(statement))}),
@@ -29,8 +31,7 @@ int script_compile(int database, const char* statement, int) {
     const bool declares = c.at_declaration();
     compile_statement(c);
     note_last_type(static_cast<std::uint16_t>(c.last_type), static_cast<std::uint16_t>(c.last_size));
-    const lock_scope hold(scope_lock);
-    if (declares) designers = std::move(names);
+    if (declares) declared = std::move(names);
     return 1;
   } catch (const compile_error& e) {
     note_last_type(0, 0);
@@ -39,10 +40,7 @@ int script_compile(int database, const char* statement, int) {
   }
 }
 
-void script_release() {
-  const lock_scope hold(scope_lock);
-  designers = {.replaces = true};
-}
+void script_release() { declared = {.replaces = true}; }
 
 // 0, or the line at which it fails.
 static int store_file(std::string path) {

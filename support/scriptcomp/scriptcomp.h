@@ -45,7 +45,7 @@ struct offered_program {
 std::vector<offered_program> offered_programs(int database);  // by caption
 bool read_program_file(const char* path, std::string* text);  // only what ends in ".R$G"
 
-// For the report designer, which has one scope of names for the process ------------------------------------
+// For the report designer, whose thread has one scope of names ---------------------------------------------
 
 // One statement, mode 3. A declaration adds its names; anything else is checked and typed (scripttypes.h),
 // and nothing runs. Not 0: it compiles. Silent, but while a script_trial lives on the calling thread.
@@ -53,6 +53,17 @@ int script_compile(int database, const char* statement, int mode);
 struct script_trial {
   script_trial();
   ~script_trial();
+};
+
+// While it lives the thread has a scope of its own for it.
+struct script_names {
+  script_names();
+  ~script_names();
+  script_names(const script_names&) = delete;
+
+ private:
+  struct kept;
+  std::unique_ptr<kept> before;
 };
 
 // Both empty the scope. With 1 the file that request_text names is then compiled and stored in the task's

@@ -28,9 +28,10 @@ bool store_program(int database, const char* name, const char* source_path, cons
     occ_put_text(r.get(), dd::text::name, its_date, date_day_to_mmddyyyy(date_keyword_to_day("TODAY"), date));
     occ_put_text(r.get(), dd::text::name, its_maker, "RG REPORT");
   }
-  std::string lines;
-  for (std::string line : lines_of(text))
-    lines += text_replace_char(line.data(), '\xFF', ' ') + std::string("\xFF");
+  std::string lines = text;
+  std::erase(lines, '\r');
+  std::ranges::replace(lines, '\xFF', ' ');
+  std::ranges::replace(lines, '\n', '\xFF');
   occ_put_text(r.get(), program_lines, 0, lines.c_str());
   return rcwrtd(database, r) != 0;
 }
@@ -57,11 +58,31 @@ std::vector<offered_program> offered_programs(int database) {
   return all;
 }
 
+// Formerly reports were stored without the tags of their lines, by which their definition is read. The file
+// that such a one came from has them, as long as it's the same report. Companies may have moved with their
+// files.
+static void take_tags_from_file(int database, const record_buffer* stored, std::string* text) {
+  const std::string source = text_in(stored, dd::text::name, its_source),
+                    company = text_in(get_global_record()->database_names, 1, database);
+  if (source.empty() || text->starts_with('{')) return;
+  const std::string moved =
+      company.substr(0, company.find_last_of("\\/") + 1) + source.substr(source.find_last_of("\\/") + 1);
+  std::string file;
+  if (!read_program_file(source.c_str(), &file) && !read_program_file(moved.c_str(), &file)) return;
+  const auto lines = [](const std::string& of) {
+    std::vector<std::string> all = lines_of(of);
+    while (!all.empty() && all.back().empty()) all.pop_back();
+    return all;
+  };
+  if (lines(file) == lines(*text)) *text = std::move(file);
+}
+
 bool read_stored_program(int database, const char* name, std::string* text) {
   const record_ptr r = find_in_directory(database, name, dd::type::report);
   if (!r) return false;
   *text = occ_text(r.get(), program_lines, 0);
   std::replace(text->begin(), text->end(), '\xFF', '\n');
+  take_tags_from_file(database, r.get(), text);
   return true;
 }
 

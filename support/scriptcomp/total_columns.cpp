@@ -74,6 +74,25 @@ static zex_value stock(zex_program&, const record_buffer* item, int) {
   return seed_mode() ? fixed_int(item, variety::fixed::stock) : on_hand(item);
 }
 
+// The books round once for all entries: each is worth what it adds to that.
+static zex_value entry_value(zex_program&, const record_buffer* item, int entry) {
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
+  const char *cost = occ_text(item, inventory::text::stock_cost, 1),
+             *quantity = occ_text(item, inventory::text::stock, 1);
+  wide_amount sum = number_in(item, inventory::text::stock_left_over);
+  amount before = 0, value = 0;
+  for (int n = 0; n < entry; ++n) {
+    before = value;
+    if (cost && quantity) sum += wide_amount{text_to_int64(cost)} * text_to_int64(quantity);
+    value = rounded_quotient(sum, units_in_cent);
+    cost = cost ? list_next(cost) : nullptr;
+    quantity = quantity ? list_next(quantity) : nullptr;
+  }
+  return value - before;
+}
+
+static zex_value value_of_stock(zex_program&, const record_buffer* item, int) { return stock_value(item); }
+
 std::optional<column> find_total_column(const std::string& table, const std::string& name) {
   const bool is_sale = table == "KO";
   const auto derived = [](int lines_of, auto derive) {
@@ -84,6 +103,10 @@ std::optional<column> find_total_column(const std::string& table, const std::str
   if (name == "TOTAL" && table == "CR") return derived(cr::text::number, paid<1>);
   if (name == "TOTAL" && table == "CD") return derived(cd::text::number, paid<-1>);
   if (name == "ON HAND" && table == "INVENTORY") return derived(inventory::text::number, stock);
+  if (table == "INVENTORY" && !seed_mode()) {
+    if (name == "ON HAND VALUE") return derived(inventory::text::number, value_of_stock);
+    if (name == "STOCK VALUE") return derived(inventory::text::stock, entry_value);
+  }
   if (name == "AMOUNT" && is_sale)
     return derived(seed_mode() ? seed_order::text::unit_price : ko::text::unit_price, line_amount<of_sale>);
   if (name == "AMOUNT" && table == "BQ") return derived(bq::text::unit_cost, line_amount<of_purchase>);

@@ -1,5 +1,7 @@
 // A clerk who can't program makes a report on its screen, runs it, puts it into the menu, and exports from
 // it.
+#include "reportgen/definition.h"
+#include "scriptcomp/scriptcomp.h"
 #include "tests/fixtures/invoices.h"
 
 namespace {
@@ -408,8 +410,31 @@ TEST(designer_day, the_first_reports_of_a_company_have_the_programs_that_the_des
     ASSERT_EQ(
         company.play("open RG REPORT\nenter Any name | " + std::string(name) + "\npress F10\nmessage Saved"),
         "");
-    EXPECT_EQ(program(), before) << "file library/company/reports/" << name << ".R$G again";
+    EXPECT_EQ(program(), before) << "raise generator_version, and file library/company/reports/" << name
+                                 << ".R$G again";
   }
+}
+
+TEST(designer_day, a_report_from_an_older_designer_gets_its_new_program_when_it_starts) {
+  sample_company company;
+  ASSERT_EQ(company.play(some_invoices), "");
+  const std::string path = company.folder / "SALES.R$G";
+  std::ifstream file(path);
+  std::string old;
+  for (std::string line; std::getline(file, line) && !line.starts_with("{CODE");) old += line + "\n";
+  old += "{CODE    } ??\"Old\"\r\n";
+  std::ofstream(path) << old;
+  std::string without_tags;  // as the menu's programs were stored
+  for (const std::string& line : parted(old, '\n'))
+    without_tags += line.substr(std::min<std::size_t>(line.size(), 10)) + "\n";
+  ASSERT_TRUE(store_program(company.open(), "SALES", "C:\\OLD\\SALES.R$G", without_tags));
+  company.close();
+  ASSERT_EQ(
+      company.play(
+          std::string("open NAME\npress Shift+F1\nenter run sales\nexpect screen RG_REPORT\npress F2\n") +
+          to_file),
+      "");
+  EXPECT_NE(report_in(company).find("Ruth Baker"), std::string::npos) << report_in(company);
 }
 
 // A ticket of 8 hours, and beside it 2 more and a day of vacation.

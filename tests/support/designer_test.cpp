@@ -531,14 +531,52 @@ TEST_F(designer, sorted_by_its_lines_a_record_counts_once) {
 }
 
 TEST_F(designer, stock_from_several_purchases_is_one_figure) {
-  const mlDMA apple = add(inventory::table, {"APPLE"});
+  const mlDMA apple = add(inventory::table, {"APPLE"}), pear = add(inventory::table, {"PEAR"});
   record_buffer* r = rcredl(db, apple);
-  occ_put_text(r, inventory::text::stock, 1, "20000");
-  occ_put_text(r, inventory::text::stock, 2, "30000");
+  for (const auto& [entry, quantity, cost] : {std::tuple{1, "20000", "15033"}, {2, "30000", "10050"}}) {
+    occ_put_text(r, inventory::text::stock, entry, quantity);
+    occ_put_text(r, inventory::text::stock_cost, entry, cost);
+  }
   rcwrtd(db, r);
-  report_definition d;
-  add_column(d, 1, "ON HAND OF INVENTORY", "###^####");
-  EXPECT_TRUE(printed(d).ends_with(" 5.0000\n")) << printed(d);
+  record_buffer* order = rcalc(db, dadfil(db, ko::table));
+  occ_put_text(order, ko::text::number, 1, "7");
+  occ_put_value(order, ko::value::item, 1, pear);
+  occ_put_value(order, ko::value::item, 2, apple);
+  rcwrtd(db, order);
+  const auto shown = [&](const char* first, const char* file) {
+    report_definition d;
+    add_column(d, 1, first, "'     '");
+    add_column(d, 8, (std::string("STOCK OF ") + file).c_str(), "###^####");
+    add_column(d, 18, (std::string("STOCK VALUE OF ") + file).c_str(), "###^##");
+    add_column(d, 26, (std::string("ON HAND OF ") + file).c_str(), "###^####");
+    const std::string all = printed(d);
+    return all.substr(all.find('\n') + 1);
+  };
+  EXPECT_EQ(shown("NUMBER OF INVENTORY", "INVENTORY"),
+            "APPLE    2.0000    3.01    5.0000\n         3.0000    3.01\n"
+            "PEAR     0.0000    0.00    0.0000\n");
+  EXPECT_EQ(shown("NUMBER OF KO", "INVENTORY"),
+            "7        0.0000    0.00    0.0000\n         5.0000    6.02    5.0000\n");
+}
+
+TEST_F(designer, a_group_heading_stands_on_the_page_of_its_first_record) {
+  report_definition d = sales_by_customer();
+  d.pages.resize(1);
+  d.pages[0] = {};
+  d.pages[0].put(controls, 1, "7");
+  d.pages[0].put(break_data, 1, "CHANGED(NAME OF NAME)");
+  add_item(d.pages[0], 1, 1, "NAME OF NAME", "'          '");
+  d.put(footer_line, 1, "5");
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4\n"
+            "Anna Ash\n"
+            "1003       03/15/2026  Anna Ash               -5.00\n"
+            "T1         T2          T3              T4\n"
+            "bert Birch\n"
+            "1001       01/15/2026  bert Birch            125.50\n"
+            "1002       02/15/2026  bert Birch          1,234.56\n"
+            "T1         T2          T3              T4\n"
+            "1004       04/15/2026  bert Birch              7.01\n");
 }
 
 // Of an index with an entry for each line a range takes the lines within it. An open one takes all.

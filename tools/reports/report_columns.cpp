@@ -9,7 +9,7 @@ namespace {
 
 struct entry {
   int type = type_string;
-  std::string kind, file, field, translation, title, mask, description, end_test, link, screen;
+  std::string kind, file, field, translation, title, mask, description, end_test, link, screen, together;
   int width = 0;
   bool lines = false, withdrawn = false;
   std::vector<std::string> paths;
@@ -99,6 +99,7 @@ bool put_entry(int db, const entry& e, int place) {
                                     : "");
   occ_put_text2(r.get(), text::hot_spot, 1, e.link.c_str());
   occ_put_text2(r.get(), text::hot_spot_target, 1, e.screen.c_str());
+  occ_put_text2(r.get(), text::together, 1, e.together.c_str());
   return rcwrt(db, r.get()) != 0;
 }
 
@@ -201,6 +202,7 @@ bool read_column(const std::string& line, const std::string& file, entry& e) {
 
 bool read_detail(const std::string& line, entry& e) {
   const std::size_t from = line.find_first_not_of(' '), blank = line.find(' ', from);
+  if (line.substr(from) == "withdrawn") return e.withdrawn = true;
   if (blank == std::string::npos) return false;
   const std::string word = line.substr(from, blank - from),
                     rest = line.substr(line.find_first_not_of(' ', blank));
@@ -211,6 +213,10 @@ bool read_detail(const std::string& line, entry& e) {
   }
   if (word == "ends") {
     e.end_test = rest;
+    return true;
+  }
+  if (word == "together") {
+    e.together = rest;
     return true;
   }
   if (word == "title") {
