@@ -1,6 +1,7 @@
 #include "key_queue.h"
 #include "key_codes.h"
 #include "keyin_block.h"
+#include "platform/windows.h"
 
 constexpr int room = std::extent_v<decltype(PWS::key_queue)>;
 
@@ -27,10 +28,6 @@ bool has_been_seen(PWS* task) {
   const lock_scope hold(task->key_lock);
   const bool asks = task->has(flag::waiting_for_keys) && !task->key_count && task->keyin_block;
   return asks && clock_ms() - task->keyin_block->asking_since >= reading_ms;
-}
-
-bool typed_blind(const queued_key& k, std::uint32_t shown_at) {
-  return k.typed_at && static_cast<std::int32_t>(k.typed_at - shown_at) < static_cast<int>(reading_ms);
 }
 
 static void remove_at(PWS* task, int place) {
@@ -98,4 +95,26 @@ void hand_on_keys(PWS* from, PWS* to) {
   lock_scope hold(from->key_lock);  // until all have their places: another thread may bring newer ones
   for (; from->key_count > 0; remove_at(from, 0))
     if (const queued_key k = read_at(from, 0); k.code && !is_mouse(k.code)) put_key(to, k);
+}
+
+// Blind typing ---------------------------------------------------------------------------------------------
+
+bool blind_typing::types_on() const {
+  constexpr std::uint32_t looks_up_after_ms = 700;
+  return last && clock_ms() - last <= looks_up_after_ms;
+}
+
+void blind_typing::note(int code) {
+  single = types_on() || code <= ' ' ? 0 : code;
+  last = clock_ms();
+  ring_bell();
+}
+
+bool blind_typing::goes_on(const queued_key& k) {
+  const bool of_text = (k.code >= ' ' && k.code <= 0xFF) || k.code == key::enter || k.code == key::tab;
+  const bool early =
+      k.typed_at && static_cast<std::int32_t>(k.typed_at - shown_at) < static_cast<int>(reading_ms);
+  if (!of_text || (!early && (!types_on() || k.code == single))) return false;
+  note(k.code);
+  return true;
 }

@@ -10,7 +10,6 @@ struct queued_key {
 
 // What is shown for less than this, nobody can have seen yet when he presses a key.
 constexpr std::uint32_t reading_ms = 300;
-bool typed_blind(const queued_key&, std::uint32_t shown_at);  // before that, or before it was there at all
 bool has_been_seen(PWS*);  // the screen as it is: it has waited long enough for the next key
 
 bool put_key(PWS*, const queued_key&);  // at the end, and wakes the task. False: there's no room
@@ -20,3 +19,17 @@ bool drop_first_key(PWS*, int code);    // if it's this one; moves of the mouse 
 void drop_keys_up_to(PWS*, int code);   // and this one with them; none, if it isn't there
 void drop_keys(PWS*);                   // all of them
 void hand_on_keys(PWS* from, PWS* to);  // what was typed ahead; the mouse means the screen that it was over
+
+// For whoever opens something over the screen: a question, a message, a list. Who types on hasn't seen it
+// yet. What he typed before he could, and what follows that, is text for a field or the menu: neither the Y
+// of "yoder" nor the Enter behind it may answer. A single letter that he repeats does: he meant it, and has
+// heard the bell.
+struct blind_typing {
+  bool goes_on(const queued_key&);  // the key is used up
+  void note(int code);              // neither was this one an answer
+  std::uint32_t shown_at = clock_ms(), last = 0;
+  int single = 0;
+
+ private:
+  bool types_on() const;
+};

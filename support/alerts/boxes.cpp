@@ -331,30 +331,6 @@ void close_box(popup_record& popup) {
 static thread_local int escaped = 0;
 int boxes_escaped() { return escaped; }
 
-// Whoever types on hasn't seen the box yet. What he typed before he could, and what follows that or a letter
-// that is no answer, is text for a field or the menu: neither the Y of "yoder" or "pay" nor the Enter behind
-// it must answer the box. A single letter that he repeats does: he meant the box, and has heard the bell.
-struct blind_typing {
-  bool types_on() const {
-    constexpr std::uint32_t looks_up_after_ms = 700;
-    return last && clock_ms() - last <= looks_up_after_ms;
-  }
-  void note(int code) {
-    single = types_on() || code <= ' ' ? 0 : code;
-    last = clock_ms();
-    ring_bell();
-  }
-  bool goes_on(const queued_key& k) {
-    const bool of_text = (k.code >= ' ' && k.code <= 0xFF) || k.code == key::enter || k.code == key::tab;
-    const bool follows = types_on() && k.code != single;
-    if (!of_text || (!follows && !typed_blind(k, shown_at))) return false;
-    note(k.code);
-    return true;
-  }
-  std::uint32_t shown_at = clock_ms(), last = 0;
-  int single = 0;
-};
-
 int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>& buttons, int marked,
                   const char* other_keys) {
   const asker asks(caller);

@@ -46,7 +46,9 @@ struct picker : list_view {
   enum class aim { none, first_row, last_row, thumb, typed, order } goal = aim::none;
   std::deque<int> held;  // keys that mean those rows
   std::string typed;
-  int searched = 0;  // so many rows don't begin with it
+  int searched = 0;    // so many rows don't begin with it
+  blind_typing hasty;  // of who hasn't seen the list yet
+  bool comes_unasked = false, bar_moved = false, typed_by_hand = false;
   int sort_column = 0, sorted_by = -1;
   bool pressed = false, dragged = false;  // the mouse, since the list stands; the thumb
   double dragged_to = 0;
@@ -78,6 +80,7 @@ struct picker : list_view {
   void close_tip();
   answer mark_row();
   answer answer_mouse(const queued_key&);
+  bool is_for_fields(const queued_key&);
   answer answer_key(const queued_key&);
   answer answer_held();
   bool size_is_known();
@@ -104,6 +107,9 @@ void picker::begin(pick_list* shown, index_rows* from) {
   goal = aim::none;
   held.clear();
   typed.clear();
+  hasty = {};
+  comes_unasked = task->last_key == key::enter || task->last_key == key::tab;
+  bar_moved = false;
 }
 
 // Getting rows ----------------------------------------------------------------------------------------------
@@ -152,10 +158,11 @@ void picker::aim_at(aim a) {
   if (a == aim::first_row || a == aim::last_row) walk->leave_for(a == aim::first_row ? 0.0 : 1.0);
 }
 
-// The last character is refused.
+// The last character is refused. Where nothing is left, the Enter behind it means no row.
 void picker::miss_typed() {
   ring_bell();
   typed.pop_back();
+  if (typed.empty() && typed_by_hand) hasty.note(0);
   std::deque<int> waiting = std::move(held);
   aim_at(typed.empty() ? aim::none : aim::typed);
   held = std::move(waiting);
@@ -293,15 +300,25 @@ picker::answer picker::answer_mouse(const queued_key& k) {
   return marks() && column >= 0 && list->formats[column] & pick_format::mark ? mark_row() : answer::taken;
 }
 
+// A list comes unasked when a name that was typed isn't the only one of its kind: what was typed on behind it
+// is for other fields. In one that was asked for, a text and the arrows may be quicker than the rows; but an
+// Enter alone would take a row that nobody has seen.
+bool picker::is_for_fields(const queued_key& k) {
+  const bool takes_unseen = k.code == key::enter && typed.empty() && !bar_moved;
+  return (comes_unasked || takes_unseen || hasty.last) && hasty.goes_on(k);
+}
+
 // Keys that mean the same wherever the bar is act at once; the others go in their order.
 picker::answer picker::answer_key(const queued_key& k) {
   const lock_scope hold(rows_lock);
+  if (is_for_fields(k)) return answer::goes_on;
   const int code = k.code;
   const bool had_tip = tip_stands, passing = code == key::mouse_move || code == key::mouse_up;
   if (!passing) close_tip();
   if (had_tip && (code == key::esc || code == key::mouse_down)) return answer::goes_on;
   const bool letter = code >= ' ' && code < 0xFF && !(code == ' ' && marks() && typed.empty());
   if (letter || (code == key::backspace && !typed.empty())) {
+    typed_by_hand = k.typed_at;
     if (letter)
       typed.push_back(static_cast<char>(code));
     else
@@ -318,11 +335,14 @@ picker::answer picker::answer_key(const queued_key& k) {
     case key::ctrl_end: aim_at(aim::last_row); break;
     case key::wheel_up: scroll_to(top - 3); break;
     case key::wheel_down: scroll_to(top + 3); break;
-    case key::enter:
     case key::up:
     case key::down:
     case key::page_up:
     case key::page_down:
+      bar_moved = true;
+      hasty.last = 0;
+      [[fallthrough]];
+    case key::enter:
     case ' ': held.push_back(code); return answer::goes_on;
     default:
       if (code < key::mouse_down || code > key::wheel_down) break;
@@ -431,6 +451,7 @@ picker::answer picker::ask() {
     wait_until(
         {&changes, &list->state}, [this] { return size_is_known(); }, slice_ms);
   if (!must_end()) show();
+  hasty.shown_at = clock_ms();
   const answer a = take_keys();
   task->lower(flag::waiting_for_keys);
   close_tip();

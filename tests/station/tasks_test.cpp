@@ -559,6 +559,16 @@ TEST_F(tasks, users_pick_from_rows) {
   close(task);
 }
 
+TEST_F(tasks, an_enter_that_was_typed_before_a_list_appeared_takes_no_row) {
+  PWS* const task = open("LISTS");
+  const std::uint32_t before = clock_ms();
+  type(task, "<315>");
+  put_key(task, {.code = key::enter, .typed_at = before});
+  type(task, "<303><13>");
+  EXPECT_EQ(text(task, "LA"), "2");
+  close(task);
+}
+
 TEST_F(tasks, a_list_reads_only_as_far_as_the_user_goes) {
   PWS* task = open("LISTS");
   const struct {
