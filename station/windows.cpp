@@ -112,12 +112,19 @@ void queue_input(PWS* task, const user_input& i) {
   if (!put_key(task, k) && i.code != key::mouse_move) ring_bell();
 }
 
-// F10 once more, with nothing between, files what the user saw when he pressed it first: not the document
-// that has come since, nor the screen behind. Until he can have seen those it does nothing.
+// F10 files; with Shift, Ctrl or Alt it also prints, memorizes or copies.
+bool files(int code) {
+  constexpr int tenth = key::f10 - key::f1;
+  return code == key::f10 || code == key::shift_f1 + tenth || code == key::ctrl_f1 + tenth ||
+         code == key::alt_f1 + tenth;
+}
+
+// Once more, with nothing between, it means what the user saw when he pressed it first: not the document or
+// copy that has come since, nor the screen behind. Until he can have seen those it does nothing.
 bool files_unseen(PWS* task, const user_input& i) {
-  static std::uint16_t before = 0;
+  static int before = 0;
   if (i.code == key::mouse_move || i.code == key::mouse_up) return false;
-  const bool again = std::exchange(before, i.code) == key::f10 && i.code == key::f10;
+  const bool again = files(std::exchange(before, i.code)) && files(i.code);
   if (!again || !i.typed_at) return false;
   if (has_been_seen(task) && clock_ms() - coming_since >= reading_ms) return false;
   ring_bell();
