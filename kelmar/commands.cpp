@@ -64,30 +64,38 @@ static constexpr struct {
     {check_seed, nullptr, of_family::seed},
 };
 
+struct findings {
+  int all = 0, by_hand = 0;  // faults; those that only a person can mend
+};
+
 // The books are read only when the file is sound.
-static int examine(int db, bool mending) {
-  int faults = (mending ? mend_database : check_database)(db, say);
-  if (faults) return faults;
+static findings examine(int db, bool mending) {
+  findings found{(mending ? mend_database : check_database)(db, say)};
+  if (found.all) return found;
   select_database(db);
   take_family(db, "");
   const of_family family = seed_mode() ? of_family::seed : of_family::standard;
-  for (const auto& c : book_checks)
-    if (c.family == of_family::any || c.family == family)
-      faults += (mending && c.mend ? c.mend : c.check)(db, say);
-  return faults;
+  for (const auto& c : book_checks) {
+    if (c.family != of_family::any && c.family != family) continue;
+    const int faults = (mending && c.mend ? c.mend : c.check)(db, say);
+    found.all += faults;
+    if (!c.mend) found.by_hand += faults;
+  }
+  return found;
 }
 
 static int check(const char* file) {
   const int db = open_named(file);
   if (!db) return check_journal(from_utf8(file).c_str(), say) ? 1 : 2;
-  const int faults = examine(db, false);
+  const findings found = examine(db, false);
   say_messages();
-  if (faults)
-    std::printf("%d faults. To mend them: kelmar --mend %s\n", faults, file);
-  else
-    say("No faults.");
+  if (found.by_hand)
+    std::printf("%d faults that must be mended on the screens, where the documents are.\n", found.by_hand);
+  if (found.all > found.by_hand)
+    std::printf("%d faults. To mend them: kelmar --mend %s\n", found.all - found.by_hand, file);
+  if (!found.all) say("No faults.");
   kelclose(db);
-  return faults != 0;
+  return found.all != 0;
 }
 
 static int mend(const char* file) {
@@ -97,7 +105,7 @@ static int mend(const char* file) {
   if (!db) return 2;
   int faults = 0;
   const bool kept = in_one_run([&] {
-    faults = examine(db, true);
+    faults = examine(db, true).all;
     return true;
   });
   say_messages();

@@ -122,7 +122,8 @@ void seed_books::check_purchase(const record_buffer* r) {
     const amount gained = total(stored_move(0, 0, moved).cents),
                  booked = posted(text::line_posting, n) + posted(text::variance_posting_2, n);
     if (gained != booked)
-      tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
+      tell(whose + " has moved other cents in line " + std::to_string(n) +
+           " than it has posted: file it again");
   }
   for (int n = occ_count_values(r, seed_purchase::value::order); n; --n) {
     const record_ptr order(rcred(db, occ_value(r, seed_purchase::value::order, n)));
@@ -146,7 +147,8 @@ void seed_books::check_invoice(const record_buffer* r) {
     const amount lost = -total(stored_move(0, 0, moved).cents);
     if (!moved.empty() && (lost != -posted_to_stock(journal.get(), stock) ||
                            lost != (cost ? number_in(journal.get(), tj::text::amount, cost) : 0)))
-      tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
+      tell(whose + " has moved other cents in line " + std::to_string(n) +
+           " than it has posted: file it again");
   }
   for (int n = occ_count_values(r, seed_invoice::value::order); n; --n) {
     const record_ptr order(rcred(db, occ_value(r, seed_invoice::value::order, n)));
@@ -205,11 +207,12 @@ void seed_books::check_sheet(const record_buffer* r) {
     const auto line = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, posting));
     if (!line) unposted += cents;
     if (!moved.empty() && (!has_moved || (line && cents != posted_to_stock(journal.get(), line))))
-      tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
+      tell(whose + " has moved other cents in line " + std::to_string(n) +
+           " than it has posted: file it again");
   };
   for (int n = occ_count(r, text::from_moved); n; --n) check_line(n, text::from_moved, 2 * n);
   for (int n = occ_count(r, text::to_moved); n; --n) check_line(n, text::to_moved, 2 * (from_lines + n) - 1);
-  if (unposted) tell(whose + " has moved other cents than it has posted");
+  if (unposted) tell(whose + " has moved other cents than it has posted: file it again");
 }
 
 void seed_books::check_list(const record_buffer* r, int field, const std::string& whose) {
@@ -249,6 +252,8 @@ void seed_books::check_lot(const record_buffer* r) {
   const bool is_worth_told = occ_count(r, lot::text::worth) > 0;
   if (is_worth_told && total(worth_of_stock(lot)) != cents[address] + number_in(r, lot::text::corrected))
     tell(whose + " is worth something else than its documents have posted");
+  if (number_in(r, lot::text::corrected))
+    tell(whose + " has a corrected cost that the books don't know: correct it once more on LOTCOST");
   check_list(r, lot::value::orders, whose);
 }
 

@@ -30,7 +30,7 @@ void show_lot() {
     char day[12];
     at("DAY").put(date_day_to_mmddyyyy(l.day, day), ++n);
     at("DOC").put_linked(l.number, l.document, n);
-    at("QU").put(quantity_text(l.quantity), n);
+    at("QU").put(l.quantity ? quantity_text(l.quantity) : "", n);
     at("COST").put_amount(l.cost(), n);
     at("WORTH").put_amount(l.worth, n);
     at("KIND").put(std::to_string(l.kind) + "," + std::to_string(l.line), n);
@@ -78,6 +78,13 @@ int cost_lot_field() {
   return 0;
 }
 
+int correct_lot_cost() {
+  const mlDMA lot = at("LOT2").link();
+  const amount cost = lot ? ask_cost(at("NOW").number()) : 0;
+  if (cost && correct_cost(current_database(), {cost_of::lot, lot, 0, cost})) show_lot();
+  return 0;
+}
+
 int correct_line_cost() {
   const int line = current_pws()->curline;
   const std::string which = at("KIND").text(line);
@@ -85,17 +92,11 @@ int correct_line_cost() {
     show_alert(alert::plain, "Which line shall be corrected? Put the cursor there.");
     return 0;
   }
+  const int kind = std::atoi(which.c_str());
+  if (kind == cost_of::lot) return correct_lot_cost();
   const amount cost = ask_cost(at("COST").number(line));
-  const cost_correction asked{std::atoi(which.c_str()), at("DOC").link(line),
-                              std::atoi(get::behind(which, ',').c_str()), cost};
+  const cost_correction asked{kind, at("DOC").link(line), std::atoi(get::behind(which, ',').c_str()), cost};
   if (cost && correct_cost(current_database(), asked)) show_lot();
-  return 0;
-}
-
-int correct_lot_cost() {
-  const mlDMA lot = at("LOT2").link();
-  const amount cost = lot ? ask_cost(at("NOW").number()) : 0;
-  if (cost && correct_cost(current_database(), {cost_of::lot, lot, 0, cost})) show_lot();
   return 0;
 }
 

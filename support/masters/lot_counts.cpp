@@ -4,26 +4,9 @@
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "links.h"
-#include "postings/postings.h"
-#include "pws.h"
-#include "seriesdefs/seriesdefs.h"
+#include "seedstock/lot_entries.h"
 #include "tables/defaults.h"
 #include "tables/lot.h"
-#include "tables/seed_entry.h"
-#include "tables/tj.h"
-#include "tables/variety.h"
-
-std::string next_entry_number(int db) {
-  constexpr const char *module = "jn", *key = "no";
-  const char* station = get_global_record()->station_code;
-  char number[30] = "";
-  get_module_setting(db, module, key, 0, station, number, sizeof number - 1);
-  if (!*number) text_copy_max(number, "1", sizeof number - 1);
-  while (!records_numbered(db, T_JN, number).empty() && next_number_text(number)) {
-  }
-  series_filed(db, module, key, 0, station, number);
-  return number;
-}
 
 namespace {
 
@@ -62,18 +45,6 @@ bool has_rest_at(const record_buffer* lot, const std::string& place, amount coun
   return is_only_place || std::abs(more - rest) < std::abs(more);
 }
 
-// Of the lot, else of its variety, else the company's.
-posting_line posting_to_stock(int db, const seed_goods& lot, amount cents) {
-  const record_buffer* r = lot.record();
-  if (const mlDMA own = occ_value(r, lot::value::accounts, lot::accounts::inventory))
-    return {cents, own, {occ_value(r, lot::value::account_centre, lot::accounts::inventory)}};
-  r = lot.variety();
-  const auto part = [&](int n) { return occ_value(r, variety::value::accounts + n, variety::accounts::inventory); };
-  if (part(0)) return {cents, part(0), {part(1), part(2), part(3), part(4)}, part(5)};
-  const record_ptr defaults(rcone(db, defaults::record));
-  return {cents, occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::inventory)};
-}
-
 bool post(int db, const lot_count& c, lot_count_result& result) {
   const record_ptr r(rcredl(db, c.lot));
   if (!r) return false;
@@ -94,39 +65,10 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   if (!m.quantity) return true;
   m.cents = worth_of(lot, m.quantity);
 
-  using columns = seed_entry::text;
-  const record_ptr entry(rcalc(db, table_number(db, T_JN)));
-  const std::string number = next_entry_number(db);
-  occ_put_text2(entry.get(), columns::number, 1, number.c_str());
-  occ_put_text2(entry.get(), columns::kind, 1, "COUNT");
-  put_fixed_int(entry.get(), seed_entry::fixed::flags, seed_entry::flags::inventory_change);
-  current_pws()->raise(flag::keep_locked);
-  const mlDMA address = rcwrt(db, entry.get());
-
   const record_ptr defaults(rcone(db, defaults::record));
-  const amount cents = total(m.cents);
-  const posting_line postings[] = {
-      posting_to_stock(db, lot, cents),
-      {-cents, occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset)},
-      {0, end_of_postings}};
-  const posting_block block{.document = address,
-                            .kind = tj::flags::normal,
-                            .day = c.day,
-                            .source = tj::kind::entry,
-                            .lines = postings};
-  const mlDMA journal = address ? tj_create(db, table_number(db, T_TJ), &block) : 0;
-  std::vector<lot_move> moved = {m};
-  if (!journal || !post_lot_move(db, {address, number, c.day}, {}, moved)) return false;
-
-  occ_put_value(entry.get(), seed_entry::value::journal, 1, journal);
-  occ_put_value(entry.get(), seed_entry::value::variety, 1, m.variety);
-  occ_put_value(entry.get(), seed_entry::value::lot, 1, m.lot);
-  put_number_in(entry.get(), columns::quantity, 1, m.quantity);
-  put_number_in(entry.get(), columns::line_posting, 1, 1);
-  occ_put_text2(entry.get(), columns::unit, 1, lot.unit().c_str());
-  occ_put_text2(entry.get(), columns::package, 1, place.c_str());
-  occ_put_text2(entry.get(), columns::moved, 1, moved[0].as_text().c_str());
-  return rcwrt(db, entry.get()) != 0;
+  const mlDMA offset =
+      occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset);
+  return post_lot_entry(db, {entry_of::count, c.day, m, {offset}});
 }
 
 }

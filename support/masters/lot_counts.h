@@ -16,6 +16,3 @@ struct lot_count_result : card_result {
   amount more = 0;  // than there was: what has been posted
 };
 lot_count_result count_lot(int db, const lot_count&);
-
-// The next number of the journal's series that no entry has. Callers hold the lock of its table.
-std::string next_entry_number(int db);

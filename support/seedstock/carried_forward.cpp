@@ -3,8 +3,9 @@
 #include <map>
 #include <span>
 #include "batchrun/batchrun.h"
+#include "global_record.h"
 #include "grkit/packages.h"
-#include "masters/lot_counts.h"
+#include "lot_entries.h"
 #include "moved_after.h"
 #include "postings/postings.h"
 #include "pws.h"
@@ -65,7 +66,7 @@ bool write_entry(int db, const carrying& c, std::span<const carried_line> lines,
   const record_ptr entry(rcalc(db, global.tables[T_JN][db].number));
   const std::string number = next_entry_number(db);
   occ_put_text2(entry.get(), columns::number, 1, number.c_str());
-  occ_put_text2(entry.get(), columns::kind, 1, "FORWARD");
+  occ_put_text2(entry.get(), columns::kind, 1, entry_of::forward);
   put_fixed_int(entry.get(), seed_entry::fixed::flags, seed_entry::flags::inventory_change);
   current_pws()->raise(flag::keep_locked);
   const mlDMA address = rcwrt(db, entry.get());

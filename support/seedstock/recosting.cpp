@@ -7,6 +7,7 @@
 #include "bookkit/company.h"
 #include "global_record.h"
 #include "grkit/packages.h"
+#include "lot_entries.h"
 #include "postings/postings.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
@@ -25,15 +26,55 @@ namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
 
-// By what "Correct lot" has changed a lot's worth, until its documents have posted that. Whatever others file
-// meanwhile changes both alike.
-amount ahead_of_documents(int db, mlDMA lot) {
-  amount ahead = total(worth_of_stock(seed_goods(lot, db)));
-  for (const lot_line& l : lines_of_lot(db, lot)) ahead -= l.worth;
-  return ahead;
+// How much more a lot is worth than the documents say that have moved it: in `posted` by corrections of its
+// cost. Older corrections have posted nothing.
+struct lead_of_lot {
+  amount posted = 0, unposted = 0;
+  std::uint16_t day = 0;  // of the last correction
+};
+lead_of_lot lead_of(int db, mlDMA lot) {
+  const seed_goods goods(lot, db);
+  lead_of_lot lead{.unposted = total(worth_of_stock(goods))};
+  amount left = stock_of(goods);
+  for (const lot_line& l : lines_of_lot(db, lot)) {
+    lead.unposted -= l.worth;
+    left -= l.quantity;
+    if (l.kind != cost_of::lot) continue;
+    lead.posted += l.worth;
+    lead.day = l.day;
+  }
+  // Where documents are missing, they don't tell its worth either.
+  if (left) lead.unposted = number_in(goods.record(), lot::text::corrected);
+  return lead;
 }
-void put_corrected(record_buffer* lot, amount cents) {
+void put_unposted(record_buffer* lot, amount cents) {
   occ_put_text2(lot, lot::text::corrected, 1, cents ? std::to_string(cents).c_str() : "");
+}
+// What of `change` is known already.
+amount known_part(amount change, amount lead) {
+  return std::clamp(change, std::min<amount>(lead, 0), std::max<amount>(lead, 0));
+}
+
+bool is_open(std::uint16_t day) {
+  const global_record& global = *get_global_record();
+  std::uint16_t last = 0;
+  return (day >= current_period(&last) && (!last || day <= last)) ||
+         !(global.company_flags & company_bit::check_period) ||
+         global.option_flags & option_bit::file_outside_period;
+}
+
+composite_account company_account(int db, int place) {
+  const record_ptr company(rcone(db, defaults::record));
+  return {occ_value(company.get(), defaults::value::accounts, place),
+          {occ_value(company.get(), defaults::value::accounts, place + 1)}};
+}
+
+// What a lot is worth more or less than was paid for it, when nobody has told yet why.
+bool post_variance(int db, const lot_move& m, std::uint16_t day) {
+  const composite_account variance = company_account(db, defaults::accounts::cost_variance);
+  return post_lot_entry(
+      db, {entry_of::cost, day, m,
+           variance.account ? variance : company_account(db, defaults::accounts::cost_of_sales)});
 }
 
 record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
@@ -93,12 +134,11 @@ struct correction {
   int stock_posting = 0, counter_posting = 0;
   int sign = 1;  // of the stock's posting
   int journal_flags = 0;
-  amount ahead = 0;  // of its documents, that the lot is worth
+  lead_of_lot lead;
 
   bool find(bool with_locks);
   void find_sheet_line();
   bool may_begin_postings() const;
-  composite_account company_account(int place) const;
   int begin_posting(int field, composite_account, int of_company);
   void begin_postings();
   seed_goods goods() const;
@@ -169,14 +209,8 @@ bool correction::may_begin_postings() const {
   return asked.kind == cost_of::invoice && !text_in(told_in(), place->moved, line).empty();
 }
 
-composite_account correction::company_account(int place) const {
-  const record_ptr company(rcone(db, defaults::record));
-  return {occ_value(company.get(), defaults::value::accounts, place),
-          {occ_value(company.get(), defaults::value::accounts, place + 1)}};
-}
-
 int correction::begin_posting(int field, composite_account a, int of_company) {
-  if (!a.account) a = company_account(of_company);
+  if (!a.account) a = company_account(db, of_company);
   if (!a.centres[0]) a.centres[0] = get_global_record()->default_centre;
   const int posting = occ_count(journal.get(), tj::text::amount) + 1;
   put_number_in(journal.get(), tj::text::amount, posting, 0);
@@ -236,7 +270,7 @@ amount correction::drop_variance() {
 void correction::settle_variance(amount paid, const lot_move& moved) {
   using text = seed_purchase::text;
   if (!posting_in(document.get(), text::variance_posting, line)) {
-    if (!company_account(defaults::accounts::cost_variance).account) return;
+    if (!company_account(db, defaults::accounts::cost_variance).account) return;
     begin_posting(text::variance_posting, {}, defaults::accounts::cost_variance);
     begin_posting(text::variance_posting_2,
                   account_of(goods(), lot::accounts::inventory, variety::accounts::inventory),
@@ -271,22 +305,23 @@ cost_split correction::change_postings(amount worth) {
   return gained;
 }
 
-// The lot is worth what its documents have posted. Where the user has told its new cost first, the lot has
-// that already.
+// Where the user has told the lot's new cost first, it has that already.
 bool correction::change_lot(const cost_split& gained) const {
   const bool is_voided = fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided;
   if (is_voided || gained == cost_split{}) return true;
   std::vector<lot_move> moves(
       1, {occ_value(told_in(), place->variety, line), occ_value(told_in(), place->lot, line)});
-  amount rest = total(gained);
-  if (const record_ptr lot = lock(db, moves[0].lot)) {
-    const amount known = std::clamp<amount>(rest, std::min<amount>(ahead, 0), std::max<amount>(ahead, 0));
-    put_corrected(lot.get(), ahead - known);
-    rest -= known;
+  const amount known = known_part(total(gained), lead.unposted), rest = total(gained) - known;
+  if (const record_ptr lot = known ? lock(db, moves[0].lot) : nullptr) {
+    put_unposted(lot.get(), lead.unposted - known);
     if (!rcwrt(db, lot.get())) return false;
   }
-  moves[0].cents = rest == total(gained) ? gained : split_like(rest, gained);
-  return post_lot_move(db, {.address = asked.document}, {}, moves);
+  moves[0].cents = known ? split_like(rest, gained) : gained;
+  if (!post_lot_move(db, {.address = asked.document}, {}, moves)) return false;
+  const amount explained = known_part(rest, lead.posted);
+  moves[0].cents = split_like(-explained, gained);
+  const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
+  return !explained || post_variance(db, moves[0], is_open(lead.day) ? lead.day : day);
 }
 
 // A purchase that was paid isn't any more when it comes to other money. What is paid at once, from a cash account,
@@ -318,14 +353,8 @@ bool correction::write() {
 
 // The questions ---------------------------------------------------------------------------------------------
 
-bool is_in_period(const record_buffer* journal, int kind) {
-  const global_record& global = *get_global_record();
-  std::uint16_t last = 0;
-  const auto day = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::date));
-  const bool is_open = day >= current_period(&last) && (!last || day <= last);
-  if (is_open || !(global.company_flags & company_bit::check_period) ||
-      global.option_flags & option_bit::file_outside_period)
-    return true;
+bool is_in_period(std::uint16_t day, int kind) {
+  if (is_open(day)) return true;
   show_alert(alert::refusal, kind == cost_of::invoice
                                  ? "Document date is outside current period.\rYou can't make this adjustment."
                                  : "Document date is outside current period\rYou can't make this adjustment");
@@ -344,21 +373,38 @@ std::optional<amount> agreed_cost(const document_kind& kind, amount cost) {
   return std::llround(num_text_to_double(typed) * quantity_one);
 }
 
+// Numbers of entries are given out under the lock of their table.
+template <class Change>
+bool with_entries(int db, Change change) {
+  const std::uint64_t numbers = chain_key(get_global_record()->tables[T_JN][db].number);
+  if (!rcdlok(db, numbers)) return false;
+  const bool done = all_or_nothing(db, change);
+  rcdunlok(db, numbers);
+  return done;
+}
+
 bool correct_lot(int db, mlDMA address, amount cost) {
-  const amount ahead = ahead_of_documents(db, address);
-  return all_or_nothing(db, [&] {
+  const std::uint16_t day = today();
+  if (!is_in_period(day, cost_of::lot)) return false;
+  return with_entries(db, [&] {
     const record_ptr lot = lock(db, address), before = read(db, address);
     if (!lot) return false;
-    double per = static_cast<double>(cost) / quantity_one;
     const seed_goods goods(lot.get());
     // The lot tells its cost for a unit of its own.
     double units = 1;
     if (!FromLotCostf(&units, {goods.unit(), own_package(goods)}, goods) || units == 0) return false;
-    put_lot_cost(lot.get(), std::llround(per / units * quantity_one));
-    put_corrected(lot.get(), ahead + total(worth_of_stock(seed_goods(lot.get()))) -
-                                 total(worth_of_stock(seed_goods(before.get()))));
-    if (!rcwrt(db, lot.get())) return false;
-    log_change(before.get(), lot.get(), "LOT", ee::action::cost_corrected);
+    cost_split worth = worth_of_stock(goods);
+    worth[cost_category::seed] -= lead_of(db, address).unposted;
+    put_lot_cost(lot.get(), std::llround(static_cast<double>(cost) / units));
+    lot_move more{.variety = occ_value(lot.get(), lot::value::variety, 1), .lot = address};
+    more.cents = worth_of_stock(seed_goods(lot.get()));
+    for (int c = 0; c < cost_category::count; ++c) {
+      put_number_in(lot.get(), lot::text::worth, c + 1, worth[c]);
+      more.cents[c] -= worth[c];
+    }
+    put_unposted(lot.get(), 0);
+    if (!rcwrt(db, lot.get()) || (total(more.cents) && !post_variance(db, more, day))) return false;
+    log_change(before.get(), read(db, address).get(), "LOT", ee::action::cost_corrected);
     return true;
   });
 }
@@ -374,15 +420,15 @@ bool correct_cost(int db, const cost_correction& asked) {
     show_alert(alert::refusal, "This line has posted no cost");
     return false;
   }
-  if (!is_in_period(shown.journal.get(), asked.kind)) return false;
+  const auto day = static_cast<std::uint16_t>(fixed_int(shown.journal.get(), tj::fixed::date));
+  if (!is_in_period(day, asked.kind)) return false;
   const std::optional<amount> cost = agreed_cost(*kind, asked.cost);
   if (!cost) return false;
   const mlDMA lot = occ_value(shown.told_in(), shown.place->lot, shown.line);
-  const amount ahead = lot ? ahead_of_documents(db, lot) : 0;
   cost_correction agreed = asked;
   agreed.cost = *cost;
-  return all_or_nothing(db, [&] {
-    correction c{.db = db, .asked = agreed, .ahead = ahead};
+  return with_entries(db, [&] {
+    correction c{.db = db, .asked = agreed, .lead = lot ? lead_of(db, lot) : lead_of_lot{}};
     if (!c.find(true)) return false;
     const record_ptr document_before = read(db, asked.document),
                      journal_before = read(db, head_of(c.journal.get())->address);
@@ -471,6 +517,8 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
     const record_ptr sheet =
         read(db, sheets.handle ? index_cursor(db, sheets.handle).is(number.c_str()).first() : 0);
     const std::uint16_t day = day_of_journal(db, r);
+    if (text_in(r, seed_entry::text::kind) == entry_of::cost)
+      return all.take(r, of_entry, cost_of::lot, "Correction " + number, day);
     if (!sheet || occ_value(sheet.get(), process::value::entry, 1) != head_of(r)->address)
       return all.take(r, of_entry, cost_of::entry, "Count " + number, day);
     const int from = std::max(occ_count_values(sheet.get(), process::value::from_variety),
@@ -479,7 +527,9 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
     all.take(sheet.get(), of_to, cost_of::sheet_made, "Sheet " + number, day,
              [from](int n) { return 2 * (from + n) - 1; });
   });
-  // What came on a day stands before what left.
-  std::ranges::stable_sort(all.lines, {}, [](const lot_line& l) { return std::pair(l.day, l.quantity < 0); });
+  // What came on a day stands before what left, and that before the lot's own corrections.
+  std::ranges::stable_sort(all.lines, {}, [](const lot_line& l) {
+    return std::pair(l.day, l.kind == cost_of::lot ? 2 : l.quantity < 0 ? 1 : 0);
+  });
   return all.lines;
 }

@@ -2,12 +2,13 @@
 // was made of the seed or sold of it has cost other money too.
 //
 //   for (const lot_line& l : lines_of_lot(db, lot)) ...      what has moved the lot, by day
-//   correct_cost(db, {l.kind, l.document, l.line, 21500});   asks, and changes that line, its postings and lot
-//   correct_cost(db, {cost_of::lot, lot, 0, 21500});         what the lot costs from now on
+//   correct_cost(db, {l.kind, l.document, l.line, 21500});   asks, and changes that line, its postings and
+//   lot correct_cost(db, {cost_of::lot, lot, 0, 21500});         what the lot costs from now on
 //
-// The lot is worth what the line has posted, before and after. Other documents don't follow: what was sold of
-// the seed leaves its lot at the cost that it had, until that line is corrected, too. A lot whose cost is
-// corrected itself posts nothing; it waits for the lines, which may come first or afterwards.
+// The lot is worth what has been posted, before and after. Other documents don't follow: what was sold of the
+// seed leaves its lot at the cost that it had, until that line is corrected, too. A lot whose cost is
+// corrected itself posts the difference as a variance. The lines may come first or afterwards: what they
+// explain of it is taken back then.
 #pragma once
 #include "grkit/lot_moves.h"
 
@@ -26,7 +27,7 @@ struct cost_correction {
 bool correct_cost(int db, const cost_correction&);
 
 struct lot_line {
-  int kind;
+  int kind;  // cost_of::lot: its cost was corrected, and nothing moved
   mlDMA document;
   int line;
   std::uint16_t day;

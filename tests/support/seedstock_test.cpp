@@ -241,8 +241,7 @@ TEST_F(seed_documents, are_checked_with_the_company) {
             "Lot SOY.A has other stock than its documents have moved\n"
             "Variety SOY doesn't list exactly its lots\n"
             "Variety SOY lists document 7 twice\n"
-            "5 faults. To mend them: kelmar --mend " +
-                file + "\n");
+            "5 faults that must be mended on the screens, where the documents are.\n");
 }
 
 TEST_F(seed_documents, offer_treatments_and_warn_of_weeds) {

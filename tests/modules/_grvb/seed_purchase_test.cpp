@@ -18,6 +18,9 @@ struct seed_buyer : testing::Test {
   sample_company company{"seed"};
 
   // As a script: "COST" of a lot, and "to come" of an order's line.
+  static std::string cost_variance(const std::string& sum) {
+    return "open GL\nenter 5300\nexpect BALANCE " + (sum.empty() ? "empty" : "= " + sum) + "\npress F9\n";
+  }
   static std::string lot_costs(const char* lot, const char* cost) {
     return std::string("open LOT\nenter ") + lot + "\nexpect COST = " + cost + "\npress F9\n";
   }
@@ -387,7 +390,8 @@ TEST_F(seed_buyer, keeps_a_lot_at_the_worth_that_its_corrected_lines_have_posted
   }
   EXPECT_EQ(company.play("open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") +
                              "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n" + undone("V") +
-                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\n",
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n" +
+                             cost_variance(""),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
@@ -405,20 +409,42 @@ TEST_F(seed_buyer, corrects_a_lot_by_all_that_its_documents_have_posted) {
                     filed +
                     "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301-B.K1\npress F10\n"
                     "expect NA empty\n" +
-                    costs +
-                    "expect WORTH:2 = -215.00\npress F6\nmessage What does it cost\nanswer 2.50\n"
-                    "expect ALL = 2250.00\n",
+                    costs + "expect WORTH:2 = -215.00\n",
                 "IRIS"),
             "");
   const int db = company.open();
   record_ptr lot(rcredl(db, get::find_exact(T_LOT, lot::index::number, "K1")));
-  occ_put_text2(lot.get(), lot::text::corrected, 1, "");
+  put_number_in(lot.get(), lot::text::worth, 1, 225000);
   ASSERT_TRUE(rcwrtd(db, lot));
   const std::string told = "press F5\nmessage What does it cost\nanswer 2.50\nmessage Change\nanswer Y\n";
   EXPECT_EQ(
       company.play(costs.substr(9) + "go DOC:1\n" + told + "go DOC:2\n" + told + "expect ALL = 2250.00\n",
                    "IRIS"),
       "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Older corrections are posted with the next one.
+TEST_F(seed_buyer, posts_what_a_lots_corrected_cost_changes) {
+  const std::string costs = "open LOTCOST\nenter CLV12.C3\n",
+                    corrected = "press F6\nmessage What does it cost\nanswer ";
+  EXPECT_EQ(company.play(
+                costs + corrected +
+                    "2.00\nexpect ALL = 15300.00\ngo DOC:2\nexpect WORTH:2 = 1606.50\n"
+                    // On its own line, too
+                    "press F5\nmessage What does it cost\nanswer 1.89\nexpect WORTH:2 = -841.50\npress F9\n" +
+                    cost_variance("-765.00"),
+                "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+  const int db = company.open();
+  record_ptr lot(rcredl(db, get::find_exact(T_LOT, lot::index::number, "C3")));
+  put_number_in(lot.get(), lot::text::worth, 1, 1530000);
+  put_number_in(lot.get(), lot::text::corrected, 1, 84150);
+  ASSERT_TRUE(rcwrtd(db, lot));
+  company.close();
+  EXPECT_NE(company.check().find("correct it once more on LOTCOST"), std::string::npos);
+  EXPECT_EQ(company.play(costs + corrected + "2.00\npress F9\n" + cost_variance("-1606.50"), "IRIS"), "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -437,7 +463,7 @@ end
   EXPECT_EQ(
       company.play("open LOTCOST\nenter CLV12.C3\nexpect NOW = 1.7900\npress Shift+F1\nenter run recost\n"
                    "press F9\n" +
-                       lot_costs("CLV12.C3", "2.5000"),
+                       lot_costs("CLV12.C3", "2.5000") + cost_variance("-5431.50"),
                    "IRIS"),
       "");
 }
@@ -479,26 +505,23 @@ TEST_F(seed_buyer, keeps_the_vendors_price_when_only_the_lot_is_corrected) {
 // A line of code V brings no value of its own, and its lot costs what it did: 2.05 a pound. Whatever else was
 // paid is a variance. Codes may be typed without commas.
 TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
-  const auto variance = [](const char* sum) {
-    return std::string("open GL\nenter 5300\nexpect BALANCE = ") + sum + "\npress F9\n";
-  };
   EXPECT_EQ(
       company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\nclick Costs\ngo LC:1\nenter BV\n" + filed +
-                       "press F9\n" + lot_costs("ALF301.A26", "2.0500") + variance("10.00") +
+                       "press F9\n" + lot_costs("ALF301.A26", "2.0500") + cost_variance("10.00") +
                        "open LOTCOST\nenter ALF301.A26\ngo DOC:3\nexpect WORTH:3 = 205.00\npress F5\n"
                        "message What does it cost\nanswer 2.50\nmessage Change\nanswer Y\npress F9\n" +
-                       lot_costs("ALF301.A26", "2.0500") + variance("45.00") +
+                       lot_costs("ALF301.A26", "2.0500") + cost_variance("45.00") +
                        // For nothing, on another account; then for what it costs, which is corrected
                        "open VB\nenter BASIN | X-2 | 100 | ALF301.A26\ngo UP:1\nenter 0\nclick Costs\n"
                        "go LC:1\nenter V\ngo AC:1\nenter 5100\nmessage must be INVENTORY\nanswer\n" +
-                       filed + "press F9\n" + lot_costs("ALF301.A26", "2.0500") + variance("-160.00") +
+                       filed + "press F9\n" + lot_costs("ALF301.A26", "2.0500") + cost_variance("-160.00") +
                        "open VB\nenter BASIN | X-3 | 100 | ALF301.A26\ngo UP:1\nenter 2.05\nclick Costs\n"
                        "go LC:1\nenter V\n" +
                        filed +
                        "press F9\nopen LOTCOST\nenter ALF301.A26\ngo DOC:3\nexpect WORTH:3 = 205.00\n"
                        "press F5\nmessage What does it cost\nanswer 2.50\nmessage Change\nanswer Y\n"
                        "press F9\n" +
-                       lot_costs("ALF301.A26", "2.0500") + variance("-115.00") +
+                       lot_costs("ALF301.A26", "2.0500") + cost_variance("-115.00") +
                        "open VB\nenter BASIN | X-4 | 100 | ALF301.A26\ngo UP:1\nenter 2.05\nclick Costs\ngo "
                        "LC:1\nenter V\n" +
                        filed,
@@ -514,7 +537,7 @@ TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
   company.close();
   EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.A26\ngo DOC:3\nexpect WORTH:3 = 205.00\npress F5\n"
                          "message What does it cost\nanswer 2.50\nmessage Change\nanswer Y\npress F9\n" +
-                             lot_costs("ALF301.A26", "2.0500") + variance("-70.00"),
+                             lot_costs("ALF301.A26", "2.0500") + cost_variance("-70.00"),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");

@@ -1,0 +1,79 @@
+#include "lot_entries.h"
+
+#include "bookkit/bookkit.h"
+#include "global_record.h"
+#include "masters/links.h"
+#include "postings/postings.h"
+#include "pws.h"
+#include "seriesdefs/seriesdefs.h"
+#include "slotio/items.h"
+#include "tables/defaults.h"
+#include "tables/lot.h"
+#include "tables/seed_entry.h"
+#include "tables/tj.h"
+#include "tables/variety.h"
+
+namespace {
+posting_line line_on(const composite_account& a, amount cents) {
+  return {cents, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job};
+}
+
+// Of the lot, else of its variety, which may name further centres; else the company's.
+composite_account stock_account(int db, const seed_goods& lot) {
+  composite_account own = account_of(lot, lot::accounts::inventory, variety::accounts::inventory);
+  const auto of_variety = [&](int part) {
+    return occ_value(lot.variety(), variety::value::accounts + part, variety::accounts::inventory);
+  };
+  if (own.account && own[0] == of_variety(0) && own[1] == of_variety(1))
+    for (int part = 2; part < composite_account::parts; ++part) own[part] = of_variety(part);
+  if (own.account) return own;
+  const record_ptr defaults(rcone(db, defaults::record));
+  return {occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::inventory)};
+}
+}
+
+std::string next_entry_number(int db) {
+  constexpr const char *module = "jn", *key = "no";
+  const char* station = get_global_record()->station_code;
+  char number[30] = "";
+  get_module_setting(db, module, key, 0, station, number, sizeof number - 1);
+  if (!*number) text_copy_max(number, "1", sizeof number - 1);
+  while (!records_numbered(db, T_JN, number).empty() && next_number_text(number)) {
+  }
+  series_filed(db, module, key, 0, station, number);
+  return number;
+}
+
+bool post_lot_entry(int db, const lot_entry& e) {
+  using columns = seed_entry::text;
+  const record_ptr entry(rcalc(db, table_number(db, T_JN)));
+  const std::string number = next_entry_number(db);
+  occ_put_text2(entry.get(), columns::number, 1, number.c_str());
+  occ_put_text2(entry.get(), columns::kind, 1, e.kind);
+  put_fixed_int(entry.get(), seed_entry::fixed::flags, seed_entry::flags::inventory_change);
+  current_pws()->raise(flag::keep_locked);
+  const mlDMA address = rcwrt(db, entry.get());
+
+  const seed_goods lot(e.moved.lot, db);
+  const amount cents = total(e.moved.cents);
+  const posting_line postings[] = {
+      line_on(stock_account(db, lot), cents), line_on(e.against, -cents), {0, end_of_postings}};
+  const posting_block block{.document = address,
+                            .kind = tj::flags::normal,
+                            .day = e.day,
+                            .source = tj::kind::entry,
+                            .lines = postings};
+  const mlDMA journal = address ? tj_create(db, table_number(db, T_TJ), &block) : 0;
+  std::vector<lot_move> moved = {e.moved};
+  if (!journal || !post_lot_move(db, {address, number, e.day}, {}, moved)) return false;
+
+  occ_put_value(entry.get(), seed_entry::value::journal, 1, journal);
+  occ_put_value(entry.get(), seed_entry::value::variety, 1, e.moved.variety);
+  occ_put_value(entry.get(), seed_entry::value::lot, 1, e.moved.lot);
+  put_number_in(entry.get(), columns::quantity, 1, e.moved.quantity);
+  put_number_in(entry.get(), columns::line_posting, 1, 1);
+  occ_put_text2(entry.get(), columns::unit, 1, lot.unit().c_str());
+  occ_put_text2(entry.get(), columns::package, 1, e.moved.place.c_str());
+  occ_put_text2(entry.get(), columns::moved, 1, moved[0].as_text().c_str());
+  return rcwrt(db, entry.get()) != 0;
+}

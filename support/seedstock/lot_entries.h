@@ -1,0 +1,24 @@
+// What changes a lot without a document of its own: a count, or a cost that was corrected. Each is an entry in
+// the journal's table, with one line and its own journal record. Nobody edits them; another one corrects them.
+//
+//   rcdlok(db, chain_key(entries))                       numbers are given out under the lock of that table
+//   post_lot_entry(db, {entry_of::count, day, move, offset});
+#pragma once
+#include "composite_account.h"
+#include "grkit/lot_moves.h"
+
+namespace entry_of {
+constexpr char count[] = "COUNT", cost[] = "COST", forward[] = "FORWARD";
+}
+
+struct lot_entry {
+  const char* kind;
+  std::uint16_t day;
+  lot_move moved;  // its cents are posted to the lot's inventory account
+  composite_account against;
+};
+// Inside all_or_nothing.
+bool post_lot_entry(int db, const lot_entry&);
+
+// The next number of the journal's series that no entry has. Callers hold the lock of its table.
+std::string next_entry_number(int db);
