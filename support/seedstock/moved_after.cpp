@@ -12,7 +12,8 @@
 #include "tables/tj.h"
 
 namespace {
-constexpr int days_before = 89;
+// Seed may come long before or after the day of its bill, and a sheet's loads over months.
+constexpr int longest_apart = 366;
 
 struct line_source {
   int variety, lot, moved;
@@ -95,12 +96,19 @@ void collection::build(std::uint16_t from_behind, std::uint16_t to) {
   until = to;
   database = current_database();
   index_cursor by_date(0, tj::table, tj::index::date);
-  const int from = std::max(after - days_before, 1);
-  for (mlDMA at = by_date.from(from).first(); at; at = by_date.next()) {
+  const auto take_dated_apart = [&](int first_day, int last_day) {
+    for (int day = std::max(first_day, 1); day <= last_day; ++day)
+      for (const int kind : {tj::kind::purchase_invoice, tj::kind::entry})
+        for (mlDMA at = by_date.is(day).is(kind).first(); at; at = by_date.next())
+          if (const record_ptr journal(rcred(0, at)); journal) take_document(journal.get(), at);
+  };
+  take_dated_apart(after - longest_apart, after);
+  for (mlDMA at = by_date.from(after + 1).first(); at; at = by_date.next()) {
     const record_ptr journal(rcred(0, at));
-    if (until && journal && fixed_int(journal.get(), tj::fixed::date) > until + days_before) break;
+    if (until && journal && fixed_int(journal.get(), tj::fixed::date) > until) break;
     if (journal) take_document(journal.get(), at);
   }
+  if (until) take_dated_apart(until + 1, until + longest_apart);
 }
 
 bool is_at(const std::string& place, const std::string& wanted) {

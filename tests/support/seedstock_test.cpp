@@ -10,6 +10,7 @@
 #include "tables/seed_entry.h"
 #include "tables/seed_customer.h"
 #include "tables/seed_invoice.h"
+#include "tables/seed_purchase.h"
 #include "tables/seed_order.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
@@ -194,6 +195,23 @@ TEST_F(seed_documents, are_held_against_a_customers_allocation) {
   EXPECT_EQ(quantity_moved_after(yesterday, soy, ":WH1", "U"), -1);
   EXPECT_EQ(quantity_moved_after(yesterday, soy, ":WH2"), 0);
   EXPECT_EQ(quantity_moved_after(today(), a), 0);
+
+  // Billed in the autumn, delivered in the spring
+  const mlDMA billed = add(tj::table, texts{}), purchase = add(seed_purchase::table, texts{});
+  edit(billed, [&](record_buffer* r) {
+    put_fixed_int(r, tj::fixed::date, today() - 200);
+    put_fixed_int(r, tj::fixed::kind, tj::kind::purchase_invoice);
+    occ_put_value(r, tj::value::document, 1, purchase);
+  });
+  edit(purchase, [&](record_buffer* r) {
+    occ_put_value(r, seed_purchase::value::journal, 1, billed);
+    put_fixed_int(r, seed_purchase::fixed::received_on, today());
+    occ_put_value(r, seed_purchase::value::variety, 1, soy);
+    occ_put_value(r, seed_purchase::value::lot, 1, a);
+    occ_put_text2(r, seed_purchase::text::moved, 1, lot_move{soy, a, 70 * one}.as_text().c_str());
+  });
+  stock_moved_after(0);
+  EXPECT_EQ(quantity_moved_after(yesterday, a), 20);
 }
 
 TEST_F(seed_documents, name_varieties_as_the_company_wants) {
