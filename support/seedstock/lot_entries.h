@@ -1,5 +1,6 @@
-// What changes a lot without a document of its own: a count, or a cost that was corrected. Each is an entry in
-// the journal's table, with one line and its own journal record. Nobody edits them; another one corrects them.
+// What changes a lot without a document of its own: a count, or a cost that was corrected. Each is an entry
+// in the journal's table, with one line and its own journal record. Nobody edits them; another one corrects
+// them.
 //
 //   rcdlok(db, chain_key(entries))                       numbers are given out under the lock of that table
 //   post_lot_entry(db, {entry_of::count, day, move, offset});

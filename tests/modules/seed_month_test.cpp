@@ -43,6 +43,15 @@ struct seed_station {
                " | " + std::to_string(1 + upto(5)) + ".00\npress F10\npress F6\nexpect NM empty\npress F9\n";
     return "";
   }
+  // What a lot has cost, or the first of its lines.
+  std::string cost() {
+    constexpr const char* lots[] = {"CLV12.C3", "ALF301.A26", "SOY24.24-01"};
+    const bool of_lot = upto(2);
+    const std::string told = std::to_string(1 + upto(3)) + "." + std::to_string(10 + upto(80));
+    return std::string("open LOTCOST\nenter ") + lots[upto(std::size(lots))] + "\ngo DOC:1\npress " +
+           (of_lot ? "F6" : "F5") + "\nmessage What does it cost\nanswer " + told + "\n" +
+           (of_lot ? "" : "message Change\nanswer Y\n") + "press F9\n";
+  }
   std::string day(int deeds) {
     std::string steps =
         "pass Filing broke off\npass exceed | Y\npass left to pay\npass is paid.\npass has code 7\npass "
@@ -54,6 +63,7 @@ struct seed_station {
       seed_clerk& c = clerks[upto(std::size(kinds))];
       steps += std::string("open ") + c.work.screen + "\n" + c.deed() + "press F9\n";
       if (!upto(4)) steps += payment();
+      if (!upto(6)) steps += cost();
     }
     return steps;
   }
