@@ -95,8 +95,10 @@ int correct_line_cost() {
   const int kind = std::atoi(which.c_str());
   if (kind == cost_of::lot) return correct_lot_cost();
   const amount cost = ask_cost(at("COST").number(line));
-  const cost_correction asked{kind, at("DOC").link(line), std::atoi(get::behind(which, ',').c_str()), cost};
-  if (cost && correct_cost(current_database(), asked)) show_lot();
+  if (!cost) return 0;
+  correct_cost(current_database(), {kind, at("DOC").link(line), std::atoi(get::behind(which, ',').c_str()),
+                                    cost, at("LOT2").link()});
+  show_lot();
   return 0;
 }
 

@@ -200,7 +200,8 @@ bool correction::find(bool with_locks) {
       find_sheet_line();
   }
   journal = get(db, journal_at);
-  const bool is_there = occ_value(r, place->variety, line) || occ_value(r, place->lot, line);
+  const mlDMA lot = occ_value(r, place->lot, line);
+  const bool is_there = asked.lot ? lot == asked.lot : lot || occ_value(r, place->variety, line);
   return journal && is_there && ((stock_posting && counter_posting) || may_begin_postings());
 }
 
@@ -417,7 +418,10 @@ bool correct_cost(int db, const cost_correction& asked) {
   if (asked.kind == cost_of::lot) return correct_lot(db, asked.document, asked.cost);
   correction shown{db, asked};
   if (!shown.find(false)) {
-    show_alert(alert::refusal, "This line has posted no cost");
+    const bool is_another = asked.lot && (!shown.document || occ_value(shown.told_in(), shown.place->lot,
+                                                                       shown.line) != asked.lot);
+    show_alert(alert::refusal,
+               is_another ? "This document was changed meanwhile" : "This line has posted no cost");
     return false;
   }
   const auto day = static_cast<std::uint16_t>(fixed_int(shown.journal.get(), tj::fixed::date));

@@ -22,6 +22,7 @@ struct cost_correction {
   mlDMA document;
   int line;     // of sheets: in their entry
   amount cost;  // per unit of the lot's stock, 4 decimals
+  mlDMA lot = 0;  // that the line must still be of; 0: any
 };
 // False: nothing was changed. The user was told why, unless it was his wish or he lacks the right.
 bool correct_cost(int db, const cost_correction&);

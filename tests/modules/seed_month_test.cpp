@@ -43,21 +43,19 @@ struct seed_station {
                " | " + std::to_string(1 + upto(5)) + ".00\npress F10\npress F6\nexpect NM empty\npress F9\n";
     return "";
   }
-  // What a lot has cost, or the first of its lines.
+  // What a lot has cost, or one of its lines, whoever has filed that.
   std::string cost() {
     constexpr const char* lots[] = {"CLV12.C3", "ALF301.A26", "SOY24.24-01"};
-    const bool of_lot = upto(2);
-    const std::string told = std::to_string(1 + upto(3)) + "." + std::to_string(10 + upto(80));
-    return std::string("open LOTCOST\nenter ") + lots[upto(std::size(lots))] + "\ngo DOC:1\npress " +
-           (of_lot ? "F6" : "F5") + "\nmessage What does it cost\nanswer " + told + "\n" +
-           (of_lot ? "" : "message Change\nanswer Y\n") + "press F9\n";
+    return std::string("open LOTCOST\nenter ") + lots[upto(std::size(lots))] +
+           "\ngo DOC:" + std::to_string(1 + upto(9)) + "\npress " + (upto(3) ? "F5" : "F6") + "\npress F9\n";
   }
   std::string day(int deeds) {
     std::string steps =
         "pass Filing broke off\npass exceed | Y\npass left to pay\npass is paid.\npass has code 7\npass "
         "Invoice not found\npass Abandon | Y\npass "
         "Document is paid | "
-        "Y\n";
+        "Y\npass Which line shall\npass posted no cost\npass cost to | Y\npass What does it cost | " +
+        std::to_string(1 + upto(3)) + "." + std::to_string(10 + upto(80)) + "\n";
     for (const seed_clerk& c : clerks) steps += c.work.may_hear;
     while (deeds--) {
       seed_clerk& c = clerks[upto(std::size(kinds))];
