@@ -70,7 +70,7 @@ constexpr document_field fields[] = {
     {.label = "LI", .search = by::date, .not_copied = true, .day = fixed::last_receipt},
     {.day = fixed::sent},
     {"IN",  0, by::item,    value::item, value::serial, marks_behind},
-    {"AC",  0, by::account, value::line_account, 0, parts},
+    {.label = "AC", .search = by::account, .source = value::line_account, .behind = parts, .jobs = value::line_job},
     {"TA",  0, by::account, value::account,      1, parts},
     {.label = "FL", .search = by::flags, .not_copied = true},
 };

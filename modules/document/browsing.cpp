@@ -58,13 +58,19 @@ int compare_linked(document_block& b, mlDMA address) {
   return compare_text(b.seek, occ_text(other.get(), number_text, 1), one_item);
 }
 
-// Each beside its first centre; `most` 0: all that there are.
-int compare_accounts(seek_block& seek, const record_buffer* r, int source, int most) {
-  const int stored = (occ_count_values(r, source) + 1) / 2, count = most ? std::min(stored, most) : stored;
+// Each beside its first centre, and its job, which lies behind a single account; `second` 0: all that there
+// are.
+int compare_accounts(seek_block& seek, const record_buffer* r, const document_field& f) {
+  const int stored = (occ_count_values(r, f.source) + 1) / 2;
+  const int count = f.second ? std::min(stored, f.second) : stored;
+  const bool is_whole = f.second == 1 && f.behind == composite_account::parts - 1;
   int status = seek_status::untested;
   for (int n = 1; n <= std::max(count, 1) && status > 0; ++n) {
-    seek.candidate_address[0] = occ_value(r, source, 2 * n - 1);
-    seek.candidate_address[1] = occ_value(r, source, 2 * n);
+    seek.candidate_address[0] = occ_value(r, f.source, 2 * n - 1);
+    seek.candidate_address[1] = occ_value(r, f.source, 2 * n);
+    seek.candidate_address[2] = is_whole ? occ_value(r, f.source, composite_account::parts)
+                                : f.jobs ? occ_value(r, f.jobs, n)
+                                         : 0;
     status = keys_compare(&seek, seek_mode::account);
   }
   return status;
@@ -149,7 +155,7 @@ int compare_field(document_block& b, const document_field& f, int prompt, record
     case found_by::posted_account: return keys_match_value(b.database, &seek, r, journal_links, source);
     case found_by::line_account: return keys_match_value(b.database, &seek, r, 0, source);
     case found_by::name: return compare_name(b, occ_value(r, source, 1));
-    case found_by::account: return compare_accounts(seek, r, source, f.second);
+    case found_by::account: return compare_accounts(seek, r, f);
     case found_by::document: {
       int status = compare_linked(b, occ_value(r, source, 1));
       for (int n = 2; n <= occ_count_values(r, source) && status > 0; ++n)

@@ -148,6 +148,7 @@ struct document_field {
   bool not_copied = false;     // emptied, with its value, when the document becomes a new one
   int links = 0;               // the values that are the prompt's: records, shown by their first text
   fixed_place day{};           // its date. Without a label, any number
+  int jobs = 0;                // of its lines' accounts: `found_by::account`
 };
 
 // A form that is printed after filing when the setting PIM has its letter.

@@ -86,7 +86,7 @@ constexpr document_field fields[] = {
     {.label = "ST", .search = by::name, .links = value::ship_to},
     {.label = "QT", .not_copied = true, .links = value::quotation},
     {"IN",  0, by::item,    value::item, value::serial, marks},
-    {"AC",  0, by::account, value::line_account, 0, parts},
+    {.label = "AC", .search = by::account, .source = value::line_account, .behind = parts, .jobs = value::line_job},
     {"TA",  0, by::account, value::account,      1, parts},
     // Of floral firms: whom a line names, and the scans of its boxes
     {.label = "NU", .search = by::name, .links = value::nursery},

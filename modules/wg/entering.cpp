@@ -301,6 +301,18 @@ void move_into_period(const wg_block& b, int line) {
         return b.at.date.put(day, line);
 }
 
+// The period's own days get it, too: it has begun by now, and ends after that.
+void put_period_year(const ticket_fields& at) {
+  const std::uint16_t first = at.first_day.day(), last = at.last_day.day();
+  if (at.first_day.is_current() && first) at.first_day.put_day(not_far_ahead(first));
+  if (!at.last_day.is_current() || !last || last >= first) return;
+  constexpr int longest = 60;
+  const std::string typed = at.last_day.text();
+  const std::string later = typed.substr(0, 4) + std::to_string(num_text_to_long(typed.c_str() + 4) + 1);
+  const std::uint16_t day = date_text_to_day(later.c_str());
+  if (day >= first && day <= first + longest) at.last_day.put_day(day);
+}
+
 void take_line_date(wg_block& b, int line) {
   const ticket_fields& at = b.at;
   if (at.date.empty(line) && moves_on()) {
@@ -355,6 +367,7 @@ int date_field() {
     return 0;
   }
   if (!is_changed(b)) return 0;
+  put_period_year(at);
   text_copy_max(b.first_text, at.first_day.text().c_str(), sizeof b.first_text - 1);
   text_copy_max(b.last_text, at.last_day.text().c_str(), sizeof b.last_text - 1);
   if (at.last_day.is_current() && at.last_day.day() && at.last_day.day() < at.first_day.day())

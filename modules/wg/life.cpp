@@ -74,7 +74,7 @@ constexpr document_field fields[] = {
     {"CD",  text::pay_code,     by::flags, text::pay_code},
     {"CW",  text::wage_code,    by::each_text},
     {"DS",  text::description,  by::each_text},
-    {"GL",  0, by::account,     value::account, 0, parts},
+    {.label = "GL",  .search = by::account, .source = value::account, .behind = parts, .jobs = value::job},
     {"SO",  text::split_off},
     {"WC",  text::work_code,    by::each_text},
     {"AD",  text::ad,           by::each_text},

@@ -73,7 +73,7 @@ struct seek_block {
   std::uint16_t candidate_word16;      // modes word and flags16
   std::uint32_t candidate_number;      // number (also a day) and flags32
   std::int64_t candidate_amount;       // amount
-  std::uint64_t candidate_address[6];  // address: any of them; account: it and its first centre
+  std::uint64_t candidate_address[6];  // address: any of them; account: it, its first centre and its job
   bool met;                            // by an earlier line of the record
 
   const seek_map* map;  // optional

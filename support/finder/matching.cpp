@@ -189,7 +189,8 @@ int keys_compare(seek_block* seek, int mode) {
     case seek_mode::flags32: return test_flags(seek, seek->candidate_number);
     case seek_mode::address: return test_addresses(seek);
     case seek_mode::account:
-      return test_account(0, seek, seek->candidate_address[0], seek->candidate_address[1]);
+      return test_account(0, seek, seek->candidate_address[0], seek->candidate_address[1],
+                          seek->candidate_address[2]);
     default: return seek_status::not_yet;
   }
 }

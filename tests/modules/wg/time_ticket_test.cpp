@@ -57,6 +57,9 @@ TEST_F(time_ticket, moves_its_labor_into_jobs_and_is_paid_by_one_check) {
   EXPECT_EQ(accounts(), labor);
   EXPECT_EQ(tickets_of(shed), 1);
   EXPECT_EQ(tickets_of(fence), 1);
+  const std::string found_by_job = new_ticket + "go GL:1\ntype +";
+  ASSERT_EQ(company.play(found_by_job + "FENCE\npress F4 F3\nexpect TH = 17.50\n"), "");
+  ASSERT_EQ(company.play(found_by_job + "BARN\npress F4 F3\n" + told("no more matches")), "");
 
   // It was only 3 hours on the fence. The entry stays the same one, and JN shows it.
   ASSERT_EQ(company.play(newest + "go UN:3\nenter 3\nexpect JCS:3 = 97.50\n" + kept +
@@ -340,7 +343,10 @@ expect RT:3 = 21.50
                          "enter | | | 8\n" +
                          kept +
                          "close\ntoday 12302026\nopen TIMETICKET\n"
-                         "enter GUS | 12282026 | 01102027\nenter 0105\nexpect DT:1 = 01052027\n"),
+                         "enter GUS | 12282026 | 0110\nexpect ED = 01102027\nenter 0105\n"
+                         "expect DT:1 = 01052027\nclose\nmessage Abandon\nanswer Y\n"
+                         "today 01042027\npass have not been reposted\nopen TIMETICKET\n"
+                         "enter GUS | 1228\nexpect SD = 12282026\n"),
             "")
       << "a period over the end of the year";
 }
