@@ -82,14 +82,18 @@ void add_leave(const char* what, std::uint32_t kind, amount left) {
   if (left) rows.push_back({leave, std::string(what) + " hours left", left});
 }
 
+paycheck filed_check(int db, const record_buffer* stored) {
+  const record_ptr journal(rcred(db, occ_value(stored, py::value::journal, 1)));
+  return read_paycheck(db, stored, journal.get());
+}
+
 // Gives the net pay's place among the stub's sums, or 0.
 int begin_stub(std::uint64_t address) {
   rows.clear();
   const int db = current_pws()->task_database;
   const record_ptr stored(rcred(db, address));
   if (!stored || !may_see(occ_value(stored.get(), py::value::employee, 1))) return 0;
-  const record_ptr journal(rcred(db, occ_value(stored.get(), py::value::journal, 1)));
-  printed = read_paycheck(db, stored.get(), journal.get());
+  printed = filed_check(db, stored.get());
   const record_ptr employee = employee_with(db, stored.get());
   if (!employee) return 0;
   for (const auto* lines : {&printed.wages, &printed.ticket_lines})
@@ -164,24 +168,42 @@ int is_printed(std::uint64_t address) {
 std::int64_t hourly_pay(std::int64_t stored) { return rate_as_shown(read_pay_rules(0, nullptr), stored); }
 
 // The part of a check's pay that a tax counts. Of Social Security that is what its yearly limit has left.
-std::int64_t taxed_wages(std::uint64_t address, payroll_tax tax) {
+std::int64_t taxed_wages(const record_buffer* stored, payroll_tax tax) {
   using total = emp::fixed;
-  const record_ptr stored = paycheck_at(current_database(), address, false);
-  const added_amounts added = read_added(stored.get());
+  const added_amounts added = read_added(stored);
   const auto sum = [&](fixed_place place) { return added.of('T', std::to_string(place.field)); };
   const amount beyond = tax == FC ? added.of('L', limit_of({}, tax)) : 0;
   return sum(total::gross) + sum(total::prepaid) - sum(total::reimbursements) -
          sum(payroll_tax_table[tax].exempt_total) - beyond;
 }
-std::int64_t federal_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, FI); }
-std::int64_t social_security_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, FC); }
+
+// Pay from which no income tax is withheld counts all the same, unless it is free of all taxes.
+std::int64_t federal_wages(std::uint64_t address) {
+  const int db = current_database();
+  const record_ptr stored = paycheck_at(db, address, false);
+  if (!stored) return 0;
+  const paycheck check = filed_check(db, stored.get());
+  constexpr std::uint32_t spared = payroll_tax_table[FI].exempt << pay_kind::exemptions;
+  amount wages = taxed_wages(stored.get(), FI);
+  for (const auto* lines : {&check.wages, &check.ticket_lines})
+    for (const wage_line& line : *lines)
+      if (line.kind & spared && !(line.kind & (pay_kind::untaxed | pay_kind::reimbursement)))
+        wages += line.pay();
+  return wages;
+}
+
+// Whoever pays none has no such wages, whatever is deducted before taxes.
+std::int64_t social_security_wages(std::uint64_t address) {
+  const record_ptr stored = paycheck_at(current_database(), address, false);
+  const amount wages = taxed_wages(stored.get(), FC);
+  return gross_as_filed(stored.get()) < 0 ? wages : std::max<amount>(wages, 0);
+}
 
 // The wage lines alone lack those of his time ticket.
 std::int64_t hours_worked(std::uint64_t address) {
   const int db = current_database();
-  const record_ptr stored = paycheck_at(db, address, false),
-                   journal(rcred(db, occ_value(stored.get(), py::value::journal, 1)));
-  return stored ? read_paycheck(db, stored.get(), journal.get()).sums.hours : 0;
+  const record_ptr stored = paycheck_at(db, address, false);
+  return stored ? filed_check(db, stored.get()).sums.hours : 0;
 }
 
 [[maybe_unused]] const bool bound[] = {

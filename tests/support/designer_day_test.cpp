@@ -383,16 +383,20 @@ TEST(designer_day, pay_is_reported_as_an_amount_however_many_decimals_rates_have
 }
 
 // Dana had 200.00 paid before, which is taxed, and gets 50.00 back, which isn't; 5 % goes into her 401(k).
+// From Marco's pay no federal tax is withheld, but it is reported.
 TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) {
   const sample_company company;
-  ASSERT_EQ(company.play("today 06152026\nopen PY\nenter DANA\ngo UN:4\nenter | 200.00 | B\ngo UN:5\n"
-                         "enter | 50.00 | 8\npress F10\nexpect @ = Add:\nclose\ntoday 07012026\n"
+  ASSERT_EQ(company.play("open EMP\nenter MARCO\nclick Taxes\nclick NOFEDERAL\npress F10\nexpect CODE empty\n"
+                         "close\ntoday 06152026\nopen PY\nenter DANA\ngo UN:4\nenter | 200.00 | B\ngo UN:5\n"
+                         "enter | 50.00 | 8\npress F10\nexpect @ = Add:\nenter MARCO\npress F10\n"
+                         "expect @ = Add:\nclose\ntoday 07012026\n"
                          "open RG REPORT\nenter Payroll taxes | PAYTAX\npress Shift+F10\n" +
                          std::string(to_file)),
             "");
   std::string report = report_in(company);
   for (std::size_t at; (at = report.find("  ")) != std::string::npos;) report.erase(at, 1);
   EXPECT_NE(report.find("Dana Whitcomb 2,500.00 2,525.00 0.00 2,650.00 164.30"), std::string::npos) << report;
+  EXPECT_NE(report.find(" 1,720.00 1,720.00 0.00 1,720.00 106.64"), std::string::npos) << report;
 }
 
 // A program is made when its report is filed: those that new companies begin with must not be older ones.
