@@ -117,7 +117,12 @@ void tell_left_out(py_block& b, const paycheck& check) {
 }
 
 // It comes back as it was paid. Only the user knows whether its replacement stays, too.
-void tell_taxes_due_otherwise(const py_block& b) {
+void tell_limits_reached_since(const py_block& b) {
+  const std::string over = deductions_over_limit(b.database, b.working_record);
+  if (!over.empty())
+    show_alert(alert::plain, ("With this check, more than the limit is taken for " + over +
+                              ".\rLower the deduction when the check stands again.")
+                                 .c_str());
   const std::string taxes = taxes_due_otherwise(b.database, b.rules, b.working_record, b.stored_tj);
   if (!taxes.empty())
     show_alert(alert::plain, ("Other paychecks have counted toward the year's limits since: " + taxes +
@@ -157,7 +162,7 @@ bool prepare_paycheck(document_block& base, deed what) {
     show_alert(alert::plain, "Its time ticket has been changed since. Make a new paycheck.");
     return false;
   }
-  if (what == deed::unvoid) tell_taxes_due_otherwise(b);
+  if (what == deed::unvoid) tell_limits_reached_since(b);
   if (what != deed::unvoid && by == b.doc_address && ticket)
     b.reopens_ticket = ask_yes_no(message::caution, "Reopen the timeticket for this paycheck");
   return true;

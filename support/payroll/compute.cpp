@@ -201,7 +201,7 @@ bool computation::before_tax_lines() {
     const amount value = reckon(of, net).millionths / 1000000;
     if (!value && rules.batch) continue;
     deduction_line line = deduction(of, value);
-    line.flags = of.flags | usual ? of.flags | usual : before_tax_flag::untaxed;
+    line.flags = (of.flags ? of.flags : before_tax_flag::untaxed) | usual;
     made.push_back(std::move(line));
     net -= value;
     check.sums.before_tax += value;

@@ -219,6 +219,8 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules&, co
 // owe otherwise by now.
 std::string taxes_due_otherwise(int db, const pay_rules&, const record_buffer* stored,
                                 const record_buffer* journal);
+// Likewise the names of the deductions that it would take over their limits.
+std::string deductions_over_limit(int db, const record_buffer* stored);
 
 // What the formulas of tax tables ask of the check that the calling thread is computing: both modules export
 // them under names of their own.

@@ -486,6 +486,25 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
   return copy;
 }
 
+std::string deductions_over_limit(int db, const record_buffer* stored) {
+  using text = emp::text;
+  const auto day = static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date));
+  const record_ptr employee = employee_for_check(db, occ_value(stored, py::value::employee, 1), day, stored);
+  const added_amounts added = read_added(stored);
+  std::string names;
+  for (int n = 1; n <= occ_count(employee.get(), text::deduction_formula); ++n) {
+    const std::string limit = text_in(employee.get(), text::deduction_limit, n);
+    const amount taken = added.of('D', std::to_string(n));
+    const bool fits =
+        number_in(employee.get(), text::deduction_taken, n) + taken <= text_to_int64(limit.c_str());
+    if (limit.empty() || taken <= 0 || fits || is_leave(text_in(employee.get(), text::deduction_type, n)))
+      continue;
+    const std::string name = text_in(employee.get(), text::deduction_name, n);
+    names += (names.empty() ? "" : ", ") + (name.empty() ? "deduction " + std::to_string(n) : name);
+  }
+  return names;
+}
+
 void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
   for (const fixed_place place : year_totals) put_fixed_int(copy, place, 0);
   for (const int list : {beyond.code, beyond.sum}) occ_put_text(copy, list, 0, "");

@@ -142,6 +142,29 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::fc3), 4200);
 }
 
+// The replacement has taken the rest of Marco's loan.
+TEST_F(payday, a_check_that_stands_again_tells_which_deductions_go_over_their_limits) {
+  const std::string pays = "enter MARCO\nexpect OD:1 = 50.00\npress F10\nexpect @ = Add:\n";
+  EXPECT_EQ(checked(company.play(june + R"(open EMP
+enter MARCO
+click Deductions
+go DEDLIMIT:1
+enter 50.00
+press F10
+expect CODE empty
+close
+open PY
+)" + pays + "press F3 F8\nmessage Void or delete\nanswer V\nexpect @ = Add:\n" +
+                                 pays + R"(press F3 F11
+message Un-void or delete
+answer U
+message more than the limit is taken for Tool loan
+answer
+expect @ = Select:
+)")),
+            "");
+}
+
 // It was only a final check by mistake: Marco is still employed.
 TEST_F(payday, an_employee_stays_when_his_last_check_is_taken_back) {
   const std::string last = june +
