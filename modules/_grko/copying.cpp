@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
+#include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
@@ -139,7 +140,7 @@ void take_agreed_price(const order_block& m, const record_buffer* contract, int 
   if (price == 0 || !to_uomf(nullptr, per, unit_of(m, line), goods, &price)) return;
   if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
     bulk_to_pls_f(goods, nullptr, &price, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
-  put_home_money(m, m.at.price, std::llround(price * quantity_one), line);
+  put_exact_home_price(m, std::llround(price * quantity_one * exact_units), line);
 }
 
 void take_contract(order_block& m, mlDMA address, int line) {

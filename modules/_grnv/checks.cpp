@@ -42,7 +42,7 @@ bool head_accepted(const invoice_block& m) {
 amount shipped_from(const invoice_block& m, amount open_orders) {
   std::map<mlDMA, amount> shipped;
   for (int line = last_line(m); m.at.source && line; --line)
-    shipped[m.at.source.link(line)] += full_worth(m.at.shipped.quantity(line), m.at.price.number(line));
+    shipped[m.at.source.link(line)] += worth_at_price(m, m.at.shipped.quantity(line), line);
   shipped.erase(0);
   amount sum = 0;
   for (const auto& [order, worth] : shipped)

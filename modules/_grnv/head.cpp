@@ -1,4 +1,5 @@
 // The head of an invoice: its dates, the customer and the other names, and the flag letters.
+#include <ranges>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "get/boxes.h"
@@ -397,6 +398,7 @@ static void take_back_for_what_was_charged(invoice_block& m) {
   follow_list(m, lines);
   for (const int line : lines) renew_line(m, line);
   settle_mixes(m, mixes);
+  for (const int line : std::views::reverse(lines)) take_discounts_back(m, line);
   add_up_invoice(m);
 }
 

@@ -22,7 +22,7 @@ static amount worth_of_line(const invoice_block& m, int line) {
   }
   const amount quantity =
       m.at.shipped.empty(line) && m.at.ordered.empty(line) ? quantity_one : m.at.shipped.quantity(line);
-  return full_worth(quantity, m.at.price.number(line));
+  return worth_at_price(m, quantity, line);
 }
 
 // Its price or quantity has changed.
@@ -81,12 +81,13 @@ namespace {
 
 // Quantities ------------------------------------------------------------------------------------------------
 
-void quantity_changed(invoice_block& m, int line) {
+void quantity_changed(invoice_block& m, int line, const std::string& before) {
   follow_end_user();
   follow_with_discounts(m, line);
   warn_of_stock(m, line);
   if (m.at.price.empty(line)) price_lines(m, line);
   renew_line(m, line);
+  if (quantity_of(before.c_str()) >= 0 && m.at.shipped.quantity(line) < 0) take_discounts_back(m, line);
 }
 
 // What is shipped of it for now costs what the whole would.
@@ -96,7 +97,7 @@ void ordered_typed(invoice_block& m, int line) {
   m.at.shipped.put(m.at.ordered.text(line), line);
   follow_list(m, lines_at_list(m, line, m.at.shipped, before));
   take_customers_discount(m, line);
-  quantity_changed(m, line);
+  quantity_changed(m, line, before);
 }
 
 void shipped_typed(invoice_block& m, int line) {
@@ -111,7 +112,7 @@ void shipped_typed(invoice_block& m, int line) {
     m.at.shipped.put(now, line);
   }
   if (m.opened_at_till) m.at.ordered.put(now, line);
-  quantity_changed(m, line);
+  quantity_changed(m, line, before);
 }
 
 // Prices ----------------------------------------------------------------------------------------------------
@@ -259,7 +260,7 @@ int weigh() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
   if (!take_weight(m, line)) return 0;
-  quantity_changed(m, line);
+  quantity_changed(m, line, "");
   add_up_invoice(m);
   return 0;
 }

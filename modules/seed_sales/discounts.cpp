@@ -64,31 +64,42 @@ composite_account account_of(const seed_sale_block& m, const record_buffer* vari
   return account ? composite_account{account, {centre}} : m.discount_account;
 }
 
-// The price is what one unit costs by now, with the discounts above taken off.
+// The exact price is what one unit costs by now, with the discounts above taken off.
 void add_discount(const seed_sale_block& m, const record_buffer* variety, int type, amount price, int item,
                   int above) {
-  const seed_sale_fields& at = m.at;
-  const int line = above + 1;
   const amount rate = number_in(variety, variety::text::discount_rate, type),
-               off = rate ? rounded_product(price, rate, rate_one)
-                          : in_document_currency(m, number_in(variety, variety::text::discount_amount, type));
+               sum = in_document_currency(m, number_in(variety, variety::text::discount_amount, type)),
+               off = rate ? rounded_product(price, rate, rate_one) : sum * exact_units;
+  insert_discount(m, item, above + 1, text_in(variety, variety::text::discount_name, type), -off,
+                  masked_account(account_of(m, variety, type), m.account_mask));
+}
+
+}
+
+void insert_discount(const seed_sale_block& m, int item, int line, const std::string& name, amount price,
+                     const composite_account& account) {
+  const seed_sale_fields& at = m.at;
+  const int above = line - 1;
   insert_line(m, line);
   tie_to_item(m, item, line);
   at.end_user.put_linked(at.end_user.text(above), at.end_user.link(above), line);
   at.ordered.put(at.ordered.text(above), line);
   at.shipped.put(at.shipped.text(above), line);
   at.unit.put("E", line);
-  at.description.put(text_in(variety, variety::text::discount_name, type), line);
+  at.description.put(name, line);
   at.taxable.put("N", line);
-  put_money(m, at.price, -off, line);
-  put_money(m, at.amount, full_worth(at.shipped.quantity(line), -off), line);
-  put_line_account(m, account_of(m, variety, type), line);
+  put_exact_price(m, price, line);
+  put_money(m, at.amount, worth_at_price(m, at.shipped.quantity(line), line), line);
+  at.account.put_account(account, line);
 }
 
+int last_discount(const seed_sale_block& m, int line) {
+  return last_discount(m, get::read(T_ITEM, m.at.item.link(line)).get(), line);
 }
 
 // Gives the last line that belongs to the item then.
 int offer_discounts(seed_sale_block& m, int line) {
+  if (m.at.credited.link() && m.at.shipped.quantity(line) < 0) return take_discounts_back(m, line);
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
   const bool has_any = variety && occ_count(variety.get(), variety::text::discount_name) &&
                        !list_shares_item(occ_text(variety.get(), variety::text::classes, 1), "NDS");
@@ -98,7 +109,7 @@ int offer_discounts(seed_sale_block& m, int line) {
   if (!ask_yes_no(message::about_record, "Calculate a discount for this item")) return last;
   while (const int type = choose_discount(m, variety.get(), line, last)) {
     amount price = 0;
-    for (int at = line; at <= last; ++at) price += m.at.price.number(at);
+    for (int at = line; at <= last; ++at) price += exact_price(m, at);
     add_discount(m, variety.get(), type, price, line, last++);
     m.kind->totals(m);
     redisplay();
@@ -124,29 +135,30 @@ void follow_with_discounts(const seed_sale_block& m, int line) {
   for (int at = line + 1; variety && is_discount_of(m, variety.get(), line, at); ++at) {
     m.at.ordered.put(m.at.ordered.text(line), at);
     m.at.shipped.put(m.at.shipped.text(line), at);
-    put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(line), m.at.price.number(at)), at);
+    put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line), at), at);
   }
 }
 
 // A share of the price stays that share when the price changes; a sum, or what was typed, stays as it is. In
 // another unit all of them are for that.
-void follow_price(const seed_sale_block& m, int line, amount before, amount now, bool in_other_unit) {
+void follow_price(const seed_sale_block& m, int line, amount before, bool in_other_unit) {
+  const amount now = exact_price(m, line);
   if (before == now) return;
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
   amount left_before = before, left_now = now;
   for (int at = line + 1; variety && is_discount_of(m, variety.get(), line, at); ++at) {
     const int type = type_of(m, variety.get(), at);
     const amount rate = type ? number_in(variety.get(), variety::text::discount_rate, type) : 0,
-                 off = -m.at.price.number(at);
+                 off = -exact_price(m, at);
     amount off_now = in_other_unit && before ? rounded_product(off, now, before) : off;
-    constexpr amount rounding = 1;  // each was converted for itself
+    constexpr amount rounding = exact_units;  // each was converted for itself
     if (rate && (!before || std::abs(off - rounded_product(left_before, rate, rate_one)) <= rounding))
       off_now = rounded_product(left_now, rate, rate_one);
     left_before -= off;
     left_now -= off_now;
     if (off_now == off) continue;
-    put_money(m, m.at.price, -off_now, at);
-    put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(at), -off_now), at);
+    put_exact_price(m, -off_now, at);
+    put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(at), at), at);
   }
 }
 

@@ -2,6 +2,7 @@
 #include "orders.h"
 
 #include <cmath>
+#include <map>
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -11,7 +12,6 @@
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
-#include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "seedstock/order_links.h"
@@ -62,18 +62,38 @@ static std::size_t state_of(const record_buffer* order) {
 }
 
 void note_order(seed_sale_block& m, const record_buffer* order) {
-  if (has_code(order, "3")) return;
   const mlDMA address = head_of(order)->address;
   const auto at = std::ranges::find_if(
       m.orders_noted, [&](const auto& noted) { return !noted.order || noted.order == address; });
   if (at != m.orders_noted.end()) *at = {address, state_of(order)};
 }
 
+// What the lines take is still open on their lines of the order.
+static bool covers_lines(const seed_sale_block& m, const record_buffer* order) {
+  constexpr double rounding = 0.5 / quantity_one;
+  std::map<int, double> left;
+  for (int line = last_line(m); line; --line) {
+    const int number = std::atoi(m.at.source_line.text(line).c_str()),
+              from = m.at.source.link(line) == head_of(order)->address ? numbered_line_of(order, number) : 0;
+    const std::string open = text_in(order, text::open, from);
+    if (!from || open.empty()) continue;
+    const seed_goods goods = goods_of(m, line);
+    double taken = bulk_quantity(m, goods, line);
+    const seed_unit sold_by{text_in(order, text::unit, from),
+                            SeparateHowpak(text_in(order, text::package, from)).package};
+    if (!to_uomf(&taken, unit_of(m, line), sold_by, goods)) continue;
+    double& rest = left.try_emplace(from, num_text_to_double(open.c_str())).first->second;
+    rest -= taken;
+    if (taken > 0 && rest < -rounding) return false;
+  }
+  return true;
+}
+
 bool orders_are_as_noted(seed_sale_block& m) {
   for (auto& [address, state] : m.orders_noted) {
     const bool is_used = address && !m.doc_address && occ_locate_value(0, m.at.source, address);
     const record_ptr now = read_of(m.database, T_SEED_ORDER, is_used ? address : 0);
-    if (!now) continue;
+    if (!now || (has_code(now.get(), "3") && covers_lines(m, now.get()))) continue;
     const std::string name =
         (has_code(now.get(), "5") ? "Quote " : "Order ") + text_in(now.get(), text::number);
     if (!order_is_as_noted(state, state_of(now.get()), name)) return false;
@@ -95,6 +115,7 @@ constexpr copied_column copied_columns[] = {{&seed_sale_fields::ordered, text::o
                                             {&seed_sale_fields::is_pls, text::is_pls},
                                             {&seed_sale_fields::description, text::description},
                                             {&seed_sale_fields::price, text::unit_price},
+                                            {&seed_sale_fields::exact_price, text::exact_price},
                                             {&seed_sale_fields::germination, text::ge},
                                             {&seed_sale_fields::purity, text::pu},
                                             {&seed_sale_fields::tested, text::td},
@@ -155,12 +176,16 @@ namespace {
 // Where a document keeps what was agreed.
 struct agreed_columns {
   bulk_columns bulk;
-  int variety, package, currency, foreign_price;
+  int variety, package, currency, foreign_price, exact_price;
 };
-constexpr agreed_columns in_orders{of_orders, value::variety, text::package, text::currency,
-                                   text::foreign_price};
-constexpr agreed_columns in_invoices{of_invoices, seed_invoice::value::variety, seed_invoice::text::package,
-                                     seed_invoice::text::currency, seed_invoice::text::foreign_price};
+constexpr agreed_columns in_orders{of_orders,      value::variety,      text::package,
+                                   text::currency, text::foreign_price, text::exact_price};
+constexpr agreed_columns in_invoices{of_invoices,
+                                     seed_invoice::value::variety,
+                                     seed_invoice::text::package,
+                                     seed_invoice::text::currency,
+                                     seed_invoice::text::foreign_price,
+                                     seed_invoice::text::exact_price};
 
 // To the last decimal, whatever the rate is today. 0: nothing was agreed in this document's currency.
 amount foreign_price(const record_buffer* r, const agreed_columns& c, int line) {
@@ -180,7 +205,8 @@ amount shown_price(const seed_sale_block& m, const record_buffer* r, const agree
 // Line `from` of the document, by the unit and measure of the line on the screen.
 amount price_for_line(const seed_sale_block& m, int line, const record_buffer* r, const agreed_columns& c,
                       int from) {
-  double price = static_cast<double>(shown_price(m, r, c, from));
+  double price =
+      static_cast<double>(exact_price(shown_price(m, r, c, from), number_in(r, c.exact_price, from)));
   const seed_goods goods = goods_of(m, line);
   const bool is_pure = !m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line));
   if (is_pure != pure_line_in(r, c.bulk, from).has_value())
@@ -195,25 +221,13 @@ amount price_for_line(const seed_sale_block& m, int line, const record_buffer* r
 amount price_in_order(const seed_sale_block& m, int line) {
   const record_ptr order = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   const int from = order ? numbered_line_of(order.get(), std::atoi(m.at.source_line.text(line).c_str())) : 0;
-  if (!from) return m.at.price.number(line);
+  if (!from) return exact_price(m, line);
   const bool is_same = occ_value(order.get(), value::variety, from) == m.at.item.link(line);
   return is_same ? price_for_line(m, line, order.get(), in_orders, from) : 0;
 }
 
-// Of the same lot, where it has that.
-sold_for charged_before(const seed_sale_block& m, int line) {
-  const record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
-  if (!sale || is_memo(sale.get())) return {};
-  int from = 0;
-  for (int n = occ_count_values(sale.get(), in_invoices.variety); n; --n) {
-    if (occ_value(sale.get(), in_invoices.variety, n) != m.at.item.link(line)) continue;
-    const bool is_same_lot = occ_value(sale.get(), in_invoices.bulk.lot, n) == m.at.lot().link(line);
-    if (is_same_lot || !from) from = n;
-    if (is_same_lot) break;
-  }
-  if (!from) return {};
-  return {price_for_line(m, line, sale.get(), in_invoices, from),
-          number_in(sale.get(), seed_invoice::text::discount, from)};
+amount price_in_invoice(const seed_sale_block& m, int line, const record_buffer* invoice, int from) {
+  return price_for_line(m, line, invoice, in_invoices, from);
 }
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {

@@ -35,7 +35,7 @@ struct offered_line {
   int line;  // 0: all that are offered
 };
 // Several stations may take the same order over. Whoever files a new document from it after another one has
-// used it is asked first. From a contract, code 3, several may draw at once; it tells when it has too little.
+// used it is asked first. From a contract, code 3, several may draw at once, as long as that has enough.
 void note_order(seed_sale_block&, const record_buffer* order);
 bool orders_are_as_noted(seed_sale_block&);
 
@@ -50,11 +50,8 @@ void take_currency(const seed_sale_block&, const record_buffer* order);
 // of that, so an empty line comes between.
 int line_outside_mix(const seed_sale_block&, const record_buffer* order, int from, int line);
 // What another document says that the line costs, for the unit by which it is sold now, in this document's
-// currency. 0: that one has other seed.
+// currency, with 10 decimals. 0: that one has other seed.
 amount price_in_order(const seed_sale_block&, int line);  // where the order is gone: what stands
-struct sold_for {
-  amount price = 0, discount = 0;
-};
-sold_for charged_before(const seed_sale_block&, int line);  // by the invoice that is credited
+amount price_in_invoice(const seed_sale_block&, int line, const record_buffer* invoice, int from);
 // All but the link to the order itself, and what the line costs.
 void copy_order_line(const seed_sale_block&, const record_buffer* order, int from, int to);

@@ -24,6 +24,31 @@ double bulk_quantity(const seed_sale_block& m, const seed_goods& goods, int line
   return quantity;
 }
 
+amount exact_price(const seed_sale_block& m, int line) {
+  return m.at.price.empty(line) ? 0 : exact_price(m.at.price.number(line), m.at.exact_price.number(line));
+}
+
+static void keep_exact_price(const seed_sale_block& m, amount exact, int line) {
+  m.at.exact_price.put(exact % exact_units ? std::to_string(exact) : "", line);
+}
+
+void put_exact_price(const seed_sale_block& m, amount exact, int line) {
+  if (exact)
+    put_money(m, m.at.price, rounded_quotient(exact, exact_units), line);
+  else
+    clear_money(m, m.at.price, line);
+  keep_exact_price(m, exact, line);
+}
+
+void put_exact_home_price(const seed_sale_block& m, amount exact, int line) {
+  put_home_money(m, m.at.price, rounded_quotient(exact, exact_units), line);
+  keep_exact_price(m, in_document_currency(m, exact), line);
+}
+
+amount worth_at_price(const seed_sale_block& m, amount quantity, int line) {
+  return full_worth(quantity, m.at.price.number(line), m.at.exact_price.number(line));
+}
+
 namespace {
 
 struct member {
@@ -74,6 +99,7 @@ std::vector<member> members_of(const seed_sale_block& m, goods_at_hand& known, i
 struct group_prices {
   group_prices(const seed_sale_block& sale, std::vector<member> lines) : m(sale), members(std::move(lines)) {}
 
+  // With 10 decimals, in the company's currency.
   amount at(const member& one, double total) {
     const record_buffer* const variety = sold(m.at.item.link(one.line));
     const customers_price agreed = agreed_for(*one.goods, variety);
@@ -82,7 +108,7 @@ struct group_prices {
     if (!m.at.is_pls.empty(one.line) && !is_by_area(one.unit.unit))
       bulk_to_pls_f(*one.goods, nullptr, &price,
                     static_cast<double>(m.at.pls_share.number(one.line)) / quantity_one);
-    return std::llround(price * quantity_one);
+    return std::llround(price * quantity_one * exact_units);
   }
 
   // In that unit; without the line `left_out`.
@@ -108,7 +134,8 @@ struct group_prices {
   // That of pure live seed is less exact where it was converted from the rounded one in bulk.
   bool has_price(const member& one, amount price) const {
     const amount rounding = m.at.is_pls.empty(one.line) ? 0 : 2;
-    return std::abs(m.at.price.number(one.line) - in_document_currency(m, price)) <= rounding;
+    return std::abs(m.at.price.number(one.line) -
+                    in_document_currency(m, rounded_quotient(price, exact_units))) <= rounding;
   }
 
   const seed_sale_block& m;
@@ -156,23 +183,22 @@ static amount agreed_below(const seed_sale_block& m, int line, amount listed) {
 static bool put_listed_price(const seed_sale_block& m, group_prices& group, const member& one) {
   const bool is_priced = !m.at.price.empty(one.line),
              comes_back = m.at.credited.link() && m.at.shipped.quantity(one.line) < 0;
-  const amount found = group.at(one, group.total(one.unit)), before = m.at.price.number(one.line);
+  const amount found = group.at(one, group.total(one.unit)), before = exact_price(m, one.line);
   if (is_priced && !comes_back && group.has_price(one, found)) return true;
   const sold_for charged = comes_back ? charged_before(m, one.line) : sold_for{};
   const amount agreed = comes_back ? charged.price : agreed_below(m, one.line, found);
   if (!found && !agreed) return !before;
   if (agreed)
-    put_money(m, m.at.price, agreed, one.line);
+    put_exact_price(m, agreed, one.line);
   else
-    put_home_money(m, m.at.price, found, one.line);
+    put_exact_home_price(m, found, one.line);
   if (charged.price && (!is_priced || m.at.discount.empty(one.line)))
     m.at.discount.put_number(charged.discount, one.line);
-  if (is_priced && m.at.price.number(one.line) == before) return true;
-  follow_price(m, one.line, before, m.at.price.number(one.line));
+  if (is_priced && exact_price(m, one.line) == before) return true;
+  follow_price(m, one.line, before);
   if (is_priced)
     put_money_or_none(m, m.at.amount,
-                      full_worth(m.at.shipped.quantity(one.line, quantity_one), m.at.price.number(one.line)),
-                      one.line);
+                      worth_at_price(m, m.at.shipped.quantity(one.line, quantity_one), one.line), one.line);
   return true;
 }
 
@@ -297,8 +323,9 @@ void follow_rate(const seed_sale_block& m) {
     const amount before = prices.number(line), now = m.at.price.number(line);
     if (before == now) continue;
     if (std::ranges::count(at_list, line)) {
-      follow_price(m, line, before, now, true);
-      put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(line, quantity_one), now), line);
+      follow_price(m, line, rounded_product(before, exact_units, 1), true);
+      put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line),
+                        line);
     } else {
       put_money(m, m.at.price, before, line);
     }

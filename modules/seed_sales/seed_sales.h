@@ -22,6 +22,7 @@ struct seed_sale_fields {
   field item, ordered;
   field shipped;  // that amounts go by; on an order, what is still to be shipped
   field unit, package, location, description, price, amount, taxable, discount;
+  field exact_price;  // hidden: see grkit/line_worth.h
   field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
       coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
   field account, line_codes, unit_cost, weight, price_of_pound;
@@ -133,6 +134,12 @@ bool refuses_place(const seed_sale_block&, int line);  // after a message: the u
 
 // Prices, and what is typed (pricing.cpp, typing.cpp, discounts.cpp) ----------------------------------------
 
+// With 10 decimals, in the document's currency. The price that is shown has 4 of them.
+amount exact_price(const seed_sale_block&, int line);
+void put_exact_price(const seed_sale_block&, amount, int line);       // 0 empties the field
+void put_exact_home_price(const seed_sale_block&, amount, int line);  // that is in the company's currency
+amount worth_at_price(const seed_sale_block&, amount quantity, int line);
+
 void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
 // The text of a quantity or unit was another one: it and the lines beside it that cost what the list said
 // then, so that they can cost what it says now.
@@ -146,7 +153,7 @@ std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);
 // The document has another day, on which its currency may have another rate. What the list says is worth as
 // much as before, until it is filed; what was typed stays.
 void follow_rate(const seed_sale_block&);
-amount listed_price(const seed_sale_block&, int line);  // what it would cost then, in the company's currency
+amount listed_price(const seed_sale_block&, int line);  // the exact one, in the company's currency
 void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
 void price_typed(seed_sale_block&, int line, const std::string& unit);
@@ -156,16 +163,29 @@ bool unit_typed(seed_sale_block&, int line);
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
+// One below it, for as many units, with that exact price below 0.
+void insert_discount(const seed_sale_block&, int item, int line, const std::string& name, amount price,
+                     const composite_account&);
+int last_discount(const seed_sale_block&, int line);  // that belongs to the item; itself: it has none
 void drop_discounts(const seed_sale_block&, int line);         // that belong to it
 void follow_with_discounts(const seed_sale_block&, int line);  // its quantity has changed
-void follow_price(const seed_sale_block&, int line, amount before, amount now,
-                  bool in_other_unit = false);  // so has its price
+void follow_price(const seed_sale_block&, int line, amount before,
+                  bool in_other_unit = false);  // so has its exact price
 void list_treatments(const seed_sale_block&);   // for one firm
 // Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one. A mix
 // names its acres; `on_all_lines`: so does every variety from the first mix on.
 void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_lines = false);
 
 void take_customers_discount(const seed_sale_block&, int line);  // his own, on a line that has none yet
+
+// credited.cpp: what comes back, for what the credited invoice has charged
+struct sold_for {
+  amount price = 0, discount = 0;  // the price has 10 decimals; 0: it was not sold there
+  int line = 0;                    // of the invoice, whose discount lines aren't in the price
+};
+sold_for charged_before(const seed_sale_block&, int line);
+// The discount lines that lowered it there come back with it. Gives the last line that belongs to the item.
+int take_discounts_back(const seed_sale_block&, int line);
 
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
 // something else was typed. The lines of an order keep what that says. What was

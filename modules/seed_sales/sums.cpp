@@ -16,6 +16,7 @@ sold_lines::sold_lines(const seed_sale_block& b, record_handle screen)
       shipped(screen, b.at.shipped),
       prices(screen, b.at.price),
       discounts(screen, b.at.discount),
+      exact_prices(screen, b.at.exact_price),
       taxable(screen, b.at.taxable),
       units(screen, b.at.unit),
       packages(screen, b.at.package),
@@ -76,8 +77,11 @@ std::vector<amount> sold_lines::worths() {
     lines[line - 1] = {is_head         ? priced_line::mix
                        : mix[line - 1] ? priced_line::component
                                        : priced_line::alone,
-                       shipped.quantity(line, quantity_one), prices.number(line),
-                       takes_discounts ? discounts.number(line) : 0, goes_on(line)};
+                       shipped.quantity(line, quantity_one),
+                       prices.number(line),
+                       exact_prices.number(line),
+                       takes_discounts ? discounts.number(line) : 0,
+                       goes_on(line)};
   }
   return worth_of_lines(lines);
 }
@@ -154,7 +158,8 @@ amount sold_lines::settle_mix(int head) {
   if (!total) return 0;
   amount price = price_of_mix(sum, total);
   constexpr amount rounding = 1;
-  const amount charged = m.at.credited.link() && total < 0 ? charged_before(m, head).price : 0;
+  const amount charged =
+      m.at.credited.link() && total < 0 ? rounded_quotient(charged_before(m, head).price, exact_units) : 0;
   if (charged && std::abs(charged - price) > rounding) {  // somebody has typed what the mix is sold for
     price = charged;
     sum = full_worth(total, price);

@@ -2,6 +2,7 @@
 #include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
+#include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "modules/document/records.h"
@@ -25,26 +26,27 @@ void complete_line(const seed_sale_block& m, int line) {
 
 void price_typed(seed_sale_block& m, int line, const std::string& unit) {
   const seed_sale_fields& at = m.at;
+  const amount before = exact_price(text_to_int64(current_pws()->before_text), at.exact_price.number(line));
+  at.exact_price.put("", line);
   if (was_edited() && !unit.empty() && setting_is_on("UPRICE_IS_PER_LB")) {
-    double price = decimal(at.price.number(line));
+    double price = static_cast<double>(exact_price(m, line));
     if (to_uomf(nullptr, {unit}, unit_of(m, line), goods_of(m, line), &price))
-      at.price.put_amount(std::llround(price * quantity_one), line);
+      put_exact_price(m, std::llround(price), line);
   }
   keep_twin(m, at.price, line);
-  follow_price(m, line, text_to_int64(current_pws()->before_text), at.price.number(line));
+  follow_price(m, line, before);
   complete_line(m, line);
 }
 
 // An amount that was typed tells the price.
 void amount_typed(seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
+  constexpr amount units_in_cent = exact_units * quantity_one * quantity_one / money_one;
   const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
-               before = at.price.number(line);
-  put_money_or_none(m, at.price, rounded_product(typed, units_in_cent, quantity ? quantity : quantity_one),
-                    line);
+               before = exact_price(m, line);
+  put_exact_price(m, rounded_product(typed, units_in_cent, quantity ? quantity : quantity_one), line);
   at.discount.put("", line);
-  follow_price(m, line, before, at.price.number(line));
+  follow_price(m, line, before);
   complete_line(m, line);
 }
 
@@ -98,16 +100,6 @@ void list_treatments(const seed_sale_block& m) {
 
 namespace {
 
-// It is for the new unit or package now.
-void convert(const seed_sale_block& m, field price, const seed_unit& before, int line) {
-  const amount stored = price.number(line);
-  const seed_unit now = unit_of(m, line);
-  if (!stored || (now.unit == before.unit && now.package == before.package)) return;
-  double converted = decimal(stored);
-  if (to_uomf(nullptr, before, now, goods_of(m, line), &converted))
-    put_money_or_none(m, price, std::llround(converted * quantity_one), line);
-}
-
 seed_sale_block::measured_price measured(const seed_unit& unit, amount price) {
   seed_sale_block::measured_price p{.price = price};
   text_copy_max(p.unit, unit.unit.c_str(), sizeof p.unit - 1);
@@ -115,38 +107,43 @@ seed_sale_block::measured_price measured(const seed_unit& unit, amount price) {
   return p;
 }
 
-// A bag for 55.50 is a pound for 1.0704, and 51.85 pounds at that price are 55.5022. What is as near as that
-// to the price in the list is that price.
+// A bag for 55.50 is a pound for 1.0704, and where only that is known, 51.85 pounds are 55.5022. What is as
+// near as that to the price in the list is that price.
 void take_listed_price(const seed_sale_block& m, amount before, int line) {
-  const amount now = m.at.price.number(line), listed = listed_price(m, line);
+  const amount now = exact_price(m, line), listed = listed_price(m, line);
   if (!before || !listed) return;
-  const double rounding = std::fabs(static_cast<double>(now) / static_cast<double>(before)) / 2 + 1;
+  const double rounding =
+      exact_units * (std::fabs(static_cast<double>(now) / static_cast<double>(before)) / 2 + 1);
   if (std::fabs(static_cast<double>(now - in_document_currency(m, listed))) <= rounding)
-    put_home_money(m, m.at.price, listed, line);
+    put_exact_home_price(m, listed, line);
 }
 
 // A pound for 3.48 is a thousand seeds for 0.0166. When the pound was right after all, it costs 3.48 again.
 void convert_price(seed_sale_block& m, const seed_unit& before, int line) {
   auto& known = m.converted_price;
   const mlDMA variety = m.at.item.link(line);
-  const seed_sale_block::measured_price stands = measured(before, m.at.price.number(line));
+  const seed_sale_block::measured_price stands = measured(before, exact_price(m, line));
   if (known.line != line || known.variety != variety || known.now.price != stands.price ||
       text_compare(known.now.unit, stands.unit) || text_compare(known.now.package, stands.package))
     known = {line, variety, stands};
-  m.at.price.put_number(known.before.price, line);
-  keep_twin(m, m.at.price, line);
-  convert(m, m.at.price, {known.before.unit, known.before.package}, line);
+  double price = static_cast<double>(known.before.price);
+  if (to_uomf(nullptr, {known.before.unit, known.before.package}, unit_of(m, line), goods_of(m, line),
+              &price))
+    put_exact_price(m, std::llround(price), line);
   take_listed_price(m, known.before.price, line);
-  known.now = measured(unit_of(m, line), m.at.price.number(line));
+  known.now = measured(unit_of(m, line), exact_price(m, line));
 }
 
 // One that was typed stays what it is. That of the goods is found anew, since a converted one is less exact.
 void follow_cost(const seed_sale_block& m, const seed_unit& before, int line) {
   const amount stands = in_home_currency(m, m.at.unit_cost.number(line));
-  if (stands && std::abs(stands - cost_of(m, line, before)) > 1)
-    convert(m, m.at.unit_cost, before, line);
-  else
+  if (!stands || std::abs(stands - cost_of(m, line, before)) <= 1) {
     put_cost(m, line);
+    return;
+  }
+  double cost = static_cast<double>(m.at.unit_cost.number(line));
+  if (to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &cost))
+    put_money_or_none(m, m.at.unit_cost, std::llround(cost), line);
 }
 
 }
@@ -163,7 +160,7 @@ bool unit_typed(seed_sale_block& m, int line) {
   }
   if (!m.at.item.link(line)) return true;
   put_if_empty(m.at.unit, goods_of(m, line).unit(), line);
-  const amount price = m.at.price.number(line);
+  const amount price = exact_price(m, line);
   if (m.at.price.empty(line)) {
     price_lines(m, line);
   } else {
@@ -171,7 +168,7 @@ bool unit_typed(seed_sale_block& m, int line) {
     const std::vector<int> at_list = lines_at_list(m, line, by_package ? m.at.package : m.at.unit,
                                                    by_package ? before.package : before.unit);
     convert_price(m, before, line);
-    follow_price(m, line, price, m.at.price.number(line), true);
+    follow_price(m, line, price, true);
     follow_list(m, at_list);
   }
   follow_cost(m, before, line);
@@ -202,12 +199,12 @@ void change_measure(const seed_sale_block& m, int line) {
     if (column.empty(line)) continue;
     column.put_quantity(by_other_measure(goods, column.quantity(line), fraction, by_pls), line);
   }
-  const amount before = m.at.price.number(line);
-  double price = decimal(before);
+  const amount before = exact_price(m, line);
+  double price = static_cast<double>(before);
   (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));
-  put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
+  put_exact_price(m, std::llround(price), line);
   follow_with_discounts(m, line);
-  follow_price(m, line, before, m.at.price.number(line), true);
+  follow_price(m, line, before, true);
   put_cost(m, line);
 }
 

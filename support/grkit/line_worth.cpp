@@ -9,7 +9,8 @@ static std::vector<amount> full_worths(const std::vector<priced_line>& lines) {
   amount above = 0;  // the quantity with which a line goes on
   for (const priced_line& line : lines) {
     if (!line.goes_on) above = 0;
-    all.push_back(full_worth(above + line.quantity, line.price) - full_worth(above, line.price));
+    all.push_back(full_worth(above + line.quantity, line.price, line.kept) -
+                  full_worth(above, line.price, line.kept));
     above += line.quantity;
   }
   return all;

@@ -14,6 +14,7 @@
 struct priced_line {
   enum { alone, mix, component } role = alone;
   amount quantity = quantity_one, price = 0;  // 4 decimals
+  amount kept = 0;                            // with the price, as below
   amount discount = 0;                        // 1000 is 10 %
   bool goes_on = false;
 };
@@ -21,9 +22,18 @@ struct priced_line {
 std::vector<amount> worth_of_lines(const std::vector<priced_line>&);
 amount price_of_mix(amount worth, amount quantity);  // for a unit of it
 
-inline amount full_worth(amount quantity, amount price) {
+// 8.00 a bushel is 0.1333 a pound, but 3,000 pounds are worth 400.00. So documents keep a price that was
+// converted with 10 decimals, too. It holds as long as it is the one that stands there, rounded: whoever puts
+// another price needn't know of it.
+constexpr amount exact_units = rate_one;  // in a price with 4 decimals
+inline bool holds(amount price, amount kept) { return kept && rounded_quotient(kept, exact_units) == price; }
+inline amount exact_price(amount price, amount kept) {
+  return holds(price, kept) ? kept : rounded_product(price, exact_units, 1);
+}
+inline amount full_worth(amount quantity, amount price, amount kept = 0) {
   constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
-  return rounded_product(price, quantity, units_in_cent);
+  return holds(price, kept) ? rounded_product(kept, quantity, units_in_cent * exact_units)
+                            : rounded_product(price, quantity, units_in_cent);
 }
 inline amount discount_on(amount worth, amount discount) {
   constexpr amount all = 10000;

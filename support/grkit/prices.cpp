@@ -176,7 +176,9 @@ double pricing::of_firms_file() const {
 // As the order's screen has it. What is sold by pure live seed is kept in bulk.
 priced_line line_in(const record_buffer* order, int quantities, const seed_goods& goods, int n) {
   using text = seed_order::text;
-  priced_line line{.price = number_in(order, text::unit_price, n), .discount = number_in(order, text::di, n)};
+  priced_line line{.price = number_in(order, text::unit_price, n),
+                   .kept = number_in(order, text::exact_price, n),
+                   .discount = number_in(order, text::di, n)};
   if (const std::string quantity = text_in(order, quantities, n); !quantity.empty())
     line.quantity = std::llround(num_text_to_double(quantity.c_str()) * one);
   const amount agreed = number_in(order, text::pure_price, n),

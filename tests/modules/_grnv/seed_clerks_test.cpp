@@ -112,6 +112,23 @@ TEST_F(seed_clerks, ask_before_an_order_is_shipped_twice) {
             "");
 }
 
+// Several may ship from a contract for 100 bags, but only while it has enough: 30 are left for the second 60.
+TEST_F(seed_clerks, ask_before_a_contract_gives_more_than_it_has) {
+  const auto invoice = [](const char* quantity) {
+    return std::string(
+               "open NV\nenter OTTO\nclick Shipping\ngo KO:1\nenter 26001\nexpect QO:1 = 100\n"
+               "click Sale\ngo QO:1\nenter ") +
+           quantity + "\n";
+  };
+  EXPECT_EQ(play("pass credit limit | Y\npass has been used.\nopen KO\nenter OTTO\ngo FL\nenter 3\ngo OQ:1\n"
+                 "enter 100 | CRN4210.4210-F\n" +
+                 filed + "press F9\n" + invoice("60") + invoice("30") + invoice("40") + filed + "press F9\n" +
+                 filed +
+                 "press F9\npress F10\nmessage Order 26001 has been changed, or used\nanswer N\n"
+                 "expect QO:1 = 60\n"),
+            "");
+}
+
 TEST_F(seed_clerks, credit_only_the_customer_who_was_charged) {
   EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\n" + filed +
                  "press F9\nopen ARMEMO\nenter RUSK\ngo QO:1\nenter 50 | ALF301.A26\nclick Details\ngo TO\n"

@@ -404,6 +404,17 @@ TEST_F(seed_counter, opens_the_paper_of_a_line) {
   EXPECT_EQ(told, "1: " + (company.folder / "test report; b7.pdf").string());
 }
 
+// 3,000 pounds are 50 bushels, each for 8.00: not 399.90, as 0.1333 a pound would be. An order tells its
+// invoice.
+TEST_F(seed_counter, charges_by_the_pound_what_was_typed_for_a_bushel) {
+  EXPECT_EQ(play("pass below cost\nopen KO\nenter LINDEN\ngo OQ:1\nenter 3000 | WHT88.W2\ngo UP:1\nenter "
+                 "8\ngo UM:1\nenter L\n"
+                 "expect UP:1 = 0.1333\nexpect AM:1 = 400.00\npress F10\nexpect NA empty\npress F9\nopen NV\n"
+                 "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect AM:1 = 400.00\npress F10\n"
+                 "expect NA empty\ngo NV\nenter 1001\ngo QS:1\nenter 1500\nexpect AM:1 = 200.00\n"),
+            "");
+}
+
 // 4.3890 would be the same price in bulk.
 TEST_F(seed_counter, keeps_the_price_that_was_agreed_for_pure_live_seed) {
   EXPECT_EQ(
@@ -616,6 +627,23 @@ TEST_F(seed_counter, credits_what_the_invoice_has_charged) {
           "CRN4210.4210-R\n"
           "expect UP:2 = 268.0000\nclick Details\ngo TO\nenter 1001\nexpect UP:2 = 255.0000\n"),
       "");
+}
+
+// 30 bags of one lot were sold on two lines: 10 for 268.00 less 5 %, and 20 for 200.00. Each comes back for
+// its own price, and more than one of them has for what both have charged.
+TEST_F(seed_counter, credits_each_line_of_a_lot_with_its_own_price) {
+  const std::string memo = "enter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\n";
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen NV\nenter RUSK\ngo QO:1\n"
+                         "enter 10 | CRN4210.4210-F\nmessage Calculate a discount\nanswer Y\npress Enter\n"
+                         "press Escape\ngo QO:3\nenter 20 | CRN4210.4210-F\nmessage Calculate a discount\n"
+                         "answer N\ngo UP:3\nenter 200\ngo UP:1\nenter 268\nexpect GT = 6,546.00\npress F10\n"
+                         "expect NA empty\n" +
+                         memo +
+                         "go QO:1\nenter -20 | CRN4210.4210-F\nexpect GT = -4,000.00\ngo IN:2\n"
+                         "enter CRN4210.4210-F\ngo QO:2\nenter -10\nexpect AM:3 = 134.00\n"
+                         "expect GT = -6,546.00\npress F6\n" +
+                         memo + "go QO:1\nenter -30 | CRN4210.4210-F\nexpect GT = -6,546.00\n"),
+            "");
 }
 
 // 59 pounds of the mix were sold for 8.50 each; its components would cost 210.12.

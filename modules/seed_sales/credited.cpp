@@ -1,0 +1,172 @@
+// What comes back, and for what the credited invoice has charged it.
+//
+// An invoice may have sold a lot on several lines, at different prices. What comes back was on the line that
+// has just as much left, else on the first that has enough. More than any of them has comes from all, one
+// after the other, for what they have charged together. What other memos, and the lines above, have taken
+// back before is no longer there.
+#include <cmath>
+#include "grkit/line_worth.h"
+#include "grkit/packages.h"
+#include "modules/selling/credits.h"
+#include "orders.h"
+#include "tables/tj.h"
+
+using text = seed_invoice::text;
+using value = seed_invoice::value;
+
+namespace {
+
+// In the unit of the lot.
+struct share {
+  int line;
+  double quantity;
+};
+
+double in_own_unit(const seed_goods& goods, double quantity, const seed_unit& unit) {
+  const quiet_units quiet;
+  return ToLotUOMf(&quantity, unit, goods) ? quantity : 0;
+}
+
+struct sold_lines_of {
+  mlDMA variety, lot;
+  const seed_goods goods;
+  std::vector<share> left = {};
+
+  double quantity_on(const record_buffer* invoice, int n) const {
+    const double shipped = num_text_to_double(occ_text(invoice, text::shipped, n));
+    return in_own_unit(
+        goods, shipped,
+        {text_in(invoice, text::unit, n), SeparateHowpak(text_in(invoice, text::package, n)).package});
+  }
+  bool is_on(const record_buffer* invoice, int n) const {
+    return occ_value(invoice, value::variety, n) == variety && occ_value(invoice, value::lot, n) == lot;
+  }
+
+  // Where it hasn't sold that lot, another one of the variety has come back as this.
+  void read(const record_buffer* sale) {
+    std::vector<share> of_variety;
+    for (int n = 1; n <= occ_count_values(sale, value::variety); ++n) {
+      if (occ_value(sale, value::variety, n) != variety) continue;
+      of_variety.push_back({n, quantity_on(sale, n)});
+      if (is_on(sale, n)) left.push_back(of_variety.back());
+    }
+    if (left.empty()) left = of_variety;
+  }
+
+  std::vector<share> take(double quantity) {
+    constexpr double rounding = 0.001;
+    const auto has = [&](auto fits) { return std::ranges::find_if(left, fits); };
+    auto from = has([&](const share& s) { return std::fabs(s.quantity - quantity) < rounding; });
+    if (from == left.end()) from = has([&](const share& s) { return s.quantity > quantity; });
+    if (from != left.end()) {
+      from->quantity -= quantity;
+      return {{from->line, quantity}};
+    }
+    std::vector<share> taken;
+    for (share& s : left) {
+      const double part = std::min(s.quantity, quantity);
+      if (part < rounding) continue;
+      taken.push_back({s.line, part});
+      s.quantity -= part;
+      quantity -= part;
+    }
+    if (taken.empty() && !left.empty()) taken.push_back({left[0].line, quantity});
+    return taken;
+  }
+};
+
+// The lines of the invoice that lower the price of the one above them.
+std::vector<int> discounts_below(const record_buffer* sale, int item) {
+  std::vector<int> lines;
+  const std::string group = text_in(sale, text::gr, item);
+  for (int n = item + 1;
+       !group.empty() && !occ_value(sale, value::variety, n) && text_in(sale, text::gr, n) == group; ++n)
+    lines.push_back(n);
+  return lines;
+}
+
+record_ptr credited_sale(const seed_sale_block& m) {
+  record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
+  return sale && !is_memo(sale.get()) ? std::move(sale) : nullptr;
+}
+
+// Which of its lines had what comes back on this one.
+std::vector<share> sold_on(const seed_sale_block& m, const record_buffer* sale, int line) {
+  sold_lines_of sold{m.at.item.link(line), m.at.lot().link(line), goods_of(m, line)};
+  sold.read(sale);
+  if (sold.left.size() < 2) return sold.left;
+  for (int n = 1; n <= occ_count_values(sale, value::credited); ++n) {
+    const mlDMA address = occ_value(sale, value::credited, n);
+    const record_ptr memo = address == m.doc_address ? nullptr : read_of(m.database, T_SEED_INVOICE, address);
+    const bool is_voided = fixed_int(memo.get(), seed_invoice::fixed::flags) & seed_invoice::flags::voided;
+    for (int at = 1; memo && !is_voided && at <= occ_count_values(memo.get(), value::variety); ++at)
+      if (const double back = sold.is_on(memo.get(), at) ? -sold.quantity_on(memo.get(), at) : 0; back > 0)
+        sold.take(back);
+  }
+  for (int at = 1;; ++at) {
+    if (m.at.item.link(at) != sold.variety || m.at.lot().link(at) != sold.lot) continue;
+    const double back = -in_own_unit(sold.goods, bulk_quantity(m, sold.goods, at), unit_of(m, at));
+    if (at == line) return sold.take(std::max(back, 0.0));
+    if (back > 0) sold.take(back);
+  }
+}
+
+composite_account posted_account(const record_buffer* sale, const record_buffer* journal, int line) {
+  composite_account a;
+  const int posting = static_cast<int>(number_in(sale, text::sales_posting, line));
+  for (int n = 0; posting && n < a.parts; ++n) a[n] = occ_value(journal, tj::value::account + n, posting);
+  a.account &= ~mlDMA{1};
+  return a;
+}
+
+// By the unit of the line on which the item comes back.
+amount price_of_discount(const record_buffer* sale, int item, int discount, amount price_now) {
+  const auto price_on = [&](int n) {
+    const amount agreed = number_in(sale, text::pure_price, n);
+    return exact_price(agreed ? agreed : number_in(sale, text::unit_price, n),
+                       number_in(sale, text::exact_price, n));
+  };
+  return rounded_product(price_on(discount), price_now, price_on(item));
+}
+
+}
+
+sold_for charged_before(const seed_sale_block& m, int line) {
+  const record_ptr sale = credited_sale(m);
+  if (!sale) return {};
+  const std::vector<share> parts = sold_on(m, sale.get(), line);
+  if (parts.empty()) return {};
+  const auto charged_on = [&](int from) {
+    return sold_for{price_in_invoice(m, line, sale.get(), from), number_in(sale.get(), text::discount, from),
+                    from};
+  };
+  const sold_for first = charged_on(parts[0].line);
+  constexpr double whole = 10000;  // of a discount
+  double sum = 0, quantity = 0, price_of_first = 0;
+  bool is_same = true;
+  for (const share& part : parts) {
+    const sold_for one = charged_on(part.line);
+    double price = static_cast<double>(one.price) * (1 - static_cast<double>(one.discount) / whole);
+    for (const int n : discounts_below(sale.get(), part.line))
+      price += static_cast<double>(price_of_discount(sale.get(), part.line, n, one.price));
+    if (quantity == 0) price_of_first = price;
+    is_same &= one.price == first.price && one.discount == first.discount && price == price_of_first;
+    sum += price * part.quantity;
+    quantity += part.quantity;
+  }
+  return is_same || quantity == 0 ? first : sold_for{std::llround(sum / quantity), 0, 0};
+}
+
+int take_discounts_back(const seed_sale_block& m, int line) {
+  int last = last_discount(m, line);
+  const record_ptr sale = credited_sale(m);
+  if (last != line || !sale) return last;
+  const sold_for charged = charged_before(m, line);
+  if (!charged.line || charged.price != exact_price(m, line)) return last;  // another price was typed
+  const record_ptr journal = journal_of(sale.get());
+  for (const int n : discounts_below(sale.get(), charged.line))
+    insert_discount(m, line, ++last, text_in(sale.get(), text::description, n),
+                    price_of_discount(sale.get(), charged.line, n, charged.price),
+                    posted_account(sale.get(), journal.get(), n));
+  return last;
+}
