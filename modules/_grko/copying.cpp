@@ -89,13 +89,13 @@ bool take_lines(order_block& m, mlDMA address, int only, int& line) {
   const mlDMA variety = only ? 0 : m.at.item.link(line);
   if (!takes_customer(m, occ_value(source.get(), value::customer, 1), "Order")) return false;
   take_currency(m, source.get());
+  note_order(m, source.get());
   for (int from = only ? only : 1; from <= (only ? only : lines_in(source.get())); ++from) {
     if (!only && !is_offered(source.get(), from, variety)) continue;
     if (m.at.source.link(line)) insert_line(m, ++line);
     line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);
   }
-  note_order(m, source.get());
   copy_head(m, source.get());
   return true;
 }

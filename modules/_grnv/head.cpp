@@ -187,15 +187,17 @@ namespace {
 struct lines_of_invoice {
   explicit lines_of_invoice(const invoice_block& invoice)
       : m(invoice), lines(m, m.keeps_prices), agreed(agreements_by_names(m)) {
-    for (int line = m.doc_address ? 0 : last_line(m); line; --line)
-      if (!m.at.source.link(line) && m.own.cost_account.link(line) &&
-          m.own.cost_account.account(line) == cost_account_of(m, goods_of(m, line)))
-        usual_cost.push_back(line);
+    for (int line = last_line(m); line; --line) {
+      if (m.at.source.link(line)) continue;
+      for (const auto& [column, usual] : accounts_of_goods)
+        if ((m.own.*column).link(line) && (m.own.*column).account(line) == usual(m, goods_of(m, line)))
+          usual_on.emplace_back(column, usual, line);
+    }
   }
   void follow() const {
     lines.follow();
-    for (const int line : usual_cost)
-      m.own.cost_account.put_account(cost_account_of(m, goods_of(m, line)), line);
+    for (const auto& [column, usual, line] : usual_on)
+      (m.own.*column).put_account(usual(m, goods_of(m, line)), line);
     follow_names(m, agreed);
   }
 
@@ -203,7 +205,11 @@ struct lines_of_invoice {
   const invoice_block& m;
   const lines_of_customer lines;
   const column agreed;
-  std::vector<int> usual_cost;
+  using usual_account = composite_account (*)(const invoice_block&, const seed_goods&);
+  using account_column = field invoice_fields::*;
+  static constexpr std::pair<account_column, usual_account> accounts_of_goods[] = {
+      {&invoice_fields::cost_account, cost_account_of}, {&invoice_fields::stock_account, stock_account_of}};
+  std::vector<std::tuple<account_column, usual_account, int>> usual_on;
 };
 
 }

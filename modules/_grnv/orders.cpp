@@ -145,6 +145,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int
   }
   if (!takes_customer(m, order.get())) return false;
   take_currency(m, order.get());
+  note_order(m, order.get());
   const int last = wanted.line ? wanted.line : lines_in(order.get());
   std::vector<int> taken;
   bool goes_on = true;
@@ -163,7 +164,6 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int
     if (goes_on) show_alert(alert::plain, "Nothing is open on this order");
     return goes_on;
   }
-  note_order(m, order.get());
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   take_head(m, order.get());
   return goes_on;

@@ -191,7 +191,7 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_pri
     if (m.at.source.link(line)) continue;
     if (!m.at.shipped.empty(line) && m.at.discount.number(line) == customers_discount(m, rate_before, line))
       discounted.push_back(line);
-    if (!is_filed && m.at.price.number(line) >= 0 && m.at.account.link(line) &&
+    if (m.at.price.number(line) >= 0 && m.at.account.link(line) &&
         m.at.account.account(line) == usual_account(m, line, customers))
       posted.push_back(line);
   }

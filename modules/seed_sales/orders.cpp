@@ -65,7 +65,8 @@ void note_order(seed_sale_block& m, const record_buffer* order) {
   const mlDMA address = head_of(order)->address;
   const auto at = std::ranges::find_if(
       m.orders_noted, [&](const auto& noted) { return !noted.order || noted.order == address; });
-  if (at != m.orders_noted.end()) *at = {address, state_of(order)};
+  const bool is_on_screen = occ_locate_value(0, m.at.source, address);
+  if (at != m.orders_noted.end() && (!at->order || !is_on_screen)) *at = {address, state_of(order)};
 }
 
 // What the lines take is still open on their lines of the order.

@@ -34,8 +34,9 @@ struct offered_line {
   mlDMA order;
   int line;  // 0: all that are offered
 };
-// Several stations may take the same order over. Whoever files a new document from it after another one has
-// used it is asked first. From a contract, code 3, several may draw at once, as long as that has enough.
+// Before its lines are copied. Several stations may take the same order over. Whoever files a new document
+// from it after another one has used it is asked first. From a contract, code 3, several may draw at once, as
+// long as that has enough.
 void note_order(seed_sale_block&, const record_buffer* order);
 bool orders_are_as_noted(seed_sale_block&);
 

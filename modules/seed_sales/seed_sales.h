@@ -189,7 +189,7 @@ int take_discounts_back(const seed_sale_block&, int line);
 
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
 // something else was typed. The lines of an order keep what that says. What was
-// filed keeps its prices and accounts: the list may be another one by now.
+// filed keeps its prices: the list may be another one by now.
 struct lines_of_customer {
   explicit lines_of_customer(const seed_sale_block&, bool keeps_prices = false);
   void follow() const;  // the other one is there

@@ -48,8 +48,8 @@ TEST_F(seed_clerks, charge_nobody_without_a_record) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Corn costs Otto 241.00 a bag and Pine 268.00. Oats are listed for Otto's class alone, and the account of an
-// order's line was typed.
+// Corn costs Otto 241.00 a bag and Pine 268.00, and his sales go to an account of their own. Oats are listed
+// for Otto's class alone, and the account of an order's line was typed.
 TEST_F(seed_clerks, correct_the_customer_until_the_sale_is_filed) {
   EXPECT_EQ(
       play("pass ORGANIC\npass Prebuy\nopen INVENTORY\nenter OATS9 | Oats 9 | OATS | GRAIN | 50LB BAG | B\n"
@@ -58,7 +58,7 @@ TEST_F(seed_clerks, correct_the_customer_until_the_sale_is_filed) {
            "expect UP:2 = 12.0000\ngo NA\nenter PINE\n"
            "message No price is listed for this customer. Please check line 2\nanswer\n"
            "expect UP:1 = 268.0000\nexpect UP:2 = 12.0000\ngo QO:2\npress Ctrl+Delete\n" +
-           filed + found("1001") + "go NA\nenter OTTO\nexpect UP:1 = 268.0000\nexpect LG:1 = 4010\n" +
+           filed + found("1001") + "go NA\nenter OTTO\nexpect UP:1 = 268.0000\nexpect LG:1 = 4030\n" +
            "expect SA = WALT\nexpect TE = NET 15\n" + filed +
            "press F9\nopen KO\nenter LINDEN\ngo OQ:1\nenter 10 | CRN4210.4210-F\ngo LG:1\n" +
            "enter 4020\ngo NA\nenter OTTO\nexpect LG:1 = 4020\n"),
