@@ -10,6 +10,7 @@
 #include "modules/selling/credits.h"
 #include "orders.h"
 #include "tables/tj.h"
+#include "tables/variety.h"
 
 using text = seed_invoice::text;
 using value = seed_invoice::value;
@@ -75,13 +76,19 @@ struct sold_lines_of {
   }
 };
 
-// The lines of the invoice that lower the price of the one above them.
+// The lines of the invoice that lower the price of the one above them: by their number, or where an order has
+// brought them, by their name.
 std::vector<int> discounts_below(const record_buffer* sale, int item) {
+  const record_ptr variety = read_of(sale->database, T_ITEM, occ_value(sale, value::variety, item));
+  const std::vector<std::string> names = column(variety.get(), variety::text::discount_name).texts;
+  const auto belongs = [&](int n) {
+    const std::string group = text_in(sale, text::gr, n), name = text_in(sale, text::description, n);
+    if (occ_value(sale, value::variety, n)) return false;
+    return group.empty() ? !name.empty() && std::ranges::count(names, name) > 0
+                         : group == text_in(sale, text::gr, item);
+  };
   std::vector<int> lines;
-  const std::string group = text_in(sale, text::gr, item);
-  for (int n = item + 1;
-       !group.empty() && !occ_value(sale, value::variety, n) && text_in(sale, text::gr, n) == group; ++n)
-    lines.push_back(n);
+  for (int n = item + 1; belongs(n); ++n) lines.push_back(n);
   return lines;
 }
 
@@ -164,9 +171,11 @@ int take_discounts_back(const seed_sale_block& m, int line) {
   const sold_for charged = charged_before(m, line);
   if (!charged.line || charged.price != exact_price(m, line)) return last;  // another price was typed
   const record_ptr journal = journal_of(sale.get());
-  for (const int n : discounts_below(sale.get(), charged.line))
+  for (const int n : discounts_below(sale.get(), charged.line)) {
     insert_discount(m, line, ++last, text_in(sale.get(), text::description, n),
                     price_of_discount(sale.get(), charged.line, n, charged.price),
                     posted_account(sale.get(), journal.get(), n));
+    m.at.taxable.put(text_in(sale.get(), text::taxable, n), last);
+  }
   return last;
 }

@@ -181,7 +181,7 @@ enter 1
 press F12
 expect QS:1 = 815.8
 click Sale
-expect AM:1 = 3,579.98)"),
+expect AM:1 = 3,580.00)"),
             "");
 }
 
