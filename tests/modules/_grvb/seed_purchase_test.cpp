@@ -448,6 +448,20 @@ TEST_F(seed_buyer, posts_what_a_lots_corrected_cost_changes) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Another station has put a line above it while the list of costs stood there.
+TEST_F(seed_buyer, corrects_no_line_that_is_of_another_lot_by_now) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\n" + filed +
+                       "press F9\nopen LOTCOST\nenter ALF301.A26\nexpect DOC:3 = Purchase 6001\nopen VB\n"
+                       "go VB\nenter 6001\ngo QO:1\npress Ctrl+B\ngo QO:1\nenter 10 | CLV12.C3\n" +
+                       filed +
+                       "press F9\nexpect screen LOTCOST\ngo DOC:3\npress F5\nmessage What does it cost\n"
+                       "answer 9.50\nmessage changed meanwhile\nanswer\npress F9\n" +
+                       lot_costs("CLV12.C3", "1.7901"),
+                   "IRIS"),
+      "");
+}
+
 // On request of the company's own program: what a lot costs, by its address.
 TEST_F(seed_buyer, corrects_a_cost_that_a_program_asks_for) {
   std::ofstream(company.folder / "RECOST.R$G") << R"(word lots
