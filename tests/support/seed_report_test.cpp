@@ -36,9 +36,14 @@ TEST(stock_by_lot, goes_back_to_a_day) {
   r = new_record(db, lot::table, lot::text::number, "A17");
   occ_put_value(r.get(), lot::value::variety, 1, soy);
   const mlDMA lot = rcwrtd(db, r);
+  r = new_record(db, lot::table, lot::text::number, "B18");  // which nobody can sell
+  occ_put_value(r.get(), lot::value::variety, 1, soy);
+  occ_put_text2(r.get(), lot::text::status, 1, "RJT");
+  const mlDMA rejected = rcwrtd(db, r);
   r = new_record(db, seed_invoice::table, seed_invoice::text::number, "1");
   const mlDMA invoice = rcwrt(db, r.get());
-  std::vector<lot_move> bought{{soy, lot, 100 * quantity_one}}, sold{{soy, lot, -40 * quantity_one}};
+  std::vector<lot_move> bought{{soy, lot, 100 * quantity_one}, {soy, rejected, 7 * quantity_one}},
+      sold{{soy, lot, -40 * quantity_one}};
   ASSERT_TRUE(post_lot_move(db, {}, {}, bought) && post_lot_move(db, {invoice, "1", today()}, {}, sold));
   record_ptr journal(rcalc(db, dadfil(db, tj::table)));
   put_fixed_int(journal.get(), tj::fixed::date, today());
