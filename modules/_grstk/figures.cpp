@@ -124,14 +124,14 @@ void put_lots(std::vector<lot_of_variety> lines) {
   put_ticks(lines);
 }
 
-// Five columns side by side; what is for a later crop year is grey, and in no total.
+// Five columns side by side; what is apart is grey, and in no total.
 void put_bookings(const char* label, const booking_list& list, const std::string& unit) {
   const int first = find_label(label);
   if (!first) return;
   card_lines columns[5];
   for (const booking& b : list.rows) {
     const std::string cells[] = {b.number, b.is_marked ? "." : "", b.name, b.date,
-                                 (b.is_later ? "{{c=gray}}" : "") + in_unit(b.quantity, unit)};
+                                 (b.is_apart ? "{{c=gray}}" : "") + in_unit(b.quantity, unit)};
     for (int n = 0; n < 5; ++n) columns[n].push_back(cells[n]);
   }
   for (int n = 0; n < 5; ++n) put_lines(0, first + n, columns[n]);

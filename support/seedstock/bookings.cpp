@@ -69,6 +69,12 @@ bool is_later(const record_buffer* document, const open_line& l, int season) {
       l.kind == T_BQ ? std::atoi(occ_text(document, seed_purchase_order::text::crop_year, 1)) : 0;
   return told ? told >= season : l.crop_year > season;
 }
+
+// What an unfinished sheet will receive is expected on its contract already.
+bool is_on_contract(const record_buffer* document, const open_line& l, const open_lines& all) {
+  const mlDMA contract = l.kind == T_PROCESS ? occ_value(document, process::value::contract, l.line) : 0;
+  return contract && std::ranges::find(all, contract, &open_line::document) != all.end();
+}
 }
 
 booking_list bookings_of(const seed_goods& of, stock_role role) {
@@ -106,8 +112,9 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
     b.day = l.ship_date.empty() ? usual : ship_date_day(l.ship_date, l.document_day).first;
     b.quantity = l.quantity;
     to_uomf(&b.quantity, l.unit, unit, by_address[l.lot ? l.lot : l.variety]);
-    b.is_later = !counts_all && is_later(document.get(), l, season);
-    if (!b.is_later) list.total += b.quantity;
+    b.is_apart = (!counts_all && is_later(document.get(), l, season)) ||
+                 (!commits && is_on_contract(document.get(), l, all));
+    if (!b.is_apart) list.total += b.quantity;
     if (l.lot && loose_only) continue;
     const auto same = std::ranges::find(list.rows.begin() + static_cast<std::ptrdiff_t>(first),
                                         list.rows.end(), b.date, &booking::date);

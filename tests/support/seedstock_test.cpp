@@ -74,7 +74,7 @@ TEST_F(seed_documents, are_listed_by_their_ship_date) {
   std::string rows;
   for (const booking& b : list.rows)
     rows +=
-        b.number + " " + b.date.substr(0, 3) + " " + quantity_text(b.quantity) + (b.is_later ? "*\n" : "\n");
+        b.number + " " + b.date.substr(0, 3) + " " + quantity_text(b.quantity) + (b.is_apart ? "*\n" : "\n");
   EXPECT_EQ(rows, "8 030 5\n7 APR 50\n7 MAY 120\n8 JUN 9*\n");
   EXPECT_EQ(list.total, 175);
 }

@@ -276,6 +276,16 @@ TEST_F(varieties, commit_also_what_isnt_listed) {
             "");
 }
 
+// 200 bushels have been weighed on a sheet that isn't finished.
+TEST_F(varieties, expect_once_what_a_grower_is_delivering) {
+  EXPECT_EQ(company.play(
+                "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 5000 | WHT88\npress F10\nexpect NM empty\n"
+                "press F9\nopen RECEIVER\nenter 3001 | WHT88.W2 | 30000 | 18000\ngo FL\nenter 3\npress F10\n"
+                "expect GC empty\npress F9\nopen INVENTORY\nenter WHT88\nexpect RE = 5,000.0000\n"
+                "click Orders\nexpect RP:2 = 3001\n"),
+            "");
+}
+
 TEST_F(varieties, keep_a_price_so_much_below_the_first_one) {
   EXPECT_EQ(company.play("open INVENTORY\nenter CRN4210\nclick Prices\ngo PRICEOFF:2\nenter 10\nexpect PRICE:2 = 241.2000\n"
                          "go PRICE:1\nenter 300\nexpect PRICE:2 = 270.0000\nexpect PRICE:3 = 255.0000\ngo PRICE:2\n"
