@@ -70,10 +70,14 @@ bool is_later(const record_buffer* document, const open_line& l, int season) {
   return told ? told >= season : l.crop_year > season;
 }
 
-// What an unfinished sheet will receive is expected on its contract already.
-bool is_on_contract(const record_buffer* document, const open_line& l, const open_lines& all) {
-  const mlDMA contract = l.kind == T_PROCESS ? occ_value(document, process::value::contract, l.line) : 0;
-  return contract && std::ranges::find(all, contract, &open_line::document) != all.end();
+// What an unfinished sheet will bring is expected on its contract already, or on its bill of materials.
+bool is_expected_there(const record_buffer* document, const open_line& l, const open_lines& all) {
+  if (l.kind != T_PROCESS) return false;
+  const mlDMA sources[] = {occ_value(document, process::value::contract, l.line),
+                           occ_value(document, process::value::bill, 1)};
+  return std::ranges::any_of(sources, [&](mlDMA source) {
+    return source && std::ranges::find(all, source, &open_line::document) != all.end();
+  });
 }
 }
 
@@ -113,7 +117,7 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
     b.quantity = l.quantity;
     to_uomf(&b.quantity, l.unit, unit, by_address[l.lot ? l.lot : l.variety]);
     b.is_apart = (!counts_all && is_later(document.get(), l, season)) ||
-                 (!commits && is_on_contract(document.get(), l, all));
+                 (!commits && is_expected_there(document.get(), l, all));
     if (!b.is_apart) list.total += b.quantity;
     if (l.lot && loose_only) continue;
     const auto same = std::ranges::find(list.rows.begin() + static_cast<std::ptrdiff_t>(first),

@@ -10,7 +10,7 @@ struct booking {
   std::string date;  // as typed, else 04/15/2027
   std::uint16_t day = 0;
   double quantity = 0;    // in the variety's unit
-  bool is_apart = false;  // for a later crop year, or expected on a contract: shown, but not in the total
+  bool is_apart = false;  // for a later crop year, or expected elsewhere: shown, but not in the total
 };
 struct booking_list {
   std::vector<booking> rows;  // by date

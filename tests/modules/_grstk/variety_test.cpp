@@ -276,14 +276,21 @@ TEST_F(varieties, commit_also_what_isnt_listed) {
             "");
 }
 
-// 200 bushels have been weighed on a sheet that isn't finished.
-TEST_F(varieties, expect_once_what_a_grower_is_delivering) {
+// 200 bushels have been weighed on a sheet that isn't finished, and a third of a blend is being made.
+TEST_F(varieties, expect_once_what_is_on_its_way) {
   EXPECT_EQ(company.play(
                 "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 5000 | WHT88\npress F10\nexpect NM empty\n"
                 "press F9\nopen RECEIVER\nenter 3001 | WHT88.W2 | 30000 | 18000\ngo FL\nenter 3\npress F10\n"
                 "expect GC empty\npress F9\nopen INVENTORY\nenter WHT88\nexpect RE = 5,000.0000\n"
                 "click Orders\nexpect RP:2 = 3001\n"),
             "");
+  EXPECT_EQ(
+      company.play(
+          "open BLEND\ngo FL\nenter B\nmessage Blend Name\nanswer\ngo IF:1\nenter ALF301 | 3000\ngo IT:1\n"
+          "enter PLOT1\npress F10\nexpect DE empty\ngo BM\nenter B801\nexpect IF:1 = ALF301\ngo QT:1\n"
+          "enter 1000\ngo FL\nenter 3\npress F10\nexpect DE empty\npress F9\nopen INVENTORY\nenter PLOT1\n"
+          "expect RE = 120.0000\nclick Orders\nexpect RP:2 = Bln-B801\n"),
+      "");
 }
 
 TEST_F(varieties, keep_a_price_so_much_below_the_first_one) {
