@@ -485,6 +485,7 @@ void collector::walk(table_slot slot, const char* table, int index, Each each) {
   for (const mlDMA variety : varieties) {
     index_cursor documents(db, by_variety.handle);
     documents.is(variety);
+    if (slot == T_SEED_INVOICE) documents.is(lot);  // there are most of them
     for (mlDMA at = documents.first(); at; at = documents.next())
       if (const record_ptr r = met.insert(at).second ? read(db, at) : nullptr) each(r.get());
   }
@@ -507,7 +508,7 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
     all.take(r, of_purchase, cost_of::purchase, "Purchase " + text_in(r, seed_purchase::text::number),
              day_of_journal(db, r));
   });
-  all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety,
+  all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety_lot,
            [&](const record_buffer* r) {
              if (fixed_int(r, seed_invoice::fixed::flags) & seed_invoice::flags::voided) return;
              all.take(r, of_invoice, cost_of::invoice, "Invoice " + text_in(r, seed_invoice::text::number),
