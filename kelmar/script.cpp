@@ -220,6 +220,7 @@ point place_named(const std::string& name) {
 void click(const std::string& place) {
   const point at = place_named(place);
   window* w = wait_for_front().shown;
+  rest_mouse();
   send_mouse(w, key::mouse_move, at.x, at.y);
   send_mouse(w, key::mouse_down, at.x, at.y);
   send_mouse(w, key::mouse_up, at.x, at.y);
@@ -239,6 +240,7 @@ void drag(const std::string& places) {
 void double_click(const std::string& place) {
   const point at = place_named(place);
   window* w = wait_for_front().shown;
+  rest_mouse();
   for (int n = 0; n < 2; ++n)
     for (const std::uint16_t code : {key::mouse_down, key::mouse_up}) send_mouse(w, code, at.x, at.y);
 }

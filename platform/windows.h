@@ -99,5 +99,6 @@ std::string clipboard_text();  // "" when it holds no text
 void send_key(window*, const char* name, bool by_hand = false);  // as a person does, who may be hasty
 void send_text(window*, const char* text);
 void send_mouse(window*, std::uint16_t code, int x, int y);  // two mouse_down in place: a double click
+void rest_mouse();                                           // the next mouse_down begins a click of its own
 void send_close(window*);
 picture* take_window_picture(window*);  // as the user sees it; null when closed. The caller destroys it

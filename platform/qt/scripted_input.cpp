@@ -16,13 +16,15 @@ void with_view(window* w, const std::function<void(window_view&)>& work) {
     });
 }
 
+std::atomic<quint64> rested_ms{0};
+
 quint64 now_ms() {
   static QElapsedTimer clock = [] {
     QElapsedTimer t;
     t.start();
     return t;
   }();
-  return static_cast<quint64>(clock.elapsed()) + 100000;
+  return static_cast<quint64>(clock.elapsed()) + 100000 + rested_ms;
 }
 
 void press(window_view& view, int k, Qt::KeyboardModifiers held, const QString& text, bool by_hand = false) {
@@ -55,6 +57,8 @@ void send_text(window* w, const char* text) {
     }
   });
 }
+
+void rest_mouse() { rested_ms += 10000; }
 
 void send_mouse(window* w, std::uint16_t code, int x, int y) {
   with_view(w, [&](window_view& view) {

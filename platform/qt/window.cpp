@@ -132,6 +132,7 @@ void window_view::serve(QEvent* e) {
     case QEvent::KeyPress: {
       const auto& press = *static_cast<QKeyEvent*>(e);
       if (press.key() == Qt::Key_Alt || press.key() == Qt::Key_Meta) switch_key_at = clock_ms();
+      last_press = {};  // clicks with a key between them are two
       for (user_input i : inputs_of(press)) {
         i.repeated = press.isAutoRepeat();
         if (press.timestamp()) i.typed_at = clock_ms();  // those of scripts have none

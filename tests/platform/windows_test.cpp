@@ -99,13 +99,15 @@ TEST_F(windows, mouse_events) {
     send_mouse(w, key::mouse_up, 51, 6);
     EXPECT_FALSE(left_button_held());
   }
+  send_key(w, "F5");
+  send_mouse(w, key::mouse_down, 51, 6);  // as the last click: no double one, with a key between them
   send_mouse(w, key::mouse_down, 151, 6);
   send_mouse(w, key::wheel_down, 51, 6);
   std::vector<int> codes;
   for (const auto& i : inputs) codes.push_back(i.code);
   EXPECT_EQ(codes, (std::vector<int>{key::mouse_move, key::mouse_down, key::mouse_up, key::mouse_double,
-                                     key::mouse_up, key::mouse_down, key::mouse_up, key::mouse_down,
-                                     key::wheel_down}));
+                                     key::mouse_up, key::mouse_down, key::mouse_up, key::f5, key::mouse_down,
+                                     key::mouse_down, key::wheel_down}));
 }
 
 TEST_F(windows, the_screen_follows_what_a_task_paints_but_not_half_a_paint) {
