@@ -190,14 +190,19 @@ std::optional<former_charge> charged_on_credited(const sale_block& s, int line) 
   const bool foreign =
       task->has(flag::foreign_currency) && text_in(sale.get(), nv::text::currency) == task->fx_code;
   const auto posting = static_cast<int>(number_in(sale.get(), nv::text::sales_posting, from));
-  const amount charged = foreign ? number_in(sale.get(), nv::text::foreign_amount, from)
-                                 : -number_in(journal_of(sale.get()).get(), tj::text::amount, posting);
-  const amount quantity = quantity_of(text_in(sale.get(), nv::text::shipped, from).c_str());
+  const amount quantity = column(sale.get(), nv::text::shipped).quantity(from, quantity_one);
   amount price = number_in(sale.get(), foreign ? nv::text::foreign_price : nv::text::unit_price, from);
-  if (quantity && posting && rounded_product(price, quantity, units_in_cent) != charged)
+  amount charged = rounded_product(price, quantity, units_in_cent);
+  if (posting)
+    charged = foreign ? number_in(sale.get(), nv::text::foreign_amount, from)
+                      : -number_in(journal_of(sale.get()).get(), tj::text::amount, posting);
+  if (quantity && rounded_product(price, quantity, units_in_cent) != charged)
     price = rounded_product(charged, units_in_cent, quantity);
-  return former_charge{price_on_screen(m, foreign ? price : in_document_currency(m, price)),
-                       text_in(sale.get(), nv::text::taxable, from).starts_with('Y')};
+  const auto here = [&](amount figure) { return foreign ? figure : in_document_currency(m, figure); };
+  return former_charge{.price = price_on_screen(m, here(price)),
+                       .taxed = text_in(sale.get(), nv::text::taxable, from).starts_with('Y'),
+                       .quantity = quantity,
+                       .total = here(charged)};
 }
 
 static int name_credited(nv_block& m) {
@@ -233,11 +238,16 @@ int credit_invoice() {
   bool changed = m.tax_rate != rate;
   for (const int line : as_listed) {
     const std::string taxable = m.at.taxable.text(line);
+    const amount before = m.at.line_amount.number(line);
     mark_taxed(m, line);
     changed |= m.at.taxable.text(line) != taxable;
-    if (m.at.price.number(line) == listed(line)) continue;
+    const auto charged = charged_on_credited(m, line);
+    const bool comes_back_whole = charged && charged->quantity == m.at.shipped.quantity(line, quantity_one);
+    if (m.at.price.number(line) == listed(line) && !comes_back_whole) continue;
     put_money_or_none(m, m.at.price, listed(line), line);
-    settle_line(m, line);
+    clear_money(m, m.at.line_amount, line);
+    calculate_line(m, line);
+    changed |= m.at.line_amount.number(line) != before;
   }
   if (changed) calculate_totals(m, totals::tax_from_rate);  // a typed tax stays otherwise
   return 0;

@@ -88,9 +88,12 @@ static amount charged_quantity(const sale_block& m, int line) {
   return quantity || !m.sale->none_shows_one ? quantity : quantity_one;
 }
 
+// Goods that come back whole give back what was charged for them, to the cent.
 static amount amount_by_price(const sale_block& m, int line) {
-  return rounded_product(price_in_record(m, m.at.price.number(line)), charged_quantity(m, line),
-                         units_in_cent);
+  const amount price = m.at.price.number(line), quantity = charged_quantity(m, line);
+  const auto charged = m.sale->charged_before ? m.sale->charged_before(m, line) : std::nullopt;
+  if (charged && charged->price == price && charged->quantity == quantity) return charged->total;
+  return rounded_product(price_in_record(m, price), quantity, units_in_cent);
 }
 
 // An amount that stands is kept and the price follows it; whoever wants it the other way empties it first. A

@@ -175,6 +175,16 @@ TEST_F(corrections, a_credit_gives_back_what_its_invoice_has_charged) {
   EXPECT_EQ(accounts()["4030"], -50'00 + 28'00);
 }
 
+TEST_F(corrections, a_credit_for_a_whole_line_gives_back_its_cents) {
+  const std::string memo = "open ARMEMO\nenter BAKER | | 3 | RAKE\n",
+                    credits = "click Details\ngo TO\nenter 1001\nclick Sale\n";
+  ASSERT_EQ(on_invoice("enter BAKER | | 3 | RAKE\ngo AM:1\nenter 50.00\nexpect UP:1 = 16.67\n" + filed + memo +
+                       credits + "expect AM:1 = 50.00\ngo QO:1\nenter 2\nexpect AM:1 = 33.34\n" +
+                       "go QO:1\nenter 3\nexpect AM:1 = 50.00\n" + filed),
+            "");
+  EXPECT_EQ(customers(), figures{});
+}
+
 TEST_F(corrections, a_credit_knows_what_its_invoice_gave_for_nothing_and_how_it_was_taxed) {
   ASSERT_EQ(on_invoice(R"(
     enter BAKER | | 2 | SHOVEL | 1 | RAKE | 1 | GLOVES
