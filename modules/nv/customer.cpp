@@ -61,13 +61,24 @@ void fill_head(nv_block& m, const record_buffer* customer) {
   at.receivable_account.put_account(receivable);
 }
 
-// At the till he gets the better of his own discount and that of his terms for cash. One that was typed for
-// the sale outlasts a customer who has none.
-void fill_till_discount(nv_block& m, const record_buffer* customer) {
+// At the till he gets the better of his own discount and that of his terms for cash.
+amount till_discount(const nv_block& m, const record_buffer* customer) {
   constexpr amount units_in_percent = 100;  // that field has 2 decimals of a percent
-  const amount before = m.own.discount.number(), former = m.customers_discount;
   const amount for_cash = m.terms.flags & terms_flag::cash ? m.terms.discount : 0;
-  m.customers_discount = std::max(for_cash, number_in(customer, ar::text::discount)) / units_in_percent;
+  return std::max(for_cash, number_in(customer, ar::text::discount)) / units_in_percent;
+}
+
+// A stored sale has kept no more than what came off its lines.
+void recall_till_discount(nv_block& m) {
+  const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  m.customers_discount = till_discount(m, his.get());
+  if (m.own.discount.empty()) m.own.discount.put_amount(m.customers_discount);
+}
+
+// One that was typed for the sale outlasts a customer who has none.
+void fill_till_discount(nv_block& m, const record_buffer* customer) {
+  const amount before = m.own.discount.number(), former = m.customers_discount;
+  m.customers_discount = till_discount(m, customer);
   if (!m.customers_discount && before != former) return;
   m.own.discount.put_amount(m.customers_discount);
   follow_discount(m, before);
@@ -236,6 +247,8 @@ bool enter_customer(nv_block& m, mlDMA address) {
   const taxation former(m);
   if (m.credit_memo_terms && address != m.at.customer.link()) m.own.credited.clear();  // another's invoice
   const head his = head_for(m, occ_value(m.stored_tj, tj::value::name, 1), address);
+  const bool takes_discount = m.at_till && his != head::stays;
+  if (takes_discount && m.doc_address) recall_till_discount(m);
   if (his == head::is_new && take_head_back(m) && !m.at.salesman.link())
     put_name(m.at.salesman, user_salesman());
   put_name(m.at.customer, address);
@@ -265,7 +278,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   else
     sell_for_cash(m);
   look_up_tax(m);
-  if (m.at_till && !m.doc_address) fill_till_discount(m, customer.get());
+  if (takes_discount) fill_till_discount(m, customer.get());
   if (m.at_till) show_name_box(m, customers_name.get());
   total_again(m, former);
   return true;

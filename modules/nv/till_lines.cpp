@@ -185,10 +185,12 @@ void settle_till_line(nv_block& m, int line) {
   line_changed(m, line);
 }
 
-// A discount that was typed for a line stays.
+// A discount that was typed for a line stays. Of a stored one only the cents are known.
 void follow_discount(nv_block& m, amount before) {
-  for (int line = last_line(m); line > 0 && m.own.discount.number() != before; --line)
-    if (m.own.line_percent.number(line) == before) discount_line(m, line);
+  if (m.own.discount.number() == before) return;
+  for (int line = last_line(m); line > 0; --line)
+    if (m.own.line_discount.number(line) == rounded_product(gross_amount(m, line), before, whole_percent))
+      discount_line(m, line);
 }
 
 void pos_line_entry(nv_block& m) {
