@@ -1,5 +1,6 @@
 #include "payments.h"
 
+#include <set>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -362,9 +363,40 @@ static bool move_payment(const filing& f, mlDMA address, const posting_line& fro
   return renew_entry(f, payment.get(), e, shares) && rcwrtd(f.notes.database, payment);
 }
 
-// What a credit memo takes off the invoice is taken off the same account. Its shares, which stand behind that
-// line, stay with their departments unless one owes the invoice alone.
-static bool move_memo(const filing& f, mlDMA address, const posting_line& from, const posting_line& to) {
+// The lines behind those that the memo's record names share out what was posted to no department.
+static std::size_t last_own_line(const record_buffer* memo) {
+  std::size_t last = 0;
+  for (const int field : {nv::text::sales_posting, nv::text::cost_posting, nv::text::stock_posting,
+                          nv::text::tax_posting, nv::text::account_posting, nv::text::cash_posting}) {
+    const column numbers(memo, field);
+    for (int n = numbers.lines(); n; --n) last = std::max<std::size_t>(last, numbers.number(n));
+  }
+  return last;
+}
+
+// Each department that has sold is owed what balances its sales, tax and cash.
+static void share_out_memo(const record_buffer* memo, mlDMA receivable, journal_entry& e) {
+  std::set<mlDMA> sellers, of_goods;
+  for (const int field : {nv::text::sales_posting, nv::text::cost_posting, nv::text::stock_posting}) {
+    const column numbers(memo, field);
+    for (int line = numbers.lines(); line; --line)
+      if (const auto n = static_cast<std::size_t>(numbers.number(line)); n && n <= e.lines.size())
+        field == nv::text::sales_posting ? sellers.insert(e.lines[n - 1].part[0])
+                                         : of_goods.insert(e.lines[n - 1].account);
+  }
+  sellers.erase(0);
+  std::map<mlDMA, amount> owed;
+  for (const posting_line& line : e.lines)
+    if (sellers.contains(line.part[0]) && !of_goods.contains(line.account)) owed[line.part[0]] -= line.amount;
+  centre_shares shares{e};
+  for (const auto& [centre, part] : owed) shares.give(receivable, centre, part);
+  shares.take_from_none();
+}
+
+// What a credit memo takes off the invoice is taken off the same account: of one department alone, or of all
+// that have sold when the invoice is `shared` too.
+static bool move_memo(const filing& f, mlDMA address, const posting_line& from, const posting_line& to,
+                      bool shared) {
   const int db = f.notes.database;
   const record_ptr memo = read_of(db, T_INVOICE, address);
   const auto n = static_cast<std::size_t>(number_in(memo.get(), nv::text::account_posting));
@@ -373,13 +405,14 @@ static bool move_memo(const filing& f, mlDMA address, const posting_line& from, 
   if (!n || n > e.lines.size() || !stands_there(e.lines[n - 1], from)) return true;
   const posting_head head = head_of_entry(journal.get());
   if (!may_move(f, memo.get(), head)) return false;
-  for (posting_line& line : std::span(e.lines).subspan(n - 1)) {
-    if (line.account != from.account) continue;
-    const posting_line before = line;
-    line = to;
-    line.amount = before.amount;
-    if (!to.part[0] && &line != &e.lines[n - 1]) std::ranges::copy(before.part, line.part);
-  }
+  const auto shares = e.lines.begin() + static_cast<std::ptrdiff_t>(last_own_line(memo.get()));
+  e.lines.erase(std::remove_if(shares, e.lines.end(),
+                               [&](const posting_line& line) { return line.account == from.account; }),
+                e.lines.end());
+  const amount credited = e.lines[n - 1].amount;
+  e.lines[n - 1] = to;
+  e.lines[n - 1].amount = credited;
+  if (shared) share_out_memo(memo.get(), to.account, e);
   return post_entry(db, address, e, head, journal.release());
 }
 
@@ -430,7 +463,9 @@ void move_payments(const filing& f, int posting, const journal_entry& now) {
     return;
   const int memos = payments == T_CR ? occ_count_values(f.record.get(), nv::value::credited) : 0;
   for (int n = 1; n <= memos && !stands_there(before[0], after[0]); ++n)
-    if (!move_memo(f, occ_value(f.record.get(), nv::value::credited, n), before[0], after[0])) return;
+    if (!move_memo(f, occ_value(f.record.get(), nv::value::credited, n), before[0], after[0],
+                   !owing.parts.empty()))
+      return;
   if (memos) take_memos_off(db, f.record.get(), owing);
   for (const mlDMA address : payments_of(f))
     if (!move_payment(f, address, before[0], after[0], owing)) return;

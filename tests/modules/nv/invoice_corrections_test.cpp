@@ -178,8 +178,8 @@ TEST_F(corrections, a_credit_gives_back_what_its_invoice_has_charged) {
 TEST_F(corrections, a_credit_for_a_whole_line_gives_back_its_cents) {
   const std::string memo = "open ARMEMO\nenter BAKER | | 3 | RAKE\n",
                     credits = "click Details\ngo TO\nenter 1001\nclick Sale\n";
-  ASSERT_EQ(on_invoice("enter BAKER | | 3 | RAKE\ngo AM:1\nenter 50.00\nexpect UP:1 = 16.67\n" + filed + memo +
-                       credits + "expect AM:1 = 50.00\ngo QO:1\nenter 2\nexpect AM:1 = 33.34\n" +
+  ASSERT_EQ(on_invoice("enter BAKER | | 3 | RAKE\ngo AM:1\nenter 50.00\nexpect UP:1 = 16.67\n" + filed +
+                       memo + credits + "expect AM:1 = 50.00\ngo QO:1\nenter 2\nexpect AM:1 = 33.34\n" +
                        "go QO:1\nenter 3\nexpect AM:1 = 50.00\n" + filed),
             "");
   EXPECT_EQ(customers(), figures{});

@@ -153,6 +153,30 @@ TEST_F(invoice, is_spread_over_departments_without_changing_a_balance) {
                             {"1230", -30'00}}));
 }
 
+TEST_F(invoice, that_one_department_owes_for_a_while_leaves_its_memo_shared) {
+  put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
+  const std::string lines =
+      "enter BAKER | | 2 | SHOVEL | 1 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:2\nenter 4040.20\n";
+  const auto receivable = [this](const char* number) {
+    figures parts;
+    const record_ptr journal = journal_of(read(T_INVOICE, number).get());
+    for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+      if (name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "1100")
+        add(parts, name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, n)),
+            number_in(journal.get(), tj::text::amount, n));
+    return parts;
+  };
+  ASSERT_EQ(company.play("open NV\n" + lines + filed + "open ARMEMO\n" + lines +
+                         "click Details\ngo TO\nenter 1001\n" + filed),
+            "");
+  const figures shared{{".10", -53'50}, {".20", -21'40}};
+  EXPECT_EQ(receivable("1002"), shared);
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go TN\nenter 1100.10\n" + filed), "");
+  EXPECT_EQ(receivable("1002"), (figures{{".10", -74'90}}));
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go TN\nenter 1100\n" + filed), "");
+  EXPECT_EQ(receivable("1002"), shared);
+}
+
 TEST_F(invoice, made_from_a_template_counts_once_while_it_stands) {
   add_order("3");
   const auto uses = [&] {
