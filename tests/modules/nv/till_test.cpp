@@ -297,6 +297,15 @@ TEST(till, takes_the_discount_off_a_stored_sale_that_was_not_his) {
             "");
 }
 
+TEST(till, leaves_a_stored_sale_on_account_when_its_goods_or_its_customer_are_corrected) {
+  shop s;
+  ASSERT_EQ(s.play("open POS\nenter FEED\ngo NM\nenter GREEN\npress F12 F10 F2\ngo QS:1\nenter 2\n"
+                   "expect WG = 32.00\ngo NM\nenter VALLEY\nexpect TEN:1 empty\npress F10\nexpect @ = Add:"),
+            "");
+  EXPECT_EQ(s.posted()["1100"], 32'00);
+  EXPECT_EQ(s.posted()[drawer], 0);
+}
+
 TEST(till, files_nothing_that_the_cashier_has_not_seen) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
