@@ -158,19 +158,26 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
 }
 
 // The line for the same goods: best for the same serial number or lot, and no part of a kit, which has no
-// price.
-static int line_selling(const record_buffer* sale, mlDMA item, const marks& of) {
-  int found = 0, best = 0;
+// price. Where several are as good, they come back one after the other.
+static int line_selling(const record_buffer* sale, const nv_block& m, int line) {
+  const mlDMA item = m.at.item.link(line);
+  const marks of = marks_of(m, line);
+  std::vector<int> found;
+  int best = 0;
   for (int n = 1, last = occ_count_values(sale, nv::value::item); n <= last; ++n) {
     if (occ_value(sale, nv::value::item, n) != item) continue;
     const bool same =
         occ_value(sale, nv::value::serial, n) == of.serial && occ_value(sale, nv::value::lot, n) == of.lot;
     const int fits = 1 + 2 * same + (number_in(sale, nv::text::sales_posting, n) != 0);
-    if (fits <= best) continue;
-    found = n;
+    if (fits < best) continue;
+    if (fits > best) found.clear();
+    found.push_back(n);
     best = fits;
   }
-  return found;
+  if (found.empty()) return 0;
+  std::size_t above = 0;
+  for (int n = 1; n < line; ++n) above += m.at.item.link(n) == item && marks_of(m, n) == of;
+  return found[std::min(above, found.size() - 1)];
 }
 
 record_ptr credited_sale(const nv_block& m) {
@@ -182,9 +189,8 @@ record_ptr credited_sale(const nv_block& m) {
 std::optional<former_charge> charged_on_credited(const sale_block& s, int line) {
   constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
   const nv_block& m = invoice_of(s);
-  const mlDMA item = m.at.item.link(line);
-  const record_ptr sale = item ? credited_sale(m) : nullptr;
-  const int from = sale ? line_selling(sale.get(), item, marks_of(m, line)) : 0;
+  const record_ptr sale = m.at.item.link(line) ? credited_sale(m) : nullptr;
+  const int from = sale ? line_selling(sale.get(), m, line) : 0;
   if (!from) return {};
   const PWS* task = current_pws();
   const bool foreign =

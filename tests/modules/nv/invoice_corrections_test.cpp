@@ -185,6 +185,15 @@ TEST_F(corrections, a_credit_for_a_whole_line_gives_back_its_cents) {
   EXPECT_EQ(customers(), figures{});
 }
 
+TEST_F(corrections, a_credit_tells_two_lines_for_one_item_apart) {
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 1 | SHOVEL | 1 | SHOVEL\ngo UP:2\nenter 19.00\n" + filed +
+                 "open ARMEMO\nenter BAKER | | 1 | SHOVEL | 1 | SHOVEL\nclick Details\ngo TO\nenter 1001\n" +
+                 filed),
+      "");
+  EXPECT_EQ(customers(), figures{});
+}
+
 TEST_F(corrections, a_credit_knows_what_its_invoice_gave_for_nothing_and_how_it_was_taxed) {
   ASSERT_EQ(on_invoice(R"(
     enter BAKER | | 2 | SHOVEL | 1 | RAKE | 1 | GLOVES

@@ -291,10 +291,11 @@ TEST(till, gives_a_customer_his_discount_once) {
 }
 
 TEST(till, takes_the_discount_off_a_stored_sale_that_was_not_his) {
-  EXPECT_EQ(shop().play("open POS\npass Cash Amount | N\nenter GLOVES\ngo NM\nenter OAKS\nexpect AM:1 = 4.50\n"
-                        "press F10 F2\ngo NM\nenter BAKER\nexpect AM:1 = 5.00\ngo NM\nenter OAKS\n"
-                        "expect AM:1 = 4.50"),
-            "");
+  EXPECT_EQ(
+      shop().play("open POS\npass Cash Amount | N\nenter GLOVES\ngo NM\nenter OAKS\nexpect AM:1 = 4.50\n"
+                  "press F10 F2\ngo NM\nenter BAKER\nexpect AM:1 = 5.00\ngo NM\nenter OAKS\n"
+                  "expect AM:1 = 4.50"),
+      "");
 }
 
 TEST(till, leaves_a_stored_sale_on_account_when_its_goods_or_its_customer_are_corrected) {
