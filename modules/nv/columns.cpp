@@ -41,8 +41,19 @@ void find_lost_account(const nv_block& m, int line) {
   put_line_account(m, m.at.sales_account, column_account(m, item, line), line);
 }
 
+// What the till has taken off the price stays off, however many are sold now.
+void keep_discount(nv_block& m, int line) {
+  if (!m.at.line_amount.number(line)) return;
+  const field sold = m.at.shipped;
+  const std::string now = sold.text(line);
+  if (sold.is_current()) sold.put(current_pws()->before_text, line);
+  calculate_line(m, line);
+  sold.put(now, line);
+}
+
 // Beside a quantity ordered, none shipped moves no stock: so it isn't charged as one.
 void shipped_typed(nv_block& m, int line) {
+  if (m.at.shipped.is_current()) keep_discount(m, line);
   if (m.at.shipped.empty(line) && !m.at.ordered.empty(line)) m.at.shipped.put_quantity(0, line);
   tidy_quantity(m.at.shipped, line);
   if (role_of(m, line) == kit_role::kit && m.at.shipped.is_current())
@@ -55,6 +66,7 @@ void shipped_typed(nv_block& m, int line) {
 
 void ordered_typed(nv_block& m, int line) {
   const sale_fields& at = m.at;
+  keep_discount(m, line);
   tidy_quantity(at.ordered, line);
   const amount typed_before = quantity_of(current_pws()->before_text);
   const amount before = typed_before ? typed_before : quantity_one, now = ordered_quantity(m, line);

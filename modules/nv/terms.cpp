@@ -100,6 +100,9 @@ static void move_cash_to_account(nv_block& m) {
     m.prior_payment = m.prior_payment < 0 ? -rest : rest;
   }
   clear_money(m, m.own.cash);
+  if (!m.at_till || !m.stored_loaded) return;
+  m.own.on_account.put_amount(m.at.total.number());
+  charge_to_account(m.own, m.at.total.number(), [] { return true; });
 }
 
 // A repair is a credit memo.

@@ -153,7 +153,7 @@ TEST_F(forms, an_invoice_that_is_changed_at_the_till_keeps_its_currency) {
                          "expect GT = 32.98\npress F10\nexpect NM empty\npress F9\nopen NV\n" +
                          recall("1001") +
                          "expect FX = CAD\nexpect AM:1 = 20.64\nexpect AM:2 = 23.33\nexpect GT = 43.97\n"
-                         "expect CA = 43.97\n"),
+                         "expect WG = 43.97\n"),
             "");
 }
 
