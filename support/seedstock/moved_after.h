@@ -1,8 +1,8 @@
 // How much seed has moved since a day: what there was on that day is what there is now, less this.
 //
-// The first question about a day goes through the journal from 89 days before it, for purchases whose goods
-// came later than their invoice. The answer stays with the thread until it asks about another day, or for day
-// 0.
+// The first question about a day goes through the journal from there on, and for a year before it through the
+// purchases and sheets, whose seed may have come later. The answer stays with the thread until it asks about
+// another day, or for day 0.
 #pragma once
 #include "grkit/lot_moves.h"
 

@@ -8,6 +8,7 @@
 #include "tables/seed_purchase.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
+#include "tables/variety.h"
 #include "varieties.h"
 
 namespace {
@@ -52,6 +53,15 @@ double cutoff_date(std::uint16_t day, std::uint64_t of, const std::string& place
   if (day) return quantity_moved_after(day, of, place, unit);
   stock_moved_after(0);
   return 0;
+}
+
+// What there was of a variety at the end of a day that lay in none of its lots.
+double stock_without_lot(std::uint16_t day, std::uint64_t variety) {
+  const record_ptr r(variety ? rcred(0, variety) : nullptr);
+  amount loose = number_in(r.get(), variety::text::loose_stock);
+  for (const moved_stock& m : stock_moved_after(day))
+    if (!m.lot && m.variety == variety) loose -= m.quantity;
+  return static_cast<double>(loose) / quantity_one;
 }
 
 // What a purchase has brought becomes a quantity in the variety's unit, when it counts in this allocation
@@ -100,8 +110,8 @@ double pounds_of_invoice(std::uint64_t address) {
     zex_bind("LotNsRjCn", held),
     zex_bind("GetAllocation", allocation_of),
     zex_bind("cutoff_date", cutoff_date),
+    zex_bind("stock_without_lot", stock_without_lot),
     zex_bind("VendAllocation", bought_this_year),
     zex_bind("TotalNVPounds", pounds_of_invoice),
 };
-
 }

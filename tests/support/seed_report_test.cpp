@@ -42,7 +42,8 @@ TEST(stock_by_lot, goes_back_to_a_day) {
   const mlDMA rejected = rcwrtd(db, r);
   r = new_record(db, seed_invoice::table, seed_invoice::text::number, "1");
   const mlDMA invoice = rcwrt(db, r.get());
-  std::vector<lot_move> bought{{soy, lot, 100 * quantity_one}, {soy, rejected, 7 * quantity_one}},
+  std::vector<lot_move> bought{
+      {soy, lot, 100 * quantity_one}, {soy, rejected, 7 * quantity_one}, {soy, 0, 9 * quantity_one}},
       sold{{soy, lot, -40 * quantity_one}};
   ASSERT_TRUE(post_lot_move(db, {}, {}, bought) && post_lot_move(db, {invoice, "1", today()}, {}, sold));
   record_ptr journal(rcalc(db, dadfil(db, tj::table)));
@@ -68,8 +69,9 @@ TEST(stock_by_lot, goes_back_to_a_day) {
               "");
     std::string text;
     for (const std::string& name : files_in(printed)) text = squeezed(text_of_pdf(printed / name));
-    EXPECT_NE(text.find("ZZSOY Gold free now: 60.00 Lb"), text.npos) << text;
+    EXPECT_NE(text.find("ZZSOY Gold free now: 69.00 Lb"), text.npos) << text;
     EXPECT_NE(text.find(line), text.npos) << text;
+    EXPECT_NE(text.find("without a lot 9.00 Lb"), text.npos) << text;
   }
 }
 
