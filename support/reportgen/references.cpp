@@ -410,17 +410,19 @@ static std::string path_from_selection(const data_words& words, const std::strin
 
 // The lines are those of the first step that has any: behind it a field's total counts, or its first one.
 static void put_line_subscripts(data_words& words, std::vector<step>& steps) {
-  bool has_lines = false;
+  bool has_lines = false, is_settled = false, of_a_line = false;
   for (step& s : steps) {
     const data_entry* e = words.lookup.find(s.file, s.field);
     const bool is_told = !s.subscript.empty(),
                of_lines = is_told ? in_capitals(s.subscript).find("MULTI") != npos : e && e->multiple;
-    if (has_lines && !is_told && e && !e->together.empty()) return void(s.field = e->together);
+    if (of_a_line && !is_told && e && !e->together.empty()) return void(s.field = e->together);
+    of_a_line |= e && e->multiple;
+    if (is_settled) continue;
     if (of_lines && has_lines) return void(++words.first_lines);
     if (of_lines && !is_told) s.subscript = "(MULTI)";
     words.multiple |= of_lines;
     has_lines |= of_lines;
-    if (is_told) return;
+    is_settled = is_told;
   }
 }
 

@@ -557,6 +557,9 @@ TEST_F(designer, stock_from_several_purchases_is_one_figure) {
             "PEAR     0.0000    0.00    0.0000\n");
   EXPECT_EQ(shown("NUMBER OF KO", "INVENTORY"),
             "7        0.0000    0.00    0.0000\n         5.0000    6.02    5.0000\n");
+  report_definition of_line;
+  add_column(of_line, 1, "ITEM(2) OF KO->STOCK OF INVENTORY", "###^####");
+  EXPECT_TRUE(printed(of_line).ends_with("  5.0000\n")) << printed(of_line);
 }
 
 TEST_F(designer, a_group_heading_stands_on_the_page_of_its_first_record) {
