@@ -11,6 +11,15 @@
 std::atomic<bool> left_held{false};
 std::atomic<std::uint32_t> switch_key_at{0};
 
+// The first half of a double click may close its window, or open another one over it. The second half isn't
+// meant for what lies there then.
+struct mouse_press {
+  const window* in = nullptr;
+  QPoint at;  // on the screen
+  quint64 time = 0;
+};
+static mouse_press last_press;
+
 // The picture
 
 QRegion plane::take_changes() {
@@ -202,14 +211,17 @@ void window_view::mouse(const QMouseEvent& e) {
   i.code = press ? key::mouse_down : key::mouse_up;
   if (press) {
     const auto* hints = QGuiApplication::styleHints();
+    const QPoint moved = e.globalPosition().toPoint() - last_press.at;
     const bool again =
-        last_press.code &&
-        e.timestamp() - last_press_time < static_cast<quint64>(hints->mouseDoubleClickInterval()) &&
-        std::abs(last_press.x - i.x) <= hints->mouseDoubleClickDistance() &&
-        std::abs(last_press.y - i.y) <= hints->mouseDoubleClickDistance();
+        last_press.in &&
+        e.timestamp() - last_press.time < static_cast<quint64>(hints->mouseDoubleClickInterval()) &&
+        std::abs(moved.x()) <= hints->mouseDoubleClickDistance() &&
+        std::abs(moved.y()) <= hints->mouseDoubleClickDistance();
+    const bool elsewhere = again && last_press.in != shell;
     if (again) i.code = key::mouse_double;
-    last_press = again ? user_input{} : i;  // a third press begins anew
-    last_press_time = e.timestamp();
+    last_press = {again ? nullptr : shell, e.globalPosition().toPoint(),
+                  e.timestamp()};  // a third begins anew
+    if (elsewhere) return;
   }
   deliver(i);
 }

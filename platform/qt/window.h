@@ -56,8 +56,6 @@ struct window_view : QWindow {
   void blink_once();
 
   user_input waiting_move;  // code 0: none
-  user_input last_press;
-  quint64 last_press_time = 0;
   int wheel_rest = 0;
   void serve(QEvent*);
   void deliver(const user_input&);

@@ -110,6 +110,19 @@ TEST_F(windows, mouse_events) {
                                      key::mouse_down, key::wheel_down}));
 }
 
+TEST_F(windows, the_second_half_of_a_double_click_is_not_for_the_window_behind) {
+  const box place = place_of(w);
+  std::vector<int> behind;
+  window* const other =
+      open_window({.x = place.x, .y = place.y},
+                  {.input = [&](window*, const user_input& i) { behind.push_back(i.code); }});
+  serve_all();
+  for (window* clicked : {w, other, other})
+    for (const std::uint16_t code : {key::mouse_down, key::mouse_up}) send_mouse(clicked, code, 51, 6);
+  EXPECT_EQ(behind, (std::vector<int>{key::mouse_up, key::mouse_down, key::mouse_up}));
+  close_window(other);
+}
+
 TEST_F(windows, the_screen_follows_what_a_task_paints_but_not_half_a_paint) {
   std::atomic<bool> over{false};
   std::thread task([&] {
