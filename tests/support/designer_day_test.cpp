@@ -370,6 +370,19 @@ press Shift+F10
             "312.00 312.00 sum of all vendors\n");
 }
 
+TEST(designer_day, quotations_are_no_orders) {
+  const sample_company company;
+  ASSERT_EQ(company.play(
+                "open QUOTE\nenter BAKER\ngo QO:1\nenter 1\ngo IN:1\nenter SHOVEL\npress F10\nexpect NM "
+                "empty\nclose\n"
+                "open KO\nenter BAKER | | 1 | RAKE\npress F10\nexpect NM empty\nclose\n"
+                "open RG REPORT\nenter Orders | orders\nmessage File does not exist\nanswer Y\nclick Body\n"
+                "go BDATA:1\nenter SUBTOTAL OF KO\npress Shift+F10\n" +
+                std::string(to_file)),
+            "");
+  EXPECT_EQ(report_in(company), "Subtotal\n20.00\n");
+}
+
 TEST(designer_day, pay_is_reported_as_an_amount_however_many_decimals_rates_have) {
   const sample_company company;
   const std::string columns =
