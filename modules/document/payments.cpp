@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "get/journals.h"
 #include "journal.h"
+#include "parted.h"
 #include "postings/postings.h"
 #include "records.h"
 #include "rightskit/rightskit.h"
@@ -241,12 +242,13 @@ void post_shares(const record_buffer* payment, const std::vector<share>& shares,
   };
   const amount main_bank = number_in(payment, cr::text::receipt_posting);
   std::map<std::pair<mlDMA, mlDMA>, amount> sums;  // by account and centre
+  std::map<int, parted> granted;                   // discounts, by line
   for (const auto& [line, centre, share] : shares) {
     const posting_line paid = posted(owed.number(line)), discount = posted(discounts.number(line)),
                        bank = posted(banks[line].empty() ? main_bank : banks.number(line));
     if (!paid.account || (paid.part[0] && paid.part[0] != centre)) continue;
     const amount gross = paid.amount == applied.number(line) ? share : -share,
-                 given = paid.amount ? scaled_product(discount.amount, gross, paid.amount) : 0;
+                 given = granted.try_emplace(line, discount.amount, paid.amount).first->second.next(gross);
     if (!paid.part[0]) sums[{paid.account, centre}] += gross;
     if (!discount.part[0]) sums[{discount.account, centre}] += given;
     if (!bank.part[0]) sums[{bank.account, centre}] -= gross + given;

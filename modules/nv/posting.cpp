@@ -12,6 +12,7 @@
 #include "jobcost/charges.h"
 #include "life.h"
 #include "modules/document/journal.h"
+#include "modules/document/parted.h"
 #include "modules/document/payments.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
@@ -274,16 +275,6 @@ std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const c
   }
   return all;
 }
-
-// A sum in parts that are rounded so that no cent is lost.
-struct parted {
-  amount sum, whole, passed = 0, given = 0;
-  amount next(amount share) {
-    passed += share;
-    const amount due = rounded_product(sum, passed, whole);
-    return due - std::exchange(given, due);
-  }
-};
 
 // Each department gets its costs, the tax on what it has sold and its share of the payment, which were posted
 // to none. So each balances by itself.
