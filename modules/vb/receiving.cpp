@@ -118,30 +118,44 @@ bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_ac
 
 // Standard costs --------------------------------------------------------------------------------------------
 
+mlDMA teller_of(const record_buffer* item) { return occ_value(item, inventory::value::cost_told_by, 1); }
+
 // Prices may go by what an item costs. So what a purchase has told of it doesn't outlast the line, unless
 // somebody has told it since.
 void take_costs_back(const filing& f, const receipt& before, const std::vector<bool>& staying) {
+  const int db = f.notes.database;
   const column former(f.old_record.get(), vb::text::former_cost),
       came_as(f.old_record.get(), vb::text::came_as);
-  for (int line = former.lines(); line; --line) {
-    if (former[line].empty() || (line < std::ssize(staying) && staying[line])) continue;
-    record_ptr item = lock_of(f.notes.database, T_ITEM, occ_value(before.invoice, vb::value::item, line));
+  for (int line = before.lines(); line; --line) {
+    const mlDMA address = occ_value(before.invoice, vb::value::item, line);
+    if (line < std::ssize(staying) && staying[line]) continue;
+    if (teller_of(read_of(db, T_ITEM, address).get()) != f.address) continue;
+    record_ptr item = lock_of(db, T_ITEM, address);
+    if (!item) continue;
     const std::string came = came_as[line].empty() ? comes_as(item) : came_as[line];
-    if (!item || !has_cost_from(f.address, item.get(), cost_of_unit(before.prices.number(line), came)))
-      continue;
-    put_fixed_int(item.get(), inventory::fixed::standard_cost, former.number(line));
-    rcwrtd(f.notes.database, item);
+    const bool has_told =
+        has_cost_from(f.address, item.get(), cost_of_unit(before.prices.number(line), came));
+    if (has_told && !former[line].empty())
+      put_fixed_int(item.get(), inventory::fixed::standard_cost, former.number(line));
+    if (!has_told && !staying.empty()) continue;  // another line may have
+    const mlDMA teller = occ_value(before.invoice, vb::value::former_teller, line);
+    occ_put_value(item.get(), inventory::value::cost_told_by, 1, record_ptr(rcred(db, teller)) ? teller : 0);
+    rcwrtd(db, item);
   }
 }
 
 // Only a new line tells what the item costs now, and one that is changed or comes back where nobody else has.
-bool tells_cost(const filing& f, const record_buffer* item, int line, bool again) {
+// `before`: its stored line.
+bool tells_cost(const filing& f, const record_buffer* item, int line, int before) {
+  const mlDMA told_by = teller_of(item);
+  const bool is_last = told_by == f.address ||
+                       (before && told_by == occ_value(f.old_record.get(), vb::value::former_teller, before));
   if (f.unvoiding) {
     const std::string former = text_in(f.old_record.get(), vb::text::former_cost, line);
-    return !former.empty() && has_cost_from(f.address, item, text_to_int64(former.c_str()));
+    return is_last && !former.empty() &&
+           fixed_int(item, inventory::fixed::standard_cost) == text_to_int64(former.c_str());
   }
-  const mlDMA told_by = occ_value(item, inventory::value::cost_told_by, 1);
-  return !again || !told_by || told_by == f.address;
+  return !before || !told_by || is_last;
 }
 
 // Lines -----------------------------------------------------------------------------------------------------
@@ -153,8 +167,10 @@ struct received_line {
       : taken(text_in(invoice, vb::text::taken, line)),
         came_as(text_in(invoice, vb::text::came_as, line)),
         former_cost(text_in(invoice, vb::text::former_cost, line)),
+        former_teller(occ_value(invoice, vb::value::former_teller, line)),
         cheaper(number_in(invoice, vb::text::sold_cheaper, line)) {}
   std::string taken, came_as, former_cost;
+  mlDMA former_teller = 0;
   amount cheaper = 0;
 };
 
@@ -183,7 +199,10 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
     l.cheaper = -cents;
   const amount price = tells_cost(f, item.get(), line, before) ? now.prices.number(line) : 0,
                known = fixed_int(item.get(), inventory::fixed::standard_cost);
-  if (price && quantity > 0 && cost_of_unit(price, l.came_as) != known) l.former_cost = std::to_string(known);
+  if (price && quantity > 0) {
+    l.former_teller = teller_of(item.get());
+    if (cost_of_unit(price, l.came_as) != known) l.former_cost = std::to_string(known);
+  }
   now.move(bill_of(f.notes), line, 1, price, cents + l.cheaper, f.address, l.taken, as_then);
   return l;
 }
@@ -266,6 +285,7 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
     taken.put(line, l.taken);
     came_as.put(line, l.came_as);
     former_costs.put(line, l.former_cost);
+    occ_put_value(f.record.get(), vb::value::former_teller, line, l.former_teller);
     if (!l.cheaper) continue;
     off_sales.put_number(line, l.cheaper);
     e.add(account, l.cheaper);

@@ -6,6 +6,7 @@
 #include "bookkit/bookkit.h"
 #include "jobcost/charges.h"
 #include "modules/document/finding.h"
+#include "modules/document/parted.h"
 #include "modules/document/payments.h"
 #include "tables/ap.h"
 #include "tables/bq.h"
@@ -54,8 +55,8 @@ amount add_lines(entry& e, const column& amounts) {
 void spread_by_department(entry& e, const column& amounts, amount freight, amount owed) {
   const composite_account freight_account = e.account(e.m.bill.freight_account),
                           credited = e.account(e.m.at.header_account);
-  if (freight_account.centres[0]) freight = 0;
-  const amount base = owed - freight;
+  const mlDMA bears_freight = freight_account.centres[0];
+  parted freights{bears_freight ? 0 : freight, owed - freight};
   std::vector<std::pair<mlDMA, amount>> departments;
   for (int line = 1; line <= amounts.lines(); ++line) {
     const mlDMA centre = e.account(e.m.at.account, line).centres[0];
@@ -65,10 +66,11 @@ void spread_by_department(entry& e, const column& amounts, amount freight, amoun
   }
   centre_shares shares{e};
   for (const auto& [centre, cost] : departments) {
-    const amount share = base ? scaled_product(cost, freight, base) : 0;
+    const amount share = freights.next(cost);
     shares.give(freight_account.account, centre, share);
     shares.give(credited.account, centre, -(cost + share));
   }
+  if (bears_freight) shares.give(credited.account, bears_freight, -freight);
   shares.take_from_none();
 }
 
@@ -135,6 +137,19 @@ void store_links(const filing& f) {
 
 // The order -------------------------------------------------------------------------------------------------
 
+// By its other invoices that stand; 0: there is none.
+std::uint16_t last_receipt_of(const filing& f, mlDMA order) {
+  const int db = f.notes.database;
+  std::uint16_t last = 0;
+  index_cursor invoices(db, get::index_in(T_VB, vb::index::order));
+  for (mlDMA at = invoices.is(order).first(); at; at = invoices.next()) {
+    const record_ptr r = at == f.address ? nullptr : read_of(db, T_VB, at);
+    if (r && !(fixed_int(r.get(), vb::fixed::flags) & flags::voided))
+      last = std::max(last, day_in(journal_of(r.get()).get(), tj::fixed::date));
+  }
+  return last;
+}
+
 void receive_order(const filing& f) {
   const int db = f.notes.database;
   const mlDMA address = occ_value(f.record.get(), vb::value::order, 1);
@@ -145,7 +160,8 @@ void receive_order(const filing& f) {
     if (before) keep_delivery(purchase_orders, f.record.get(), before);
     return;
   }
-  put_fixed_int(order.get(), bq::fixed::last_receipt, bill_of(f.notes).at.date.in(f.screen.get()).day());
+  put_fixed_int(order.get(), bq::fixed::last_receipt,
+                std::max(bill_of(f.notes).at.date.in(f.screen.get()).day(), last_receipt_of(f, address)));
   const bool is_his = occ_value(order.get(), bq::value::vendor, 1) == vendor_in(f);
   deliver_order(purchase_orders, order.get(), f.record.get(), before, is_his);
   rcwrtd(db, order);
@@ -161,6 +177,7 @@ void reopen_order(const filing& f, undo why) {
   record_ptr order = lock_of(f.notes.database, T_BQ, address);
   if (!order) return;
   take_back_delivery(purchase_orders, order.get(), f.old_record.get(), why);
+  put_fixed_int(order.get(), bq::fixed::last_receipt, last_receipt_of(f, address));
   rcwrtd(f.notes.database, order);
 }
 

@@ -91,6 +91,7 @@ TEST_F(purchase_order, is_open_until_its_goods_have_come) {
             "");
   EXPECT_EQ(std::pair(accounts(), stock()), std::pair(figures{}, figures{}));
   EXPECT_EQ(open_lines("3001"), (numbers{"10", "3", "1"}));
+  EXPECT_EQ(fixed_int(read(T_BQ, "3001").get(), bq::fixed::last_receipt), 0);
 }
 
 TEST_F(purchase_order, that_is_cut_below_what_has_come_is_closed) {
