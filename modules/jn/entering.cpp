@@ -88,10 +88,20 @@ composite_account stock_account(const jn_block& b, const record_buffer* item, in
 
 std::string description_of(const record_ptr& item) { return get::text_in(item, inventory::text::description); }
 
+// A stored entry has the description of a line also on those below it for which none was typed.
+void repeat_description(const jn_block& b, const std::string& former, int line) {
+  const field f = b.at.description;
+  for (int n = line + 1; b.doc_address && !former.empty() && f.text(n) == former && !b.at.item.link(n); ++n)
+    f.put(f.text(line), n);
+}
+
 void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   const record_ptr item = get::read(T_ITEM, address);
   put_item(b, address, of, line);
-  if (const std::string text = description_of(item); !text.empty()) b.at.description.put(text, line);
+  if (const std::string text = description_of(item), former = b.at.description.text(line); !text.empty()) {
+    b.at.description.put(text, line);
+    repeat_description(b, former, line);
+  }
   b.at.account.put_account(stock_account(b, item.get(), line), line);
   value_goods(b, line);
   if (!is_for_jobs(b) && !is_kept_in_stock(item.get()))
@@ -271,6 +281,7 @@ int amount_field() {
     return 0;
   }
   if (is_abandoned() || !may_change(b)) return 0;
+  if (was_edited() && typed == b.at.description) repeat_description(b, task->before_text, line);
   const bool edited = was_edited() && typed != b.at.description;
   if (edited && (refuses_line(b, line) || !take_figure(b, typed, line))) return 0;
   if (edited) calculate_totals(b);

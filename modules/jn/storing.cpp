@@ -10,6 +10,7 @@
 #include "jn.h"
 #include "jobcost/charges.h"
 #include "modules/document/journal.h"
+#include "modules/document/stock_accounts.h"
 #include "rebuild/rebuild.h"
 #include "screen/screen.h"
 #include "tables/defaults.h"
@@ -127,24 +128,41 @@ bool is_from_partner(const jn_block& b) {
   return true;
 }
 
+// Balances are told to put the account right.
+bool stock_agrees(const jn_block& b) {
+  for (int line = 1; line <= last_entry_line(b.at) && !is_of_balances(b); ++line)
+    if (const mlDMA item = b.at.item.link(line);
+        debit_of(b.at, line) && misses_stock(b, item, b.at.account, line, jn::text::line_posting))
+      return may_miss_stock(item, b.at.account, line);
+  return true;
+}
+
 bool is_refused(const refusal& mark, const char* why) {
   if (mark.where) refuse_filing(why, mark.where, mark.line);
   return mark.where;
 }
 
-// The journal record ----------------------------------------------------------------------------------------
+// Balances --------------------------------------------------------------------------------------------------
 
 // Amounts that are balances post what each account lacks of its own; an account on several lines has it
-// once. Where these are of several departments, each brings its own to that, and a line without a department
-// what is left. What is then open goes to the account for balance offsets: to its line, which may be one for
-// each department, or one of its own. Where the entry names a customer or vendor, what he owes or is owed is
-// brought to that, and not what all of them do.
+// once. A department's line is about what that has, and a line without one about all that no line names. What
+// is then open goes to the account for balance offsets: to its line, which may be one for each department, or
+// one of its own. Where the entry names a customer or vendor, what he owes or is owed is brought to that, and
+// not what all of them do.
 struct balance_adjustment {
   mlDMA name;
   std::uint16_t day;
   std::map<mlDMA, std::set<mlDMA>> departments = {};  // that have lines, by account
   std::set<std::pair<mlDMA, mlDMA>> seen = {};
   std::map<mlDMA, amount> offsets = {};  // by department
+
+  balance_adjustment(const entry_fields& at, record_buffer* screen)
+      : name(at.name.in(screen).link()), day(at.date.in(screen).day()) {
+    for (int line = last_entry_line(at, screen); line; --line) {
+      const composite_account a = at.account.in(screen).account(line);
+      if (a.account) departments[a.account].insert(a.centres[0]);
+    }
+  }
 
   bool is_his(mlDMA address) const {
     const record_ptr account = get::read(T_GL, address);
@@ -172,14 +190,14 @@ struct balance_adjustment {
     account_balance_at(0, account, department, day, &balance, nullptr);
     return balance;
   }
-  amount balance_on_line(const composite_account& a) const {
-    const std::set<mlDMA>& all = departments.at(a.account);
-    if (all.size() == 1) return balance_of(a.account, 0);
-    if (a.centres[0]) return balance_of(a.account, a.centres[0]);
-    amount left = balance_of(a.account, 0);
-    for (const mlDMA department : all)
-      if (department) left -= balance_of(a.account, department);
+  amount left_by_departments(mlDMA account) const {
+    amount left = balance_of(account, 0);
+    for (const mlDMA department : departments.at(account))
+      if (department) left -= balance_of(account, department);
     return left;
+  }
+  amount balance_on_line(const composite_account& a) const {
+    return a.centres[0] ? balance_of(a.account, a.centres[0]) : left_by_departments(a.account);
   }
 
   amount missing(const composite_account& a, amount balance) {
@@ -196,6 +214,27 @@ struct balance_adjustment {
   }
 };
 
+// Who closes an account for some of its departments may believe that it is closed.
+bool may_leave_departments(const jn_block& b) {
+  if (!is_of_balances(b) || b.memorize_key || current_pws()->script_mode) return true;
+  const balance_adjustment adjustment(b.at, nullptr);
+  const mlDMA offset = company_account(b, defaults::accounts::balance_offset).account;
+  for (const auto& [account, departments] : adjustment.departments) {
+    const amount left =
+        account == offset || departments.contains(0) ? 0 : adjustment.left_by_departments(account);
+    if (!left) continue;
+    const std::string number = get::number_of(T_GL, account),
+                      sum = get::trimmed(get::pictured("###,###,###,###^##-", left)),
+                      question = number + " has " + sum +
+                                 " beside the profit centers on this entry.\xFE"
+                                 "That stays there. File anyway";
+    return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, b.at.account);
+  }
+  return true;
+}
+
+// The journal record ----------------------------------------------------------------------------------------
+
 void add_lines(const filing& f, journal_entry& e, column& postings) {
   const jn_block& b = entry_of(f.notes);
   record_buffer* screen = f.screen.get();
@@ -204,11 +243,7 @@ void add_lines(const filing& f, journal_entry& e, column& postings) {
   const int last = last_entry_line(b.at, screen);
   const composite_account offset = company_account(b, defaults::accounts::balance_offset);
   std::vector<int> offset_lines;
-  balance_adjustment adjustment{b.at.name.in(screen).link(), b.at.date.in(screen).day()};
-  for (int line = 1; adjusts && line <= last; ++line) {
-    const composite_account a = b.at.account.in(screen).account(line);
-    adjustment.departments[a.account].insert(a.centres[0]);
-  }
+  balance_adjustment adjustment(b.at, screen);
   for (int line = 1; line <= last; ++line) {
     const composite_account account = b.at.account.in(screen).account(line);
     amount debit = debits.number(line) - credits.number(line);
@@ -324,7 +359,9 @@ bool check_entry(document_block& base) {
   if (stored & jn::flags::voided) return refuse_filing("Can't alter voided document");
   for (int line = 1, last = last_entry_line(at); line <= last; ++line)
     if (!line_accepted(b, line)) return false;
-  if (!may_lack_amounts(b) || !is_balanced(b) || !is_from_partner(b)) return false;
+  if (!may_lack_amounts(b) || !is_balanced(b) || !is_from_partner(b) || !stock_agrees(b) ||
+      !may_leave_departments(b))
+    return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);
   if (!may_reverse(b)) return false;

@@ -20,7 +20,11 @@ constexpr amount whole = 100'00;  // per cent, with 2 decimals
 // What is owed without an invoice, such as the balance that the books began with, as long as payments, and
 // the other lines of this one, haven't paid it. A vendor is also paid for what is owed nowhere: for that,
 // when it is more than he is still owed. What he has got in advance is taken off again in the same way.
-composite_account owed_without_invoice(const payment_block& b, int line) {
+struct old_debt {
+  composite_account account;
+  amount left = 0;
+};
+old_debt owed_without_invoice(const payment_block& b, int line) {
   const payment_kind& kind = kind_of(b);
   const bool received = kind.source == tj::kind::receipt;
   const std::int64_t of_partners = received ? gl::flags::receivable : gl::flags::payable;
@@ -58,7 +62,7 @@ composite_account owed_without_invoice(const payment_block& b, int line) {
       if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)
         left -= b.at.amount.number(n);
     const bool covers = paid && (paid < 0) == (left < 0) && std::abs(paid) <= std::abs(left);
-    if (received ? left > 0 : covers) return account;
+    if (received ? left > 0 : covers && (paid == left || !b.leaves_old_debt)) return {account, left};
   }
   return {};
 }
@@ -73,7 +77,7 @@ composite_account default_account(const payment_block& b) {
 }
 
 composite_account usual_account(const payment_block& b, int line) {
-  const composite_account owed = owed_without_invoice(b, line);
+  const composite_account owed = owed_without_invoice(b, line).account;
   return owed.account ? owed : default_account(b);
 }
 
@@ -85,6 +89,19 @@ void put_address(const payment_block& b) {
 
 void put_usual_account(const payment_block& b, int line) {
   if (!b.at.account.link(line)) b.at.account.put_account(usual_account(b, line), line);
+}
+
+// Whoever is owed something may be paid for stamps, too.
+void ask_about_old_debt(payment_block& b, int line) {
+  const old_debt debt = owed_without_invoice(b, line);
+  if (!debt.account.account || b.at.account.account(line) != debt.account ||
+      b.at.amount.number(line) == debt.left)
+    return;
+  const std::string question = b.at.name.text() + " is owed " +
+                               get::trimmed(get::pictured("###,###,###,###^##-", debt.left)) +
+                               " without an invoice. Is this a part of that";
+  b.leaves_old_debt = !ask_yes_no(message::plain, question.c_str());
+  if (b.leaves_old_debt) b.at.account.put_account(usual_account(b, line), line);
 }
 
 // Whether nobody has typed another account than was proposed for the amount that the line had before.
@@ -196,6 +213,7 @@ int name_field() {
       usual.push_back(line);
   if (!look_up_name(b, kind_of(b).payee, was_entered())) return 0;
   put_address(b);
+  if (b.at.name.link() != former) b.leaves_old_debt = false;
   for (const int line : usual)
     if (b.at.name.link() != former) b.at.account.put_account(usual_account(b, line), line);
   return 0;
@@ -238,8 +256,10 @@ int amount_field() {
     follow_net(b, line);
   else
     calculate_net(b, line);
+  const composite_account former = b.at.account.account(line);
   if (follows_amount) b.at.account.put_account({}, line);
   put_usual_account(b, line);
+  if (is_check && b.at.account.account(line) != former) ask_about_old_debt(b, line);
   calculate_total(b);
   // Whoever pays without an invoice goes on so.
   if (b.at.amount.is_current() && moves_on() && !b.at.invoice.link(line) && b.at.amount.number(line))

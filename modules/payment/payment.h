@@ -25,6 +25,8 @@ struct payment_fields {
 struct payment_block : document_block {
   payment_fields at;
   refusal refused;  // an account
+  // The clerk has said that a line is no part of what the vendor is owed without an invoice.
+  bool leaves_old_debt;
   // The discount that a typed net has made less, as long as the line shows that.
   struct {
     int line;

@@ -4,6 +4,7 @@
 #include "cardpay/open_payments.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
+#include "modules/document/stock_accounts.h"
 #include "payment.h"
 #include "screen/screen.h"
 #include "tables/defaults.h"
@@ -88,7 +89,17 @@ bool check_payment(document_block& base) {
     if (!line_accepted(b, line)) return false;
     moved |= at.amount.number(line);
   }
-  return moved || refuse_filing("Nothing is paid", at.invoice);
+  if (!moved) return refuse_filing("Nothing is paid", at.invoice);
+  // A vendor's credit alone is money that he sends, or waits for his next bill.
+  const bool is_check = kind_of(b).source == tj::kind::disbursement;
+  if (is_check && b.changed && at.total.number() < 0 && !current_pws()->script_mode &&
+      !ask_yes_no(message::caution, "The check is for less than 0 - file anyway"))
+    return refuse_filing(nullptr, at.invoice);
+  for (int line = 1; line <= last; ++line)
+    if (at.amount.number(line) && !at.invoice.link(line) &&
+        misses_stock(b, 0, at.account, line, cr::text::line_posting))
+      return may_miss_stock(0, at.account, line);
+  return true;
 }
 
 std::vector<mlDMA> paid_invoices(const document_block& base) {

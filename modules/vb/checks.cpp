@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "jobcost/charges.h"
 #include "modules/document/payments.h"
+#include "modules/document/stock_accounts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "serials.h"
@@ -30,6 +31,17 @@ bool accounts_given(const vb_block& m) {
   if (m.bill.freight.number() && !m.bill.freight_account.link())
     return refuse_filing("Account error", m.bill.freight_account);
   return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
+}
+
+bool stock_agrees(const vb_block& m) {
+  const column amounts(0, m.at.amount);
+  for (int line = 1; line <= amounts.lines(); ++line)
+    if (const mlDMA item = m.at.item.link(line);
+        amounts.number(line) && misses_stock(m, item, m.at.account, line, vb::text::line_posting))
+      return may_miss_stock(item, m.at.account, line);
+  const field freight = m.bill.freight_account;
+  return !m.bill.freight.number() || !misses_stock(m, 0, freight, 1, vb::text::freight_posting) ||
+         may_miss_stock(0, freight, 1);
 }
 
 // Jobs ------------------------------------------------------------------------------------------------------
@@ -68,7 +80,7 @@ bool check_invoice(document_block& b) {
   if (m.terms.flags & terms_flag::cash && m.changed &&
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);
-  if (!jobs_are_open(m) || !accounts_given(m) || !serials_are_new(m) ||
+  if (!jobs_are_open(m) || !accounts_given(m) || !stock_agrees(m) || !serials_are_new(m) ||
       !may_leave_payments(m, vb::value::checks, m.at.vendor.link()))
     return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&

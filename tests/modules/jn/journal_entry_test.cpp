@@ -120,6 +120,12 @@ TEST_F(journal_entry, refuses_what_is_wrong) {
   EXPECT_EQ(accounts(), figures{});
 }
 
+TEST_F(journal_entry, whose_first_description_is_put_right_tells_that_on_the_lines_below_too) {
+  EXPECT_EQ(company.play("open IC\nenter 3 | GLOVES\ngo AC:2\nenter 5300\n" + filed + newest +
+                         "expect DS:2 = Canvas gloves\ngo IN:1\nenter RAKE\nexpect DS:2 = Steel garden rake"),
+            "");
+}
+
 TEST_F(journal_entry, posts_nothing_for_an_item_that_was_taken_off_again) {
   ASSERT_EQ(company.play("open IC\nenter 3 | HOSE | 2 | RAKE\ngo AC:3\nenter 5300\ngo IN:1\npress Delete x6 Enter\n"
                          "expect AC:1 empty\nexpect CR:1 empty\nexpect DR:3 = 24.00\npress F10\nexpect @ = Add:\n"),
@@ -246,15 +252,21 @@ TEST_F(journal_entry, that_has_closed_accounts_closes_them_again_after_a_late_co
   EXPECT_EQ(fixed_int(read(T_GL, "4010").get(), gl::fixed::balance), 0);
 }
 
+// 1,063.30 were posted to 6310 before, without a profit center.
 TEST_F(journal_entry, of_balances_closes_an_account_for_each_department) {
+  const std::string costs =
+                        "open JN\nenter 6310.10 | 30.00 | Paper | 6310.20\ngo DR:2\nenter 50.00\n"
+                        "go AC:3\nenter 1010\n" +
+                        filed,
+                    one = "go BB\ngo AC:1\nenter 6310.10\n";
   EXPECT_EQ(
-      company.play("open JN\nenter 6310.10 | 30.00 | Paper | 6310.20\ngo DR:2\nenter 50.00\n"
-                   "go AC:3\nenter 1010\n" +
-                   filed +
-                   "go BB\ngo AC:1\nenter 6310.10\ngo AC:2\nenter 6310.20\ngo AC:3\nenter 3020.10\n"
-                   "go AC:4\nenter 3020.20\n" +
-                   filed + newest +
-                   "expect CR:1 = 30.00\nexpect CR:2 = 50.00\nexpect DR:3 = 30.00\nexpect DR:4 = 50.00"),
+      company.play(costs + one + "press F10\n" + told("6310 has 1,113.30 beside", "N") +
+                   "go AC:2\nenter 6310.20\ngo AC:3\nenter 3020.10\ngo AC:4\nenter 3020.20\npress F10\n" +
+                   told("6310 has 1,063.30 beside", "Y") + "expect @ = Add:\n" + newest +
+                   "expect CR:1 = 30.00\nexpect CR:2 = 50.00\nexpect DR:3 = 30.00\nexpect DR:4 = 50.00\n" +
+                   costs + one + "go AC:2\nenter 6310\n" + filed + newest +
+                   "expect CR:1 = 30.00\nexpect CR:2 = 1,113.30\n" + costs + one + "press F10\n" +
+                   told("6310 has 50.00 beside", "Y") + "expect @ = Add:\n" + newest + "expect CR:1 = 30.00"),
       "");
 }
 

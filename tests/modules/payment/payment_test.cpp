@@ -157,7 +157,11 @@ TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid
       "");
   EXPECT_EQ(customers(), (figures{{"DUNN", -2185'50}}));
   EXPECT_EQ(
-      company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter On account | 900.00\nexpect AC:1 = 2010\n"
+      company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter Stamps | 1.00\n" + told("a part of that", "N") +
+                   "expect AC:1 = 5020\ngo NM\npress F9\n" + told("Abandon", "Y") +
+                   "open CD\nenter TRICOUNTY\ngo DS:1\nenter On account | 900.00\n" +
+                   told("owed 9,315.20 without an invoice. Is this a part of that", "Y") +
+                   "expect AC:1 = 2010\n"
                    "go AC:1\nenter 5020\ngo AM:1\nenter 9000.00\nexpect AC:1 = 5020\ngo AC:1\nenter 2010\n"
                    "go DS:2\nenter The rest | 3152.00\nexpect AC:2 = 5020\ngo AM:2\nenter 315.20\n"
                    "expect AC:2 = 2010\ngo DS:3\nenter Stamps | 1.00\nexpect AC:3 = 5020\n" +
@@ -192,6 +196,10 @@ TEST_F(payment, refuses_what_is_wrong) {
                            "pass Abandon | Y\npress F9\nexpect menu"),
               "")
         << why;
+  EXPECT_EQ(company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter Credit | -5.00\ngo AC:1\nenter 2010\n"
+                         "press F10\n" +
+                         told("for less than 0", "N") + "pass Abandon | Y\npress F9\nexpect menu"),
+            "");
   EXPECT_EQ(accounts(), figures{});
 }
 
@@ -221,16 +229,17 @@ TEST_F(payment, of_bills_less_a_discount_by_one_check) {
       company.play(
           "open CD\nenter IRONWOOD\nenter IW-77\ngo DI:1\nenter 2\ngo NV:2\nenter 802\ngo DI:2\nenter 2\n"
           "expect GT = 294.00\ngo NV:3\nenter 803\n" +
-          told("on hold") + "press Delete Enter\n" +
-          "go DS:3\nenter Freight\ngo AM:3\nenter 12.00\ngo AC:3\nenter 5200\n" + filed),
+          told("on hold") + "press Delete Enter\n" + "go DS:3\nenter Freight\ngo AM:3\nenter 12.00\n" +
+          told("a part of that", "N") + "go AC:3\nenter 5200\n" + filed),
       "");
   EXPECT_EQ(accounts(), (figures{{"1020", -306'00}, {"2010", 300'00}, {"5100", -6'00}, {"5200", 12'00}}));
   EXPECT_EQ(owed_to("IRONWOOD") - owed, 300'00);
   for (const mlDMA bill : {first, second})
     EXPECT_EQ(occ_value(read_of(db, T_VB, bill).get(), vb::value::checks, 1), address_of(T_CD, "7001"));
   EXPECT_TRUE(is_paid(T_VB, "801", vb::fixed::flags));
-  ASSERT_EQ(company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter On account | 1.00\n" + filed +
-                         "go GT\npress F4\n" + told("Search for", "306.00") + "press F3\nexpect NO = 7001\n" +
+  ASSERT_EQ(company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter On account | 1.00\n" +
+                         told("a part of that", "Y") + filed + "go GT\npress F4\n" +
+                         told("Search for", "306.00") + "press F3\nexpect NO = 7001\n" +
                          "press F6\ngo AM:1\npress F4\n" + told("Search for", "200.00") +
                          "press F3\nexpect NO = 7001\n" + undone("D") + "expect @ = Add:"),
             "");
@@ -394,6 +403,14 @@ TEST_F(payment, of_several_departments_pays_for_each) {
   EXPECT_EQ(owed(), figures());
 }
 
+TEST_F(payment, of_several_departments_leaves_no_cent_of_its_discount_to_none) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));
+  ASSERT_EQ(company.play(shared_bill("IW1", "10.00", "10.10") +
+                         "open CD\nenter IRONWOOD | IW1\ngo DI:1\nenter 5\nexpect GT = 19.09\n" + filed),
+            "");
+  EXPECT_EQ(of_centres({"1020"}), (figures{{"1020.10", -9'50}, {"1020.20", -9'59}}));
+}
+
 // A bill that one department owes alone, and stamps of another.
 TEST_F(payment, comes_from_the_bank_of_the_department_that_spends_it) {
   ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));
@@ -403,8 +420,8 @@ TEST_F(payment, comes_from_the_bank_of_the_department_that_spends_it) {
                          "go AC:1\nenter 6300.10\n" +
                          filed +
                          "open CD\nenter IRONWOOD | IW1\ngo DI:1\nenter 5\ngo DS:2\n"
-                         "enter Stamps | 5.00\ngo AC:2\nenter 6310.20\n" +
-                         filed),
+                         "enter Stamps | 5.00\n" +
+                         told("a part of that", "N") + "go AC:2\nenter 6310.20\n" + filed),
             "");
   EXPECT_EQ(banks(), (figures{{"1020.10", -57'00}, {"1020.20", -5'00}}));
   ASSERT_EQ(company.play(shown + "go TN\nenter 2010.30\n" + filed), "");
@@ -542,11 +559,11 @@ TEST_F(payment, without_invoices_is_typed_line_by_line_and_no_paycheck_has_its_n
   record_ptr paycheck(rcalc(db, get_global_record()->tables[T_PY][db].number));
   occ_put_text(paycheck.get(), 1, 1, "7001");
   rcwrtd(db, paycheck);
-  ASSERT_EQ(
-      company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter Freight | 12.50 | Twine | 5.00 | Stamps | 1.00\n"
-                   "expect at DS:4\npress Enter\nexpect GT = 18.50\npress F10\n" +
-                   told("7001 has been used") + "expect NM empty\npress F2\nexpect NO = 7002"),
-      "");
+  ASSERT_EQ(company.play("pass a part of that | Y\nopen CD\nenter IRONWOOD\ngo DS:1\nenter Freight | 12.50 | "
+                         "Twine | 5.00 | Stamps | 1.00\n"
+                         "expect at DS:4\npress Enter\nexpect GT = 18.50\npress F10\n" +
+                         told("7001 has been used") + "expect NM empty\npress F2\nexpect NO = 7002"),
+            "");
   EXPECT_EQ(accounts()["1020"], -18'50);
 }
 
@@ -602,7 +619,7 @@ TEST_F(payment, by_several_stations_at_once_pays_an_invoice_only_once) {
   const std::string steps =
       "pass is paid.\npass left to pay\npass has been used\npass Nothing was changed\npass has not been "
       "filed\n"
-      "pass has this record locked\npass Abandon | Y\n";
+      "pass has this record locked\npass Abandon | Y\npass a part of that | Y\n";
   std::string receipts = "open CR\n", checks = "open CD\n";
   for (int n = 0; n < 6; ++n) {
     receipts += "enter BAKER | 1001\ngo AM:1\nenter 20.00\npress F10\nwait 50\npress F6\n";

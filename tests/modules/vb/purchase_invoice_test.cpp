@@ -99,6 +99,17 @@ TEST_F(purchase, that_is_undone_or_was_of_another_item_leaves_the_cost_that_was_
   EXPECT_EQ(cost("GD103"), 4'0000);
   ASSERT_EQ(company.play("open VB\n" + older + undone("D")), "");
   EXPECT_EQ(cost("GD103"), 4'0000);
+  // Who told a cost that is gone no longer keeps others from telling theirs.
+  const auto told_by = [this](const char* item) {
+    return occ_value(read(T_ITEM, item).get(), inventory::value::cost_told_by, 1);
+  };
+  const mlDMA second = told_by("GD103");
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-3 | 1 | GD103\ngo UP:1\nenter 48.00\n" + filed +
+                         shown + "go IN:1\nenter RAKE\n" + filed),
+            "");
+  EXPECT_EQ(told_by("GD103"), second);
+  ASSERT_EQ(company.play(shown + undone("D")), "");
+  EXPECT_EQ(told_by("RAKE"), 0);
 }
 
 TEST_F(purchase, of_a_kit_in_a_kit_costs_each_component_its_share) {
@@ -324,30 +335,49 @@ TEST_F(purchase, sends_back_the_pieces_whose_serial_numbers_are_typed) {
   EXPECT_EQ(fixed_int(read(T_AUX, "S1").get(), inventoryaux::fixed::quantity), 0);
 }
 
-// What was posted to no centre, the freight and what is owed, goes to those of the lines.
+// What was posted to no centre, the freight and what is owed, goes to those of the lines, to the cent.
 TEST_F(purchase, of_several_departments_is_owed_by_each) {
   ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
+  const auto posted = [this] {
+    const record_ptr journal = read_of(db, T_TJ, occ_value(read_bill("6001").get(), vb::value::journal, 1));
+    const auto number = [&](int value, int line) {
+      return text_in(read_of(db, T_GL, occ_value(journal.get(), value, line)).get(), 1);
+    };
+    figures sums;
+    for (int line = occ_count(journal.get(), tj::text::amount); line; --line)
+      add(sums, number(tj::value::account, line) + number(tj::value::centre_1, line),
+          number_in(journal.get(), tj::text::amount, line));
+    return sums;
+  };
   ASSERT_EQ(
       company.play("open VB\nenter IRONWOOD | IW-4\ngo DS:1\nenter Paint | 60.00\ngo AC:1\nenter 5100.10\n"
                    "go DS:2\nenter Brushes | 40.00\ngo AC:2\nenter 5100.10\n"
-                   "go DS:3\nenter Gravel | 100.00\ngo AC:3\nenter 5100.20\ngo FA\nenter 20.00\n" +
+                   "go DS:3\nenter Gravel | 100.00\ngo AC:3\nenter 5100.20\ngo FA\nenter 20.01\n" +
                    filed),
       "");
-  const record_ptr journal = read_of(db, T_TJ, occ_value(read_bill("6001").get(), vb::value::journal, 1));
-  const auto number = [&](int value, int line) {
-    return text_in(read_of(db, T_GL, occ_value(journal.get(), value, line)).get(), 1);
-  };
-  figures posted;
-  for (int line = occ_count(journal.get(), tj::text::amount); line; --line)
-    posted[number(tj::value::account, line) + number(tj::value::centre_1, line)] +=
-        number_in(journal.get(), tj::text::amount, line);
-  std::erase_if(posted, [](auto& entry) { return !entry.second; });
-  EXPECT_EQ(posted, (figures{{"2010.10", -110'00},
-                             {"2010.20", -110'00},
-                             {"5100.10", 100'00},
-                             {"5100.20", 100'00},
-                             {"5200.10", 10'00},
-                             {"5200.20", 10'00}}));
+  EXPECT_EQ(posted(), (figures{{"2010.10", -110'01},
+                               {"2010.20", -110'00},
+                               {"5100.10", 100'00},
+                               {"5100.20", 100'00},
+                               {"5200.10", 10'01},
+                               {"5200.20", 10'00}}));
+  ASSERT_EQ(company.play("open VB\npress F2\ngo FC\nenter 5200.30\n" + filed), "");
+  EXPECT_EQ(posted(), (figures{{"2010.10", -100'00},
+                               {"2010.20", -100'00},
+                               {"2010.30", -20'01},
+                               {"5100.10", 100'00},
+                               {"5100.20", 100'00},
+                               {"5200.30", 20'01}}));
+}
+
+// Else the account of the stock and what lies there would part ways, and nobody would know where.
+TEST_F(purchase, without_goods_is_asked_about_on_the_account_of_the_stock) {
+  const std::string paint = "open VB\nenter IRONWOOD | IW-9\ngo DS:1\nenter Paint | 60.00\ngo AC:1\n";
+  EXPECT_EQ(company.play(paint + "enter 1230\npress F10\n" + told("no goods come or go", "N") +
+                         "expect at AC\nenter 6310\n" + filed + hoses + "go AC:1\nenter 6310\npress F10\n" +
+                         told("6310 isn't an account of that", "Y") + "expect NM empty\npress F2\ngo SV\n" +
+                         "enter TRUCK\n" + filed),
+            "");
 }
 
 TEST_F(purchase, refuses_what_is_wrong) {

@@ -1,0 +1,40 @@
+#include "stock_accounts.h"
+
+#include "alerts/alerts.h"
+#include "lines.h"
+#include "tables/defaults.h"
+#include "tables/gl.h"
+#include "tables/inventory.h"
+#include "tables/tj.h"
+
+static bool is_posted_so(const document_block& b, mlDMA item, mlDMA account, int line, int posting) {
+  if (!b.doc_address) return false;
+  const int goods = b.kind->lines.goods[0], n = static_cast<int>(number_in(b.working_record, posting, line));
+  return n && occ_value(b.stored_tj, tj::value::account, n) == account &&
+         (!goods || occ_value(b.working_record, goods, line) == item);
+}
+
+static bool is_goods(const record_ptr& item) { return item && is_kept_in_stock(item.get()); }
+
+bool misses_stock(const document_block& b, mlDMA item, field account, int line, int posting) {
+  const mlDMA posted = account.link(line);
+  if (!posted || b.memorize_key || current_pws()->script_mode) return false;
+  const record_ptr goods = get::read(T_ITEM, item);
+  const mlDMA own =
+      is_goods(goods) ? account_of_item(goods.get(), inventory::accounts::inventory).account : 0;
+  const bool is_of_stock = posted == own ||
+                           posted == company_account(b, defaults::accounts::inventory).account ||
+                           fixed_int(get::read(T_GL, posted).get(), gl::fixed::flags) & gl::flags::inventory;
+  return is_goods(goods) != is_of_stock && !is_posted_so(b, item, posted, line, posting);
+}
+
+bool may_miss_stock(mlDMA item, field account, int line) {
+  const record_ptr goods = get::read(T_ITEM, item);
+  const std::string number = get::number_of(T_GL, account.link(line)),
+                    why = is_goods(goods)
+                              ? get::text_in(goods, inventory::text::number) + " lies in the stock, and " +
+                                    number + " isn't an account of that."
+                              : number + " is worth what the stock is, and here no goods come or go.",
+                    question = why + "\xFE" + "File anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, account, line);
+}

@@ -1,0 +1,10 @@
+// An account of the stock is worth what the items are, as long as nothing else is posted to it.
+#pragma once
+#include "document.h"
+#include "fields.h"
+
+// Whether a line books goods elsewhere, or something else there. `item`: what comes or goes; `posting`: the
+// text that names each line's posting. What the stored version has posted so was asked about then.
+bool misses_stock(const document_block&, mlDMA item, field account, int line, int posting);
+// Asks about the first such line. False: the clerk doesn't want that, and is there.
+bool may_miss_stock(mlDMA item, field account, int line);
