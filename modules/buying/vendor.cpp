@@ -68,9 +68,10 @@ static bool accepts_hold(const purchase_block& m, const record_buffer* vendor) {
                     "authorization'. Continue with this vendor");
 }
 
-static bool is_payable(mlDMA account) {
-  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::payable;
+static std::int64_t type_of(mlDMA account) {
+  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags);
 }
+static bool is_payable(mlDMA account) { return type_of(account) & gl::flags::payable; }
 
 // The company's account has the centres that the vendor's own leaves open.
 static composite_account completed(const composite_account& own, composite_account a) {
@@ -105,7 +106,7 @@ static void take_accounts(purchase_block& m, const record_buffer* vendor) {
 
 // Seed firms are only told about it.
 static void tell_wrong_type(const purchase_block& m, mlDMA account) {
-  const auto type = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags);
+  const auto type = type_of(account);
   const bool cash = m.terms.flags & terms_flag::cash;
   if (!account || !m.is_invoice || !seed_mode() || type & (cash ? gl::flags::cash : gl::flags::payable)) return;
   if (cash)
@@ -274,9 +275,14 @@ int purchase_terms_field(purchase_block& m) {
 
 // Accounts --------------------------------------------------------------------------------------------------
 
+// What follows without an item isn't booked to the stock, as some goods before it were.
+static bool is_of_stock(const purchase_block& m, mlDMA account) {
+  return account == m.inventory_account.account || type_of(account) & gl::flags::inventory;
+}
+
 // A credit card's account may be of any type.
 static bool is_of_right_type(const purchase_block& m, mlDMA account) {
-  const auto type = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags);
+  const auto type = type_of(account);
   const bool cash = m.terms.flags & terms_flag::cash;
   if (!account || m.terms.flags & terms_flag::credit_card ||
       type & (cash ? gl::flags::cash : gl::flags::payable) || is_retained(m))
@@ -302,6 +308,6 @@ int purchase_account_field(purchase_block& m) {
   }
   f.put_parts(a, line);
   if (in_header && a.account) header_default(m) = a;
-  if (f == m.at.account && a.account) m.line_account = a;
+  if (f == m.at.account && a.account && !is_of_stock(m, a.account)) m.line_account = a;
   return 0;
 }

@@ -373,11 +373,15 @@ TEST_F(purchase, of_several_departments_is_owed_by_each) {
 // Else the account of the stock and what lies there would part ways, and nobody would know where.
 TEST_F(purchase, without_goods_is_asked_about_on_the_account_of_the_stock) {
   const std::string paint = "open VB\nenter IRONWOOD | IW-9\ngo DS:1\nenter Paint | 60.00\ngo AC:1\n";
-  EXPECT_EQ(company.play(paint + "enter 1230\npress F10\n" + told("no goods come or go", "N") +
-                         "expect at AC\nenter 6310\n" + filed + hoses + "go AC:1\nenter 6310\npress F10\n" +
-                         told("6310 isn't an account of that", "Y") + "expect NM empty\npress F2\ngo SV\n" +
-                         "enter TRUCK\n" + filed),
-            "");
+  EXPECT_EQ(
+      company.play(paint + "enter 1230\npress F10\n" + told("no goods come or go", "N") +
+                   "expect at AC\nenter 6310\n" + filed + hoses + "go AC:1\nenter 6310\npress F10\n" +
+                   told("6310 isn't an account of that", "Y") +
+                   "expect NM empty\npress F2\ngo SV\nenter TRUCK\n" + filed +
+                   "enter IRONWOOD | IW-7 | 1 | HOSE\ngo AC:1\nenter 1240\ngo DS:2\nenter Twine | 5.00\n"
+                   "expect AC:2 = 5040\n" +
+                   filed),
+      "");
 }
 
 TEST_F(purchase, refuses_what_is_wrong) {
