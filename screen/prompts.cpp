@@ -451,10 +451,14 @@ int display_prompt(int mode) {
   const bool stays = task->has(flag::bar_paint) || task->has(flag::enlarge_current) || task->mousekey == 525;
   if (task->big_prompt && !q.is_big() && !stays && q.in_current_look()) shrink_big_prompt();
   const bool may_grow = enters || (task->has(flag::enlarge_current) && mode & paint::current);
+  const int big_before = task->big_prompt;
   const bool big = (mode & paint::enlarged || may_grow) && enlarge(q);
   if (mode & paint::enlarged && !big) return 1;
 
-  const bool has_data = paint_current(q);
+  // A column grows as a whole: clicks find it where it's seen.
+  const bool grows = big && big_before != q.number && q.is_list();
+  const bool has_data =
+      grows ? paint_current({task, task->curprompt, mode & ~paint::one_line}) : paint_current(q);
   task->lower(flag::no_outline);
   if (enters) return enter(q, editable);
   if (!has_data) return 0;

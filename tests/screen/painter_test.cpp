@@ -551,6 +551,24 @@ TEST_F(painter, ALongTextGrowsIntoItsLargeForm) {
   EXPECT_TRUE(whole() == calm) << "though only the data were asked for";
 }
 
+TEST_F(painter, AColumnGrowsInAllItsLines) {
+  make_screen();
+  put(columns::wrap_width, "|||60|");
+  put(columns::big_picture, "|||~|");
+  put(columns::big_mask_x, "|||10|");
+  put(columns::big_mask_y, "|||70|");
+  put(columns::big_mask_width, "|||200|");
+  put(columns::big_mask_depth, "|||100|");
+  loadscrfuncs(task->screen_record);
+  for (const int line : {1, 2}) occ_put_text(0, 4, line, "a text that is longer than its field");
+  scr_disply(everything);
+  const auto beside = [&](int line) { return pixels({114, 72 + 20 * (line - 1), 40, 16}); };
+  EXPECT_TRUE(beside(2) == beside(4));
+  EXPECT_EQ(show(4, 1, everything | paint::current | paint::enlarged | paint::one_line | paint::group_pass),
+            2);
+  EXPECT_FALSE(beside(2) == beside(4));
+}
+
 TEST_F(painter, TheMouseFindsPromptsAndLines) {
   make_screen();
   EXPECT_EQ(spot_at(60, 20), 0u) << "nothing has been painted yet";
