@@ -2,6 +2,7 @@
 #include "get/row_list.h"
 #include "ko.h"
 #include "modules/document/finding.h"
+#include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
@@ -65,9 +66,11 @@ void enter_customer(ko_block& m, mlDMA address) {
   if (!passes_hold(m, customer.get())) return refuse_customer(m);
   m.name_refused = {};
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
+  const std::vector<typed_account> typed = typed_accounts(m);
   put_name(m.at.customer, address);
   forget_conditions(m);
   take_conditions(m, customer.get());
+  if (his != head::stays) renew_accounts(m, typed);
   m.at.address.put(address_line(customers_name.get()));
   if (his == head::is_new) fill_head(m, customer.get());
   if (his == head::is_back) show_head_again(m);

@@ -1,6 +1,7 @@
 // The customer's field, and what an invoice takes from him: terms, tax, salesman, ship-to, prices, accounts.
 #include "life.h"
 #include "lines.h"
+#include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
@@ -245,6 +246,8 @@ bool enter_customer(nv_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address),
                    customer = customer_record(customers_name.get());
   const taxation former(m);
+  const bool is_another = address != m.at.customer.link();
+  const std::vector<typed_account> typed = is_another ? typed_accounts(m) : std::vector<typed_account>{};
   if (m.credit_memo_terms && address != m.at.customer.link()) m.own.credited.clear();  // another's invoice
   const head his = head_for(m, occ_value(m.stored_tj, tj::value::name, 1), address);
   const bool takes_discount = m.at_till && his != head::stays;
@@ -267,6 +270,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   }
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_conditions(m, customer.get());
+  if (is_another) renew_accounts(m, typed);
   if (his == head::is_new) fill_head(m, customer.get());
   if (his == head::is_back) {
     show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via});

@@ -1,5 +1,6 @@
 // Whom a quotation is for.
 #include "modules/document/finding.h"
+#include "modules/selling/accounts.h"
 #include "quote.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
@@ -35,6 +36,8 @@ static void enter_customer(quote_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const char taxable_before = m.default_taxable;
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
+  const std::vector<typed_account> typed = typed_accounts(m);
+  const std::string former_phone = text_in(get::read(T_NAME, m.at.customer.link()).get(), name::text::phones);
   if (!m.doc_address && take_head_back(m)) put_terms(m, company_text(m, defaults::settings::sales_terms));
   forget_customer(m);
   if (!customer) {
@@ -46,6 +49,9 @@ static void enter_customer(quote_block& m, mlDMA address) {
   }
   put_name(m.at.customer, address);
   take_customer(m, customers_name.get(), customer.get());
+  if (his != head::stays) renew_accounts(m, typed);
+  if (!m.own.phone.empty() && m.own.phone.text() == former_phone)
+    m.own.phone.put(text_in(customers_name.get(), name::text::phones));
   follow_exemption(m, taxable_before);
   if (his == head::is_back) show_head_again(m);
   if (his == head::is_new) {

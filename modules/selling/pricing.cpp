@@ -1,4 +1,5 @@
 // All that follows for a line from its item, its customer and its quantity: price, cost, tax, accounts.
+#include "accounts.h"
 #include "keyin/keyin.h"
 #include "prices.h"
 #include "selling.h"
@@ -50,6 +51,15 @@ void put_stock_account(const sale_block& m, field column, composite_account a,
   }
   if (!a.centres[0]) a.centres[0] = centre_of(marks_of(m, line));
   put_line_account(m, column, a, line);
+}
+
+void put_accounts(const sale_block& m, const item_price& p, int line) {
+  if (const kit_role role = role_of(m, line); role != kit_role::included && role != kit_role::rolled_up)
+    put_line_account(m, m.at.sales_account, sales_account(m, p, centre_of(marks_of(m, line))), line);
+  put_stock_account(m, m.at.cost_account, account_of_item(p.item.get(), inventory::accounts::cost),
+                    m.default_cogs_account, line);
+  put_stock_account(m, m.at.stock_account, account_of_item(p.item.get(), inventory::accounts::inventory),
+                    m.default_inventory_account, line);
 }
 
 // The line --------------------------------------------------------------------------------------------------
@@ -111,12 +121,8 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
   if (const kit_role role = role_of(m, line); role != kit_role::included && role != kit_role::rolled_up) {
     const bool taxed = charged ? charged->taxed : is_taxed(m, p) && m.default_taxable != 'N';
     at.taxable.put(taxed ? "Y" : "N", line);
-    put_line_account(m, at.sales_account, sales_account(m, p, centre_of(marks_of(m, line))), line);
   }
-  put_stock_account(m, at.cost_account, account_of_item(item.get(), inventory::accounts::cost),
-                    m.default_cogs_account, line);
-  put_stock_account(m, at.stock_account, account_of_item(item.get(), inventory::accounts::inventory),
-                    m.default_inventory_account, line);
+  put_accounts(m, p, line);
 }
 
 }
@@ -155,6 +161,44 @@ void follow_exemption(const sale_block& m, char taxable_before) {
 void keep_untaxed(const sale_block& m, int line) {
   if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::never_taxed))
     m.at.taxable.put("N", line);
+}
+
+// Another customer ------------------------------------------------------------------------------------------
+
+// A text that has no account charges nothing.
+static void put_usual_accounts(const sale_block& m, int line) {
+  if (const record_ptr item = get::read(T_ITEM, m.at.item.link(line))) {
+    put_accounts(m, price_on_line(m, item, line, ordered_quantity(m, line)), line);
+  } else if (m.at.sales_account.link(line)) {
+    m.at.sales_account.put_account({}, line);
+    put_default_account(m, line);
+  }
+}
+
+std::vector<typed_account> typed_accounts(const sale_block& m) {
+  std::vector<typed_account> typed;
+  for (int line = last_line(m); line > 0; --line) {
+    std::vector<typed_account> stood;
+    for (const field column : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
+      if (column) stood.push_back({column, line, column.account(line), false});
+    put_usual_accounts(m, line);
+    for (typed_account& a : stood) {
+      const composite_account usual = a.column.account(line);
+      a.parts_alone = usual.account == a.account.account;
+      if (!(usual == a.account)) typed.push_back(a);
+      a.column.put_account(a.account, line);
+    }
+  }
+  return typed;
+}
+
+void renew_accounts(const sale_block& m, const std::vector<typed_account>& typed) {
+  for (int line = last_line(m); line > 0; --line) put_usual_accounts(m, line);
+  for (const auto& [column, line, account, parts_alone] : typed) {
+    composite_account now = account;
+    if (parts_alone) now.account = column.account(line).account;
+    column.put_account(now, line);
+  }
 }
 
 // The item may be missing.

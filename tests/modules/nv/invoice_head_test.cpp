@@ -221,6 +221,23 @@ TEST_F(invoice_entry, accounts_must_be_of_their_kind_and_go_through_the_mask) {
             "");
 }
 
+TEST_F(invoice_entry, lines_go_to_the_accounts_of_another_customer_unless_one_was_typed) {
+  change(customer("BAKER"), {{ar::text::account_mask, "??5*"}});
+  const std::string
+      lines = "enter BAKER\ngo QO:1\nenter 1 | SHOVEL\ngo QO:2\nenter 1 | RAKE\ngo AC:2\nenter 4010\n",
+      wrong = "expect AC:1 = 4050\ngo NM\nenter MILLER\nexpect AC:1 = 4040\nexpect AC:2 = 4010\n",
+      back = "go NM\nenter BAKER\nexpect AC:1 = 4050\nexpect AC:2 = 4010\n",
+      filed = "press F10\nexpect NM empty\n";
+  EXPECT_EQ(on_invoice(lines + wrong + "expect HI:1 = 1230\n" + back + filed + "go NV\nenter 1001\n" + wrong +
+                       filed + "press F9\nopen KO\n" + lines + wrong + back + filed + "go KO\nenter 2001\n" +
+                       wrong + filed + "press F9\nopen QUOTE\nenter BAKER\ngo QO:1\nenter 1 | SHOVEL\n" +
+                       filed + "go QN\nenter Q301\ngo NM\nenter MILLER\nexpect PH = 3195550112"),
+            "");
+  EXPECT_EQ(on_invoice("enter MILLER\ngo QO:1\nenter 1 | SHOVEL\ngo AC:1\nenter 4040.20\ngo NM\nenter BAKER\n"
+                       "expect AC:1 = 4050.20"),
+            "");
+}
+
 // Orders ----------------------------------------------------------------------------------------------------
 
 TEST_F(invoice_entry, orders_and_quotations_are_taken_over) {
