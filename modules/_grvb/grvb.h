@@ -6,6 +6,7 @@
 #pragma once
 #include "modules/buying/bills.h"
 #include "modules/buying/seed_lines.h"
+#include "modules/document/open_orders.h"
 #include "tables/seed_purchase.h"
 
 namespace bill_flag {  // bits of the flag letters, and of a line's classes
@@ -35,7 +36,8 @@ struct bill_block : seed_purchase_block {
   char last_vendor[40];  // typed or shown
   int copied_line;       // by Ctrl+G, just now
 
-  bool reopens_orders;  // the user's answer, for the filing under way
+  noted_orders orders_noted;  // that lines were taken from
+  bool reopens_orders;        // the user's answer, for the filing under way
 };
 inline bill_block& bill_of(document_block& b) { return static_cast<bill_block&>(b); }
 inline const bill_block& bill_of(const document_block& b) { return static_cast<const bill_block&>(b); }
@@ -84,6 +86,7 @@ bool return_commission(const bill_block&, int line);
 
 // orders.cpp
 int order_field();
+bool orders_are_as_taken(bill_block&);  // else the user decides: another station may have received one since
 
 // checks.cpp
 bool check_bill(document_block&);

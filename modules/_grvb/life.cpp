@@ -173,6 +173,7 @@ void started(document_block& b) {
 void blanked(document_block& b) {
   bill_block& m = bill_of(b);
   forget_vendor(m);
+  m.orders_noted = {};
   m.paid_settled = false;
   m.control_total = 0;
   renew_due_day(m);

@@ -191,6 +191,13 @@ int copy_order_line(bill_block& m, const record_buffer* order, int n, const aske
   return has_commission(m, line) ? 2 : 1;
 }
 
+std::size_t state_of(const record_buffer* order) {
+  return std::hash<std::string>()(
+      occ_text(order, text::open, 0) +
+      std::string(list_shares_item(occ_text(order, text::status, 1), "0,1") ? " 1 " : " 0 ") +
+      std::to_string(occ_count_values(order, value::purchases)));
+}
+
 void copy_head(bill_block& m, const record_buffer* order) {
   if (m.at.remit_to.empty()) put_name(m.at.remit_to, occ_value(order, value::ship_to, 1));
   if (m.own.buyer.empty()) put_name(m.own.buyer, occ_value(order, value::buyer, 1));
@@ -234,10 +241,13 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   for (const order_line& l : chosen) {
     const record_ptr order = read_of(m.database, T_BQ, l.order);
     if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
+    note_order(m.orders_noted, m.own.order, l.order, state_of(order.get()));
+    const int before = line;
     line = copy_lines(m, order.get(), {l.line, variety, lot}, line);
+    if (line == before) show_alert(alert::plain, "Nothing is open on this order");
     if (l.order != last) copy_head(m, order.get());
     last = l.order;
-    // It has no such variety, or nothing open of it: the receipt will tell.
+    // It has no such variety, or nothing open of it: the order may be corrected before this is filed.
     if (line == first && variety) m.own.order.put_linked(text_in(order.get(), text::number), l.order, first);
   }
   if (line > first && gives_way(m, first, line)) {
@@ -250,6 +260,11 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   if (line > first) m.own.order.go(line);
 }
 
+}
+
+bool orders_are_as_taken(bill_block& m) {
+  const auto name = [](const record_buffer* order) { return "Order " + text_in(order, text::number); };
+  return orders_are_as_noted(m.database, m.orders_noted, {T_BQ, state_of, name}, m.own.order);
 }
 
 int order_field() {

@@ -71,6 +71,7 @@ std::string show_bill(document_block& b) {
   bill_block& m = bill_of(b);
   m.paid_settled = false;
   m.control_total = 0;
+  m.orders_noted = {};
   m.name_refused = m.account_refused = m.item_refused = {};
   char packed[100];
   const std::string terms = m.at.terms.text();

@@ -518,6 +518,21 @@ bool order_is_as_noted(std::size_t& noted, std::size_t now, const std::string& o
   return true;
 }
 
+void note_order(noted_orders& noted, field named, mlDMA order, std::size_t state) {
+  const auto at =
+      std::ranges::find_if(noted, [&](const noted_order& n) { return !n.order || n.order == order; });
+  if (at != noted.end() && (!at->order || !occ_locate_value(0, named, order))) *at = {order, state};
+}
+
+bool orders_are_as_noted(int db, noted_orders& noted, const noted_kind& kind, field named) {
+  for (auto& [order, state] : noted) {
+    const record_ptr now = read_of(db, kind.table, occ_locate_value(0, named, order) ? order : 0);
+    if (!now || (kind.serves && kind.serves(now.get()))) continue;
+    if (!order_is_as_noted(state, kind.state(now.get()), kind.name(now.get()))) return false;
+  }
+  return true;
+}
+
 bool leaves_a_rest(const order_kind& kind, const record_buffer* invoice) {
   const column ordered(invoice, kind.invoice.ordered), delivered(invoice, kind.invoice.delivered);
   for (int line = 1; line <= ordered.lines(); ++line)

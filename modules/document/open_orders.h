@@ -10,6 +10,7 @@
 //
 // Called inside a filing's change. The caller writes the order.
 #pragma once
+#include <array>
 #include "document.h"
 #include "records.h"
 
@@ -45,6 +46,23 @@ extern const order_kind sales_orders, purchase_orders;
 std::size_t state_of_order(const order_kind&, const record_buffer* order);
 // For the module's `prepare`. `now`: how the order is by now; `order`: "Order 2001".
 bool order_is_as_noted(std::size_t& noted, std::size_t now, const std::string& order);
+
+// The same for documents whose lines come from several orders.
+struct noted_order {
+  mlDMA order;
+  std::size_t state;
+};
+using noted_orders = std::array<noted_order, 100>;
+// Lines that were taken before, and stand in the column `named`, are as old as they were.
+void note_order(noted_orders&, field named, mlDMA order, std::size_t state);
+struct noted_kind {
+  table_slot table;
+  std::size_t (*state)(const record_buffer*);
+  std::string (*name)(const record_buffer*);
+  std::function<bool(const record_buffer*)> serves = nullptr;  // it has enough for all, whatever was taken
+};
+// Of those that the column `named` still leads to.
+bool orders_are_as_noted(int db, noted_orders&, const noted_kind&, field named);
 
 // Lowers what is open, and completes the order when nothing is. `before`: the stored version of the invoice,
 // when that has delivered this order too. What it brought is taken back then, unless that stays. An order

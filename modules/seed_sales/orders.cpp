@@ -62,11 +62,7 @@ static std::size_t state_of(const record_buffer* order) {
 }
 
 void note_order(seed_sale_block& m, const record_buffer* order) {
-  const mlDMA address = head_of(order)->address;
-  const auto at = std::ranges::find_if(
-      m.orders_noted, [&](const auto& noted) { return !noted.order || noted.order == address; });
-  const bool is_on_screen = occ_locate_value(0, m.at.source, address);
-  if (at != m.orders_noted.end() && (!at->order || !is_on_screen)) *at = {address, state_of(order)};
+  note_order(m.orders_noted, m.at.source, head_of(order)->address, state_of(order));
 }
 
 // What the lines take is still open on their lines of the order.
@@ -90,16 +86,16 @@ static bool covers_lines(const seed_sale_block& m, const record_buffer* order) {
   return true;
 }
 
+static std::string name_of(const record_buffer* order) {
+  return (has_code(order, "5") ? "Quote " : "Order ") + text_in(order, text::number);
+}
+
 bool orders_are_as_noted(seed_sale_block& m) {
-  for (auto& [address, state] : m.orders_noted) {
-    const bool is_used = address && !m.doc_address && occ_locate_value(0, m.at.source, address);
-    const record_ptr now = read_of(m.database, T_SEED_ORDER, is_used ? address : 0);
-    if (!now || (has_code(now.get(), "3") && covers_lines(m, now.get()))) continue;
-    const std::string name =
-        (has_code(now.get(), "5") ? "Quote " : "Order ") + text_in(now.get(), text::number);
-    if (!order_is_as_noted(state, state_of(now.get()), name)) return false;
-  }
-  return true;
+  const auto serves = [&](const record_buffer* order) {
+    return has_code(order, "3") && covers_lines(m, order);
+  };
+  return m.doc_address || orders_are_as_noted(m.database, m.orders_noted,
+                                              {T_SEED_ORDER, state_of, name_of, serves}, m.at.source);
 }
 
 // One line --------------------------------------------------------------------------------------------------

@@ -8,6 +8,7 @@
 #include "bookkit/bookkit.h"
 #include "grkit/units.h"
 #include "modules/document/lines.h"
+#include "modules/document/open_orders.h"
 #include "seedstock/bulk_lines.h"
 #include "seedstock/picking.h"
 
@@ -76,12 +77,7 @@ struct seed_sale_block : document_block {
   std::size_t parts_summed;  // likewise of what these parts were: a mix has the price that was typed until
                              // they change
 
-  // The orders that lines were taken from, each with a number that told its state then: see orders.h.
-  struct noted_order {
-    mlDMA order;
-    std::size_t state;
-  };
-  std::array<noted_order, 100> orders_noted;
+  noted_orders orders_noted;  // that lines were taken from: see orders.h
 
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };

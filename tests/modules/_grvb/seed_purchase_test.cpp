@@ -80,6 +80,21 @@ TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Two clerks have unpacked the same seed. The second one's further line doesn't make the first one newer.
+TEST_F(seed_buyer, asks_before_an_order_is_received_twice) {
+  const std::string receive =
+      "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\n";
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | CLV12 | 500 | ALF301\n" + filed + "press F9\n" +
+                             receive + receive + "go IN:2\nenter ALF301.A26\ngo QR:2\nenter 200\n" + filed +
+                             "press F9\ngo BQ:3\nenter 3001\nexpect QR:3 = 300\ngo IN:2\nenter ALF301.A26\n"
+                             "go IN:3\nenter ALF301.A26\npress F10\n"
+                             "message Order 3001 has been changed, or used\nanswer N\nexpect QR:1 = 1000\n"
+                             "press F9\nmessage Abandon\nanswer Y\n" +
+                             order_awaits("1", "0") + order_awaits("2", "300"),
+                         "IRIS"),
+            "");
+}
+
 // 600 of 1000 pounds have come, 12 bags. Meant were bags all the while, and 20 of them.
 TEST_F(seed_buyer, tells_what_is_still_to_come_in_another_unit) {
   EXPECT_EQ(
@@ -101,7 +116,8 @@ TEST_F(seed_buyer, finds_the_order_for_a_line_that_was_typed_before_it) {
           "open BQ\nenter BASIN | 10000 | ALF301\ngo UC:1\nenter 2.10\n" + filed + "press F9\n" +
               "open VB\nenter BASIN | X-1 | 6000 | ALF301.A26 | 10 | CLV12.C3\nclick Receiving\ngo BQ:1\n"
               "enter 3001\nexpect IN:1 = ALF301.A26\nexpect QR:1 = 10000\nexpect WG = 21018.50\ngo BQ:2\n"
-              "enter 3001\nexpect IN:2 = CLV12.C3\ngo QR:1\nenter 6000\npress F10\n"
+              "enter 3001\nmessage Nothing is open on this order\nanswer\nexpect IN:2 = CLV12.C3\ngo "
+              "QR:1\nenter 6000\npress F10\n"
               "message not found on order 3001\nanswer\nexpect NM empty\npress F9\n" +
               order_awaits("1", "4000"),
           "IRIS"),
