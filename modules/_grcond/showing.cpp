@@ -35,6 +35,16 @@ void show_posted_accounts(const sheet_block& m, const sheet_fields& at, int firs
     }
 }
 
+// What the lots have lost or gained by it, to the cent: a cost per unit is rounded.
+void show_posted_worth(const sheet_block& m, const sheet_fields& at, sheet_side side) {
+  int n = 0;
+  for (const sheet_line& l : sheet_lines(m.working_record, side)) {
+    ++n;
+    const amount cents = total(stored_move(l.variety, l.lot, l.moved).cents);
+    if (cents) at.worth.put_amount(side == sheet_side::from ? -cents : cents, n);
+  }
+}
+
 void show_loads(const sheet_block& m) {
   if (m.screen->mode != receiving) return;
   show_quantities(m.load.gross, m.working_record, text::gross_weight);
@@ -117,6 +127,8 @@ std::string show_sheet(document_block& b) {
   m.at.template_name.put(names);
   show_sheet_side(m.from, m.working_record, sheet_side::from);
   show_sheet_side(m.to, m.working_record, sheet_side::to);
+  show_posted_worth(m, m.from, sheet_side::from);
+  show_posted_worth(m, m.to, sheet_side::to);
   const int from_lines = static_cast<int>(sheet_lines(m.working_record, sheet_side::from).size());
   show_posted_accounts(m, m.from, 1);
   show_posted_accounts(m, m.to, 1 + 2 * from_lines);

@@ -112,3 +112,4 @@ int open_lot_costs();
 int cost_lot_field();
 int correct_line_cost();
 int correct_lot_cost();
+int correct_what_followed();

@@ -305,6 +305,7 @@ constexpr module_export exports[] = {
     {42, "correct_line", correct_line_cost},
     {43, "correct_lot", correct_lot_cost},
     {44, "open_lot_costs", open_lot_costs},
+    {45, "correct_what_followed", correct_what_followed},
 };
 // clang-format on
 

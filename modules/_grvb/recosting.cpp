@@ -1,10 +1,10 @@
 // What seed has cost, corrected afterwards: on request of a program, or line by line on LOTCOST.
-#include "seedstock/recosting.h"
 #include <cmath>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "grvb.h"
 #include "screen/workspace.h"
+#include "seedstock/following.h"
 #include "seedstock/picking.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
@@ -98,6 +98,37 @@ int correct_line_cost() {
   if (!cost) return 0;
   correct_cost(current_database(), {kind, at("DOC").link(line), std::atoi(get::behind(which, ',').c_str()),
                                     cost, at("LOT2").link()});
+  show_lot();
+  return 0;
+}
+
+// What was made or sold of the lot, at a cost that it no longer had.
+int correct_what_followed() {
+  const int db = current_database();
+  const mlDMA lot = at("LOT2").link();
+  if (!lot || !may_change_costs()) return 0;
+  const std::vector<followed_line> lines = lines_that_follow(db, lot);
+  if (lines.empty()) {
+    show_alert(alert::plain, "All that was taken of this lot has cost what it should.");
+    return 0;
+  }
+  constexpr std::size_t most_named = 8;
+  std::vector<std::string> named;
+  for (const followed_line& l : lines)
+    if (!std::ranges::count(named, l.line.number)) named.push_back(l.line.number);
+  std::string question = "These have cost something else by now:";
+  for (std::size_t n = 0; n < std::min(named.size(), most_named); ++n) question += "\xFE" + named[n];
+  if (named.size() > most_named)
+    question +=
+        "\xFE"
+        "and " +
+        std::to_string(named.size() - most_named) + " more";
+  if (!ask_yes_no(message::plain, (question + "\xFE"
+                                              "Correct them")
+                                      .c_str()))
+    return 0;
+  if (!correct_followers(db, lines))
+    show_alert(alert::plain, "One of them has been changed meanwhile. Nothing was corrected.");
   show_lot();
   return 0;
 }

@@ -52,7 +52,8 @@ struct working {
   };
   stock left_for(const worked_line&) const;
   bool takes_the_last(const worked_line&, const stock&) const;
-  std::vector<amount> find_blend_cents() const;
+  bool spreads_costs() const;
+  std::vector<amount> find_spread_cents() const;
   amount own_worth(const worked_line&) const;
   void pass_unposted_on();
   void split_taken(worked_line&) const;
@@ -67,12 +68,6 @@ constexpr int number_of(sheet_side side) { return static_cast<int>(side); }
 
 bool is_same_goods(const sheet_line& a, const sheet_line& b) {
   return a.variety == b.variety && a.lot == b.lot;
-}
-
-// By how many cents a line may miss what it should come to, since costs per unit have four decimals.
-amount rounding_of(const sheet_line& l) {
-  constexpr amount half_a_cent = 2 * quantity_one * quantity_one / money_one;
-  return std::abs(l.quantity) / half_a_cent + 1;
 }
 
 bool is_same_quantity(const sheet_line& a, const sheet_line& b) {
@@ -129,7 +124,7 @@ void working::take_rounding_along(worked_line& w) const {
 
 // What a FROM line finds: what there is without the stored version, less what the lines above it take.
 working::stock working::left_for(const worked_line& w) const {
-  stock left{stock_of(w.goods), total(worth_of_stock(w.goods)), rounding_of(w.line)};
+  stock left{stock_of(w.goods), total(worth_of_stock(w.goods)), rounding_of_cost(w.line.quantity)};
   for (const std::vector<sheet_line>& side : stored)
     for (const sheet_line& l : side)
       if (is_same_goods(l, w.line) && !l.moved.empty()) {
@@ -141,7 +136,7 @@ working::stock working::left_for(const worked_line& w) const {
     if (is_same_goods(above->line, w.line) && above->has_moved) {
       left.quantity += above->move.quantity;
       left.cents -= above->cents;
-      left.rounding += rounding_of(above->line);
+      left.rounding += rounding_of_cost(above->line.quantity);
     }
   return left;
 }
@@ -154,15 +149,25 @@ bool working::takes_the_last(const worked_line& w, const stock& left) const {
 }
 
 amount working::find_cents(const worked_line& w, sheet_side side) const {
-  if (side == sheet_side::to) return sheet_amount(w.line, p.is_blend);
-  if (w.before && is_same_quantity(*w.before, w.line) && w.before->cost == w.line.cost)
-    if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents)) return -total(m.cents);
+  const bool is_from = side == sheet_side::from;
+  if (w.before && is_same_quantity(*w.before, w.line) && w.before->cost == w.line.cost &&
+      (is_from || has_value(p, w.line)))
+    if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents))
+      return is_from ? -total(m.cents) : total(m.cents);
+  if (!is_from) return sheet_amount(w.line);
   const stock left = left_for(w);
   return takes_the_last(w, left) ? left.cents : sheet_amount(w.line, p.is_blend);
 }
 
-// As long as finished lots cost what went into the blend, they get just that, to the cent.
-std::vector<amount> working::find_blend_cents() const {
+// Type K: what went in is spread over what comes out, and so it is for packets.
+bool working::spreads_costs() const {
+  const auto is_posted = [&](const worked_line& w) { return has_value(p, w.line); };
+  return p.is_blend || (list_shares_item(occ_text(p.now, text::types, 1), "K,CMP") &&
+                        std::ranges::all_of(lines[0], is_posted) && std::ranges::all_of(lines[1], is_posted));
+}
+
+// As long as what comes out costs what went in, it gets just that, to the cent.
+std::vector<amount> working::find_spread_cents() const {
   const auto& [from, to] = lines;
   const auto is_kept = [](const worked_line& w, const sheet_line& before) {
     return is_same_goods(w.line, before) && is_same_quantity(w.line, before) && w.line.cost == before.cost;
@@ -176,18 +181,32 @@ std::vector<amount> working::find_blend_cents() const {
     for (const sheet_line& l : stored[1]) cents.push_back(total(stored_move(0, 0, l.moved).cents));
     return cents;
   }
+  const auto is_told = [&](std::size_t n) {  // a cost that somebody has told for one line
+    return !p.is_blend && !text_in(p.now, text::to_own_cost, static_cast<int>(n) + 1).empty();
+  };
   amount taken = 0, given = 0, rounding = 0;
   for (const worked_line& w : from) taken += w.cents;
-  for (const worked_line& w : to) given += cents.emplace_back(sheet_amount(w.line, true));
+  for (const worked_line& w : to) {
+    const bool only_commits = is_in_class(p.now, w.line, sheet_class::only_commits);
+    const amount own = only_commits ? 0 : sheet_amount(w.line, p.is_blend);
+    if (is_told(cents.size()))
+      taken -= own;
+    else
+      given += own;
+    cents.push_back(own);
+  }
   for (const auto& side : lines)
-    for (const worked_line& w : side) rounding += rounding_of(w.line);
+    for (const worked_line& w : side) rounding += rounding_of_cost(w.line.quantity);
   if (!given || std::abs(taken - given) > rounding) return cents;  // somebody has told another cost
   amount rest = taken;
-  for (amount& own : cents) {
-    own = rounded_product(taken, own, given);
-    rest -= own;
+  std::size_t largest = cents.size();
+  for (std::size_t n = 0; n < cents.size(); ++n) {
+    if (is_told(n)) continue;
+    cents[n] = rounded_product(taken, cents[n], given);
+    rest -= cents[n];
+    if (largest == cents.size() || cents[n] > cents[largest]) largest = n;
   }
-  *std::ranges::max_element(cents) += rest;
+  cents[largest] += rest;
   return cents;
 }
 
@@ -290,8 +309,8 @@ void working::pass_unposted_on() {
 
 bool working::work_out(sheet_side side) {
   std::vector<worked_line>& all = lines[number_of(side)];
-  const bool is_blended = p.is_blend && side == sheet_side::to;
-  const std::vector<amount> blended = is_blended ? find_blend_cents() : std::vector<amount>{};
+  const bool is_spread = side == sheet_side::to && spreads_costs();
+  const std::vector<amount> spread = is_spread ? find_spread_cents() : std::vector<amount>{};
   for (int n = 0; n < std::ssize(all); ++n) {
     worked_line& w = all[n];
     begin(w, side, n);
@@ -300,7 +319,7 @@ bool working::work_out(sheet_side side) {
     if (!find_quantity(w, side)) return false;
     const bool is_posted = has_value(p, w.line);
     w.is_unposted = !is_posted && w.has_moved;
-    w.cents = is_blended                                  ? blended[n]
+    w.cents = is_spread                                   ? spread[n]
               : w.is_unposted && side == sheet_side::from ? own_worth(w)
                                                           : find_cents(w, side);
     const mlDMA stock_account = (side == sheet_side::from ? w.line.offset : w.line.account).account;

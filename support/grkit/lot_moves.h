@@ -58,6 +58,11 @@ bool post_lot_move(int db, const moving_document&, const std::vector<lot_move>& 
 
 // What a line posts -----------------------------------------------------------------------------------------
 
+// By how many cents a line may miss what it should come to, since costs per unit have four decimals.
+constexpr amount rounding_of_cost(amount quantity) {
+  constexpr amount half_a_cent = 2 * quantity_one * quantity_one / money_one;
+  return (quantity < 0 ? -quantity : quantity) / half_a_cent + 1;
+}
 // Goods at the lot's cost, signed like the quantity. Those that the line has taken before keep the cost that
 // they had. The last of a lot takes all that it is worth.
 cost_split worth_of(const seed_goods&, amount quantity, const lot_move* stored = nullptr);

@@ -149,6 +149,7 @@ struct correction {
   void settle_variance(amount paid, const lot_move&);
   cost_split change_postings(amount worth);
   bool change_lot(const cost_split&) const;
+  bool apply(amount cost, amount worth);
   void settle_payment() const;
   bool write();
 };
@@ -193,6 +194,7 @@ bool correction::find(bool with_locks) {
       place = &of_entry;
       stock_posting = posting_in(r, seed_entry::text::line_posting, line);
       counter_posting = stock_posting + 1;
+      if (stored_move(0, 0, text_in(r, place->moved, line)).quantity < 0) sign = -1;
       break;
     default:
       entry = get(db, occ_value(r, process::value::entry, 1));
@@ -352,6 +354,26 @@ bool correction::write() {
          (!entry || rcwrt(db, entry.get())) && rcwrt(db, document.get());
 }
 
+std::uint16_t day_of(const correction& c) {
+  return static_cast<std::uint16_t>(fixed_int(c.journal.get(), tj::fixed::date));
+}
+
+// `cost`: per unit of the line
+bool correction::apply(amount cost, amount worth) {
+  const record_ptr document_before = read(db, asked.document),
+                   journal_before = read(db, head_of(journal.get())->address);
+  put_number_in(document.get(), place->cost, line, cost);
+  begin_postings();
+  const cost_split gained = change_postings(worth);
+  if (asked.kind == cost_of::purchase) settle_payment();
+  if (!write() || !change_lot(gained)) return false;
+  const char* const log = std::ranges::find(kinds, asked.kind, &document_kind::kind)->log;
+  log_change(document_before.get(), document.get(), log, ee::action::cost_corrected);
+  log_change(journal_before.get(), journal.get(), (std::string("TJ of ") + log).c_str(),
+             ee::action::cost_corrected);
+  return true;
+}
+
 // The questions ---------------------------------------------------------------------------------------------
 
 bool is_in_period(std::uint16_t day, int kind) {
@@ -424,8 +446,7 @@ bool correct_cost(int db, const cost_correction& asked) {
                is_another ? "This document was changed meanwhile" : "This line has posted no cost");
     return false;
   }
-  const auto day = static_cast<std::uint16_t>(fixed_int(shown.journal.get(), tj::fixed::date));
-  if (!is_in_period(day, asked.kind)) return false;
+  if (!is_in_period(day_of(shown), asked.kind)) return false;
   const std::optional<amount> cost = agreed_cost(*kind, asked.cost);
   if (!cost) return false;
   const mlDMA lot = occ_value(shown.told_in(), shown.place->lot, shown.line);
@@ -434,20 +455,34 @@ bool correct_cost(int db, const cost_correction& asked) {
   return with_entries(db, [&] {
     correction c{.db = db, .asked = agreed, .lead = lot ? lead_of(db, lot) : lead_of_lot{}};
     if (!c.find(true)) return false;
-    const record_ptr document_before = read(db, asked.document),
-                     journal_before = read(db, head_of(c.journal.get())->address);
     const std::optional<amount> in_line = c.cost_in_line_unit();
-    if (!in_line) return false;
-    put_number_in(c.document.get(), c.place->cost, c.line, *in_line);
-    c.begin_postings();
-    const cost_split gained = c.change_postings(c.new_worth(*in_line));
-    if (asked.kind == cost_of::purchase) c.settle_payment();
-    if (!c.write() || !c.change_lot(gained)) return false;
-    log_change(document_before.get(), c.document.get(), kind->log, ee::action::cost_corrected);
-    log_change(journal_before.get(), c.journal.get(), (std::string("TJ of ") + kind->log).c_str(),
-               ee::action::cost_corrected);
-    return true;
+    return in_line && c.apply(*in_line, c.new_worth(*in_line));
   });
+}
+
+// Lines that follow -----------------------------------------------------------------------------------------
+
+bool may_change_costs() {
+  return std::ranges::all_of(
+      kinds, [](const document_kind& k) { return user_has_right(k.area, k.function, k.right); });
+}
+
+bool may_change_worth(int db, const lot_line& l) {
+  const cost_correction asked{l.kind, l.document, l.line, 0};
+  correction c{db, asked};
+  return c.find(false) && is_open(day_of(c));
+}
+
+bool put_line_worth(int db, const lot_line& l, amount worth) {
+  const cost_correction asked{l.kind, l.document, l.line, 0};
+  correction c{db, asked};
+  if (!c.find(true)) return false;
+  const std::string moved = text_in(c.told_in(), c.place->moved, c.line);
+  const lot_move m = stored_move(0, 0, moved);
+  if (!moved.empty() && (m.quantity != l.quantity || total(m.cents) != l.worth)) return false;  // meanwhile
+  const amount one = c.new_worth(quantity_one);  // what the line comes to at 1.00 a unit
+  const amount cost = one ? rounded_product(worth, quantity_one, one) : 0;
+  return c.apply(std::abs(cost), std::abs(worth));
 }
 
 // What has moved a lot --------------------------------------------------------------------------------------

@@ -2,13 +2,13 @@
 // was made of the seed or sold of it has cost other money too.
 //
 //   for (const lot_line& l : lines_of_lot(db, lot)) ...      what has moved the lot, by day
-//   correct_cost(db, {l.kind, l.document, l.line, 21500});   asks, and changes that line, its postings and
-//   lot correct_cost(db, {cost_of::lot, lot, 0, 21500});         what the lot costs from now on
+//   correct_cost(db, {l.kind, l.document, l.line, 21500});   asks; changes the line, its postings and lot
+//   correct_cost(db, {cost_of::lot, lot, 0, 21500});         what the lot costs from now on
 //
-// The lot is worth what has been posted, before and after. Other documents don't follow: what was sold of the
-// seed leaves its lot at the cost that it had, until that line is corrected, too. A lot whose cost is
-// corrected itself posts the difference as a variance. The lines may come first or afterwards: what they
-// explain of it is taken back then.
+// The lot is worth what has been posted, before and after. Other documents don't follow by themselves: what
+// was sold of the seed leaves its lot at the cost that it had, until that line is corrected, too
+// (following.h). A lot whose cost is corrected itself posts the difference as a variance. The lines may come
+// first or afterwards: what they explain of it is taken back then.
 #pragma once
 #include "grkit/lot_moves.h"
 
@@ -39,3 +39,8 @@ struct lot_line {
   }
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);
+
+// For lines that follow others (following.h)
+bool may_change_costs();                                     // the user: of all kinds of documents
+bool may_change_worth(int db, const lot_line&);              // it has posted a cost, on a day that is open
+bool put_line_worth(int db, const lot_line&, amount worth);  // inside a change; signed as it was

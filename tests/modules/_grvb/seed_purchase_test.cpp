@@ -413,6 +413,47 @@ TEST_F(seed_buyer, keeps_a_lot_at_the_worth_that_its_corrected_lines_have_posted
   EXPECT_EQ(company.check(), "");
 }
 
+// 1000 pounds are cleaned into 900, of which 300 are sold, 450 blended and 100 missing, before the vendor
+// mends his price from 2.00 to 2.20. All but the last 50 pounds, 122.22, has gone on, to the cent. Seed that
+// is sold as it came out of a lot that was only bagged follows by its own weight.
+TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
+  const auto worth = [](const char* lot, const char* sum) {
+    return std::string("go LOT\nenter ") + lot + "\nexpect ALL " + sum + "\n";
+  };
+  const std::string all_follow = worth("ALF301.K2", "= 122.22") + worth("PLOT1.T1", "= 1905.50") +
+                                 worth("ALF301.K1", "empty") + worth("ALF301.K4", "= 176.00") +
+                                 worth("ALF301.K3", "empty") + "press F9\n";
+  EXPECT_EQ(
+      company.play(
+          "pass Prebuy\npass this season\npass add it now | Y\npass Quantity on Hand\n"
+          "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\npress Delete Enter F10\npress F9\n"
+          "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo QO:2\nenter 100 | ALF301.K3\ngo UP:1\nenter "
+          "2.00\n"
+          "go UP:2\nenter 2.00\n" +
+              filed +
+              "press F9\nopen PROCESS\ngo PR\nenter 1,K\ngo IF:1\nenter ALF301.K1 | 1000\ngo IT:1\n"
+              "enter ALF301.K2 | 900\npress F10\nexpect DE empty\ngo PR\nenter 1\ngo IF:1\n"
+              "enter ALF301.K3 | 100\ngo IT:1\nenter ALF301.K4 | 80\npress F10\nexpect DE empty\npress F9\n"
+              "open BLEND\ngo IF:1\nenter ALF301.K2 | 450 | CLV12.C3 | 450\ngo IT:1\nenter PLOT1.T1\n"
+              "press F10\nexpect DE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 300 | ALF301.K2\n"
+              "press F10\nexpect NA empty\npress F9\nopen LOT\nenter ALF301.K2\nclick Stock\ngo COUNTED\n"
+              "enter 50\npress F11\nexpect @ = Found less:\npress F9\n"
+              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\ngo UP:2\nenter 2.20\n" +
+              filed +
+              "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 200.00\npress F7\n"
+              "message Sheet P501\nanswer Y\ngo LOT\nenter ALF301.K3\npress F7\nmessage Sheet P502\nanswer "
+              "Y\n" +
+              all_follow,
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+  EXPECT_EQ(company.play("open PROCESS\ngo PN\nenter P501\nexpect XT:1 = 2200.00\ngo DE\nenter Cleaned\n"
+                         "press F10\nexpect DE empty\npress F9\nopen LOTCOST\n" +
+                             all_follow,
+                         "IRIS"),
+            "");
+}
+
 // Also what was sold under another name. And the lot had its new cost before it was kept that the purchase
 // hadn't.
 TEST_F(seed_buyer, corrects_a_lot_by_all_that_its_documents_have_posted) {

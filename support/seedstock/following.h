@@ -1,0 +1,20 @@
+// When the price of a purchase is mended, all that was made or sold of its seed has cost other money, too.
+//
+//   const std::vector<followed_line> lines = lines_that_follow(db, lot);    nothing is changed yet
+//   if (!lines.empty() && ask...) correct_followers(db, lines);
+//
+// The rule: whatever is taken out of a lot costs what the lot was worth then, by day, for each unit; the last
+// of it takes all that is left. A sheet passes on what its components cost: as long as what came out was
+// worth what went in, it still is, to the cent; otherwise what had the same cost for a pound has it again. So
+// each lot that was filled in between follows, and what was taken out of that. A cost that somebody has told
+// stays.
+#pragma once
+#include "recosting.h"
+
+struct followed_line {
+  lot_line line;
+  amount worth;  // that it shall move; signed like the line's
+};
+std::vector<followed_line> lines_that_follow(int db, mlDMA lot);
+// False: one was changed meanwhile, or can't be written. Nothing is changed then.
+bool correct_followers(int db, const std::vector<followed_line>&);
