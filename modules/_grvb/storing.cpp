@@ -140,6 +140,23 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
+// What was made or sold of the seed still has its former cost.
+void tell_of_followers(const filing& f, const std::vector<lot_move>& before,
+                       const std::vector<lot_move>& now) {
+  for (const lot_move& m : now) {
+    const auto same = std::ranges::find_if(before, [&](const lot_move& b) {
+      return b.lot == m.lot && b.variety == m.variety && b.quantity == m.quantity;
+    });
+    if (!m.lot || same == before.end() || total(same->cents) == total(m.cents)) continue;
+    const seed_goods lot(m.lot, f.notes.database);
+    if (stock_of(lot) >= m.quantity) continue;
+    show_alert(alert::plain, ("Seed of " + lot.number() + " was used at its former cost.\r" +
+                              "\"Costs of a Lot\" corrects what followed.")
+                                 .c_str());
+    return;
+  }
+}
+
 // What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever
 // was paid, the rest is a variance: also when nothing was.
 bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column& variances) {
@@ -163,7 +180,9 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     moves.push_back(move);
     lines.push_back(n);
   }
-  if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), stored_moves(f), moves)) return false;
+  const std::vector<lot_move> before = stored_moves(f);
+  if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), before, moves)) return false;
+  tell_of_followers(f, before, moves);
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) {
     const int line = lines[n];

@@ -438,9 +438,10 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
               "press F10\nexpect DE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 300 | ALF301.K2\n"
               "press F10\nexpect NA empty\npress F9\nopen LOT\nenter ALF301.K2\nclick Stock\ngo COUNTED\n"
               "enter 50\npress F11\nexpect @ = Found less:\npress F9\n"
-              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\ngo UP:2\nenter 2.20\n" +
-              filed +
-              "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 200.00\npress F7\n"
+              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\ngo UP:2\nenter "
+              "2.20\npress F10\n"
+              "message ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\npress F9\nopen "
+              "LOTCOST\nenter ALF301.K1\nexpect ALL = 200.00\npress F7\n"
               "message Sheet P501\nanswer Y\ngo LOT\nenter ALF301.K3\npress F7\nmessage Sheet P502\nanswer "
               "Y\n" +
               all_follow,
