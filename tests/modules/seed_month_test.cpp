@@ -169,6 +169,12 @@ TEST_F(seed_month, of_all_work_at_once_leaves_the_books_right) {
     expect_received(ordered);
     if (HasFailure()) return;
   }
+  // Prices were mended all the time: what followed is corrected.
+  std::string corrections = "pass Correct them | Y\npass has cost what it should\nopen LOTCOST\n";
+  for (const char* lot : {"CLV12.C3", "SOY24.24-01", "WHT88.W3", "ALF301.A26", "PLOT1.P1"})
+    corrections += std::string("go LOT\nenter ") + lot + "\npress F7\nexpect LOT = " + lot + "\n";
+  EXPECT_EQ(company.play(corrections), "");
+  expect_books_agree();
   ASSERT_EQ(company.play("open PYBATCH\npress F4 F10\nmessage File now\nanswer YES\n"
                          "message numbers were assigned\nanswer\nexpect CN empty"),
             "");
