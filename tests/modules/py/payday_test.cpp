@@ -669,6 +669,9 @@ answer
 open PY
 enter MARCO
 expect OD:1 = 20.00
+go ED
+enter 1228
+expect ED = 12282026
 press F10
 expect @ = Add:
 press F2
