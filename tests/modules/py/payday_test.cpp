@@ -588,6 +588,41 @@ expect @ = Add:)")),
   EXPECT_EQ(total("NORA", emp::fixed::health), 12000);
 }
 
+// 48 hours at 4.35 with 50.00 of tips are 89.20 below the 7.25 an hour that the firm owes.
+TEST_F(payday, wages_below_the_minimum_are_made_up_for_as_far_as_tips_dont) {
+  EXPECT_EQ(checked(company.play(june + R"(open EMP
+enter TESS
+click Pay
+go RATE
+press Home Delete x9
+enter 4.35
+click Deductions
+enter W | Minimum wage | MAX(REGHOURS*7.25-REGULAR, 0)
+press F10
+expect CODE empty
+close
+open PY
+enter TESS
+expect RT:3 = 139.20
+go UN:4
+enter | 50.00 | B
+expect RT:3 = 89.20
+expect GW = 298.00
+press F10
+expect @ = Add:
+press F2
+go RT:4
+press Home Delete x9
+enter 80.00
+message Recompute
+answer Y
+expect RT:3 = 59.20
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("TESS", emp::fixed::prepaid), 8000);
+}
+
 // Once as it stands, and once computed anew.
 TEST_F(payday, a_check_of_the_batch_is_filed_again_without_a_change_of_figures) {
   EXPECT_EQ(checked(company.play(june + "open PYBATCH\npress F4\npress F10\nmessage File now\nanswer YES\n"
