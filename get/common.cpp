@@ -1,5 +1,6 @@
 #include "common.h"
 
+#include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "keyin/keyin.h"
@@ -154,6 +155,14 @@ void set_edit_text(PWS* task, const std::string& text) {
 void put_into_field(PWS* task, const std::string& text) {
   if (task->work_record && task->curprompt)
     occ_put_text2(0, task->curprompt, std::max<int>(task->curline, 1), text.c_str());
+}
+
+void correct_year(PWS* task) {
+  const std::uint16_t typed = date_text_to_day(task->edit_text), meant = not_far_ahead(typed);
+  if (meant == typed) return;
+  char date[12];
+  set_edit_text(task, date_day_to_mmddyyyy(meant, date));
+  put_into_field(task, date);
 }
 
 // What was picked has been dealt with then: the next field hasn't changed by it.

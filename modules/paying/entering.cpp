@@ -118,15 +118,6 @@ bool has_left(const record_buffer* employee) {
   return left && fixed_int(employee, emp::fixed::rehired) < left;
 }
 
-void correct_year() {
-  PWS* task = current_pws();
-  const field at{task->curprompt};
-  const std::uint16_t typed = at.day(), meant = not_far_ahead(typed);
-  if (meant == typed) return;
-  at.put_day(meant);
-  text_copy_max(task->edit_text, at.text().c_str(), sizeof task->edit_text - 1);
-}
-
 void tell_both_sources(pay_block& b, const paycheck& check) {
   const bool both = check.ticket && std::ranges::any_of(check.wages, &wage_line::pay);
   if (!both || std::exchange(b.told_both_sources, true)) return;

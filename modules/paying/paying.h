@@ -66,8 +66,6 @@ bool has_left(const record_buffer* employee);
 void tell_both_sources(pay_block&, const paycheck&);
 // The centres and the job that accounts get which are typed without any.
 void put_usual_parts(const pay_block&, composite_account);
-// In the field of a date: of the check, or of the period's end. Neither lies far ahead.
-void correct_year();
 // Whoever changes a field of a stored check locks it first. False: nothing is to be done.
 bool check_changed(pay_block&);
 

@@ -303,8 +303,8 @@ void move_into_period(const wg_block& b, int line) {
 
 // The period's own days get it, too: it has begun by now, and ends after that.
 void put_period_year(const ticket_fields& at) {
+  if (at.first_day.is_current()) get::correct_year(current_pws());
   const std::uint16_t first = at.first_day.day(), last = at.last_day.day();
-  if (at.first_day.is_current() && first) at.first_day.put_day(not_far_ahead(first));
   if (!at.last_day.is_current() || !last || last >= first) return;
   constexpr int longest = 60;
   const std::string typed = at.last_day.text();

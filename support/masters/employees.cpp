@@ -405,10 +405,6 @@ card_result settle_employee(int db, const record_buffer* stored, record_buffer* 
   const bool has_bank = !text_in(r, is::bank).empty() && !text_in(r, is::bank_account).empty();
   if (!has_bank && text_in(r, is::direct_deposit) == "Y")
     return refusal("A direct deposit needs his bank and his account there.", "BANK");
-  for (const fixed_place day : {emp::fixed::terminated, emp::fixed::rehired})
-    if (const auto typed = static_cast<std::uint16_t>(fixed_int(r, day));
-        typed != fixed_int(before.get(), day))
-      put_fixed_int(r, day, not_far_ahead(typed));
   if (const auto back = fixed_int(r, emp::fixed::rehired);
       back && back < fixed_int(r, emp::fixed::terminated))
     return refusal("He can't come back before he has left.", "REHIRED");

@@ -87,12 +87,6 @@ TEST_F(employees, what_no_paycheck_could_use_is_refused) {
   EXPECT_EQ(of("GUS").fields, before.fields);
 }
 
-TEST_F(employees, who_left_in_december_can_be_told_so_in_january_without_the_year) {
-  get_global_record()->today = date_text_to_day("01152027");
-  ASSERT_EQ(change("GUS", {{"LEFT", {"12282027"}}}), "");
-  EXPECT_EQ(of("GUS")["LEFT"], card_lines{"12282026"});
-}
-
 TEST_F(employees, a_leave_line_has_reached_the_balance_wherever_it_stands) {
   ASSERT_EQ(of("MARCO")["DEDTAKEN"], (card_lines{"", "2400"}));
   ASSERT_EQ(change("MARCO", {{"VACATION", {"3000"}},

@@ -693,6 +693,15 @@ TEST_F(payday, a_new_year_begins_with_new_totals) {
             "");
   enter_rates_of("2027");
   EXPECT_EQ(checked(company.play(R"(today 01022027
+open EMP
+enter GUS
+click Pay
+go LEFT
+enter 1228
+expect LEFT = 12282026
+press F10
+expect CODE empty
+close
 open PY
 message Employee YTD totals have not been reposted for 2027
 answer
