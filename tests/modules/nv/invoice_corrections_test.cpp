@@ -39,9 +39,10 @@ TEST_F(corrections, typing_mistakes_never_part_the_amounts_from_the_goods) {
 }
 
 TEST_F(corrections, a_discount_of_the_till_outlasts_another_quantity) {
-  ASSERT_EQ(company.play("open POS\nenter RAKE\ngo NM\nenter OAKS\nexpect AM:1 = 18.00\npress F10\nclose\nopen NV\n" +
-                         std::string("go NV\nenter 1001\ngo QO:1\nenter 2\nexpect AM:1 = 36.00\ngo QS:1\nenter 3\n"
-                                     "expect AM:1 = 54.00")),
+  ASSERT_EQ(company.play(
+                "open POS\nenter RAKE\ngo NM\nenter OAKS\nexpect AM:1 = 18.00\npress F10\nclose\nopen NV\n" +
+                std::string("go NV\nenter 1001\ngo QO:1\nenter 2\nexpect AM:1 = 36.00\ngo QS:1\nenter 3\n"
+                            "expect AM:1 = 54.00")),
             "");
 }
 

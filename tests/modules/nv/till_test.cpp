@@ -305,9 +305,10 @@ TEST(till, leaves_a_stored_sale_on_account_when_its_goods_or_its_customer_are_co
             "");
   EXPECT_EQ(s.posted()["1100"], 32'00);
   EXPECT_EQ(s.posted()[drawer], 0);
-  ASSERT_EQ(s.play("open POS\nenter FEED\npress F10 F2\ngo NM\nenter GREEN\nmessage move it to A/R\nanswer Y\n"
-                   "expect WG = 16.00\npress F10\nexpect @ = Add:"),
-            "");
+  ASSERT_EQ(
+      s.play("open POS\nenter FEED\npress F10 F2\ngo NM\nenter GREEN\nmessage move it to A/R\nanswer Y\n"
+             "expect WG = 16.00\npress F10\nexpect @ = Add:"),
+      "");
   EXPECT_EQ(s.posted()["1100"], 48'00);
 }
 
