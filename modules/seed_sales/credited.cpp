@@ -164,12 +164,51 @@ sold_for charged_before(const seed_sale_block& m, int line) {
   return is_same || quantity == 0 ? first : sold_for{std::llround(sum / quantity), 0, 0};
 }
 
+// Prices that were converted into another unit differ by a little.
+static bool is_same(amount price, amount charged) {
+  constexpr amount rounding = 1'000'000;
+  return std::abs(price - charged) <= std::abs(charged) / rounding;
+}
+
+static bool has_price(const seed_sale_block& m, int line, amount charged) {
+  return charged && is_same(exact_price(m, line), charged);
+}
+
+// The discount lines below it are those of the line on which it was sold.
+static bool has_discounts_of(const seed_sale_block& m, int line, const sold_for& charged) {
+  const record_ptr sale = credited_sale(m);
+  amount off = 0, charged_off = 0;
+  for (int n = last_discount(m, line); n > line; --n) off += exact_price(m, n);
+  for (const int n : charged.line ? discounts_below(sale.get(), charged.line) : std::vector<int>())
+    charged_off += price_of_discount(sale.get(), charged.line, n, charged.price);
+  return is_same(off, charged_off);
+}
+
+bool was_as_charged(const seed_sale_block& m, int line, field changed, const std::string& before) {
+  if (!m.at.credited.link() || !m.at.item.link(line)) return false;
+  const std::string now = changed.text(line);
+  changed.put(before, line);
+  const bool was = m.at.shipped.quantity(line) < 0 && has_price(m, line, charged_before(m, line).price);
+  changed.put(now, line);
+  return was;
+}
+
+void charge_back_anew(seed_sale_block& m, int line) {
+  const sold_for charged = charged_before(m, line);
+  if (!charged.price || (has_price(m, line, charged.price) && has_discounts_of(m, line, charged))) return;
+  drop_discounts(m, line);
+  m.at.discount.put("", line);
+  clear_money(m, m.at.price, line);
+  price_lines(m, line);
+  take_discounts_back(m, line);
+}
+
 int take_discounts_back(const seed_sale_block& m, int line) {
   int last = last_discount(m, line);
   const record_ptr sale = credited_sale(m);
   if (last != line || !sale) return last;
   const sold_for charged = charged_before(m, line);
-  if (!charged.line || charged.price != exact_price(m, line)) return last;  // another price was typed
+  if (!charged.line || !has_price(m, line, charged.price)) return last;  // another price was typed
   const record_ptr journal = journal_of(sale.get());
   for (const int n : discounts_below(sale.get(), charged.line)) {
     insert_discount(m, line, ++last, text_in(sale.get(), text::description, n),

@@ -120,12 +120,13 @@ TEST_F(seed_clerks, ask_before_a_contract_gives_more_than_it_has) {
                "click Sale\ngo QO:1\nenter ") +
            quantity + "\n";
   };
+  const std::string asked_again = "message Order 26001 has been changed, or used\nanswer N\n";
   EXPECT_EQ(play("pass credit limit | Y\npass has been used.\nopen KO\nenter OTTO\ngo FL\nenter 3\ngo OQ:1\n"
                  "enter 100 | CRN4210.4210-F\n" +
                  filed + "press F9\n" + invoice("60") + invoice("30") + invoice("40") + filed + "press F9\n" +
-                 filed +
-                 "press F9\npress F10\nmessage Order 26001 has been changed, or used\nanswer N\n"
-                 "expect QO:1 = 60\n"),
+                 filed + "press F9\npress F10\n" + asked_again +
+                 "expect QO:1 = 60\nclick Shipping\ngo KO:2\nenter 26001\nexpect QO:2 = 30\npress F10\n" +
+                 asked_again),
             "");
 }
 

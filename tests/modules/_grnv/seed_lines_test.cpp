@@ -642,7 +642,9 @@ TEST_F(seed_counter, credits_each_line_of_a_lot_with_its_own_price) {
                          "go QO:1\nenter -20 | CRN4210.4210-F\nexpect GT = -4,000.00\ngo IN:2\n"
                          "enter CRN4210.4210-F\ngo QO:2\nenter -10\nexpect AM:3 = 134.00\n"
                          "expect GT = -6,546.00\npress F6\n" +
-                         memo + "go QO:1\nenter -30 | CRN4210.4210-F\nexpect GT = -6,546.00\n"),
+                         memo +
+                         "go QO:1\nenter -30 | CRN4210.4210-F\nexpect GT = -6,546.00\ngo QO:1\nenter -10\n"
+                         "expect GT = -2,546.00\ngo QO:1\nenter -20\nexpect GT = -4,000.00\n"),
             "");
 }
 
