@@ -43,15 +43,6 @@ static zex_value total(zex_program& p, const record_buffer* r, int) {
   return sum(charged(p, r, 1), cash(p, r, 1));
 }
 
-// What is still to come, as receivables have it. A credit memo that was taken off another invoice counts
-// there.
-static zex_value open(zex_program& p, const record_buffer* r, int) {
-  const std::int64_t flags = fixed_int(r, nv::fixed::flags);
-  const bool is_taken = flags & nv::flags::credit_memo && occ_value(r, nv::value::credited, 1);
-  if (flags & nv::flags::voided || is_taken) return 0;
-  return sum(total(p, r, 1), -fixed_int(r, nv::fixed::paid));
-}
-
 // On the face of it: in the currency that it was made in, with the same signs -------------------------------
 
 // Seed invoices have other columns where these are.
@@ -120,7 +111,6 @@ std::optional<column> find_invoice_column(const std::string& name) {
                  {"CHARGED", zex_type::doubleint, charged},
                  {"CASH", zex_type::doubleint, cash},
                  {"TOTAL", zex_type::doubleint, total},
-                 {"OPEN", zex_type::doubleint, open},
                  {"FACE_PRICE", zex_type::doubleint, face_price, nv::text::unit_price},
                  {"FACE_AMOUNT", zex_type::doubleint, face_amount, nv::text::sales_posting},
                  {"FACE_TAX", zex_type::doubleint, face_tax},

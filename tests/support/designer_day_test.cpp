@@ -412,28 +412,10 @@ TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) 
   EXPECT_NE(report.find(" 1,720.00 1,720.00 0.00 1,720.00 106.64"), std::string::npos) << report;
 }
 
-// Of 42.80 a credit memo has taken off 21.40, and 10.00 were paid. Another memo of 21.40 hasn't been used.
-TEST(designer_day, open_invoices_are_what_customers_owe) {
-  const sample_company company;
-  ASSERT_EQ(
-      company.play("open NV\nenter CASH | | 1 | RAKE\npress F10\nexpect NM empty\n"
-                   "enter BAKER | | 2 | RAKE\npress F10\nexpect NM empty\nclose\n"
-                   "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1002\npress F10\n"
-                   "expect NM empty\nenter BAKER | | 1 | RAKE\npress F10\nexpect NM empty\nclose\n"
-                   "open CR\nenter BAKER | 1002\ngo AM:1\nenter 10.00\npress F10\nexpect @ = Add:\nclose\n"
-                   "open RG REPORT\nenter Open invoices | OPENINV\npress Shift+F10\n" +
-                   std::string(to_file)),
-      "");
-  std::string report = report_in(company);
-  for (std::size_t at; (at = report.find("  ")) != std::string::npos;) report.erase(at, 1);
-  EXPECT_NE(report.find(" 11.40 11.40\n"), std::string::npos) << report;
-  EXPECT_NE(report.find("All customers -10.00 -10.00 0.00 0.00 0.00\n"), std::string::npos) << report;
-}
-
 // A program is made when its report is filed: those that new companies begin with must not be older ones.
 TEST(designer_day, the_first_reports_of_a_company_have_the_programs_that_the_designer_writes) {
   const sample_company company;
-  for (const char* name : {"MAILING", "OPENINV", "PAYTAX", "SALES", "STOCK"}) {
+  for (const char* name : {"MAILING", "PAYTAX", "SALES", "STOCK"}) {
     const auto program = [&] {
       std::ifstream file(company.folder / (std::string(name) + ".R$G"));
       std::string all;
