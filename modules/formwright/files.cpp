@@ -116,10 +116,7 @@ void formwright2_display(const std::string& path) {
   d.put(folder, 1, in);
   d.put(report_field::file, 1, path.substr(name_at, path.rfind('.') - name_at));
   d.put(revised, 1, date_day_to_mmddyyyy(today(), date));
-  if (d.is_empty(company)) {
-    d.put(company, 1, database_name(s.database));
-    d.put(dot, 1, "{{b=dot_green,h1,v1,w=.115}}");
-  }
+  name_own_company(d, s.database);
   show_amounts_with_point(d, s.lookup, s.database);
   rcclr(0);
   show_definition(d);

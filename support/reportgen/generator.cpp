@@ -389,6 +389,13 @@ std::vector<std::string> make_program(const report_definition& told, const data_
   return std::move(g.lines);
 }
 
+void name_own_company(report_definition& d, int database) {
+  const auto opens_companies = [](const std::string& line) { return line.find("db_id == ") != npos; };
+  if (d.lines(company) > 1 || std::ranges::any_of(d.items[listing], opens_companies)) return;
+  d.put(company, 1, database_name(database));
+  d.put(dot, 1, "{{b=dot_green,h1,v1,w=.115}}");
+}
+
 static bool has_older_program(const std::string& file) {
   const std::size_t mark = file.rfind(version_mark);
   return mark == std::string::npos ||
@@ -401,6 +408,7 @@ std::string with_current_program(const std::string& file, int database) {
   if (!has_older_program(file) || !read_definition(file, d, &told)) return file;
   const script_names own;
   const data_lookup lookup = read_lookup(database);
+  name_own_company(d, database);
   show_amounts_with_point(d, lookup, database);
   if (!resolve_definition(d, lookup, database).empty()) return file;
   const std::string renewed = definition_text(d) + program_text(make_program(d, lookup, database));

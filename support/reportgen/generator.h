@@ -21,8 +21,11 @@ constexpr int generator_version = 1;
 // where no program can be made of it.
 std::string with_current_program(const std::string& file, int database);
 
-// For the parts of the generator
-// -------------------------------------------------------------------------------
+// A definition names its company, also where that is the only one. Copied to another company, or under a new
+// name, such a report is one of the company that it lies in; others open theirs by name.
+void name_own_company(report_definition&, int database);
+
+// For the parts of the generator ---------------------------------------------------------------------------
 
 std::string quoted(const std::string& text);         // as a literal
 bool holds_lines(const std::string& translation);    // "(MULTI"

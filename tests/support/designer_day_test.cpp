@@ -432,6 +432,7 @@ TEST(designer_day, the_first_reports_of_a_company_have_the_programs_that_the_des
   }
 }
 
+// This one was made in another company, and is about the one that it has been copied to.
 TEST(designer_day, a_report_from_an_older_designer_gets_its_new_program_when_it_starts) {
   sample_company company;
   ASSERT_EQ(company.play(some_invoices), "");
@@ -440,6 +441,7 @@ TEST(designer_day, a_report_from_an_older_designer_gets_its_new_program_when_it_
   std::string old;
   for (std::string line; std::getline(file, line) && !line.starts_with("{CODE");) old += line + "\n";
   old += "{CODE    } ??\"Old\"\r\n";
+  old.replace(old.find("! COMPANY"), 9, "! LASTYEAR");
   std::ofstream(path) << old;
   std::string without_tags;  // as the menu's programs were stored
   for (const std::string& line : parted(old, '\n'))
