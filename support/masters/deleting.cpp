@@ -52,8 +52,9 @@ std::string in_words(int db, const record_buffer* r) {
 // Looks for a record that refers to another. All values are looked at, not only those that a definition calls
 // links: better to keep a record too many. The change log only tells of what has been.
 //
-// A second search reads only the records that were made since the first, and the documents that the change
-// log has met since: stations go on filing during the long one, and wait for the short one.
+// A second search reads, of documents, only those that were made since the first, or that the change log has
+// met since: stations go on filing during the long one, and wait for the short one. Of all other tables,
+// which are small, it reads every record again.
 struct reference_search {
   static constexpr int most_tables = 128, tax_places = 21;
   int db;
@@ -65,6 +66,13 @@ struct reference_search {
 
   bool refers(const record_buffer* r) const {
     return r && std::ranges::any_of(targets, [r](mlDMA target) { return holds_value(r, target); });
+  }
+
+  bool is_of_documents(int table) const {
+    constexpr table_slot logged[] = {T_ORDER, T_SEED_ORDER, T_INVOICE, T_SEED_INVOICE, T_BQ,
+                                     T_VB,    T_TJ,         T_JN,      T_CD,           T_CR,
+                                     T_PY,    T_TICKET,     T_PROCESS, T_SCHEDULE,     T_AGRONOTE};
+    return std::ranges::any_of(logged, [&](table_slot of) { return table_number(db, of) == table; });
   }
 
   std::string found_in_changes() {
@@ -89,8 +97,8 @@ struct reference_search {
     if (refers(record_ptr(rcone(db, tax_places)).get())) return "a tax place";
     for (int table = dd::table + 1; table <= most_tables; ++table) {
       if (table == table_number(db, T_AUDIT)) continue;
-      const mlDMA newest = mlfirst(db, table);
-      for (mlDMA at = newest; at && at != newest_read[table]; at = mlget(db, at, 1)) {
+      const mlDMA newest = mlfirst(db, table), known = is_of_documents(table) ? newest_read[table] : 0;
+      for (mlDMA at = newest; at && at != known; at = mlget(db, at, 1)) {
         if (std::ranges::count(own, at)) continue;
         if (const record_ptr r{rcred(db, at)}; refers(r.get())) return in_words(db, r.get());
       }

@@ -9,6 +9,7 @@
 #include "tables/defaults.h"
 #include "tables/ee.h"
 #include "tables/emp.h"
+#include "tables/inventory.h"
 #include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/py.h"
@@ -196,24 +197,31 @@ TEST_F(masters, only_what_nothing_refers_to_is_deleted) {
   EXPECT_EQ(company.check(), "");
 }
 
-// The long search has passed the document already.
-TEST_F(masters, one_that_an_old_document_is_changed_to_name_meanwhile_stays) {
-  static mlDMA document, item;
-  static int asked = 0;
-  document = rcwrtd(db, record_ptr(rcalc(db, dadfil(db, ko::table))).release());
+// The long search has passed the document, or the other item, already.
+TEST_F(masters, one_that_an_old_record_is_changed_to_name_meanwhile_stays) {
+  static mlDMA changed, item;
+  static int asked, field;
   master_kind items = *master_kind_named("INVENTORY");
   item = find_master(db, items, "SHARPEN");
   items.in_use = [](const record_buffer* r, const record_buffer*) -> const char* {
-    if (++asked == 2) {
-      record_buffer* changed = rcredl(r->database, document);
-      const record_ptr before(rcred(r->database, document));
-      occ_put_value(changed, ko::value::item, 1, item);
-      log_change(before.get(), changed, "KO", ee::action::refiled);
-      rcwrtd(r->database, changed);
-    }
+    if (++asked < 2) return nullptr;
+    record_ptr now(rcredl(r->database, changed));
+    const record_ptr before(rcred(r->database, changed));
+    occ_put_value(now.get(), field, 1, item);
+    if (field == ko::value::item) log_change(before.get(), now.get(), "KO", ee::action::refiled);
+    rcwrtd(r->database, now);
     return nullptr;
   };
-  EXPECT_NE(delete_master(db, items, item).why.find("it is used by document"), std::string::npos);
+  const auto remove_while = [&](mlDMA record, int names_it_in) {
+    changed = record;
+    field = names_it_in;
+    asked = 0;
+    return delete_master(db, items, item).why;
+  };
+  const mlDMA order = rcwrtd(db, record_ptr(rcalc(db, dadfil(db, ko::table))).release());
+  EXPECT_NE(remove_while(order, ko::value::item).find("it is used by document"), std::string::npos);
+  EXPECT_NE(remove_while(find_master(db, items, "RAKE"), inventory::value::components).find("item RAKE"),
+            std::string::npos);
   EXPECT_TRUE(record_ptr(rcred(db, item)));
 }
 
