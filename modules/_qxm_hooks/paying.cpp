@@ -486,6 +486,11 @@ int pay_on_receipt() {
     show_alert(alert::plain, "This receipt is void");
     return 0;
   }
+  const station_turn turn(company_folder(), "paying nurseries", 0);  // else they would be paid twice
+  if (!turn) {
+    show_alert(alert::plain, "Another station is paying nurseries just now.");
+    return 0;
+  }
   const written_checks earlier;
   const payment_plan p = plan_for(receipt.get(), earlier);
   if (p.has_errors && !ask_yes_no(message::caution,

@@ -240,10 +240,11 @@ bool make_invoice(const std::string& number, const std::string& its_number, std:
 constexpr char on_purchase_order[] = "1", declined[] = "1,2";
 
 // Each line keeps whether it was bought, and from whom.
-void mark_lines(mlDMA order, mlDMA nursery, const order_lines& lines, const char* codes) {
+void mark_lines(mlDMA order, mlDMA nursery, const char* codes) {
   all_or_nothing(current_database(), [&] {
     record_ptr r = lock_of(current_database(), T_ORDER, order);
     if (!r) return false;
+    const order_lines lines = lines_for(sales_order(order), nursery);
     for (std::size_t n = 0; n < lines.from.size(); ++n) {
       if (lines.shares[n] != share::own) continue;
       const int line = lines.from[n];
@@ -329,28 +330,36 @@ bool await_answer(const std::string& number, int version) {
   return rcwrtd(current_database(), order) != 0;
 }
 
-void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
+// While the user is asked, another station may change the order: what is bought then is what it has become.
+void buy_from(mlDMA address, mlDMA nursery_name) {
   const partner nursery = partner_at(nursery_name);
-  const order_lines lines = lines_for(o, nursery_name);
-  const mlDMA sent_before = purchase_order_to(nursery_name, o.number);
-  const std::string number = sent_before ? get::number_of(T_BQ, sent_before) : o.number + "-" + nursery.code;
+  const sales_order asked_about(address);
+  if (!asked_about.record) return;
+  const std::string summary = summary_of(asked_about, nursery, lines_for(asked_about, nursery_name));
+  const mlDMA sent_before = purchase_order_to(nursery_name, asked_about.number);
+  const std::string number =
+      sent_before ? get::number_of(T_BQ, sent_before) : asked_about.number + "-" + nursery.code;
   if (sent_before && !ask_yes_no(message::caution, (with_backslashes(nursery.name) +
                                                     "\nThis order has been sent to this nursery already."
                                                     "\nSend it again?")
                                                        .c_str())) {
-    mark_lines(address, nursery_name, lines, declined);
+    mark_lines(address, nursery_name, declined);
     return;
   }
   record_ptr asked(rctmp());
-  occ_put_text(asked.get(), send_popup::summary, 0, summary_of(o, nursery, lines).c_str());
+  occ_put_text(asked.get(), send_popup::summary, 0, summary.c_str());
   const record_ptr answers = ask_in_popup(send_popup::name, std::move(asked));
   const std::string answer = text_in(answers.get(), send_popup::answer);
   const bool sends = answer == "A";
   if (!sends && answer != "P") {
-    mark_lines(address, nursery_name, lines, declined);
+    mark_lines(address, nursery_name, declined);
     return;
   }
 
+  const sales_order o(address);
+  const std::vector<mlDMA> nurseries = o.record ? nurseries_of(o) : std::vector<mlDMA>();
+  if (std::ranges::find(nurseries, nursery_name) == nurseries.end()) return;
+  const order_lines lines = lines_for(o, nursery_name);
   std::string its_number = number, why;
   const std::string file_name = "B" + order_key(number) + "P.KEL",
                     file = outbox_path(company_folder(), nursery.code, file_name),
@@ -390,7 +399,7 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
     }
   }
   if (!sends) disk_remove(file.c_str());
-  mark_lines(address, nursery_name, lines, on_purchase_order);
+  mark_lines(address, nursery_name, on_purchase_order);
   if (const std::vector<std::string> phones = faxes_of(get::read(T_NAME, nursery_name).get());
       sends && !phones.empty())
     fax("prt173", number, phones[0], "F" + without_marketer(number));
@@ -457,9 +466,16 @@ int nursery_bq_setup() {
   const mlDMA address = get::find_exact(T_ORDER, ko::index::number, number);
   const sales_order order(address);
   if (!order.record) return 0;
+  const station_turn turn(company_folder(), "buying for " + number, 0);  // else it would be bought twice
+  if (!turn) {
+    show_alert(alert::plain, ("Another station is sending order " + with_backslashes(number) +
+                              " to the nurseries just now.\nFile it once more when that is done.")
+                                 .c_str());
+    return 0;
+  }
   offer_copies(order);
   const std::vector<mlDMA> nurseries = nurseries_of(order);
-  for (const mlDMA nursery : nurseries) buy_from(order, address, nursery);
+  for (const mlDMA nursery : nurseries) buy_from(address, nursery);
   tell_what_is_left(order.number, nurseries);
   return 0;
 }

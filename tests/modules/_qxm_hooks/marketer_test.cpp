@@ -218,6 +218,20 @@ TEST(purchases, stay_as_they_are_when_the_changed_order_is_refused) {
   EXPECT_EQ(firm.company.check(), "");
 }
 
+// Another screen or station changes the order, and would buy for it, too.
+TEST(purchases, are_made_of_an_order_as_it_stands_when_they_are_agreed_to) {
+  const marketer_books firm;
+  EXPECT_EQ(
+      firm.company.play("station QX-1\nopen KO\ngo NM\nenter GROVE | PO-1 | 10 | CARN-RED\npress F10\n"
+                        "expect screen QXF_POPUP_1\n"
+                        "open KO\ngo KO\nenter QX100\ngo QO:1\nenter 20\npress F10\n"
+                        "message Another station is sending order QX100\nanswer\npress F9\n"
+                        "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\nclose\n"
+                        "open BQ\ngo BQ\nenter QX100-02\nexpect QO:1 = 20"),
+      "");
+  EXPECT_EQ(firm.all(T_VB).size(), 1u);
+}
+
 TEST(purchases, stay_with_a_nursery_that_has_got_another_code) {
   marketer_books firm;
   ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
@@ -333,6 +347,10 @@ answer
   EXPECT_EQ(checks(),
             "Receipt 5001 - 01 -19494\nReceipt 5001 - FASTLANE -600\nReceipt 5001 - BROKER -300\n"
             "Receipt 5001 - DESMOTEK -13206\n");
+  const station_turn other(company.folder.string() + "/", "paying nurseries", 0);
+  EXPECT_EQ(company.play("open CR\nenter GROVE\ngo AM:1\nenter 5.00\npress F10\nexpect NM empty\npress F12\n"
+                         "message Another station is paying nurseries"),
+            "");
 }
 
 // He pays 168.00 and later the rest, by two checks. Whether the costs of the order are paid at once, though
