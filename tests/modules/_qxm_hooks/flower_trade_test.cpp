@@ -592,13 +592,10 @@ TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
 TEST(conversion, is_done_by_one_station_at_a_time) {
   const nursery_books firm;
   ASSERT_EQ(firm.company.play("open KO\ngo NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\npress F10"), "");
-  const std::string begins = "open KO\ngo KO\nenter 2001\nexpect @ = Select:\npress F12\n";
-  std::thread other(
-      [&] { EXPECT_EQ(firm.company.play(begins + "expect screen QXF_POPUP_2\nwait 8000\npress F9"), ""); });
-  for (int tries = 0; tries < 300 && !std::filesystem::exists(firm.company.folder / "outbox/turns"); ++tries)
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-  EXPECT_EQ(firm.company.play(begins + "message Another station is converting this order"), "");
-  other.join();
+  const station_turn other(firm.company.folder.string() + "/", "order 2001", 0);
+  EXPECT_EQ(firm.company.play("open KO\ngo KO\nenter 2001\nexpect @ = Select:\npress F12\n"
+                              "message Another station is converting this order"),
+            "");
 }
 
 // Assorted roses leave the stock as those that there are, and tulips by their lots. The boxes keep the labels

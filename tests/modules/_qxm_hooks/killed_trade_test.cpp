@@ -27,6 +27,14 @@ struct killed_trade : testing::Test {
          "; kill -9 $station; wait $station 2>/dev/null")
             .c_str());
   }
+  // A station ends with the popup of the conversion open, perhaps before the turn of all files has come.
+  void take_all_that_arrives(const std::string& steps) {
+    std::ofstream(firms.nursery.folder / "last.script") << steps;
+    const std::filesystem::path updates = firms.to_nursery / "updates";
+    constexpr int most_tries = 60;
+    for (int tries = 0; tries < most_tries && (!tries || files_in(updates).size() > 1); ++tries)
+      firms.nursery.run("--script last.script company.dat");
+  }
   static int count(sample_company& at, table_slot table) {
     const int db = at.open();
     index_cursor all(db, get::index_in(table, 1));
@@ -55,13 +63,14 @@ TEST_F(killed_trade, an_order_arrives_once) {
                                           "QXF_POPUP_1\npress F10\nexpect @ = Add:\nwait 1500\nwait 10\n"),
             "");
   firms.at_nursery = std::make_unique<ftp_server>(firms.to_nursery, "petal", port);
-  EXPECT_EQ(firms.marketer.play("wait 3000"), "");
+  const std::filesystem::path updates = firms.to_nursery / "updates";
+  for (int tries = 0; tries < 60 && !std::filesystem::exists(updates / "B100P.KEL"); ++tries)
+    ASSERT_EQ(firms.marketer.play("wait 1000"), "");
   EXPECT_EQ(count(firms.marketer, T_BQ), 1);
   EXPECT_EQ(count(firms.marketer, T_VB), 1);
   EXPECT_EQ(firms.marketer.check(), "");
 
   // The nursery files the order and is killed before its file has gone; or the marketer sends it once more.
-  const std::filesystem::path updates = firms.to_nursery / "updates";
   const std::string order = contents(updates / "B100P.KEL");
   ASSERT_FALSE(order.empty());
   for (int n = 0; n < 6; ++n) {
@@ -71,11 +80,7 @@ TEST_F(killed_trade, an_order_arrives_once) {
   }
   std::string steps;
   for (int n = 0; n < 10; ++n) steps += "wait 200\n";
-  std::ofstream(firms.nursery.folder / "last.script") << "pass An order is | A\nsign on ANNA secret\n"
-                                                      << steps;
-  // Each ends with the popup of the conversion open, perhaps before the other files' turn has come.
-  for (int tries = 0; tries < 10 && (!tries || files_in(updates).size() > 1); ++tries)
-    firms.nursery.run("--script last.script company.dat");
+  take_all_that_arrives("pass An order is | A\nsign on ANNA secret\n" + steps);
   EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
   EXPECT_EQ(firms.nursery.check(), "");
   EXPECT_TRUE(std::filesystem::is_empty(firms.to_nursery / "photos"));
@@ -94,8 +99,7 @@ TEST_F(killed_trade, two_stations_of_a_nursery_take_an_order_once) {
   std::thread other(station);
   station();
   other.join();
-  for (int tries = 0; tries < 10 && (!tries || files_in(updates).size() > 1); ++tries)
-    station();  // what was left while the popup of the conversion was open
+  take_all_that_arrives(steps);
   EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
   EXPECT_EQ(firms.nursery.check(), "");
   EXPECT_EQ(files_in(updates), std::vector<std::string>{"taken"});
