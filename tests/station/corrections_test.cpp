@@ -105,6 +105,7 @@ bool tells_the_past(const std::string& line) {
 std::set<std::string> filed(const char* family, std::span<const document> documents, bool wrong_first) {
   sample_company company(family);
   std::string steps =
+      "today 12152026\n"
       "pass refile anyway | Y\npass Recompute paycheck | Y\npass Zero | Y\npass Calculate a discount | N\n";
   const std::string file = "\npress F10\nexpect @ = Add:\n";
   for (const document& d : documents) {
