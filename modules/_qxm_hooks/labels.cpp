@@ -162,7 +162,7 @@ int make_label_printjob() {
   exchange_file job{exchange_kind::label_job};
   for (const job_field& f : job_fields)
     job.record.put_whole(f.sent, f.lines ? occ_text(0, labelled(f.label), 0) : labelled(f.label).text());
-  send_to(to, "L" + std::to_string(std::time(nullptr)) + ".KEL", job);
+  send_to(to, timed_name('L'), job);
   return 0;
 }
 

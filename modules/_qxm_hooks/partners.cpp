@@ -1,5 +1,7 @@
 #include "partners.h"
 
+#include <unistd.h>
+
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
@@ -181,6 +183,11 @@ bool send_waiting(const partner& to, bool tells) {
     return false;
   }
   return true;
+}
+
+std::string timed_name(char kind) {
+  return kind + std::to_string(std::time(nullptr)) + "-" + std::to_string(getpid()) + "-" +
+         file_name_of(own_code()) + ".KEL";
 }
 
 bool send_to(const partner& to, const std::string& name, const exchange_file& file) {

@@ -33,5 +33,8 @@ bool station_is(const char* kind);
 // Puts a file into the partner's outbox, then sends all that waits there, the oldest order first. What can't
 // be sent stays, and the user is told. False: something waits.
 bool send_to(const partner&, const std::string& name, const exchange_file&);
+// For a file that no document names: "C1798430400-4711-01.KEL". Other firms send theirs to the same folder,
+// and other stations theirs in the same second.
+std::string timed_name(char kind);
 bool send_waiting(const partner&, bool tells = true);
 void send_all_waiting();  // to all partners, without a word; for the idle hook

@@ -86,8 +86,7 @@ int ship_con_file() {
                "login and password in the email field.");
     return 0;
   }
-  // Other nurseries send theirs to the same folder.
-  const std::string name = "C" + std::to_string(std::time(nullptr)) + "-" + file_name_of(own_code()) + ".KEL";
+  const std::string name = timed_name('C');
   if (sent && !put_into_outbox(company_folder(), to.code, name, exchange_bytes(file))) {
     show_alert(alert::failure, ("The file " + name + " can't be written.").c_str());
     return 0;
