@@ -76,10 +76,17 @@ int place_of_year(const record_buffer* r, const std::string& year) {
   return found;
 }
 
-std::string line_on_screen(int line) {
-  std::string all;
-  for (const char* label : plans) all += labelled(label).text(line) + '|';
-  return all + labelled("ENTRIES").text(line);
+// The three quantities and the entries, as WAS has them.
+std::array<std::string, 4> listed_parts(int line) {
+  std::array<std::string, 4> parts;
+  std::string rest = labelled("WAS").text(line);
+  for (int n = 0; n < 3; ++n) {
+    const std::size_t end = std::min(rest.find('|'), rest.size());
+    parts[n] = rest.substr(0, end);
+    rest.erase(0, end + 1);
+  }
+  parts[3] = rest;
+  return parts;
 }
 
 // Lists of which the lines belong together, rebuilt without those of the year.
@@ -96,22 +103,37 @@ struct parallel_lists {
   }
 };
 
-void put_plan(record_buffer* r, const std::string& year, int line) {
+// What was left as it was listed may have been changed by another station meanwhile, and stays so. False:
+// all of it.
+bool put_plan(record_buffer* r, const std::string& year, int line) {
   using columns = variety::text;
   const std::initializer_list<int> fields = {columns::plan_year, columns::plan_1, columns::plan_2,
                                              columns::plan_3};
-  parallel_lists all(r, fields, year);
   std::array<std::string, 4> now = {year};
-  for (int n = 0; n < 3; ++n) now[n + 1] = labelled(plans[n]).text(line);
+  const std::array<std::string, 4> listed = listed_parts(line);
+  const int stored = place_of_year(r, year);
+  bool changed = false;
+  for (int n = 0; n < 3; ++n) {
+    now[n + 1] = labelled(plans[n]).text(line);
+    if (now[n + 1] != listed[n])
+      changed = true;
+    else
+      now[n + 1] = stored ? text_in(r, plan_fields[n], stored) : "";
+  }
+  if (!changed) return false;
+  parallel_lists all(r, fields, year);
   const bool is_planned = !(now[1] + now[2] + now[3]).empty();
   std::size_t n = 0;
   for (const int field : fields) {
     if (is_planned) all.columns[n].push_back(now[n]);
     put_lines(r, field, all.columns[n++]);
   }
+  return true;
 }
 
-void put_entries(record_buffer* r, const std::string& year, const std::string& packed) {
+bool put_entries(record_buffer* r, const std::string& year, int line) {
+  const std::string packed = labelled("ENTRIES").text(line);
+  if (packed == listed_parts(line)[3]) return false;
   using columns = variety::text;
   const std::initializer_list<int> fields = {columns::entry_year, columns::entry_text_1,
                                              columns::entry_text_2};
@@ -129,10 +151,10 @@ void put_entries(record_buffer* r, const std::string& year, const std::string& p
   std::size_t n = 0;
   for (const int field : fields) put_lines(r, field, all.columns[n++]);
   occ_put_value(r, variety::value::entry_amount, 0, 0);
-  int line = 0;
-  for (const mlDMA amount : amounts) occ_put_value(r, variety::value::entry_amount, ++line, amount);
+  int at = 0;
+  for (const mlDMA amount : amounts) occ_put_value(r, variety::value::entry_amount, ++at, amount);
+  return true;
 }
-
 }
 
 // Varieties that keep stock, with what was planned of them for the year.
@@ -196,10 +218,8 @@ int FilePlanned() {
   keep_entries();
   const std::string year = many().year;
   change_varieties(labelled("NUMBER"), [&year](record_buffer* r, int line) {
-    if (line_on_screen(line) == labelled("WAS").text(line)) return false;
-    put_plan(r, year, line);
-    put_entries(r, year, labelled("ENTRIES").text(line));
-    return true;
+    const bool is_planned_anew = put_plan(r, year, line);
+    return put_entries(r, year, line) || is_planned_anew;
   });
   return popscreen();
 }

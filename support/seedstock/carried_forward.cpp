@@ -3,6 +3,7 @@
 #include <map>
 #include <span>
 #include "batchrun/batchrun.h"
+#include "bookkit/bookkit.h"
 #include "global_record.h"
 #include "grkit/packages.h"
 #include "lot_entries.h"
@@ -107,6 +108,7 @@ bool write_entry(int db, const carrying& c, std::span<const carried_line> lines,
 }
 
 carried_result carry_stock_forward(int db, const carrying& c) {
+  if (c.day > today()) return {.why = "This day is still to come."};
   const global_record& global = *get_global_record();
   show_status("Balance forward entries for inventory...");
   const std::uint64_t numbers = chain_key(global.tables[T_JN][db].number);

@@ -164,6 +164,7 @@ open_lines lines_for(const seed_goods& of, stock_role role, mlDMA without) {
     for (open_line& l : lines_in(document.get(), role, false, calendar)) {
       if (lot ? l.lot != lot : l.variety != own && stock_keeper(variety->database, l.variety) != own)
         continue;
+      if (l.kind == T_BQ && l.quantity < 0) continue;  // more has come than was ordered
       l.variety = own;
       all.push_back(std::move(l));
     }

@@ -293,6 +293,25 @@ TEST_F(varieties, expect_once_what_is_on_its_way) {
       "");
 }
 
+TEST_F(varieties, keep_what_two_people_plan_of_them_at_once) {
+  const std::string list = "open PLANNED\nenter 2027\nexpect at PLAN1\n";
+  EXPECT_EQ(company.play(list + "go PLAN1:1\nenter 100\n" + list + "go PLAN2:1\nenter 200\npress F10\n" +
+                         "expect PLAN1:1 = 100\npress F10\nexpect menu\n" + list +
+                         "expect PLAN1:1 = 100\nexpect PLAN2:1 = 200\n"),
+            "");
+}
+
+// 600 pounds more than ordered have come on an order that waits for alfalfa.
+TEST_F(varieties, expect_no_less_when_more_than_ordered_has_come) {
+  const std::string filed = "press F10\nexpect NM empty\n";
+  EXPECT_EQ(company.play("pass greater than on order\nopen BQ\nenter BASIN | 1000 | CLV12 | 500 | ALF301\n" +
+                         filed + "enter BASIN | 1000 | CLV12\n" + filed +
+                         "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                         "go IN:1\nenter CLV12.C3\ngo QR:1\nenter 1600\ngo QR:2\nenter 0\n" +
+                         filed + "press F9\nopen INVENTORY\nenter CLV12\nexpect RE = 1,000.0000\n"),
+            "");
+}
+
 TEST_F(varieties, keep_a_price_so_much_below_the_first_one) {
   EXPECT_EQ(company.play("open INVENTORY\nenter CRN4210\nclick Prices\ngo PRICEOFF:2\nenter 10\nexpect PRICE:2 = 241.2000\n"
                          "go PRICE:1\nenter 300\nexpect PRICE:2 = 270.0000\nexpect PRICE:3 = 255.0000\ngo PRICE:2\n"
