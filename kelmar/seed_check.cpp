@@ -203,7 +203,8 @@ void seed_books::check_sheet(const record_buffer* r) {
   // `posting`: that of the line's stock account, in the entry.
   const auto check_line = [&](int n, int moved_text, int posting) {
     const std::string moved = text_in(r, moved_text, n);
-    const amount cents = total(stored_move(0, 0, moved).cents);
+    const lot_move m = stored_move(0, 0, moved);
+    const amount cents = posted_by(m);
     const auto line = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, posting));
     if (!line) unposted += cents;
     if (!moved.empty() && (!has_moved || (line && cents != posted_to_stock(journal.get(), line))))

@@ -35,12 +35,12 @@ void show_posted_accounts(const sheet_block& m, const sheet_fields& at, int firs
     }
 }
 
-// What the lots have lost or gained by it, to the cent: a cost per unit is rounded.
+// What its lines have posted, to the cent: a cost per unit is rounded.
 void show_posted_worth(const sheet_block& m, const sheet_fields& at, sheet_side side) {
   int n = 0;
   for (const sheet_line& l : sheet_lines(m.working_record, side)) {
     ++n;
-    const amount cents = total(stored_move(l.variety, l.lot, l.moved).cents);
+    const amount cents = posted_by(stored_move(l.variety, l.lot, l.moved));
     if (cents) at.worth.put_amount(side == sheet_side::from ? -cents : cents, n);
   }
 }

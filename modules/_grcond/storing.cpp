@@ -288,6 +288,7 @@ bool store_sheet(filing& f) {
       .db = m.database,
       .address = f.address,
       .stored = standing_version(f),
+      .former = f.old_record.get(),
       .now = f.record.get(),
       .entry = f.entry.get(),
       .journal = f.journal.release(),

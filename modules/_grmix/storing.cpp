@@ -87,6 +87,7 @@ bool store_blend(filing& f) {
   const sheet_posting p{.db = m.database,
                         .address = f.address,
                         .stored = standing_version(f),
+                        .former = f.old_record.get(),
                         .now = sheet,
                         .entry = f.entry.get(),
                         .journal = f.journal.release(),

@@ -1,4 +1,5 @@
 // A stored purchase on the screen and in lists.
+#include "grkit/lot_moves.h"
 #include "grvb.h"
 #include "modules/document/finding.h"
 #include "tables/name.h"
@@ -30,7 +31,8 @@ void show_lines(const bill_block& m) {
     m.at.amount.put_amount(posted.number(n), line);
     accounts.put(m.at.account, posted_account(m, n), line);
     if (!v) continue;
-    const amount sum = posted.number(v), quantity = line_quantity(m, line);
+    const amount late = stored_move(0, 0, text_in(bill, text::moved, line)).late.cents,
+                 sum = posted.number(v) - late, quantity = line_quantity(m, line);
     m.own.variance_sum.put_amount(sum, line);
     m.own.variance.put_amount(quantity ? rounded_product(sum, per_cent, quantity) : 0, line);
     accounts.put(m.own.variance_account, posted_account(m, v), line);

@@ -7,6 +7,7 @@
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
 #include "seedstock/receipts.h"
+#include "seedstock/recosting.h"
 #include "tables/gl.h"
 #include "tables/tj.h"
 
@@ -104,13 +105,16 @@ std::string cost_class_of(std::uint32_t classes) {
   return "";
 }
 
-std::vector<lot_move> stored_moves(const filing& f) {
+std::vector<lot_move> moves_of(const record_buffer* bill) {
   std::vector<lot_move> moves;
-  const record_buffer* const bill = stored_version_stands(f) ? f.old_record.get() : nullptr;
   for (int n = 1; n <= (bill ? occ_count(bill, text::moved) : 0); ++n)
     if (const std::string moved = text_in(bill, text::moved, n); !moved.empty())
       moves.push_back(stored_move(occ_value(bill, value::variety, n), occ_value(bill, value::lot, n), moved));
   return moves;
+}
+
+std::vector<lot_move> stored_moves(const filing& f) {
+  return moves_of(stored_version_stands(f) ? f.old_record.get() : nullptr);
 }
 
 std::uint16_t day_of_goods(const filing& f) {
@@ -181,12 +185,21 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     lines.push_back(n);
   }
   const std::vector<lot_move> before = stored_moves(f);
-  if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), before, moves)) return false;
+  if (m.variance_account.account) {
+    std::vector<lot_move*> paid_for;
+    for (std::size_t n = 0; n < moves.size(); ++n)
+      if (is_stock(lines[n])) paid_for.push_back(&moves[n]);
+    settle_oversold(m.database, moves_of(f.old_record.get()), stored_version_stands(f), paid_for);
+  }
+  if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), before, moves) ||
+      !explain_corrections(m.database, before, moves, m.at.date.in(f.screen.get()).day()))
+    return false;
   tell_of_followers(f, before, moves);
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) {
     const int line = lines[n];
     moved.put(line, moves[n].as_text());
+    if (moves[n].late.cents) variances.put_number(line, variances.number(line) + moves[n].late.cents);
     if (!moves[n].at_own_cost) continue;
     const amount paid = is_stock(line) ? amounts.number(line) : 0;
     variances.put_number(line, paid - total(moves[n].cents));
@@ -329,11 +342,13 @@ bool unpost_bill(filing& f, undo why) {
   const record_buffer* const bill = f.old_record.get();
   if (stored_version_stands(f)) {
     const std::uint16_t received_on = day_in(bill, seed_purchase::fixed::received_on),
-                        day = received_on ? received_on : day_in(f.journal.get(), tj::fixed::date);
+                        billed_on = day_in(f.journal.get(), tj::fixed::date),
+                        day = received_on ? received_on : billed_on;
     std::vector<receipt_line> no_receipts;
     std::vector<lot_move> no_moves;
     if (!receive_on_orders({db, f.address}, stored_receipts(f), no_receipts) ||
-        !post_lot_move(db, document_of(f, day), stored_moves(f), no_moves))
+        !post_lot_move(db, document_of(f, day), stored_moves(f), no_moves) ||
+        !explain_corrections(db, stored_moves(f), no_moves, billed_on))
       return false;
   }
   if (why == undo::remove) release_payments(f);

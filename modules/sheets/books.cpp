@@ -3,7 +3,9 @@
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "modules/document/journal.h"
+#include "seedstock/lot_entries.h"
 #include "seedstock/order_links.h"
+#include "seedstock/recosting.h"
 #include "sheets.h"
 #include "sheets_inside.h"
 #include "tables/gl.h"
@@ -153,7 +155,7 @@ amount working::find_cents(const worked_line& w, sheet_side side) const {
   if (w.before && is_same_quantity(*w.before, w.line) && w.before->cost == w.line.cost &&
       (is_from || has_value(p, w.line)))
     if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents))
-      return is_from ? -total(m.cents) : total(m.cents);
+      return is_from ? -total(m.cents) : posted_by(m);
   if (!is_from) return sheet_amount(w.line);
   const stock left = left_for(w);
   return takes_the_last(w, left) ? left.cents : sheet_amount(w.line, p.is_blend);
@@ -178,7 +180,7 @@ std::vector<amount> working::find_spread_cents() const {
   std::vector<amount> cents;
   if (has_moved && std::ranges::equal(from, stored[0], is_kept) &&
       std::ranges::equal(to, stored[1], is_kept)) {
-    for (const sheet_line& l : stored[1]) cents.push_back(total(stored_move(0, 0, l.moved).cents));
+    for (const sheet_line& l : stored[1]) cents.push_back(posted_by(stored_move(0, 0, l.moved)));
     return cents;
   }
   const auto is_told = [&](std::size_t n) {  // a cost that somebody has told for one line
@@ -371,7 +373,20 @@ std::vector<lot_move> stored_moves(const record_buffer* sheet) {
   return moves;
 }
 
+// Blends and cleaned seed are often sold before their sheet is filed.
+void settle_late_costs(working& w) {
+  std::vector<lot_move> former;
+  const record_buffer* const version = w.p.former ? w.p.former : w.p.stored;
+  for (const sheet_line& l : sheet_lines(version, sheet_side::to))
+    if (!l.moved.empty()) former.push_back(stored_move(l.variety, l.lot, l.moved));
+  std::vector<lot_move*> given;
+  for (worked_line& l : w.lines[number_of(sheet_side::to)])
+    if (l.has_moved && !l.is_unposted && total(l.move.cents)) given.push_back(&l.move);
+  settle_oversold(w.p.db, former, is_in_books(w.p.stored), given);
+}
+
 bool move_lots(working& w) {
+  settle_late_costs(w);
   std::vector<worked_line*> moving;
   std::vector<lot_move> moves;
   for (const sheet_side side : sides)
@@ -381,7 +396,9 @@ bool move_lots(working& w) {
       moving.push_back(&l);
       moves.push_back(l.move);
     }
-  if (!post_lot_move(w.p.db, document_of(w.p.now, w.p.address), stored_moves(w.p.stored), moves))
+  const std::vector<lot_move> before = stored_moves(w.p.stored);
+  if (!post_lot_move(w.p.db, document_of(w.p.now, w.p.address), before, moves) ||
+      !explain_corrections(w.p.db, before, moves, day_in(w.p.now, process::fixed::date)))
     return false;
   for (std::size_t n = 0; n < moves.size(); ++n) moving[n]->move = moves[n];
   return true;
@@ -413,6 +430,9 @@ void enter_line(const sheet_posting& p, const worked_line& w, sheet_side side, i
     c.posting.put_number(at, journal.add(journal.completed(l.account), w.cents));
   if (w.cents || l.offset.account)
     c.posting.put_number(at + 1, journal.add(journal.completed(l.offset), -w.cents));
+  if (!w.move.late.cents) return;
+  journal.add(journal.completed(l.account), -w.move.late.cents);
+  journal.add(journal.completed(variance_account(p.db)), w.move.late.cents);
 }
 
 bool fill_entry(const working& w) {
@@ -472,7 +492,9 @@ bool post_sheet(const sheet_posting& p) {
 bool unpost_lots(int db, mlDMA address, const record_buffer* stored) {
   if (!is_in_books(stored)) return true;
   std::vector<lot_move> none;
-  return post_lot_move(db, document_of(stored, address), stored_moves(stored), none);
+  const std::vector<lot_move> before = stored_moves(stored);
+  return post_lot_move(db, document_of(stored, address), before, none) &&
+         explain_corrections(db, before, none, day_in(stored, process::fixed::date));
 }
 
 bool unpost_sheet(int db, mlDMA address, const record_buffer* stored) {

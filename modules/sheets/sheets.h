@@ -172,6 +172,7 @@ struct sheet_posting {
   int db = 0;
   mlDMA address = 0;                      // of the sheet
   const record_buffer* stored = nullptr;  // the version that stands in the books; null: none, or a voided one
+  const record_buffer* former = nullptr;  // also a voided one
   record_buffer* now = nullptr;           // gets `moved` and the class that a TO line without one has
   record_buffer* entry = nullptr;         // the sheet's, locked and with an address; its lines are made anew
   record_buffer* journal = nullptr;       // its earlier journal record, locked; it is freed

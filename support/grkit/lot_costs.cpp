@@ -112,12 +112,15 @@ void lot_costs::put_into(record_buffer* r) const {
 
 amount total(const cost_split& cents) { return std::accumulate(cents.begin(), cents.end(), amount{}); }
 
+amount posted_by(const lot_move& m) { return total(m.cents) + m.late.cents; }
+
 std::string lot_move::as_text() const {
   if (!variety && !lot) return "";
   std::string text = std::to_string(quantity) + (at_own_cost ? "*" : "");
   for (int c = 0; c < cost_category::count; ++c)
     if (cents[c]) text += " " + std::to_string(c) + ":" + std::to_string(cents[c]);
   if (!lot) text += " V:" + std::to_string(variety);
+  if (late.is_any()) text += " L:" + std::to_string(late.quantity) + ":" + std::to_string(late.cents);
   return place.empty() ? text : text + " @" + place;
 }
 
@@ -135,6 +138,8 @@ lot_move stored_move(mlDMA variety, mlDMA lot, const std::string& text) {
     const char* const behind = word.c_str() + colon + 1;
     if (word[0] == 'V')
       m.variety = std::strtoull(behind, nullptr, 10);
+    else if (word[0] == 'L')
+      m.late = {text_to_int64(behind), text_to_int64(word.c_str() + word.rfind(':') + 1)};
     else if (const int c = std::atoi(word.c_str()); c >= 0 && c < cost_category::count)
       m.cents[c] = text_to_int64(behind);
   }

@@ -255,6 +255,64 @@ bool post_lot_move(int db, const moving_document& document, const std::vector<lo
   });
 }
 
+amount late_part(const lot_move& m, amount more) {
+  return m.late.is_any() && m.quantity ? rounded_product(more, m.late.quantity, m.quantity) : 0;
+}
+
+// An oversold lot has lost its last cost for what isn't there. Seed that comes makes that good for the same
+// money, and what it has cost more or less itself is late. A line that is filed again keeps its part, and
+// only more seed than before can make good more.
+void settle_oversold(int db, const std::vector<lot_move>& former, bool stands, std::vector<lot_move*> now) {
+  struct stock {
+    amount quantity, cents;
+    void add(const lot_move& m, int sign) {
+      quantity += sign * m.quantity;
+      cents += sign * total(m.cents);
+    }
+  };
+  std::vector<lot_move> former_ones = former;
+  std::map<target, stock> without;  // the document, but for the lines above
+  for (lot_move* m : now) {
+    if (m->quantity <= 0 || m->at_own_cost) continue;
+    const seed_goods goods(m->lot ? m->lot : m->variety, db);
+    const stock present{stock_of(goods), total(worth_of_stock(goods))};
+    const auto [found, is_first] = without.try_emplace(target_of(*m), present);
+    stock& left = found->second;
+    for (const lot_move& f : former)
+      if (is_first && stands && target_of(f) == target_of(*m)) left.add(f, -1);
+
+    const auto same = [&](const lot_move& f) {
+      return f.quantity > 0 && !f.at_own_cost && target_of(f) == target_of(*m);
+    };
+    auto before = std::ranges::find_if(
+        former_ones, [&](const lot_move& f) { return same(f) && f.quantity == m->quantity; });
+    if (before == former_ones.end()) before = std::ranges::find_if(former_ones, same);
+
+    amount sold_at = 0;  // what has left the lot for the seed that is late
+    amount more = m->quantity;
+    stock short_of = left;
+    if (before != former_ones.end()) {
+      const amount paid = posted_by(*before);
+      m->late.quantity = std::min(before->late.quantity, m->quantity);
+      if (m->late.is_any())
+        sold_at = rounded_product(late_part(*before, paid) - before->late.cents, m->late.quantity,
+                                  before->late.quantity);
+      more -= before->quantity;
+      short_of = stands ? present : stock{};
+      former_ones.erase(before);
+    }
+    if (more > 0 && short_of.quantity < 0) {
+      const amount made_good = std::min(more, -short_of.quantity);
+      m->late.quantity += made_good;
+      sold_at += rounded_product(-short_of.cents, made_good, -short_of.quantity);
+    }
+    const amount paid = total(m->cents), late = late_part(*m, paid) - sold_at;
+    m->late.cents = m->late.is_any() && std::abs(late) > 1 ? late : 0;  // a cent is only rounding
+    m->cents = split_like(paid - m->late.cents, m->cents);
+    left.add(*m, 1);
+  }
+}
+
 amount stock_at(const record_buffer* lot, const std::string& place) {
   return number_in(lot, lot::text::place_stock, line_of_place(lot, place));
 }

@@ -32,6 +32,13 @@ enum : int { seed, m, n, o, p, q, treatment, royalty, tests, packaging, handling
 using cost_split = std::array<amount, cost_category::count>;  // cents
 amount total(const cost_split&);
 
+// Of seed that comes into an oversold lot: how much of it was sold before, and by how many cents it was
+// dearer than it was sold at. The lot doesn't gain them: the document posts them as a variance.
+struct late_cost {
+  amount quantity = 0, cents = 0;
+  bool is_any() const { return quantity != 0; }
+};
+
 struct lot_move {
   mlDMA variety = 0, lot = 0;  // without a lot it is loose stock of the variety
   amount quantity = 0;
@@ -39,9 +46,11 @@ struct lot_move {
   std::string place = "";    // package:location
   bool tells_origin = true;  // for the lot's history: what takes seed out of it isn't in there
   bool at_own_cost = false;  // for the lines that post nothing: the lot's cost per unit stays. Fills `cents`
+  late_cost late = {};
 
   std::string as_text() const;
 };
+amount posted_by(const lot_move&);  // what its line has cost: all cents, late ones too
 lot_move stored_move(mlDMA variety, mlDMA lot, const std::string& text);
 
 struct moving_document {
@@ -55,6 +64,13 @@ struct moving_document {
 // changed or voided changes its lots like one of today: the accounts change by the same cents.
 bool post_lot_move(int db, const moving_document&, const std::vector<lot_move>& stored,
                    std::vector<lot_move>& now);
+
+// For lines that bring seed at a cost of their own, before they are posted: what goes into oversold lots gets
+// its late cost, so that the rest of the lot costs what was paid. `former` are the document's lines as they
+// were filed last, also when it was voided since: then it doesn't stand.
+void settle_oversold(int db, const std::vector<lot_move>& former, bool stands, std::vector<lot_move*> now);
+// When a line turns out to have cost so much more: what of that isn't the lot's.
+amount late_part(const lot_move&, amount more);
 
 // What a line posts -----------------------------------------------------------------------------------------
 

@@ -3,7 +3,9 @@
 #include <cmath>
 #include <deque>
 #include <map>
+#include <utility>
 #include "grkit/packages.h"
+#include "lot_entries.h"
 #include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "tables/lot.h"
@@ -94,7 +96,8 @@ void follower::take(const lot_line& l, amount cents) {
 void follower::settle(mlDMA lot) {
   const std::vector<lot_line> lines = lines_of(lot);
   amount quantity = 0, worth = 0, came = 0, brought = 0;
-  bool is_short = false;  // seed was taken before it came
+  amount late = unexplained(lines);  // the sales that follow explain it: it is no part of what came
+  bool is_short = false;             // seed was taken before it came
   const lot_line* last = nullptr;
   for (const lot_line& l : lines) {
     quantity += l.quantity;
@@ -106,6 +109,7 @@ void follower::settle(mlDMA lot) {
       brought += worth_of(l);
     }
   }
+  brought -= late;
   const bool is_empty = quantity == 0;
   if (!last || came <= 0 || brought < 0) return;
   amount left = brought;
@@ -113,7 +117,7 @@ void follower::settle(mlDMA lot) {
   for (const lot_line& l : lines) {
     quantity += l.quantity;
     if (!follows(l)) {
-      worth += worth_of(l);
+      worth += worth_of(l) - (l.is_late ? std::exchange(late, 0) : 0);
       continue;
     }
     const amount there = quantity - l.quantity, now = -worth_of(l);
@@ -148,7 +152,7 @@ std::vector<sheet_part> follower::parts_of(const record_buffer* sheet, bool from
     const int posting = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, p.line.line));
     const lot_move m = stored_move(0, 0, moved);
     p.line.quantity = m.quantity;
-    p.line.worth = !moved.empty() ? total(m.cents)
+    p.line.worth = !moved.empty() ? posted_by(m)
                    : posting      ? (from ? -1 : 1) * number_in(journal.get(), tj::text::amount, posting)
                                   : 0;
     p.cents = std::abs(worth_of(p.line));
@@ -234,7 +238,7 @@ std::vector<followed_line> lines_that_follow(int db, mlDMA lot) {
 }
 
 bool correct_followers(int db, const std::vector<followed_line>& lines) {
-  return all_or_nothing(db, [&] {
+  return posting_lot_entries(db, [&] {
     return std::ranges::all_of(lines,
                                [&](const followed_line& l) { return put_line_worth(db, l.line, l.worth); });
   });

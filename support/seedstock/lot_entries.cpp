@@ -32,6 +32,17 @@ composite_account stock_account(int db, const seed_goods& lot) {
 }
 }
 
+composite_account company_account(int db, int place) {
+  const record_ptr company(rcone(db, defaults::record));
+  return {occ_value(company.get(), defaults::value::accounts, place),
+          {occ_value(company.get(), defaults::value::accounts, place + 1)}};
+}
+
+composite_account variance_account(int db) {
+  const composite_account own = company_account(db, defaults::accounts::cost_variance);
+  return own.account ? own : company_account(db, defaults::accounts::cost_of_sales);
+}
+
 std::string next_entry_number(int db) {
   constexpr const char *module = "jn", *key = "no";
   const char* station = get_global_record()->station_code;
@@ -42,6 +53,14 @@ std::string next_entry_number(int db) {
   }
   series_filed(db, module, key, 0, station, number);
   return number;
+}
+
+bool posting_lot_entries(int db, const std::function<bool()>& change) {
+  const std::uint64_t numbers = chain_key(table_number(db, T_JN));
+  if (!rcdlok(db, numbers)) return false;
+  const bool done = all_or_nothing(db, change);
+  rcdunlok(db, numbers);
+  return done;
 }
 
 bool post_lot_entry(int db, const lot_entry& e) {

@@ -5,6 +5,7 @@
 //   rcdlok(db, chain_key(entries))                       numbers are given out under the lock of that table
 //   post_lot_entry(db, {entry_of::count, day, move, offset});
 #pragma once
+#include <functional>
 #include "composite_account.h"
 #include "grkit/lot_moves.h"
 
@@ -18,8 +19,12 @@ struct lot_entry {
   lot_move moved;  // its cents are posted to the lot's inventory account
   composite_account against;
 };
-// Inside all_or_nothing.
+// Inside a change that holds the lock of their table, since numbers are given out under that.
 bool post_lot_entry(int db, const lot_entry&);
+bool posting_lot_entries(int db, const std::function<bool()>& change);  // such a one
+
+composite_account company_account(int db, int place);
+composite_account variance_account(int db);  // of costs, else that of what is sold
 
 // The next number of the journal's series that no entry has. Callers hold the lock of its table.
 std::string next_entry_number(int db);

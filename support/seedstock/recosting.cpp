@@ -1,6 +1,7 @@
 #include "recosting.h"
 
 #include <cmath>
+#include <map>
 #include <set>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -26,33 +27,37 @@ namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
 
+// What of `change` is known already.
+amount known_part(amount change, amount lead) {
+  return std::clamp(change, std::min<amount>(lead, 0), std::max<amount>(lead, 0));
+}
+
 // How much more a lot is worth than the documents say that have moved it: in `posted` by corrections of its
-// cost. Older corrections have posted nothing.
+// cost. Older corrections have posted nothing. `late` is what purchases have posted for seed that was sold
+// before it came: only the costs of those sales can explain it.
 struct lead_of_lot {
-  amount posted = 0, unposted = 0;
-  std::uint16_t day = 0;  // of the last correction
+  amount posted = 0, unposted = 0, late = 0;
+  std::uint16_t day = 0;  // when the last of it was posted
 };
 lead_of_lot lead_of(int db, mlDMA lot) {
   const seed_goods goods(lot, db);
-  lead_of_lot lead{.unposted = total(worth_of_stock(goods))};
+  const std::vector<lot_line> lines = lines_of_lot(db, lot);
+  lead_of_lot lead{.unposted = total(worth_of_stock(goods)), .late = unexplained(lines)};
   amount left = stock_of(goods);
-  for (const lot_line& l : lines_of_lot(db, lot)) {
+  for (const lot_line& l : lines) {
     lead.unposted -= l.worth;
     left -= l.quantity;
     if (l.kind != cost_of::lot) continue;
     lead.posted += l.worth;
     lead.day = l.day;
   }
+  lead.posted -= lead.late;
   // Where documents are missing, they don't tell its worth either.
   if (left) lead.unposted = number_in(goods.record(), lot::text::corrected);
   return lead;
 }
 void put_unposted(record_buffer* lot, amount cents) {
   occ_put_text2(lot, lot::text::corrected, 1, cents ? std::to_string(cents).c_str() : "");
-}
-// What of `change` is known already.
-amount known_part(amount change, amount lead) {
-  return std::clamp(change, std::min<amount>(lead, 0), std::max<amount>(lead, 0));
 }
 
 bool is_open(std::uint16_t day) {
@@ -63,18 +68,9 @@ bool is_open(std::uint16_t day) {
          global.option_flags & option_bit::file_outside_period;
 }
 
-composite_account company_account(int db, int place) {
-  const record_ptr company(rcone(db, defaults::record));
-  return {occ_value(company.get(), defaults::value::accounts, place),
-          {occ_value(company.get(), defaults::value::accounts, place + 1)}};
-}
-
 // What a lot is worth more or less than was paid for it, when nobody has told yet why.
 bool post_variance(int db, const lot_move& m, std::uint16_t day) {
-  const composite_account variance = company_account(db, defaults::accounts::cost_variance);
-  return post_lot_entry(
-      db, {entry_of::cost, day, m,
-           variance.account ? variance : company_account(db, defaults::accounts::cost_of_sales)});
+  return post_lot_entry(db, {entry_of::cost, day, m, variance_account(db)});
 }
 
 record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
@@ -301,7 +297,13 @@ cost_split correction::change_postings(amount worth) {
   if (is_purchase && moved.at_own_cost) settle_variance(is_stock ? posted(stock_posting) : 0, moved);
   if (text.empty() || moved.at_own_cost || !is_stock) return {};
   const cost_split before = moved.cents;
-  moved.cents = split_like(total(before) + change + of_variance, before);
+  amount more = change + of_variance;
+  if (is_purchase && moved.late.is_any()) {
+    moved.late.cents += late_part(moved, more - moved.late.cents);
+    more -= moved.late.cents;
+  }
+  moved.cents = split_like(total(before) + more, before);
+  if (is_purchase && moved.late.is_any()) settle_variance(posted(stock_posting), moved);
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
   cost_split gained;
   for (int c = 0; c < cost_category::count; ++c) gained[c] = moved.cents[c] - before[c];
@@ -321,7 +323,7 @@ bool correction::change_lot(const cost_split& gained) const {
   }
   moves[0].cents = known ? split_like(rest, gained) : gained;
   if (!post_lot_move(db, {.address = asked.document}, {}, moves)) return false;
-  const amount explained = known_part(rest, lead.posted);
+  const amount explained = known_part(rest, lead.posted + (sign < 0 ? lead.late : 0));
   moves[0].cents = split_like(-explained, gained);
   const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
   return !explained || post_variance(db, moves[0], is_open(lead.day) ? lead.day : day);
@@ -396,20 +398,10 @@ std::optional<amount> agreed_cost(const document_kind& kind, amount cost) {
   return std::llround(num_text_to_double(typed) * quantity_one);
 }
 
-// Numbers of entries are given out under the lock of their table.
-template <class Change>
-bool with_entries(int db, Change change) {
-  const std::uint64_t numbers = chain_key(get_global_record()->tables[T_JN][db].number);
-  if (!rcdlok(db, numbers)) return false;
-  const bool done = all_or_nothing(db, change);
-  rcdunlok(db, numbers);
-  return done;
-}
-
 bool correct_lot(int db, mlDMA address, amount cost) {
   const std::uint16_t day = today();
   if (!is_in_period(day, cost_of::lot)) return false;
-  return with_entries(db, [&] {
+  return posting_lot_entries(db, [&] {
     const record_ptr lot = lock(db, address), before = read(db, address);
     if (!lot) return false;
     const seed_goods goods(lot.get());
@@ -452,7 +444,7 @@ bool correct_cost(int db, const cost_correction& asked) {
   const mlDMA lot = occ_value(shown.told_in(), shown.place->lot, shown.line);
   cost_correction agreed = asked;
   agreed.cost = *cost;
-  return with_entries(db, [&] {
+  return posting_lot_entries(db, [&] {
     correction c{.db = db, .asked = agreed, .lead = lot ? lead_of(db, lot) : lead_of_lot{}};
     if (!c.find(true)) return false;
     const std::optional<amount> in_line = c.cost_in_line_unit();
@@ -479,7 +471,12 @@ bool put_line_worth(int db, const lot_line& l, amount worth) {
   if (!c.find(true)) return false;
   const std::string moved = text_in(c.told_in(), c.place->moved, c.line);
   const lot_move m = stored_move(0, 0, moved);
-  if (!moved.empty() && (m.quantity != l.quantity || total(m.cents) != l.worth)) return false;  // meanwhile
+  const bool is_same = m.quantity == l.quantity && posted_by(m) == l.worth;
+  if (!moved.empty() && !is_same) return false;  // it was changed meanwhile
+  if (const mlDMA lot = occ_value(c.told_in(), c.place->lot, c.line); lot && c.sign < 0) {
+    const lead_of_lot lead = lead_of(db, lot);
+    c.lead = {.late = lead.late, .day = lead.day};
+  }
   const amount one = c.new_worth(quantity_one);  // what the line comes to at 1.00 a unit
   const amount cost = one ? rounded_product(worth, quantity_one, one) : 0;
   return c.apply(std::abs(cost), std::abs(worth));
@@ -489,12 +486,20 @@ bool put_line_worth(int db, const lot_line& l, amount worth) {
 
 namespace {
 
+constexpr int entries_by_variety = 4;  // an index
+
 struct collector {
   int db;
   mlDMA lot;
   std::vector<mlDMA> varieties;  // the lot's own, and its substitutes: they are sold out of its lots
   std::vector<lot_line> lines = {};
 
+  collector(int database, mlDMA address) : db(database), lot(address) {
+    const seed_goods goods(lot, db);
+    varieties.push_back(occ_value(goods.record(), lot::value::variety, 1));
+    for (int n = occ_count_values(goods.variety(), variety::value::substitutes); n; --n)
+      varieties.push_back(occ_value(goods.variety(), variety::value::substitutes, n));
+  }
   void take(const record_buffer* r, const line_place&, int kind, const std::string& name, std::uint16_t day,
             const std::function<int(int)>& line_for = nullptr);
   template <class Each>
@@ -507,8 +512,11 @@ void collector::take(const record_buffer* r, const line_place& place, int kind, 
     const std::string moved = text_in(r, place.moved, n);
     if (occ_value(r, place.lot, n) != lot || moved.empty()) continue;
     const lot_move m = stored_move(0, 0, moved);
-    lines.push_back(
-        {kind, head_of(r)->address, line_for ? line_for(n) : n, day, name, m.quantity, total(m.cents)});
+    const mlDMA document = head_of(r)->address;
+    const int at = line_for ? line_for(n) : n;
+    lines.push_back({kind, document, at, day, name, m.quantity, posted_by(m)});
+    if (m.late.cents)
+      lines.push_back({cost_of::lot, document, at, day, name + ", sold before", 0, -m.late.cents, true});
   }
 }
 
@@ -532,11 +540,15 @@ std::uint16_t day_of_journal(int db, const record_buffer* r) {
 
 }
 
+amount unexplained(const std::vector<lot_line>& lines) {
+  amount late = 0, corrected = 0;
+  for (const lot_line& l : lines)
+    if (l.kind == cost_of::lot) (l.is_late ? late : corrected) += l.worth;
+  return late - known_part(-corrected, late);
+}
+
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
-  const seed_goods goods(lot, db);
-  collector all{db, lot, {occ_value(goods.record(), lot::value::variety, 1)}};
-  for (int n = occ_count_values(goods.variety(), variety::value::substitutes); n; --n)
-    all.varieties.push_back(occ_value(goods.variety(), variety::value::substitutes, n));
+  collector all(db, lot);
   // A voided document keeps what it has moved, and moves nothing.
   all.walk(T_VB, seed_purchase::table, seed_purchase::index::variety, [&](const record_buffer* r) {
     if (fixed_int(r, seed_purchase::fixed::flags) & seed_purchase::flags::voided) return;
@@ -550,8 +562,7 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
                       day_of_journal(db, r));
            });
   const company_index sheets(db, T_PROCESS, process::table, process::index::number);
-  constexpr int by_item = 4;
-  all.walk(T_JN, "jn", by_item, [&](const record_buffer* r) {
+  all.walk(T_JN, "jn", entries_by_variety, [&](const record_buffer* r) {
     if (fixed_int(r, seed_entry::fixed::flags) & seed_entry::flags::voided) return;
     const std::string number = text_in(r, seed_entry::text::number);
     const record_ptr sheet =
@@ -572,4 +583,53 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
     return std::pair(l.day, l.kind == cost_of::lot ? 2 : l.quantity < 0 ? 1 : 0);
   });
   return all.lines;
+}
+
+// What documents tell later --------------------------------------------------------------------------------
+
+static bool was_corrected(int db, mlDMA lot) {
+  bool found = false;
+  collector(db, lot).walk(T_JN, "jn", entries_by_variety, [&](const record_buffer* r) {
+    found |= occ_value(r, seed_entry::value::lot, 1) == lot &&
+             text_in(r, seed_entry::text::kind) == entry_of::cost;
+  });
+  return found;
+}
+
+// By lot: what a line costs more than the one that stood there, for its quantity. A bill may bring value
+// alone.
+static std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before,
+                                         const std::vector<lot_move>& now) {
+  std::map<mlDMA, amount> more;
+  std::vector<lot_move> former = before;
+  for (const lot_move& b : before)
+    if (b.lot) more[b.lot] -= b.quantity ? 0 : total(b.cents);
+  for (const lot_move& m : now) {
+    if (!m.lot || m.at_own_cost || m.quantity < 0) continue;
+    if (!m.quantity) more[m.lot] += total(m.cents);
+    const auto same = std::ranges::find_if(
+        former, [&](const lot_move& b) { return b.lot == m.lot && b.quantity > 0 && !b.at_own_cost; });
+    if (!m.quantity || same == former.end()) continue;
+    more[m.lot] += total(m.cents) - rounded_product(total(same->cents), m.quantity, same->quantity);
+    former.erase(same);
+  }
+  return more;
+}
+
+bool explain_corrections(int db, const std::vector<lot_move>& before, const std::vector<lot_move>& now,
+                         std::uint16_t day) {
+  for (const auto& [lot, more] : dearer_by(before, now)) {
+    const seed_goods goods(lot, db);
+    const cost_split worth = worth_of_stock(goods);
+    const amount told = stock_of(goods) ? more : total(worth);
+    if (!told || !was_corrected(db, lot)) continue;
+    const lead_of_lot lead = lead_of(db, lot);
+    const amount explained = known_part(told, lead.posted);
+    lot_move back{.variety = occ_value(goods.record(), lot::value::variety, 1), .lot = lot};
+    back.cents = split_like(-explained, worth);
+    if (explained &&
+        !posting_lot_entries(db, [&] { return post_variance(db, back, is_open(lead.day) ? lead.day : day); }))
+      return false;
+  }
+  return true;
 }

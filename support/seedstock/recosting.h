@@ -27,6 +27,12 @@ struct cost_correction {
 // False: nothing was changed. The user was told why, unless it was his wish or he lacks the right.
 bool correct_cost(int db, const cost_correction&);
 
+// A lot's corrected cost stands until documents tell it themselves. What the lines of a document bring more
+// or less than before explains so much of the correction, which is taken back, as is that of a lot that has
+// nothing left. Inside the change that files the document, when its lots have been moved.
+bool explain_corrections(int db, const std::vector<lot_move>& before, const std::vector<lot_move>& now,
+                         std::uint16_t day);
+
 struct lot_line {
   int kind;  // cost_of::lot: its cost was corrected, and nothing moved
   mlDMA document;
@@ -34,11 +40,15 @@ struct lot_line {
   std::uint16_t day;
   std::string number;      // "Purchase 6001"
   amount quantity, worth;  // that came into the lot; below 0: that left it
+  // Sold before it came, at another cost: what that line has posted as a variance. Of kind `lot`, too.
+  bool is_late = false;
   amount cost() const {
     return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
   }
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);
+// What of late costs no correction of the sales has explained.
+amount unexplained(const std::vector<lot_line>&);
 
 // For lines that follow others (following.h)
 bool may_change_costs();                                     // the user: of all kinds of documents

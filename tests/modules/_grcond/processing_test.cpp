@@ -233,6 +233,25 @@ TEST_F(seed_plant, asks_before_growers_are_charged_in_a_closed_month) {
             "");
 }
 
+// 100 of 110 pounds were sold at 2.15 before the sheet that made them was filed. They have cost 1.60.
+TEST_F(seed_plant, makes_what_was_sold_before) {
+  const std::string sheet = "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n",
+                    lot = "open LOTCOST\nenter ALF301.K1\n",
+                    variance = "press F9\nopen GL\nenter 5300\nexpect BALANCE ";
+  EXPECT_EQ(company.play("pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\n"
+                         "open VB\nenter BASIN | K-1 | 10 | ALF301.K1\npress F10\nexpect NM empty\npress F9\n"
+                         "open NV\nenter RUSK\ngo QO:1\nenter 110 | ALF301.K1\npress F10\nexpect NA empty\n"
+                         "press F9\nopen PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 110\ngo IT:1\n"
+                         "enter ALF301.K1 | 110\npress F10\nexpect IF:1 empty\npress F9\n" +
+                             lot + "expect ALL = 16.00\n" + variance + "= -55.00\npress F9\n" + sheet +
+                             undone("V") + "press F9\n" + lot + "expect ALL = -215.00\n" + variance +
+                             "empty\npress F9\n" + sheet + undone("U") + "press F9\n" + lot +
+                             "expect ALL = 16.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 0.13 an ounce is 2.08 a pound. Tasks last as long as they are told, also where nobody notes the time of
 // day.
 TEST_F(seed_plant, moves_a_lot_at_its_new_cost_whatever_the_units) {

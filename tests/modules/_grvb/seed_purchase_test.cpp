@@ -21,6 +21,14 @@ struct seed_buyer : testing::Test {
   static std::string cost_variance(const std::string& sum) {
     return "open GL\nenter 5300\nexpect BALANCE " + (sum.empty() ? "empty" : "= " + sum) + "\npress F9\n";
   }
+  const std::string without_standard_cost =
+      "pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\nopen INVENTORY\nenter ALF301\n"
+      "click Details\ngo STDCOST\nenter 0\npress F10\nexpect @ = Filed. Add:\npress F9\n";
+  static std::string bought(const char* number, int pounds, double price) {
+    return std::string("open VB\nenter BASIN | ") + number + " | " + std::to_string(pounds) +
+           " | ALF301.K1\ngo UP:1\nenter " + std::to_string(price).substr(0, 4) +
+           "\npress F10\nexpect NM empty\npress F9\n";
+  }
   static std::string lot_costs(const char* lot, const char* cost) {
     return std::string("open LOT\nenter ") + lot + "\nexpect COST = " + cost + "\npress F9\n";
   }
@@ -503,6 +511,47 @@ TEST_F(seed_buyer, posts_what_a_lots_corrected_cost_changes) {
   company.close();
   EXPECT_NE(company.check().find("correct it once more on LOTCOST"), std::string::npos);
   EXPECT_EQ(company.play(costs + corrected + "2.00\npress F9\n" + cost_variance("-1606.50"), "IRIS"), "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// What is sold of a lot before it came costs what the last pound did. When it comes, the rest of the lot
+// costs what was paid, and the sale what it has cost more or less: as a variance, until the sale is corrected
+// itself.
+TEST_F(seed_buyer, pays_for_seed_that_was_sold_before_it_came) {
+  const std::string purchase = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n",
+                    costs = "open LOTCOST\nenter ALF301.K1\n";
+  EXPECT_EQ(
+      company.play(
+          without_standard_cost + bought("K-1", 10, 1.00) +
+              "open NV\nenter RUSK\ngo QO:1\nenter 110 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
+              bought("K-2", 110, 0.95) + costs + "expect ALL = 9.50\npress F9\n" + cost_variance("-5.00") +
+              purchase +
+              "go UP:1\nenter 1.05\npress F10\nmessage at its former cost\nanswer\nexpect NM empty\n" +
+              "press F9\n" + cost_variance("5.00") + purchase + undone("V") + "press F9\n" + costs +
+              "expect ALL = -100.00\npress F9\n" + purchase + undone("U") + "press F9\n" + costs +
+              "expect ALL = 10.50\nexpect COST:1 = 1.0500\ngo DOC:1\npress F5\nmessage What does it cost\n"
+              "answer 1.10\nmessage Change\nanswer Y\nexpect ALL = 11.00\ngo DOC:3\npress F5\n"
+              "message What does it cost\nanswer 1.10\nmessage Change\nanswer Y\nexpect ALL = 10.00\npress "
+              "F9\n" +
+              cost_variance(""),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The lot is worth 3.00 a pound before its bill says so. What is left of that when the purchase is voided is
+// no stock.
+TEST_F(seed_buyer, takes_back_a_lots_correction_when_its_purchase_tells_the_same) {
+  const std::string purchase = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
+                    lot = "open LOTCOST\nenter ALF301.K1\n",
+                    corrected = lot + "press F6\nmessage What does it cost\nanswer ";
+  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 100, 2.00) + corrected +
+                             "3.00\nexpect ALL = 300.00\npress F9\n" + purchase + "go UP:1\nenter 2.50\n" +
+                             filed + "press F9\n" + lot + "expect ALL = 300.00\npress F9\n" +
+                             cost_variance("-50.00") + purchase + undone("V") + "press F9\n" + lot +
+                             "expect ALL empty\npress F9\n" + cost_variance(""),
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
