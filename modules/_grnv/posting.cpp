@@ -8,6 +8,7 @@
 #include "grkit/packages.h"
 #include "modules/document/payments.h"
 #include "seedstock/allocation_use.h"
+#include "seedstock/lot_entries.h"
 #include "storing.h"
 #include "tables/seed_order.h"
 #include "tables/tj.h"
@@ -141,8 +142,10 @@ bool move_goods(filing& f, std::uint32_t letters) {
 
 bool return_goods(const filing& f) {
   std::vector<lot_move> none;
-  return post_lot_move(f.notes.database, document_of(f, day_in(f.journal.get(), tj::fixed::date)),
-                       moves_of(standing_version(f)), none) &&
+  const std::vector<lot_move> before = moves_of(standing_version(f));
+  const std::uint16_t day = day_in(f.journal.get(), tj::fixed::date);
+  return post_lot_move(f.notes.database, document_of(f, day), before, none) &&
+         explain_corrections(f.notes.database, before, none, day) &&
          count_allocations(f.notes.database, stored_uses(f), {});
 }
 

@@ -6,8 +6,8 @@
 #include "grvb.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
+#include "seedstock/lot_entries.h"
 #include "seedstock/receipts.h"
-#include "seedstock/recosting.h"
 #include "tables/gl.h"
 #include "tables/tj.h"
 

@@ -5,7 +5,6 @@
 #include "modules/document/journal.h"
 #include "seedstock/lot_entries.h"
 #include "seedstock/order_links.h"
-#include "seedstock/recosting.h"
 #include "sheets.h"
 #include "sheets_inside.h"
 #include "tables/gl.h"

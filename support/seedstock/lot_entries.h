@@ -23,6 +23,12 @@ struct lot_entry {
 bool post_lot_entry(int db, const lot_entry&);
 bool posting_lot_entries(int db, const std::function<bool()>& change);  // such a one
 
+// A lot's corrected cost stands until documents tell it themselves. What the lines of a document bring more
+// or less than before explains so much of the correction, which is taken back, as is that of a lot that has
+// nothing left. Inside the change that files the document, when its lots have been moved.
+bool explain_corrections(int db, const std::vector<lot_move>& before, const std::vector<lot_move>& now,
+                         std::uint16_t day);
+
 composite_account company_account(int db, int place);
 composite_account variance_account(int db);  // of costs, else that of what is sold
 

@@ -27,12 +27,6 @@ struct cost_correction {
 // False: nothing was changed. The user was told why, unless it was his wish or he lacks the right.
 bool correct_cost(int db, const cost_correction&);
 
-// A lot's corrected cost stands until documents tell it themselves. What the lines of a document bring more
-// or less than before explains so much of the correction, which is taken back, as is that of a lot that has
-// nothing left. Inside the change that files the document, when its lots have been moved.
-bool explain_corrections(int db, const std::vector<lot_move>& before, const std::vector<lot_move>& now,
-                         std::uint16_t day);
-
 struct lot_line {
   int kind;  // cost_of::lot: its cost was corrected, and nothing moved
   mlDMA document;

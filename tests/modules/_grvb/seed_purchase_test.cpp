@@ -545,13 +545,20 @@ TEST_F(seed_buyer, takes_back_a_lots_correction_when_its_purchase_tells_the_same
   const std::string purchase = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
                     lot = "open LOTCOST\nenter ALF301.K1\n",
                     corrected = lot + "press F6\nmessage What does it cost\nanswer ";
-  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 100, 2.00) + corrected +
-                             "3.00\nexpect ALL = 300.00\npress F9\n" + purchase + "go UP:1\nenter 2.50\n" +
-                             filed + "press F9\n" + lot + "expect ALL = 300.00\npress F9\n" +
-                             cost_variance("-50.00") + purchase + undone("V") + "press F9\n" + lot +
-                             "expect ALL empty\npress F9\n" + cost_variance(""),
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          without_standard_cost + bought("K-1", 100, 2.00) + corrected +
+              "3.00\nexpect ALL = 300.00\npress F9\n" + purchase + "go UP:1\nenter 2.50\n" + filed +
+              "press F9\n" + lot + "expect ALL = 300.00\npress F9\n" + cost_variance("-50.00") + purchase +
+              undone("V") + "press F9\n" + lot + "expect ALL empty\npress F9\n" + cost_variance("") +
+              // All of it was sold when the purchase is voided, and then the sale is, too
+              purchase + undone("U") + "press F9\n" + corrected +
+              "3.00\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress F10\n"
+              "expect NA empty\npress F9\n" +
+              purchase + undone("V") + "press F9\nopen NV\ngo NV\nenter 1001\n" + "expect @ = Select:\n" +
+              undone("V") + "press F9\n" + lot + "expect ALL empty\npress F9\n" + cost_variance(""),
+          "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
