@@ -157,7 +157,10 @@ void put_into_field(PWS* task, const std::string& text) {
     occ_put_text2(0, task->curprompt, std::max<int>(task->curline, 1), text.c_str());
 }
 
+// Whoever has planned for a day far ahead, and corrects that, means its year.
 void correct_year(PWS* task) {
+  const std::uint16_t before = date_text_to_day(task->date_reference);
+  if (!is_date_without_year(task) || not_far_ahead(before) != before) return;
   const std::uint16_t typed = date_text_to_day(task->edit_text), meant = not_far_ahead(typed);
   if (meant == typed) return;
   char date[12];

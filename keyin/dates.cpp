@@ -28,7 +28,7 @@ static bool lower_to_valid_day(std::string* text) {
   }
 }
 
-bool complete_date(char* text, int places, const char* reference) {
+bool complete_date(char* text, int places, const char* reference, bool* has_year) {
   std::string typed = text;
   if (!is_digits(typed)) return true;
   if (!places) places = 8;
@@ -39,6 +39,7 @@ bool complete_date(char* text, int places, const char* reference) {
   const bool day_only = typed.size() == 2;
   if (typed.size() > 2 && std::stoi(typed.substr(0, 2)) > 12) typed.insert(0, 1, '0');
   if (typed.size() % 2 && typed.size() < 7) typed.insert(typed.size() == 1 ? 0 : 2, 1, '0');
+  if (has_year) *has_year = typed.size() > 4;
   if (typed.size() > std::max<std::size_t>(places, std::strlen(text)))
     return false;  // cut, it is another day
   if (typed.size() == 6 && places >= 8) typed.insert(4, std::stoi(typed.substr(4)) < 80 ? "20" : "19");

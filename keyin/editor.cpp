@@ -132,6 +132,7 @@ static void enter_field(editing& e) {
     go_on(e);
   }
   if (anew || clicked) place_caret(e, elsewhere, clicked);
+  if (anew) *e.block.date_without_year = 0;
   if (anew && in.field_flags & field_flag::date) text_copy_max(task->date_reference, in.text, 9);
 }
 
@@ -399,10 +400,18 @@ static void remember_column(const editing& e, int event) {
 
 // What was typed stays, to be put right (has_impossible_date).
 static void complete_or_tell(PWS* task, char* date, int places) {
-  if (complete_date(date, places, task->date_reference)) return;
+  bool has_year = true;
+  const bool valid = complete_date(date, places, task->date_reference, &has_year);
+  if (!has_year) text_copy_max(task->keyin_block->date_without_year, date, 9);
+  if (valid) return;
   dc_yield rest(task->dc_lock);
   show_message(message::plain, "?Date error", 0, 0, "", "");
   task->raise(flag::close_box_on_move);
+}
+
+bool is_date_without_year(const PWS* task) {
+  const char* completed = task->keyin_block ? task->keyin_block->date_without_year : "";
+  return *completed && !text_compare(completed, task->edit_text);
 }
 
 void finish_date(PWS* task) {

@@ -122,7 +122,7 @@ running_edit();  // of the calling thread, while it waits for a key or runs a ke
 
 // What was typed of a date takes the rest from `reference`, the date that stood there before: "7" changes the
 // month, "07" the day, "1231" both. False: there is no such day.
-bool complete_date(char* text, int places, const char* reference);
+bool complete_date(char* text, int places, const char* reference, bool* has_year = nullptr);
 
 // What other programs write, as the text of a field: "$1,234.5", "(12.50)", "1/15/2026", "2026-01-15". False:
 // it is none, or the field can't hold it as it is.

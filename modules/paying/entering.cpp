@@ -113,9 +113,10 @@ void take_over(const pay_block& b, int line) {
 
 }
 
-bool has_left(const record_buffer* employee) {
+// Until a day that is still to come he works, and is paid.
+bool has_left(const record_buffer* employee, std::uint16_t check_day) {
   const auto left = fixed_int(employee, emp::fixed::terminated);
-  return left && fixed_int(employee, emp::fixed::rehired) < left;
+  return left && left <= std::max(today(), check_day) && fixed_int(employee, emp::fixed::rehired) < left;
 }
 
 void tell_both_sources(pay_block& b, const paycheck& check) {

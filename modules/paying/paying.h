@@ -60,7 +60,7 @@ std::string letters(std::uint32_t flags);      // "05A", as their fields show th
 void put_totals(pay_block&, const paycheck&);  // the gross and the net pay alone
 
 // What happens in the fields (entering.cpp)
-bool has_left(const record_buffer* employee);
+bool has_left(const record_buffer* employee, std::uint16_t check_day);
 // Once a batch, and for each check that is made by itself: it pays a time ticket, and the usual hours or
 // salary beside it.
 void tell_both_sources(pay_block&, const paycheck&);

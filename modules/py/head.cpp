@@ -21,7 +21,8 @@ std::string refused_employee(const py_block& b, const record_buffer* employee) {
   if (!employee) return "Can't read employee record";
   if (own_only && !user_may_access(head_of(employee)->address)) return "You may not see this employee.";
   const bool admits_them = current_pws()->has(flag::special_right);
-  if (!b.doc_address && has_left(employee) && !admits_them) return "Employee is terminated";
+  if (!b.doc_address && has_left(employee, b.at.check_date.day()) && !admits_them)
+    return "Employee is terminated";
   return "";
 }
 

@@ -103,7 +103,7 @@ static std::string refused_employee(const pybatch_block& b, mlDMA address, const
   if (own_only && !user_may_access(address)) return "You may not see this employee.";
   if (fixed_int(employee, emp::fixed::last_check) == b.at.check_date.day() || b.list->holds(address))
     return "Employee already paid for this period";
-  if (has_left(employee)) return "Employee terminated";
+  if (has_left(employee, b.at.check_date.day())) return "Employee terminated";
   for (int n = 1; n <= occ_count(employee, emp::text::deduction_type); ++n)
     if (text_in(employee, emp::text::deduction_type, n) == "E")
       return name_of_employee(b.database, address) +

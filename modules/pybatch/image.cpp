@@ -131,7 +131,7 @@ void put_sums(const paycheck& check, paycheck_image& image, filler& to) {
   image.before_tax_total = to.number(sums.before_tax);
   image.after_tax_total = to.number(sums.after_tax);
   for (std::size_t n = 0; n < std::size(exempt_order); ++n)
-    image.exempt[n] = to.number(sums.untaxed + sums.exempt[exempt_order[n]]);
+    image.exempt[n] = to.number(free_of(sums, exempt_order[n]));
   for (std::size_t n = 0; n < sums.plans.size(); ++n) image.plans[n] = to.number(sums.plans[n]);
 }
 

@@ -6,6 +6,7 @@
 #include "dataset/dataset.h"
 #include "get/common.h"
 #include "get/get.h"
+#include "keyin/keyin.h"
 #include "screen/screen.h"
 #include "tables/emp.h"
 #include "tables/inventory.h"
@@ -305,7 +306,7 @@ void move_into_period(const wg_block& b, int line) {
 void put_period_year(const ticket_fields& at) {
   if (at.first_day.is_current()) get::correct_year(current_pws());
   const std::uint16_t first = at.first_day.day(), last = at.last_day.day();
-  if (!at.last_day.is_current() || !last || last >= first) return;
+  if (!at.last_day.is_current() || !last || last >= first || !is_date_without_year(current_pws())) return;
   constexpr int longest = 60;
   const std::string typed = at.last_day.text();
   const std::string later = typed.substr(0, 4) + std::to_string(num_text_to_long(typed.c_str() + 4) + 1);
@@ -321,7 +322,7 @@ void take_line_date(wg_block& b, int line) {
     at.date.put(line > 1 && !at.date.empty(line - 1) ? at.date.text(line - 1) : usual_day(b), line);
   }
   if (at.date.empty(line)) return;
-  move_into_period(b, line);
+  if (!was_edited() || is_date_without_year(current_pws())) move_into_period(b, line);
   if (is_outside_period(b, date_text_to_day(at.date.text(line).c_str())))
     return refuse_field(at.date, line, "Date must be within the Period Start and End Dates");
   if (was_edited()) move_overtime(at, current_pws()->before_text, line);

@@ -168,14 +168,14 @@ constexpr struct {
     {"Employer: state unemployment", emp::fixed::su_employer},
     {"Employer: other tax 1", emp::fixed::ot1_employer},
     {"Employer: other tax 2", emp::fixed::ot2_employer},
-    {"Free of federal income tax", emp::fixed::exempt_federal},
+    {"Without federal income tax", emp::fixed::exempt_federal},
     {"Free of Social Security", emp::fixed::exempt_fc},
     {"Free of Medicare", emp::fixed::exempt_me},
     {"Free of federal unemployment", emp::fixed::exempt_fc3},
-    {"Free of state income tax", emp::fixed::exempt_state},
+    {"Without state income tax", emp::fixed::exempt_state},
     {"Free of state disability", emp::fixed::exempt_sd},
     {"Free of state unemployment", emp::fixed::exempt_su},
-    {"Free of local tax", emp::fixed::exempt_local},
+    {"Without local tax", emp::fixed::exempt_local},
 };
 
 // Those that there are, since most employees have few.

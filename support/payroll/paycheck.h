@@ -109,9 +109,12 @@ struct pay_sums {
   amount vacation_hours = 0, sick_hours = 0;   // taken off his balances: accruals are below 0
   amount untaxed = 0;                          // free of all taxes
   std::array<amount, payroll_taxes> exempt{};  // free of one alone
+  std::array<amount, payroll_taxes> free_pay{};  // of the pay alone, what a tax doesn't count
   amount before_tax = 0, after_tax = 0, health = 0;
   std::array<amount, before_tax_flag::plan_count> plans{};
 };
+
+amount free_of(const pay_sums&, int tax);  // what a tax doesn't count: pay, and deductions before taxes
 
 struct paycheck {
   mlDMA employee = 0;

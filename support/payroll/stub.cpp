@@ -167,14 +167,11 @@ int is_printed(std::uint64_t address) {
 // For other reports: an employee's rate as it is stored, with 4 decimals however the company pays.
 std::int64_t hourly_pay(std::int64_t stored) { return rate_as_shown(read_pay_rules(0, nullptr), stored); }
 
-// The part of a check's pay that a tax counts. Of Social Security that is what its yearly limit has left.
-std::int64_t taxed_wages(const record_buffer* stored, payroll_tax tax) {
+// What taxes go by, before anything is free of them.
+amount pay_to_tax(const added_amounts& added) {
   using total = emp::fixed;
-  const added_amounts added = read_added(stored);
   const auto sum = [&](fixed_place place) { return added.of('T', std::to_string(place.field)); };
-  const amount beyond = tax == FC ? added.of('L', limit_of({}, tax)) : 0;
-  return sum(total::gross) + sum(total::prepaid) - sum(total::reimbursements) -
-         sum(payroll_tax_table[tax].exempt_total) - beyond;
+  return sum(total::gross) + sum(total::prepaid) - sum(total::reimbursements);
 }
 
 // Pay from which no income tax is withheld counts all the same, unless it is free of all taxes.
@@ -182,22 +179,22 @@ std::int64_t federal_wages(std::uint64_t address) {
   const int db = current_database();
   const record_ptr stored = paycheck_at(db, address, false);
   if (!stored) return 0;
-  const paycheck check = filed_check(db, stored.get());
-  constexpr std::uint32_t spared = payroll_tax_table[FI].exempt << pay_kind::exemptions;
-  amount wages = taxed_wages(stored.get(), FI);
-  for (const auto* lines : {&check.wages, &check.ticket_lines})
-    for (const wage_line& line : *lines)
-      if (line.kind & spared && !(line.kind & (pay_kind::untaxed | pay_kind::reimbursement)))
-        wages += line.pay();
-  return wages;
+  const pay_sums sums = filed_check(db, stored.get()).sums;
+  const amount untaxed_pay = sums.free_pay[EI], not_withheld = sums.free_pay[FI] - untaxed_pay;
+  return pay_to_tax(read_added(stored.get())) - sums.untaxed - sums.exempt[FI] + not_withheld;
 }
 
 // Whoever pays none has no such wages, whatever is deducted before taxes.
-std::int64_t social_security_wages(std::uint64_t address) {
+amount taxed_wages(std::uint64_t address, payroll_tax tax) {
   const record_ptr stored = paycheck_at(current_database(), address, false);
-  const amount wages = taxed_wages(stored.get(), FC);
-  return gross_as_filed(stored.get()) < 0 ? wages : std::max<amount>(wages, 0);
+  const added_amounts added = read_added(stored.get());
+  const amount wages =
+      pay_to_tax(added) - added.of('T', std::to_string(payroll_tax_table[tax].exempt_total.field));
+  const amount beyond = tax == FC ? added.of('L', limit_of({}, FC)) : 0;  // what the year's limit has left
+  return gross_as_filed(stored.get()) < 0 ? wages - beyond : std::max<amount>(wages - beyond, 0);
 }
+std::int64_t social_security_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, FC); }
+std::int64_t medicare_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, ME); }
 
 // The wage lines alone lack those of his time ticket.
 std::int64_t hours_worked(std::uint64_t address) {
@@ -211,6 +208,7 @@ std::int64_t hours_worked(std::uint64_t address) {
     zex_bind("hours_worked", hours_worked),
     zex_bind("federal_wages", federal_wages),
     zex_bind("social_security_wages", social_security_wages),
+    zex_bind("medicare_wages", medicare_wages),
     zex_bind("paystub", begin_stub),
     zex_bind("paystub_row", next_row),
     zex_bind("paystub_gross", gross_pay),

@@ -84,10 +84,17 @@ void add_up(paycheck& check) {
     add_wages(sums, line);
     if (!(line.kind & pay_kind::prepaid)) sums.gross += line.pay();
   }
+  for (int n = 0; n < payroll_taxes; ++n) sums.free_pay[n] = sums.untaxed + sums.exempt[n];
   for (const deduction_line& line : check.before_tax) add_before_tax(sums, line);
   for (const deduction_line& line : check.after_tax) sums.after_tax += line.value;
   for (const deduction_line& line : check.employer)
     if (line.is_health) sums.health += line.value;
+}
+
+// A deduction from pay that is free of a tax already frees nothing more.
+amount free_of(const pay_sums& sums, int tax) {
+  const amount pay = sums.free_pay[tax];
+  return pay && pay == sums.taxable_gross ? pay : sums.untaxed + sums.exempt[tax];
 }
 
 // Gross pay with the ticket's and EI, less the taxes: from this deductions are taken.

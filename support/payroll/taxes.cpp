@@ -33,7 +33,7 @@ amount taxable(const paycheck& check, const pay_rules& rules, int n) {
   const pay_sums& sums = check.sums;
   if (n == EI) return sums.taxable_gross - sums.untaxed - (rules.batch ? sums.exempt[FI] : 0);
   if (rules.batch && (n == OT1 || n == OT2)) return sums.taxable_gross;
-  return sums.taxable_gross - sums.untaxed - sums.exempt[n];
+  return sums.taxable_gross - free_of(sums, n);
 }
 
 bool is_due(int n, std::uint32_t status) {

@@ -90,8 +90,7 @@ void add_taxes(added_amounts& added, const paycheck& check) {
     const paycheck_tax& tax = check.taxes[n];
     if (kind.withheld_total.width) added.add_total(kind.withheld_total, tax.withheld);
     if (kind.employer_total.width && tax.owed.account) added.add_total(kind.employer_total, tax.employer);
-    if (kind.exempt_total.width)
-      added.add_total(kind.exempt_total, check.sums.untaxed + check.sums.exempt[n]);
+    if (kind.exempt_total.width) added.add_total(kind.exempt_total, free_of(check.sums, n));
     added.add('L', limit_of(check, n), tax.beyond);
   }
 }
@@ -372,10 +371,14 @@ std::map<std::string, amount> by_lines(const added_amounts& added) {
 
 }
 
-// Older checks don't tell their hours.
+// Older checks don't tell their hours, and count deductions also from pay that was free already.
 bool is_as_filed(const record_buffer* stored, const paycheck& read) {
-  const std::map<std::string, amount> before = by_lines(read_added(stored));
-  std::map<std::string, amount> now = by_lines(added_by(read));
+  std::map<std::string, amount> before = by_lines(read_added(stored)), now = by_lines(added_by(read));
+  for (int n = 0; n < payroll_taxes; ++n) {
+    const auto free = before.find('T' + std::to_string(payroll_tax_table[n].exempt_total.field));
+    if (free != before.end() && free->second == read.sums.untaxed + read.sums.exempt[n])
+      free->second = free_of(read.sums, n);
+  }
   if (!before.contains("H") && !before.contains("HO"))
     std::erase_if(now, [](const auto& line) { return line.first[0] == 'H'; });
   return before == now;

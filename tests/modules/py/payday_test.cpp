@@ -685,6 +685,31 @@ expect NM empty)")),
   EXPECT_EQ(total("MARCO", emp::fixed::fc3), 4200);
 }
 
+// Petra pays no Social Security. What is deducted from her 1,420.00 before taxes is free of the other ones.
+TEST_F(payday, what_a_tax_doesnt_count_is_no_more_than_the_pay) {
+  EXPECT_EQ(checked(company.play(june + R"(open EMP
+enter PETRA
+click Taxes
+click NOFC
+click Deductions
+enter B | Parking | 100
+click Accounts
+go DEDOWED:1
+enter 2240
+press F10
+expect CODE empty
+close
+open PY
+enter PETRA
+expect FC:1 empty
+expect ME:1 = 19.14
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("PETRA", emp::fixed::exempt_fc), 142000);
+  EXPECT_EQ(total("PETRA", emp::fixed::exempt_me), 10000);
+}
+
 // Marco's loan of 70.00 runs on.
 TEST_F(payday, a_new_year_begins_with_new_totals) {
   EXPECT_EQ(checked(company.play("today 12312026\nopen EMP\nenter MARCO\nclick Deductions\ngo DEDLIMIT:1\n"
@@ -699,6 +724,12 @@ click Pay
 go LEFT
 enter 1228
 expect LEFT = 12282026
+go LEFT
+enter 12312027
+expect LEFT = 12312027
+go LEFT
+enter 1130
+expect LEFT = 11302027
 press F10
 expect CODE empty
 close
@@ -711,6 +742,9 @@ press F10
 message totals are those of 2027
 answer
 open PY
+enter GUS
+expect GW = 720.00
+press F6
 enter MARCO
 expect OD:1 = 20.00
 go ED
