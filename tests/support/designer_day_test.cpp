@@ -396,20 +396,29 @@ TEST(designer_day, pay_is_reported_as_an_amount_however_many_decimals_rates_have
 }
 
 // Dana had 200.00 paid before, which is taxed, and gets 50.00 back, which isn't; 5 % goes into her 401(k).
-// From Marco's pay no federal tax is withheld, but it is reported.
+// From Marco's pay no federal tax is withheld, but it is reported, less the tenth that goes into his. Petra
+// pays no Social Security; her parking is free of all taxes.
 TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) {
   const sample_company company;
-  ASSERT_EQ(company.play("open EMP\nenter MARCO\nclick Taxes\nclick NOFEDERAL\npress F10\nexpect CODE empty\n"
-                         "close\ntoday 06152026\nopen PY\nenter DANA\ngo UN:4\nenter | 200.00 | B\ngo UN:5\n"
-                         "enter | 50.00 | 8\npress F10\nexpect @ = Add:\nenter MARCO\npress F10\n"
-                         "expect @ = Add:\nclose\ntoday 07012026\n"
-                         "open RG REPORT\nenter Payroll taxes | PAYTAX\npress Shift+F10\n" +
-                         std::string(to_file)),
-            "");
+  ASSERT_EQ(
+      company.play("open EMP\nenter MARCO\nclick Taxes\nclick NOFEDERAL\nclick Deductions\ngo DEDTYPE:3\n"
+                   "enter B | 401(k) | 10%\nclick Accounts\ngo DEDFLAGS:3\nenter A | D | 2240\n"
+                   "press F10\nexpect CODE empty\nenter PETRA\nclick Taxes\nclick NOFC\n"
+                   "click Deductions\ngo DEDTYPE:1\nenter B | Parking | 100\nclick Accounts\ngo DEDOWED:1\n"
+                   "enter 2240\npress F10\nexpect CODE empty\n"
+                   "close\ntoday 06152026\nopen PY\nenter DANA\ngo UN:4\nenter | 200.00 | B\ngo UN:5\n"
+                   "enter | 50.00 | 8\npress F10\nexpect @ = Add:\nenter MARCO\npress F10\n"
+                   "expect @ = Add:\nenter PETRA\npress F10\nexpect @ = Add:\nclose\ntoday 07012026\n"
+                   "open RG REPORT\nenter Payroll taxes | PAYTAX\npress Shift+F10\n" +
+                   std::string(to_file)),
+      "");
   std::string report = report_in(company);
   for (std::size_t at; (at = report.find("  ")) != std::string::npos;) report.erase(at, 1);
-  EXPECT_NE(report.find("Dana Whitcomb 2,500.00 2,525.00 0.00 2,650.00 164.30"), std::string::npos) << report;
-  EXPECT_NE(report.find(" 1,720.00 1,720.00 0.00 1,720.00 106.64"), std::string::npos) << report;
+  EXPECT_NE(report.find("Dana Whitcomb 2,500.00 2,525.00 0.00 2,650.00 164.30 2,650.00 38.43"),
+            std::string::npos)
+      << report;
+  EXPECT_NE(report.find(" 1,720.00 1,548.00 0.00 1,720.00 106.64"), std::string::npos) << report;
+  EXPECT_NE(report.find(" 0.00 0.00 1,320.00 19.14"), std::string::npos) << report;
 }
 
 // A program is made when its report is filed: those that new companies begin with must not be older ones.
