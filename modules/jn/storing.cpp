@@ -1,6 +1,9 @@
 // From the screen into the books, and back.
+#include <algorithm>
+#include <array>
+#include <functional>
 #include <map>
-#include <ranges>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -9,6 +12,7 @@
 #include "get/journals.h"
 #include "jn.h"
 #include "jobcost/charges.h"
+#include "modules/document/finding.h"
 #include "modules/document/journal.h"
 #include "modules/document/stock_accounts.h"
 #include "rebuild/rebuild.h"
@@ -120,8 +124,7 @@ bool is_from_partner(const jn_block& b) {
     if (!(kind & of_partners) || has_balance_on(account.get(), who.get())) continue;
     const std::string question =
         get::text_in(account, gl::text::number) + " is made up of " +
-        (kind & gl::flags::payable ? "vendors'" : "customers'") +
-        " balances" +
+        (kind & gl::flags::payable ? "vendors'" : "customers'") + " balances" +
         (who ? ", and " + b.at.name.text() + " has none. File anyway" : ". File without a name");
     return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, b.at.name);
   }
@@ -145,23 +148,41 @@ bool is_refused(const refusal& mark, const char* why) {
 // Balances --------------------------------------------------------------------------------------------------
 
 // Amounts that are balances post what each account lacks of its own; an account on several lines has it
-// once. A department's line is about what that has, and a line without one about all that no line names. What
-// is then open goes to the account for balance offsets: to its line, which may be one for each department, or
-// one of its own. Where the entry names a customer or vendor, what he owes or is owed is brought to that, and
-// not what all of them do.
+// once. A department's line is about what that has, and a line without one about all that no line names; so
+// are those of the centers within a department. What is then open goes to the account for balance offsets: to
+// its line, which may be one for each department, or one of its own. Where the entry names a customer or
+// vendor, what he owes or is owed is brought to that, and not what all of them do.
+using centres = std::array<mlDMA, std::size(composite_account{}.centres)>;
+
+centres centres_of(const composite_account& a) { return std::to_array(a.centres); }
+
+// The one among those on the lines that the posting belongs to: it names most of its centres. End: none.
+template <class ByCentres>
+auto line_about(ByCentres& lines, const centres& posting) {
+  auto best = lines.end();
+  for (auto at = lines.begin(); at != lines.end(); ++at) {
+    const auto [own, posted] = std::ranges::mismatch(at->first, posting);
+    const bool is_about = own == at->first.end() || !*own;
+    if (is_about && (best == lines.end() || at->first > best->first)) best = at;
+  }
+  return best;
+}
+
 struct balance_adjustment {
   mlDMA name;
   std::uint16_t day;
-  std::map<mlDMA, std::set<mlDMA>> departments = {};  // that have lines, by account
-  std::set<std::pair<mlDMA, mlDMA>> seen = {};
-  std::map<mlDMA, amount> offsets = {};  // by department
+  const record_buffer* former;  // the entry that this one will take the place of; null: it's taken back
+  std::map<mlDMA, std::map<centres, amount>> balances = {};  // of each line, by account
+  std::map<centres, amount> offsets = {};
 
-  balance_adjustment(const entry_fields& at, record_buffer* screen)
-      : name(at.name.in(screen).link()), day(at.date.in(screen).day()) {
+  balance_adjustment(const entry_fields& at, record_buffer* screen, mlDMA offset,
+                     const record_buffer* stands = nullptr)
+      : name(at.name.in(screen).link()), day(at.date.in(screen).day()), former(stands) {
     for (int line = last_entry_line(at, screen); line; --line) {
       const composite_account a = at.account.in(screen).account(line);
-      if (a.account) departments[a.account].insert(a.centres[0]);
+      if (a.account && a.account != offset) balances[a.account][centres_of(a)];
     }
+    for (auto& [account, lines] : balances) share_balance(account, lines);
   }
 
   bool is_his(mlDMA address) const {
@@ -169,62 +190,82 @@ struct balance_adjustment {
     return fixed_int(account.get(), gl::fixed::flags) & of_partners &&
            has_balance_on(account.get(), get::read(T_NAME, name).get());
   }
-  amount his_part(mlDMA account, mlDMA department) const {
-    amount sum = 0;
-    for (int kind = tj::kind::disbursement; kind <= tj::kind::entry; ++kind)
-      get::for_each_journal(kind, name, [&](const record_ptr& r) {
-        if (fixed_int(r.get(), tj::fixed::flags) & tj::flags::voided ||
-            day_in(r.get(), tj::fixed::date) > day)
-          return;
-        const column amounts(r.get(), tj::text::amount);
-        for (int n = amounts.lines(); n; --n)
-          if (occ_value(r.get(), tj::value::account, n) == account &&
-              (!department || occ_value(r.get(), tj::value::centre_1, n) == department))
-            sum += amounts.number(n);
-      });
-    return sum;
+
+  using each_posting = std::function<void(const centres&, amount)>;
+  void postings_in(const record_buffer* r, mlDMA account, const each_posting& each) const {
+    if (fixed_int(r, tj::fixed::flags) & tj::flags::voided || day_in(r, tj::fixed::date) > day) return;
+    const column amounts(r, tj::text::amount);
+    for (int n = amounts.lines(); n; --n) {
+      if (occ_value(r, tj::value::account, n) != account) continue;
+      centres of;
+      for (int part = 0; part < std::ssize(of); ++part)
+        of[part] = occ_value(r, tj::value::centre_1 + part, n);
+      each(of, amounts.number(n));
+    }
   }
-  amount balance_of(mlDMA account, mlDMA department) const {
-    if (is_his(account)) return his_part(account, department);
+  void his_postings(mlDMA account, const each_posting& each) const {
+    for (int kind = tj::kind::disbursement; kind <= tj::kind::entry; ++kind)
+      get::for_each_journal(kind, name, [&](const record_ptr& r) { postings_in(r.get(), account, each); });
+  }
+  void all_postings(mlDMA account, const each_posting& each) const {
+    const int db = current_database();
+    std::set<mlDMA> seen;  // a record has a key for each of its lines
+    index_cursor posted(db, get::index_in(T_TJ, tj::index::gl));
+    for (mlDMA at = posted.is(account).first(); at; at = posted.next())
+      if (seen.insert(at).second) postings_in(read_of(db, T_TJ, at).get(), account, each);
+  }
+
+  amount balance_of(mlDMA account) const {
     amount balance = 0;
-    account_balance_at(0, account, department, day, &balance, nullptr);
+    const auto add = [&](const centres&, amount posted) { balance += posted; };
+    if (is_his(account))
+      his_postings(account, add);
+    else
+      account_balance_at(0, account, 0, day, &balance, nullptr);
     return balance;
   }
-  amount left_by_departments(mlDMA account) const {
-    amount left = balance_of(account, 0);
-    for (const mlDMA department : departments.at(account))
-      if (department) left -= balance_of(account, department);
-    return left;
-  }
-  amount balance_on_line(const composite_account& a) const {
-    return a.centres[0] ? balance_of(a.account, a.centres[0]) : left_by_departments(a.account);
+
+  // What no line is about is left with an account that has none.
+  void share_balance(mlDMA account, std::map<centres, amount>& lines) const {
+    amount left = balance_of(account);
+    const auto give = [&](const centres& posted, amount a) {
+      const auto line = line_about(lines, posted);
+      if (line == lines.end() || line->first == centres{}) return;
+      line->second += a;
+      left -= a;
+    };
+    const auto take = [&](const centres& posted, amount a) {
+      left -= a;
+      give(posted, -a);
+    };
+    if (lines.size() > 1 || lines.begin()->first != centres{})
+      is_his(account) ? his_postings(account, give) : all_postings(account, give);
+    if (former && (!is_his(account) || occ_value(former, tj::value::name, 1) == name))
+      postings_in(former, account, take);
+    if (left) lines[{}] += left;
   }
 
   amount missing(const composite_account& a, amount balance) {
-    const bool first = seen.insert({a.account, a.centres[0]}).second;
-    const amount lacks = balance - (first ? balance_on_line(a) : 0);
-    offsets[a.centres[0]] -= lacks;
+    const amount lacks = balance - std::exchange(balances[a.account][centres_of(a)], 0);
+    offsets[centres_of(a)] -= lacks;
     return lacks;
-  }
-  amount take_offset(mlDMA department) { return std::exchange(offsets[department], 0); }
-  amount take_other_offsets() {
-    amount sum = 0;
-    for (auto& [department, open] : offsets) sum += std::exchange(open, 0);
-    return sum;
   }
 };
 
 // Who closes an account for some of its departments may believe that it is closed.
 bool may_leave_departments(const jn_block& b) {
   if (!is_of_balances(b) || b.memorize_key || current_pws()->script_mode) return true;
-  const balance_adjustment adjustment(b.at, nullptr);
-  const mlDMA offset = company_account(b, defaults::accounts::balance_offset).account;
-  for (const auto& [account, departments] : adjustment.departments) {
-    const amount left =
-        account == offset || departments.contains(0) ? 0 : adjustment.left_by_departments(account);
-    if (!left) continue;
+  const balance_adjustment adjustment(b.at, nullptr,
+                                      company_account(b, defaults::accounts::balance_offset).account,
+                                      b.doc_address ? b.stored_tj : nullptr);
+  std::set<mlDMA> whole;
+  for (int line = last_entry_line(b.at); line; --line)
+    if (const composite_account a = b.at.account.account(line); !a.centres[0]) whole.insert(a.account);
+  for (const auto& [account, lines] : adjustment.balances) {
+    const auto left = lines.find({});
+    if (whole.contains(account) || left == lines.end() || !left->second) continue;
     const std::string number = get::number_of(T_GL, account),
-                      sum = get::trimmed(get::pictured("###,###,###,###^##-", left)),
+                      sum = get::trimmed(get::pictured("###,###,###,###^##-", left->second)),
                       question = number + " has " + sum +
                                  " beside the profit centers on this entry.\xFE"
                                  "That stays there. File anyway";
@@ -242,8 +283,10 @@ void add_lines(const filing& f, journal_entry& e, column& postings) {
   const bool adjusts = is_of_balances(b, screen);
   const int last = last_entry_line(b.at, screen);
   const composite_account offset = company_account(b, defaults::accounts::balance_offset);
-  std::vector<int> offset_lines;
-  balance_adjustment adjustment(b.at, screen);
+  std::map<centres, int> offset_lines;
+  int last_offset = -1;
+  std::optional<balance_adjustment> adjustment;
+  if (adjusts) adjustment.emplace(b.at, screen, offset.account);
   for (int line = 1; line <= last; ++line) {
     const composite_account account = b.at.account.in(screen).account(line);
     amount debit = debits.number(line) - credits.number(line);
@@ -251,16 +294,20 @@ void add_lines(const filing& f, journal_entry& e, column& postings) {
     if (is_offset)
       debit = 0;
     else if (adjusts && account.account)
-      debit = adjustment.missing(account, debit);
+      debit = adjustment->missing(account, debit);
     const bool free_goods = b.at.item.in(screen).link(line) && account.account;
     if (debit || free_goods || (adjusts && account.account)) postings.put_number(line, e.add(account, debit));
-    if (is_offset) offset_lines.push_back(postings.number(line) - 1);
+    if (is_offset) offset_lines[centres_of(account)] = last_offset = postings.number(line) - 1;
   }
-  for (const int n : std::views::reverse(offset_lines))
-    e.lines[n].amount = adjustment.take_offset(e.lines[n].part[0]);
-  const amount rest = adjustment.take_other_offsets();
-  if (!offset_lines.empty())
-    e.lines[offset_lines.back()].amount += rest;
+  if (!adjusts) return;
+  amount rest = 0;
+  for (const auto& [of, open] : adjustment->offsets)
+    if (const auto line = line_about(offset_lines, of); line != offset_lines.end())
+      e.lines[line->second].amount += open;
+    else
+      rest += open;
+  if (last_offset >= 0)
+    e.lines[last_offset].amount += rest;
   else if (rest)
     postings.put_number(last + 1, e.add(offset, rest));
 }

@@ -1,4 +1,9 @@
 // A freight amount is shared out among the lines by the weight of what they have received.
+#include <functional>
+#include <numeric>
+#include <utility>
+
+#include "screen/screen.h"
 #include "tables/inventory.h"
 #include "vb.h"
 
@@ -30,32 +35,71 @@ std::vector<amount> weights_of(const vb_block& m) {
   return weights;
 }
 
+// The last line bears what the rounding leaves. Empty: none can bear any.
+std::vector<amount> shares_of(amount freight, const std::vector<amount>& weights) {
+  const amount total = std::accumulate(weights.begin(), weights.end(), amount{});
+  if (!total) return {};
+  const int last =
+      weights.rend() - std::ranges::find_if(weights.rbegin(), weights.rend(), std::identity()) - 1;
+  std::vector<amount> shares(weights.size());
+  amount left = freight;
+  for (int line = 1; line < last; ++line) {
+    shares[line] = scaled_product(freight, scaled_product(weights[line], quantity_one, total), quantity_one);
+    left -= shares[line];
+  }
+  shares[last] = left;
+  return shares;
 }
 
-// The last line bears what the rounding leaves.
+void put_share(const vb_block& m, int line, amount share) {
+  add_to_amount(m, line, share - m.own.freight_share.number(line));
+  put_money_or_none(m, m.own.freight_share, share, line);
+}
+
+// The others bear what it has borne. When nothing is left that could, the freight is to be spread once more.
+void hand_on_share(vb_block& m, int gone) {
+  std::vector<amount> weights = weights_of(m);
+  if (gone >= std::ssize(weights)) return;
+  amount freight = m.own.freight_share.number(gone);
+  if (!freight) return;
+  put_share(m, gone, 0);
+  weights[gone] = 0;
+  const std::vector<amount> shares = shares_of(freight, weights);
+  for (int line = 1; line < std::ssize(weights); ++line) {
+    const amount share = m.own.freight_share.number(line);
+    if (shares.empty()) freight += share;
+    if (const amount now = shares.empty() ? 0 : share + shares[line]; now != share) put_share(m, line, now);
+  }
+  if (shares.empty()) put_money_or_none(m, m.bill.freight, m.bill.freight.number() + freight);
+}
+}
+
 int spread_freight() {
   vb_block& m = bill();
   const amount freight = m.bill.freight.number();
   if (!freight || !document_edited(m)) return 0;
-  const std::vector<amount> weights = weights_of(m);
-  amount total = 0, left = freight;
-  int last = 0;
-  for (int line = 1; line < std::ssize(weights); ++line)
-    if (weights[line]) {
-      total += weights[line];
-      last = line;
-    }
-  if (!total) return 0;
-  for (int line = 1; line <= last; ++line) {
-    if (!weights[line]) continue;
-    const amount ratio = scaled_product(weights[line], quantity_one, total);
-    const amount share = line == last ? left : scaled_product(freight, ratio, quantity_one);
-    left -= share;
-    add_to_amount(m, line, share - m.own.freight_share.number(line));
-    put_money_or_none(m, m.own.freight_share, share, line);
-  }
+  const std::vector<amount> shares = shares_of(freight, weights_of(m));
+  if (shares.empty()) return 0;
+  for (int line = 1; line < std::ssize(shares); ++line)
+    if (shares[line] != m.own.freight_share.number(line)) put_share(m, line, shares[line]);
   clear_money(m, m.bill.freight);
   calculate_totals(m);
   current_pws()->lower(flag::changed);
   return 0;
+}
+
+void note_change(vb_block& m) {
+  if (!document_edited(m) || !is_in_lines(m)) return;
+  const PWS* task = current_pws();
+  if (task->reqevent == field_event::delete_line) hand_on_share(m, task->curline);
+  if (task->reqevent == field_event::copy_line) m.copied_line = task->curline;
+}
+
+// The copy stands below its original, and has brought no freight of its own.
+void follow_lines(vb_block& m) {
+  if (const int copied = std::exchange(m.copied_line, 0); copied && m.own.freight_share.number(copied + 1)) {
+    put_share(m, copied + 1, 0);
+    redisplay();
+  }
+  add_up(m);
 }

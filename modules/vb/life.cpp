@@ -238,7 +238,7 @@ constexpr module_export exports[] = {
     {21, "checksum", [] { return control_total_field(bill()); }},
     {22, "vendorinvoice", [] { return vendors_number_field(bill()); }},
     {23, "vb_mmd", on_invoice::call<hand_over_next>},
-    {24, "did_it_change", on_invoice::call<document_edited>},
+    {24, "did_it_change", on_invoice::call<note_change>},
     {25, "superedit_tj", on_invoice::call<show_journal>},
     {26, "vb_serial", vb_serial},
     {27, "say_void", on_invoice::call<repaint_void_stamp>},
@@ -251,7 +251,7 @@ constexpr module_export exports[] = {
     {34, "allocate_freight", spread_freight},
     {35, "se_lt_lc", se_lt_lc},
     {36, "ToggleCheckMark", [] { return authorisation_field(bill()); }},
-    {37, "total", on_invoice::call<add_up>},
+    {37, "total", on_invoice::call<follow_lines>},
 };
 // clang-format on
 

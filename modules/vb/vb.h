@@ -29,6 +29,7 @@ struct vb_block : purchase_block {
   bool takes_empty_lines;  // of an order: texts without an open quantity
   bool spreads_by_centre;  // what is owed is shared out among the departments
 
+  int copied_line;          // by Ctrl+G, just now
   bool in_stored_currency;  // a stored invoice is shown in its own
   std::size_t order_state;  // of the purchase order when it was taken over
 
@@ -61,8 +62,10 @@ void add_to_amount(const vb_block&, int line, amount freight);
 void add_up(document_block&);
 void calculate_totals(vb_block&);
 
-// freight.cpp
+// freight.cpp. What is spread stays whole, whatever becomes of the lines.
 int spread_freight();
+void note_change(vb_block&);
+void follow_lines(vb_block&);
 
 // checks.cpp
 bool check_invoice(document_block&);

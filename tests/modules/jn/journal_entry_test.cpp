@@ -270,6 +270,22 @@ TEST_F(journal_entry, of_balances_closes_an_account_for_each_department) {
       "");
 }
 
+// Of the store, .10, and of the repair shop within it. The offset of each goes to its own line.
+TEST_F(journal_entry, of_balances_closes_an_account_for_each_center_within_a_department) {
+  EXPECT_EQ(company.play("open JN\nenter 6310.10.30 | 30.00 | Paper | 6310.10\ngo DR:2\nenter 50.00\n"
+                         "go AC:3\nenter 1010\n" +
+                         filed +
+                         "go BB\ngo AC:1\nenter 6310.10.30\ngo AC:2\nenter 6310.10\ngo AC:3\nenter 6310\n"
+                         "go AC:4\nenter 3020.10.30\ngo AC:5\nenter 3020\ngo AC:6\nenter 3020.20\n" +
+                         filed + newest +
+                         "expect CR:1 = 30.00\nexpect CR:2 = 50.00\nexpect CR:3 = 1,063.30\n"
+                         "expect DR:4 = 30.00\nexpect DR:5 = 1,113.30\nexpect DR:6 empty\n"
+                         // A second time nothing is left, also where a center is taken off the entry.
+                         "go BB\ngo AC:1\npress Ctrl+Delete\n" +
+                         filed + newest + "expect CR:1 = 80.00\nexpect CR:2 = 1,063.30"),
+            "");
+}
+
 TEST_F(journal_entry, asks_whose_balance_it_changes) {
   ASSERT_EQ(company.play("open JN\nenter 1100 | 50.00 | Repairs | 4060\npress F10\n" + told("made up of customers", "N") +
                          "expect at NM\nenter KRAMER\n" + filed),

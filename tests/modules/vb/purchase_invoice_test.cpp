@@ -226,6 +226,22 @@ TEST_F(purchase, shares_out_its_freight_by_weight) {
   EXPECT_EQ(accounts(), (figures{{"1230", 300'00}, {"2010", -307'00}, {"5200", 7'00}}));
 }
 
+TEST_F(purchase, keeps_its_freight_whole_whatever_becomes_of_its_lines) {
+  const std::string second_goes = "go QO:2\npress Ctrl+Delete\n";
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-3 | 4 | HOSE\ngo UP:1\nenter 20.00\ngo QO:2\n"
+                         "enter 2 | SHOVEL\ngo UP:2\nenter 10.00\ngo FA\nenter 30.00\nclick Spread\n"
+                         "go QO:1\npress Ctrl+G\nexpect AD:2 empty\nexpect WG = 210.00\n" +
+                         second_goes + filed + "press F2\n" + second_goes +
+                         "expect AD:1 = 30.00\nexpect WG = 110.00\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 110'00}, {"2010", -110'00}}));
+  ASSERT_EQ(
+      company.play("open VB\npress F2\ngo IN:1\nenter RAKE\ngo UP:1\nenter 5.00\nexpect WG = 50.00\n"
+                   "go IN:1\npress Delete Enter\nexpect WG = 50.00\ngo QR:1\nenter 0\nexpect WG = 30.00\n"
+                   "go QO:1\npress Ctrl+Delete\nexpect FA = 30.00\nexpect WG = 30.00"),
+      "");
+}
+
 // No price of 4 decimals makes these amounts. 10.00 of the freight are typed first.
 TEST_F(purchase, keeps_the_amount_of_its_goods_when_freight_is_added) {
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-5 | 10000 | HOSE\ngo AM:1\nenter 1234.56\n"
