@@ -45,9 +45,11 @@ void tax_again(ko_block& m, char taxable_before) {
 
 void refuse_customer(ko_block& m) {
   const bool had_another = !m.doc_address && take_head_back(m);
+  const std::vector<typed_account> typed = typed_accounts(m);
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_conditions(m);
+  renew_accounts(m, typed);
   if (had_another) {
     put_terms(m, company_text(m, defaults::settings::sales_terms));
     m.at.receivable_account.put_account(m.receivable_account);

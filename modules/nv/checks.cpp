@@ -157,60 +157,6 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   return linked;
 }
 
-// The line for the same goods: best for the same serial number or lot, and no part of a kit, which has no
-// price. Where several are as good, they come back one after the other.
-static int line_selling(const record_buffer* sale, const nv_block& m, int line) {
-  const mlDMA item = m.at.item.link(line);
-  const marks of = marks_of(m, line);
-  std::vector<int> found;
-  int best = 0;
-  for (int n = 1, last = occ_count_values(sale, nv::value::item); n <= last; ++n) {
-    if (occ_value(sale, nv::value::item, n) != item) continue;
-    const bool same =
-        occ_value(sale, nv::value::serial, n) == of.serial && occ_value(sale, nv::value::lot, n) == of.lot;
-    const int fits = 1 + 2 * same + (number_in(sale, nv::text::sales_posting, n) != 0);
-    if (fits < best) continue;
-    if (fits > best) found.clear();
-    found.push_back(n);
-    best = fits;
-  }
-  if (found.empty()) return 0;
-  std::size_t above = 0;
-  for (int n = 1; n < line; ++n) above += m.at.item.link(n) == item && marks_of(m, n) == of;
-  return found[std::min(above, found.size() - 1)];
-}
-
-record_ptr credited_sale(const nv_block& m) {
-  record_ptr sale = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.link() : 0);
-  return sale && !is_memo(sale.get()) ? std::move(sale) : nullptr;
-}
-
-// A credit memo gives back what its invoice has charged, less a discount that the till has given.
-std::optional<former_charge> charged_on_credited(const sale_block& s, int line) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
-  const nv_block& m = invoice_of(s);
-  const record_ptr sale = m.at.item.link(line) ? credited_sale(m) : nullptr;
-  const int from = sale ? line_selling(sale.get(), m, line) : 0;
-  if (!from) return {};
-  const PWS* task = current_pws();
-  const bool foreign =
-      task->has(flag::foreign_currency) && text_in(sale.get(), nv::text::currency) == task->fx_code;
-  const auto posting = static_cast<int>(number_in(sale.get(), nv::text::sales_posting, from));
-  const amount quantity = column(sale.get(), nv::text::shipped).quantity(from, quantity_one);
-  amount price = number_in(sale.get(), foreign ? nv::text::foreign_price : nv::text::unit_price, from);
-  amount charged = rounded_product(price, quantity, units_in_cent);
-  if (posting)
-    charged = foreign ? number_in(sale.get(), nv::text::foreign_amount, from)
-                      : -number_in(journal_of(sale.get()).get(), tj::text::amount, posting);
-  if (quantity && rounded_product(price, quantity, units_in_cent) != charged)
-    price = rounded_product(charged, units_in_cent, quantity);
-  const auto here = [&](amount figure) { return foreign ? figure : in_document_currency(m, figure); };
-  return former_charge{.price = price_on_screen(m, here(price)),
-                       .taxed = text_in(sale.get(), nv::text::taxable, from).starts_with('Y'),
-                       .quantity = quantity,
-                       .total = here(charged)};
-}
-
 static int name_credited(nv_block& m) {
   const PWS* task = current_pws();
   m.own.credited.put_link(0);
@@ -235,13 +181,14 @@ int credit_invoice() {
   nv_block& m = invoice_block();
   if (!current_pws()->has(flag::changed) || !document_edited(m)) return 0;
   const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
+  const bool usual_tax = has_usual_tax(m);
   std::vector<int> as_listed;
   for (int line = last_line(m); line; --line)
     if (m.at.item.link(line) && m.at.price.number(line) == listed(line)) as_listed.push_back(line);
   name_credited(m);
   const amount rate = m.tax_rate;
   if (!m.doc_address && stored_tax_rate(credited_sale(m).get()) != m.tax_rate_override) look_up_tax(m);
-  bool changed = m.tax_rate != rate;
+  bool changed = usual_tax || m.tax_rate != rate;
   for (const int line : as_listed) {
     const std::string taxable = m.at.taxable.text(line);
     const amount before = m.at.line_amount.number(line);

@@ -41,19 +41,21 @@ void find_lost_account(const nv_block& m, int line) {
   put_line_account(m, m.at.sales_account, column_account(m, item, line), line);
 }
 
-// What the till has taken off the price stays off, however many are sold now.
+// What the till has taken off the price stays off, whatever is corrected on the line: an amount that stands
+// makes the price follow. Of what was given away nothing is left of it.
 void keep_discount(nv_block& m, int line) {
-  if (!m.at.line_amount.number(line)) return;
   const field sold = m.at.shipped;
   const std::string now = sold.text(line);
   if (sold.is_current()) sold.put(current_pws()->before_text, line);
+  const bool charged = m.at.line_amount.number(line);
   calculate_line(m, line);
+  if (!charged && m.at.line_amount.number(line))
+    for (const field figure : {m.at.price, m.at.line_amount}) clear_money(m, figure, line);
   sold.put(now, line);
 }
 
 // Beside a quantity ordered, none shipped moves no stock: so it isn't charged as one.
 void shipped_typed(nv_block& m, int line) {
-  if (m.at.shipped.is_current()) keep_discount(m, line);
   if (m.at.shipped.empty(line) && !m.at.ordered.empty(line)) m.at.shipped.put_quantity(0, line);
   tidy_quantity(m.at.shipped, line);
   if (role_of(m, line) == kit_role::kit && m.at.shipped.is_current())
@@ -66,7 +68,6 @@ void shipped_typed(nv_block& m, int line) {
 
 void ordered_typed(nv_block& m, int line) {
   const sale_fields& at = m.at;
-  keep_discount(m, line);
   tidy_quantity(at.ordered, line);
   const amount typed_before = quantity_of(current_pws()->before_text);
   const amount before = typed_before ? typed_before : quantity_one, now = ordered_quantity(m, line);
@@ -159,6 +160,8 @@ totals settle_field(nv_block& m, int line) {
   }
   if (task->has(flag::changed) && (!was_edited() || (is_in_lines(m) && refuses_line(m, line))))
     return totals::cost_only;
+  for (const field typed : {m.at.ordered, m.at.shipped, m.at.description, m.at.taxable})
+    if (typed.is_current()) keep_discount(m, line);
   if (const auto how = follow_typed(m, m.at, of_sales, line)) return *how;
   return follow_typed(m, m.own, of_invoices, line).value_or(totals::tax_as_it_stands);
 }

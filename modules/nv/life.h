@@ -42,9 +42,11 @@ std::vector<std::string> invoice_row(const document_block&, record_buffer*);
 int compare_invoice(document_block&, int prompt, record_buffer*);
 bool is_credit_memo(const record_buffer* invoice);  // its screen shows what comes back
 
-// Of a credit memo: the invoice that it names, and what that has charged for the goods of a line.
+// returns.cpp. Of a credit memo: the invoice that it names, what that has charged for the goods of a line,
+// and the tax on all.
 record_ptr credited_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
+amount tax_given_back(const nv_block&, amount taxable, amount by_rate);
 
 // storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.
 struct invoice_amounts {

@@ -118,6 +118,7 @@ int line_code_clicked();
 // totals.cpp
 enum class totals { tax_from_rate, tax_as_it_stands, cost_only };
 void calculate_totals(nv_block&, totals);
+bool has_usual_tax(const nv_block&);  // nobody has typed another
 int currency_field();
 
 // The till

@@ -7,6 +7,7 @@
 #include "lines.h"
 #include "modules/document/by_name.h"
 #include "modules/document/open_orders.h"
+#include "modules/selling/accounts.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/inventory.h"
@@ -107,7 +108,7 @@ void copy_head(nv_block& m, const record_buffer* order) {
 // The order's own account holds; what it lacks is found as for a typed line. A mark's centre comes first.
 void copy_accounts(nv_block& m, const record_buffer* order, int from, const record_ptr& item, int line) {
   const mlDMA marks_centre = centre_of(marks_of(m, line));
-  composite_account sales = column_account(m, item, line);
+  composite_account sales = masked_account(column_account(m, item, line), m.account_mask);
   const composite_account own = order_account(sales_orders, order, from);
   for (int n = 0; n < own.parts; ++n)
     if (own[n]) sales[n] = own[n];
@@ -119,7 +120,7 @@ void copy_accounts(nv_block& m, const record_buffer* order, int from, const reco
     const mlDMA account = occ_value(item.get(), inventory::value::accounts, place);
     const mlDMA centre =
         marks_centre ? marks_centre : occ_value(item.get(), inventory::value::accounts, place + 1);
-    if (account) column.put_account({account, {centre}}, line);
+    if (account) column.put_account(masked_account({account, {centre}}, m.account_mask), line);
   }
 }
 
@@ -230,6 +231,17 @@ void drop_former_order(nv_block& m, mlDMA address) {
     if (to.text() == text_in(order.get(), from)) to.put("");
 }
 
+// The lines of another customer's quotation are taxed and booked as those of the invoice's customer.
+void adopt_lines(nv_block& m, mlDMA its_customer) {
+  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
+  take_sales_accounts(m, record_of(its_customer).get());
+  const std::vector<typed_account> typed = typed_accounts(m);
+  take_sales_accounts(m, record_of(m.at.customer.link()).get());
+  renew_accounts(m, typed);
+  for (int line = last_line(m); line > 0; --line)
+    if (!m.at.taxable.empty(line)) mark_taxed(m, line);
+}
+
 // Another customer's quotation may serve as a pattern for the lines, but isn't linked. Where it would have
 // gone and how he pays are his own.
 void take_order(nv_block& m, mlDMA address, mlDMA former) {
@@ -253,8 +265,7 @@ void take_order(nv_block& m, mlDMA address, mlDMA former) {
   if (is_his) copy_head(m, order);
   if (!last_line(m)) {
     copy_lines(m, order);
-    for (int line = last_line(m); line > 0 && !is_his; --line)
-      if (!m.at.taxable.empty(line)) mark_taxed(m, line);
+    if (!is_his) adopt_lines(m, its_customer);
   }
   calculate_totals(m, totals::tax_from_rate);
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);

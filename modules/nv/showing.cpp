@@ -90,7 +90,8 @@ composite_account future_account(const nv_block& m, int line) {
          {occ_value(item.get(), inventory::value::column_centre, n)}};
   }
   if (!a.account) a = account_of_item(item.get(), inventory::accounts::sales);
-  return a.account ? a : m.default_line_account;
+  if (!a.account) a = m.last_line_account.account ? m.last_line_account : m.default_line_account;
+  return masked_account(a, m.account_mask);
 }
 
 void show_postings(const nv_block& m, account_texts& accounts) {
@@ -126,7 +127,7 @@ void show_accounts_of_items(const nv_block& m, account_texts& accounts) {
     for (const auto& [column, place] : {std::pair{m.at.stock_account, inventory::accounts::inventory},
                                         {m.at.cost_account, inventory::accounts::cost}})
       if (const composite_account a = account_of_item(item.get(), place); a.account && !column.link(line))
-        accounts.put(column, a, line);
+        accounts.put(column, masked_account(a, m.account_mask), line);
   }
 }
 

@@ -27,13 +27,18 @@ struct sale_sums {
   amount subtotal, taxable;
 };
 
+static amount usual_tax(const nv_block& m, amount taxable) {
+  return tax_given_back(m, taxable, rounded_product(taxable, m.tax_rate, rate_one));
+}
+
+bool has_usual_tax(const nv_block& m) { return m.at.tax.number() == usual_tax(m, sale_sums(m.at).taxable); }
+
 static amount add_up_sale(nv_block& m, totals how) {
   const sale_fields& at = m.at;
   const auto [subtotal, taxable] = sale_sums(at);
   if (build.has_usual_tax_rate && taxable && !m.tax_rate)
     at.tax_rate.put_number(m.tax_rate = m.default_tax_rate);
-  if (how == totals::tax_from_rate)
-    put_money_or_none(m, at.tax, rounded_product(taxable, m.tax_rate, rate_one));
+  if (how == totals::tax_from_rate) put_money_or_none(m, at.tax, usual_tax(m, taxable));
   const amount total = rounded_quotient(wide_amount{subtotal} + at.tax.number(), 1);
   put_money(m, at.subtotal, subtotal);
   put_money(m, at.total, total);
@@ -91,7 +96,7 @@ void calculate_totals(nv_block& m, totals how) {
 // A typed tax is only converted.
 int currency_field() {
   nv_block& m = invoice_block();
-  const bool by_rate = m.at.tax.number() == rounded_product(sale_sums(m.at).taxable, m.tax_rate, rate_one);
+  const bool by_rate = has_usual_tax(m);
   if (!select_currency(m)) return 0;
   calculate_totals(m, by_rate ? totals::tax_from_rate : totals::tax_as_it_stands);
   if constexpr (build.by_box) number_boxes(m);

@@ -45,6 +45,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
     m.name_refused = {m.at.customer, 1};
     m.at.customer.put_link(0);
     m.at.address.put("");
+    renew_accounts(m, typed);
     return add_up_quotation(m);
   }
   put_name(m.at.customer, address);

@@ -14,5 +14,6 @@ struct typed_account {
   composite_account account;
   bool parts_alone;  // its centres or its job: the account itself is the usual one
 };
+void take_sales_accounts(sale_block&, const record_buffer* customer);  // his account and his mask alone
 std::vector<typed_account> typed_accounts(const sale_block&);
 void renew_accounts(const sale_block&, const std::vector<typed_account>&);

@@ -1,6 +1,7 @@
 // What a customer brings to a sale: prices, accounts, terms and tax.
 #include <cmath>
 
+#include "accounts.h"
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "levycalc/levycalc.h"
@@ -40,21 +41,25 @@ static composite_account account_in(const record_buffer* customer, int field) {
   return a;
 }
 
-void take_conditions(sale_block& m, const record_buffer* customer) {
-  if (const std::string code = text_in(customer, ar::text::price_code); !code.empty())
-    text_copy_max(m.default_price_code, code.c_str(), sizeof m.default_price_code - 1);
+void take_sales_accounts(sale_block& m, const record_buffer* customer) {
   text_copy_max(m.account_mask, occ_text(customer, ar::text::account_mask, 1), sizeof m.account_mask - 1);
-  m.name_rate = number_in(customer, ar::text::discount);
-  m.name_link = occ_value(customer, ar::value::stock_mark, 1);
-  m.customer_balance = fixed_int(customer, ar::fixed::balance);
-  m.credit_limit = number_in(customer, ar::text::credit_limit);
-  m.needs_order_number = fixed_int(customer, ar::fixed::status) & ar::status::order_number_required;
-
+  m.last_line_account = {};
   const composite_account sales = account_in(customer, ar::value::sales_account);
   if (sales.account)
     m.last_line_account = sales;
   else if (sales.centres[0])
     m.last_line_account = {m.default_line_account.account, {sales.centres[0]}};
+}
+
+void take_conditions(sale_block& m, const record_buffer* customer) {
+  if (const std::string code = text_in(customer, ar::text::price_code); !code.empty())
+    text_copy_max(m.default_price_code, code.c_str(), sizeof m.default_price_code - 1);
+  take_sales_accounts(m, customer);
+  m.name_rate = number_in(customer, ar::text::discount);
+  m.name_link = occ_value(customer, ar::value::stock_mark, 1);
+  m.customer_balance = fixed_int(customer, ar::fixed::balance);
+  m.credit_limit = number_in(customer, ar::text::credit_limit);
+  m.needs_order_number = fixed_int(customer, ar::fixed::status) & ar::status::order_number_required;
   if (const mlDMA receivable = occ_value(customer, ar::value::account, 1))
     m.customers_ar_account = {receivable, {occ_value(customer, ar::value::first_centre, 2)}};
 }

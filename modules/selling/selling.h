@@ -41,7 +41,7 @@ struct pick_run;
 struct former_charge {
   amount price;  // as the screen shows prices
   bool taxed;
-  amount quantity, total;  // the whole line: it may miss the price times the quantity by a cent
+  amount quantity, total;  // all that is left of the line: it may miss the price times the quantity by a cent
 };
 
 // What differs between an invoice, an order and a quotation.

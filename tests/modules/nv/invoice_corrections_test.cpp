@@ -202,6 +202,28 @@ TEST_F(corrections, a_credit_tells_two_lines_for_one_item_apart) {
   EXPECT_EQ(customers(), figures{});
 }
 
+// 10.00 and 0.70 tax for three rakes: one after the other gives back 3.33 and 0.23, the last 3.34 and 0.24.
+TEST_F(corrections, credits_for_parts_of_a_line_give_back_all_of_it) {
+  const std::string memo =
+      "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed + "press F9\n";
+  ASSERT_EQ(on_invoice("enter BAKER | | 3 | RAKE\ngo AM:1\nenter 10.00\n" + filed + "press F9\n" + memo +
+                       memo + memo),
+            "");
+  EXPECT_EQ(customers(), figures{});
+  ASSERT_EQ(company.play("open ARMEMO\n" + recall("1003") + "press F8\n" + told("Document is paid", "Y") +
+                         told("or delete", "V") + "expect @ = Add:\npress F9\n" + memo),
+            "");
+  EXPECT_EQ(customers(), figures{});
+}
+
+TEST_F(corrections, what_the_till_has_given_away_stays_free) {
+  ASSERT_EQ(company.play("open POS\npass supervisor password\nenter RAKE\ngo DP:1\nenter 100\npress F10\n"
+                         "expect NV = 1002\nclose\nopen NV\ngo NV\nenter 1001\ngo DS:1\nenter Garden rake\n"
+                         "expect AM:1 empty\ngo QO:1\nenter 2\nexpect AM:1 empty\ngo UP:1\nenter 5.00\n"
+                         "expect AM:1 = 10.00"),
+            "");
+}
+
 TEST_F(corrections, a_credit_knows_what_its_invoice_gave_for_nothing_and_how_it_was_taxed) {
   ASSERT_EQ(on_invoice(R"(
     enter BAKER | | 2 | SHOVEL | 1 | RAKE | 1 | GLOVES

@@ -238,6 +238,18 @@ TEST_F(invoice_entry, lines_go_to_the_accounts_of_another_customer_unless_one_wa
             "");
 }
 
+TEST_F(invoice_entry, orders_layaways_and_anothers_quotation_go_to_his_accounts_too) {
+  change(customer("BAKER"), {{ar::text::account_mask, "??5*"}});
+  const std::string line = "\ngo QO:1\nenter 1 | SHOVEL\n", filed = "press F10\nexpect NM empty\n",
+                    his = "expect AC:1 = 4050\nexpect HC:1 = 5050\n";
+  EXPECT_EQ(
+      on_invoice("enter BAKER" + line + his + "go TR\nenter LAYAWAY\n" + filed + "go NV\nenter 1001\n" + his +
+                 "press F9\nopen KO\nenter BAKER" + line + filed + "press F9\nopen QUOTE\nenter MILLER" +
+                 line + filed + "press F9\nopen NV\ngo KO\nenter 2001\n" + his +
+                 "press F6\nenter BAKER\ngo KO\n" + "enter Q301\nmessage Use anyway\nanswer Y\n" + his),
+      "");
+}
+
 // Orders ----------------------------------------------------------------------------------------------------
 
 TEST_F(invoice_entry, orders_and_quotations_are_taken_over) {

@@ -1,0 +1,181 @@
+// What a credit memo gives back of the invoice that it names.
+//
+// The rule: goods come back at the price that was charged for them, less what the till has taken off. Several
+// memos may give back a part each; the last of the goods bring the very cents that are left of their line,
+// and the last of all brings what is left of the tax.
+#include "life.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
+
+// An invoice or one of its memos, in the currency that the customer was told, or as the books have it.
+struct stored_sale {
+  stored_sale(const record_buffer* r, bool foreign)
+      : record(r),
+        journal(journal_of(r)),
+        shipped(r, nv::text::shipped),
+        sign(is_credit_memo(r) ? -1 : 1),
+        foreign(foreign) {}
+
+  int lines() const { return occ_count_values(record, nv::value::item); }
+  amount quantity(int line) const { return sign * shipped.quantity(line, sign * quantity_one); }
+  amount price(int line) const {
+    return number_in(record, foreign ? nv::text::foreign_price : nv::text::unit_price, line);
+  }
+  amount charged(int line) const {
+    const auto posting = static_cast<int>(number_in(record, nv::text::sales_posting, line));
+    if (!posting) return 0;
+    return foreign ? number_in(record, nv::text::foreign_amount, line)
+                   : -sign * number_in(journal.get(), tj::text::amount, posting);
+  }
+  amount taxable() const {
+    const column taxed(record, nv::text::taxable);
+    amount sum = 0;
+    for (int line = 1; line <= taxed.lines(); ++line)
+      if (taxed[line].starts_with('Y')) sum += charged(line);
+    return sum;
+  }
+  amount tax() const {
+    return foreign ? number_in(record, nv::text::foreign_tax)
+                   : -sign * posted_amount(record, journal.get(), nv::text::tax_posting);
+  }
+  bool sells(mlDMA item, const marks& of, int line) const {
+    const auto value = [&](int field) { return occ_value(record, field, line); };
+    return value(nv::value::item) == item &&
+           marks{value(nv::value::serial), value(nv::value::lot), value(nv::value::location)} == of;
+  }
+
+  const record_buffer* record;
+  record_ptr journal;
+  column shipped;
+  amount sign;
+  bool foreign;
+};
+
+// The screen shows the currency of the sale.
+bool in_its_currency(const record_buffer* sale) {
+  const PWS* task = current_pws();
+  return task->has(flag::foreign_currency) && text_in(sale, nv::text::currency) == task->fx_code;
+}
+
+// The other memos of that invoice.
+std::vector<record_ptr> other_memos(const nv_block& m, const record_buffer* sale) {
+  std::vector<record_ptr> memos;
+  for (int n = occ_count_values(sale, nv::value::credited); n; --n) {
+    const mlDMA address = occ_value(sale, nv::value::credited, n);
+    record_ptr memo = read_of(m.database, T_INVOICE, address == m.doc_address ? 0 : address);
+    if (memo && is_credit_memo(memo.get())) memos.push_back(std::move(memo));
+  }
+  return memos;
+}
+
+// A line of the invoice, and what nobody has given back of it yet.
+struct sold_line {
+  int line;
+  amount price, quantity, left;
+  bool named = false;  // by a line above on this memo
+
+  // Whoever has agreed on another price for a part has changed nothing for the rest.
+  void give_back(const nv_block& m, amount back, amount at_price, amount given) {
+    const amount shown = price_on_screen(m, price);
+    quantity -= back;
+    left -= shown == at_price ? given : rounded_product(price_in_record(m, shown), back, units_in_cent);
+  }
+};
+
+// Those for the same goods: best for the same serial number or lot, and no part of a kit, which has no price.
+std::vector<sold_line> lines_selling(const stored_sale& sale, mlDMA item, const marks& of) {
+  std::vector<sold_line> found;
+  int best = 0;
+  for (int n = 1, last = sale.lines(); n <= last; ++n) {
+    if (occ_value(sale.record, nv::value::item, n) != item) continue;
+    const bool same = occ_value(sale.record, nv::value::serial, n) == of.serial &&
+                      occ_value(sale.record, nv::value::lot, n) == of.lot;
+    const int fits = 1 + 2 * same + (number_in(sale.record, nv::text::sales_posting, n) != 0);
+    if (fits < best) continue;
+    if (fits > best) found.clear();
+    best = fits;
+    const amount quantity = sale.quantity(n), charged = sale.charged(n);
+    amount price = sale.price(n);
+    if (quantity && rounded_product(price, quantity, units_in_cent) != charged)
+      price = rounded_product(charged, units_in_cent, quantity);
+    found.push_back({.line = n, .price = price, .quantity = quantity, .left = charged});
+  }
+  return found;
+}
+
+void take_off_memo(const nv_block& m, std::vector<sold_line>& sold, const stored_sale& memo, mlDMA item,
+                   const marks& of) {
+  for (int n = 1, last = memo.lines(); n <= last; ++n) {
+    if (!memo.sells(item, of, n)) continue;
+    const amount back = memo.quantity(n), price = price_on_screen(m, memo.price(n));
+    const auto likely = [&](const sold_line& s) {
+      return 2 * (s.quantity >= back) + (price_on_screen(m, s.price) == price);
+    };
+    std::ranges::max_element(sold, {}, likely)->give_back(m, back, price, memo.charged(n));
+  }
+}
+
+// Where several are as good, they come back one after the other.
+sold_line& next_of(std::vector<sold_line>& sold) {
+  for (const bool named : {false, true})
+    for (sold_line& s : sold)
+      if (s.quantity > 0 && s.named == named) return s;
+  return sold.back();
+}
+
+}
+
+record_ptr credited_sale(const nv_block& m) {
+  record_ptr sale = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.link() : 0);
+  return sale && !is_memo(sale.get()) ? std::move(sale) : nullptr;
+}
+
+std::optional<former_charge> charged_on_credited(const sale_block& s, int line) {
+  const nv_block& m = invoice_of(s);
+  const mlDMA item = m.at.item.link(line);
+  const record_ptr record = item ? credited_sale(m) : nullptr;
+  if (!record) return {};
+  const bool foreign = in_its_currency(record.get());
+  const stored_sale sale(record.get(), foreign);
+  const marks of = marks_of(m, line);
+  std::vector<sold_line> sold = lines_selling(sale, item, of);
+  if (sold.empty()) return {};
+  for (const record_ptr& memo : other_memos(m, record.get()))
+    take_off_memo(m, sold, {memo.get(), foreign}, item, of);
+  const auto in_sale = [&](amount figure) { return foreign ? figure : in_home_currency(m, figure); };
+  for (int n = 1; n < line; ++n) {
+    if (m.at.item.link(n) != item || !(marks_of(m, n) == of)) continue;
+    sold_line& above = next_of(sold);
+    above.give_back(m, m.at.shipped.quantity(n, quantity_one), in_sale(m.at.price.number(n)),
+                    in_sale(m.at.line_amount.number(n)));
+    above.named = true;
+  }
+  const sold_line& own = next_of(sold);
+  const auto here = [&](amount figure) { return foreign ? figure : in_document_currency(m, figure); };
+  return former_charge{.price = price_on_screen(m, here(own.price)),
+                       .taxed = text_in(record.get(), nv::text::taxable, own.line).starts_with('Y'),
+                       .quantity = own.quantity,
+                       .total = here(own.left)};
+}
+
+amount tax_given_back(const nv_block& m, amount taxable, amount by_rate) {
+  constexpr amount stored_to = 10;  // records have a decimal less
+  const record_ptr record = taxable ? credited_sale(m) : nullptr;
+  if (!record || std::abs(m.tax_rate - stored_tax_rate(record.get())) >= stored_to) return by_rate;
+  const bool foreign = in_its_currency(record.get());
+  if (!foreign && current_pws()->has(flag::foreign_currency)) return by_rate;
+  const stored_sale sale(record.get(), foreign);
+  const std::vector<record_ptr> others = other_memos(m, record.get());
+  amount open = sale.taxable() - taxable, left = sale.tax();
+  for (const record_ptr& r : others) {
+    const stored_sale memo(r.get(), foreign);
+    open -= memo.taxable();
+    left -= memo.tax();
+  }
+  const auto cents = static_cast<amount>(others.size());  // that rounding can have cost
+  return !open && (others.empty() || std::abs(left - by_rate) <= cents) ? left : by_rate;
+}
