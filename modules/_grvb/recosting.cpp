@@ -102,31 +102,34 @@ int correct_line_cost() {
   return 0;
 }
 
+// "Sheet P501", a line each.
+static std::string names_of(const std::vector<followed_line>& lines, bool closed) {
+  constexpr std::size_t most = 8;
+  std::vector<std::string> named;
+  for (const followed_line& l : lines)
+    if (l.is_closed == closed && !std::ranges::count(named, l.line.number)) named.push_back(l.line.number);
+  std::string names;
+  for (std::size_t n = 0; n < std::min(named.size(), most); ++n) names += "\xFE" + named[n];
+  if (named.size() > most) names += "\xFE" + ("and " + std::to_string(named.size() - most)) + " more";
+  return names;
+}
+
 // What was made or sold of the lot, at a cost that it no longer had.
 int correct_what_followed() {
   const int db = current_database();
   const mlDMA lot = at("LOT2").link();
   if (!lot || !may_change_costs()) return 0;
   const std::vector<followed_line> lines = lines_that_follow(db, lot);
-  if (lines.empty()) {
-    show_alert(alert::plain, "All that was taken of this lot has cost what it should.");
+  const std::string changed = names_of(lines, false), kept = names_of(lines, true);
+  const std::string told = kept.empty() ? "" : "Outside current period, these keep their cost:" + kept;
+  if (changed.empty()) {
+    show_alert(alert::plain,
+               told.empty() ? "All that was taken of this lot has cost what it should." : told.c_str());
     return 0;
   }
-  constexpr std::size_t most_named = 8;
-  std::vector<std::string> named;
-  for (const followed_line& l : lines)
-    if (!std::ranges::count(named, l.line.number)) named.push_back(l.line.number);
-  std::string question = "These have cost something else by now:";
-  for (std::size_t n = 0; n < std::min(named.size(), most_named); ++n) question += "\xFE" + named[n];
-  if (named.size() > most_named)
-    question +=
-        "\xFE"
-        "and " +
-        std::to_string(named.size() - most_named) + " more";
-  if (!ask_yes_no(message::plain, (question + "\xFE"
-                                              "Correct them")
-                                      .c_str()))
-    return 0;
+  const std::string question = "These have cost something else by now:" + changed + "\xFE" +
+                               (told.empty() ? told : told + "\xFE") + "Correct them";
+  if (!ask_yes_no(message::plain, question.c_str())) return 0;
   if (!correct_followers(db, lines))
     show_alert(alert::plain, "One of them has been changed meanwhile. Nothing was corrected.");
   show_lot();

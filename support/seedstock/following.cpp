@@ -18,23 +18,30 @@ namespace {
 record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
 
 struct sheet_place {
-  int variety, lot, quantity, unit, package, moved;
+  int variety, lot, stock_account, quantity, unit, package, moved;
 };
 constexpr sheet_place of_from{process::value::from_variety, process::value::from_lot,
-                              process::text::from_quantity, process::text::from_unit,
-                              process::text::from_package,  process::text::from_moved},
-    of_to{process::value::to_variety, process::value::to_lot,    process::text::to_quantity,
-          process::text::to_unit,     process::text::to_package, process::text::to_moved};
+                              process::value::from_offset,  process::text::from_quantity,
+                              process::text::from_unit,     process::text::from_package,
+                              process::text::from_moved},
+    of_to{process::value::to_variety, process::value::to_lot, process::value::to_account,
+          process::text::to_quantity, process::text::to_unit, process::text::to_package,
+          process::text::to_moved};
 
 // A line of a sheet, with the cents that it takes or brings.
 struct sheet_part {
   lot_line line;
-  mlDMA lot = 0;
+  mlDMA unposted_in = 0;  // the account within which it moves, when it posts nothing
   amount cents = 0;
   double pounds = 0;
   bool is_told = false;  // somebody has told what it costs
 
   double cost_of_pound() const { return pounds != 0 ? static_cast<double>(cents) / pounds : 0; }
+};
+
+// What the costs of a line go through.
+struct sheet_flow {
+  std::vector<sheet_part> from, to;
 };
 
 struct follower {
@@ -47,39 +54,48 @@ struct follower {
   void run(mlDMA lot);
   amount worth_of(const lot_line& l) const {
     const auto at = changed.find({l.document, l.line});
-    return at == changed.end() ? l.worth : at->second.worth;
+    return at == changed.end() || at->second.is_closed ? l.worth : at->second.worth;
   }
   bool put(const lot_line&, amount worth);
   const std::vector<lot_line>& lines_of(mlDMA lot);
   void settle(mlDMA lot);
   void take(const lot_line&, amount cents);
   std::vector<sheet_part> parts_of(const record_buffer* sheet, bool from, const lot_line& like) const;
-  void pass_on(const lot_line&, amount before);
+  sheet_flow flow_through(const lot_line&) const;
+  void pass_on(const sheet_flow&, const lot_line&, amount before, amount now);
 };
 
-// Goods that go back to the vendor are worth what he gives for them.
-bool follows(const lot_line& l) { return l.quantity < 0 && l.kind != cost_of::purchase; }
+// Goods that go back to the vendor are worth what he gives for them; those that a customer brings back cost
+// what the lot does.
+bool follows(const lot_line& l) {
+  return l.quantity < 0 ? l.kind != cost_of::purchase : l.quantity && l.kind == cost_of::invoice;
+}
 
 bool follower::put(const lot_line& l, amount worth) {
   if (!may_change_worth(db, l)) return false;
+  const bool is_closed = !is_open(l.day);
   if (worth == l.worth)
     changed.erase({l.document, l.line});
   else
-    changed.insert_or_assign({l.document, l.line}, followed_line{l, worth});
-  return true;
+    changed.insert_or_assign({l.document, l.line}, followed_line{l, worth, is_closed});
+  return !is_closed;
 }
 
-// What a sheet puts back into the lot that it takes from comes after that.
+// Its sheet puts some of the seed back into the lot from which it has taken it.
+bool goes_round(const std::vector<lot_line>& lines, const lot_line& l) {
+  return (l.kind == cost_of::sheet || l.kind == cost_of::sheet_made) &&
+         std::ranges::any_of(lines, [&](const lot_line& o) {
+           return o.document == l.document && (o.quantity < 0) != (l.quantity < 0);
+         });
+}
+
+// What comes back does so after the rest was taken.
 const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   const auto [at, is_new] = known.try_emplace(lot);
   if (!is_new) return at->second;
   std::vector<lot_line> all = lines_of_lot(db, lot);
   const auto rank = [&](const lot_line& l) {
-    const bool returns =
-        l.quantity > 0 && l.kind == cost_of::sheet_made && std::ranges::any_of(all, [&](const lot_line& o) {
-          return o.document == l.document && o.quantity < 0;
-        });
-    return std::pair(l.day, returns ? 2 : l.quantity < 0 ? 1 : 0);
+    return std::pair(l.day, l.quantity < 0 ? 1 : goes_round(all, l) ? 2 : 0);
   };
   std::vector<std::pair<std::pair<std::uint16_t, int>, lot_line>> ranked;
   for (const lot_line& l : all) ranked.emplace_back(rank(l), l);
@@ -88,9 +104,17 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   return at->second;
 }
 
-void follower::take(const lot_line& l, amount cents) {
-  const amount before = -worth_of(l);
-  if (cents != before && put(l, -cents) && l.kind == cost_of::sheet) pass_on(l, before);
+// `worth`: that comes into the lot, as the line's.
+void follower::take(const lot_line& l, amount worth) {
+  const amount before = worth_of(l);
+  if (worth == before) return;
+  if (l.kind != cost_of::sheet) {
+    put(l, worth);
+    return;
+  }
+  const sheet_flow flow = flow_through(l);
+  const bool is_lost = flow.to.empty() && !flow.from.empty() && flow.from[0].unposted_in;
+  if (!is_lost && put(l, worth)) pass_on(flow, l, -before, -worth);
 }
 
 void follower::settle(mlDMA lot) {
@@ -103,7 +127,7 @@ void follower::settle(mlDMA lot) {
     quantity += l.quantity;
     is_short |= quantity < 0;
     if (follows(l)) {
-      last = &l;
+      if (l.quantity < 0 && (!last || !goes_round(lines, l))) last = &l;
     } else {
       came += l.quantity;
       brought += worth_of(l);
@@ -113,24 +137,27 @@ void follower::settle(mlDMA lot) {
   const bool is_empty = quantity == 0;
   if (!last || came <= 0 || brought < 0) return;
   amount left = brought;
+  amount priced = came, price = brought;  // what the lot cost when there was something in it
   quantity = 0;
   for (const lot_line& l : lines) {
+    const amount there = quantity;
     quantity += l.quantity;
     if (!follows(l)) {
       worth += worth_of(l) - (l.is_late ? std::exchange(late, 0) : 0);
       continue;
     }
-    const amount there = quantity - l.quantity, now = -worth_of(l);
-    amount due = is_short        ? rounded_product(brought, -l.quantity, came)
-                 : quantity == 0 ? worth
-                                 : rounded_product(worth, -l.quantity, there);
-    const bool takes_rest = is_empty && &l == last;
-    if (takes_rest) due = left;
-    if (!takes_rest && std::abs(due - now) <= rounding_of_cost(l.quantity)) due = now;
+    if (!is_short && there > 0) {
+      priced = there;
+      price = worth;
+    }
+    if (is_empty && &l == last) continue;  // it takes what is left
+    amount due = rounded_product(price, l.quantity, priced);
+    if (std::abs(due - worth_of(l)) <= rounding_of_cost(l.quantity)) due = worth_of(l);
     take(l, due);
     worth += worth_of(l);
     left += worth_of(l);
   }
+  if (is_empty) take(*last, -left);
 }
 
 std::vector<sheet_part> follower::parts_of(const record_buffer* sheet, bool from,
@@ -144,8 +171,8 @@ std::vector<sheet_part> follower::parts_of(const record_buffer* sheet, bool from
   std::vector<sheet_part> parts;
   for (int n = 1; n <= lines(at); ++n) {
     sheet_part& p = parts.emplace_back();
-    p.lot = occ_value(sheet, at.lot, n);
     p.line = like;
+    p.line.lot = occ_value(sheet, at.lot, n);
     p.line.kind = from ? cost_of::sheet : cost_of::sheet_made;
     p.line.line = 2 * (n + (from ? 0 : lines(of_from))) - 1;
     const std::string moved = text_in(sheet, at.moved, n);
@@ -156,9 +183,10 @@ std::vector<sheet_part> follower::parts_of(const record_buffer* sheet, bool from
                    : posting      ? (from ? -1 : 1) * number_in(journal.get(), tj::text::amount, posting)
                                   : 0;
     p.cents = std::abs(worth_of(p.line));
+    if (!moved.empty() && !posting) p.unposted_in = occ_value(sheet, at.stock_account, n);
     p.is_told = !from && !text_in(sheet, process::text::to_own_cost, n).empty();
     const quiet_units quiet;
-    const seed_goods goods(p.lot ? p.lot : occ_value(sheet, at.variety, n), db);
+    const seed_goods goods(p.line.lot ? p.line.lot : occ_value(sheet, at.variety, n), db);
     const std::string unit = text_in(sheet, at.unit, n);
     p.pounds = std::abs(static_cast<double>(number_in(sheet, at.quantity, n))) / quantity_one;
     if (goods.has_class("NSD") ||
@@ -170,30 +198,43 @@ std::vector<sheet_part> follower::parts_of(const record_buffer* sheet, bool from
   return parts;
 }
 
-// What came out of the sheet costs more or less by what went in.
-void follower::pass_on(const lot_line& changed_line, amount before) {
-  const record_ptr sheet = read(db, changed_line.document);
-  if (!sheet) return;
-  const std::vector<sheet_part> from = parts_of(sheet.get(), true, changed_line);
-  std::vector<sheet_part> to = parts_of(sheet.get(), false, changed_line);
-  amount taken = 0, given = 0, told = 0, rounding = 0;
-  double pound_before = 0, pound_now = 0;
-  for (const sheet_part& p : from) {
-    taken += p.cents;
+// Seed whose move isn't posted takes its worth along, within an account.
+sheet_flow follower::flow_through(const lot_line& l) const {
+  const record_ptr sheet = read(db, l.document);
+  if (!sheet) return {};
+  sheet_flow flow{parts_of(sheet.get(), true, l), parts_of(sheet.get(), false, l)};
+  const auto own = std::ranges::find(flow.from, l.line, [](const sheet_part& p) { return p.line.line; });
+  const mlDMA account = own == flow.from.end() ? 0 : own->unposted_in;
+  for (std::vector<sheet_part>* side : {&flow.from, &flow.to})
+    std::erase_if(*side, [&](const sheet_part& p) { return p.unposted_in != account; });
+  return flow;
+}
+
+// What came out of the sheet costs more or less by what went in. What cost nothing yet is shared out by
+// weight.
+void follower::pass_on(const sheet_flow& flow, const lot_line& changed_line, amount before, amount now) {
+  const std::vector<sheet_part>& to = flow.to;
+  amount taken_before = 0, given = 0, told = 0, rounding = 0;
+  double pound_before = 0, pound_now = 0, pounds = 0;
+  for (const sheet_part& p : flow.from) {
+    taken_before += p.cents;
     rounding += rounding_of_cost(p.line.quantity);
     if (p.line.line != changed_line.line || p.pounds == 0) continue;
     pound_before = static_cast<double>(before) / p.pounds;
-    pound_now = p.cost_of_pound();
+    pound_now = static_cast<double>(now) / p.pounds;
   }
   for (const sheet_part& p : to) {
     given += p.cents;
-    told += p.is_told ? p.cents : 0;
-    rounding += rounding_of_cost(p.line.quantity);
+    (p.is_told ? told : rounding) += p.is_told ? p.cents : rounding_of_cost(p.line.quantity);
+    pounds += p.is_told ? 0 : p.pounds;
   }
-  const amount taken_before = taken + before + worth_of(changed_line);
-  const bool is_all = given > told && std::abs(taken_before - given) <= rounding;
+  const amount taken = taken_before - before + now;
+  const bool has_cost = given > told,
+             is_all = (has_cost || pounds > 0) && std::abs(taken_before - given) <= rounding;
   const auto gets = [&](const sheet_part& p) -> amount {
-    if (is_all) return p.is_told ? p.cents : rounded_product(taken - told, p.cents, given - told);
+    if (is_all && p.is_told) return p.cents;
+    if (is_all && has_cost) return rounded_product(taken - told, p.cents, given - told);
+    if (is_all) return std::llround(static_cast<double>(taken - told) * p.pounds / pounds);
     constexpr double last_digit = 0.011;  // cents: costs have four decimals
     const bool is_same = pound_before > 0 && std::abs(p.cost_of_pound() - pound_before) <= last_digit;
     return is_same ? std::llround(p.pounds * pound_now) : p.cents;
@@ -209,14 +250,14 @@ void follower::pass_on(const lot_line& changed_line, amount before) {
   }
   for (std::size_t n = 0; n < to.size(); ++n) {
     const amount sign = to[n].line.worth < 0 ? -1 : 1;
-    if (cents[n] != to[n].cents && put(to[n].line, sign * cents[n]) && to[n].lot)
-      waiting.push_back(to[n].lot);
+    if (cents[n] != to[n].cents && put(to[n].line, sign * cents[n]) && to[n].line.lot)
+      waiting.push_back(to[n].line.lot);
   }
 }
 
 // Seed may go round between lots on one day. What is left to share out shrinks each time.
 void follower::run(mlDMA first) {
-  constexpr int rounds = 12;
+  constexpr int rounds = 100;
   waiting.push_back(first);
   while (!waiting.empty()) {
     const mlDMA lot = waiting.front();
@@ -239,7 +280,7 @@ std::vector<followed_line> lines_that_follow(int db, mlDMA lot) {
 
 bool correct_followers(int db, const std::vector<followed_line>& lines) {
   return posting_lot_entries(db, [&] {
-    return std::ranges::all_of(lines,
-                               [&](const followed_line& l) { return put_line_worth(db, l.line, l.worth); });
+    return std::ranges::all_of(
+        lines, [&](const followed_line& l) { return l.is_closed || put_line_worth(db, l.line, l.worth); });
   });
 }

@@ -7,13 +7,14 @@
 // of it takes all that is left. A sheet passes on what its components cost: as long as what came out was
 // worth what went in, it still is, to the cent; otherwise what had the same cost for a pound has it again. So
 // each lot that was filled in between follows, and what was taken out of that. A cost that somebody has told
-// stays.
+// stays, and so does what was posted in a period that isn't open: the difference stays in the lot.
 #pragma once
 #include "recosting.h"
 
 struct followed_line {
   lot_line line;
   amount worth;  // that it shall move; signed like the line's
+  bool is_closed = false;  // it stays as it is: its period isn't open
 };
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot);
 // False: one was changed meanwhile, or can't be written. Nothing is changed then.

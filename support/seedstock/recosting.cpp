@@ -60,14 +60,6 @@ void put_unposted(record_buffer* lot, amount cents) {
   occ_put_text2(lot, lot::text::corrected, 1, cents ? std::to_string(cents).c_str() : "");
 }
 
-bool is_open(std::uint16_t day) {
-  const global_record& global = *get_global_record();
-  std::uint16_t last = 0;
-  return (day >= current_period(&last) && (!last || day <= last)) ||
-         !(global.company_flags & company_bit::check_period) ||
-         global.option_flags & option_bit::file_outside_period;
-}
-
 // What a lot is worth more or less than was paid for it, when nobody has told yet why.
 bool post_variance(int db, const lot_move& m, std::uint16_t day) {
   return post_lot_entry(db, {entry_of::cost, day, m, variance_account(db)});
@@ -135,6 +127,7 @@ struct correction {
   bool find(bool with_locks);
   void find_sheet_line();
   bool may_begin_postings() const;
+  bool only_moves() const;
   int begin_posting(int field, composite_account, int of_company);
   void begin_postings();
   seed_goods goods() const;
@@ -144,6 +137,7 @@ struct correction {
   amount drop_variance();
   void settle_variance(amount paid, const lot_move&);
   cost_split change_postings(amount worth);
+  cost_split change_move(amount worth);
   bool change_lot(const cost_split&) const;
   bool apply(amount cost, amount worth);
   void settle_payment() const;
@@ -206,6 +200,13 @@ bool correction::find(bool with_locks) {
 // Seed that was sold before anybody knew its cost has left its lot, and posted nothing for it.
 bool correction::may_begin_postings() const {
   return asked.kind == cost_of::invoice && !text_in(told_in(), place->moved, line).empty();
+}
+
+// Lines of sheets that are kept out of the accounts take their worth along from lot to lot.
+bool correction::only_moves() const {
+  const int account = place == &of_from ? process::value::from_offset : process::value::to_account;
+  return entry && journal && !stock_posting && !counter_posting && occ_value(told_in(), account, line) &&
+         !text_in(told_in(), place->moved, line).empty();
 }
 
 int correction::begin_posting(int field, composite_account a, int of_company) {
@@ -310,6 +311,20 @@ cost_split correction::change_postings(amount worth) {
   return gained;
 }
 
+cost_split correction::change_move(amount worth) {
+  lot_move moved =
+      stored_move(occ_value(told_in(), place->variety, line), occ_value(told_in(), place->lot, line),
+                  text_in(told_in(), place->moved, line));
+  const cost_split before = moved.cents;
+  moved.cents = split_like(sign * worth - moved.late.cents, before);
+  occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
+  put_number_in(entry.get(), seed_entry::text::amount, asked.line, worth);
+  put_number_in(entry.get(), seed_entry::text::amount, asked.line + 1, -worth);
+  cost_split gained;
+  for (int c = 0; c < cost_category::count; ++c) gained[c] = moved.cents[c] - before[c];
+  return gained;
+}
+
 // Where the user has told the lot's new cost first, it has that already.
 bool correction::change_lot(const cost_split& gained) const {
   const bool is_voided = fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided;
@@ -365,8 +380,9 @@ bool correction::apply(amount cost, amount worth) {
   const record_ptr document_before = read(db, asked.document),
                    journal_before = read(db, head_of(journal.get())->address);
   put_number_in(document.get(), place->cost, line, cost);
-  begin_postings();
-  const cost_split gained = change_postings(worth);
+  const bool has_postings = !only_moves();
+  if (has_postings) begin_postings();
+  const cost_split gained = has_postings ? change_postings(worth) : change_move(worth);
   if (asked.kind == cost_of::purchase) settle_payment();
   if (!write() || !change_lot(gained)) return false;
   const char* const log = std::ranges::find(kinds, asked.kind, &document_kind::kind)->log;
@@ -459,16 +475,24 @@ bool may_change_costs() {
       kinds, [](const document_kind& k) { return user_has_right(k.area, k.function, k.right); });
 }
 
+bool is_open(std::uint16_t day) {
+  const global_record& global = *get_global_record();
+  std::uint16_t last = 0;
+  return (day >= current_period(&last) && (!last || day <= last)) ||
+         !(global.company_flags & company_bit::check_period) ||
+         global.option_flags & option_bit::file_outside_period;
+}
+
 bool may_change_worth(int db, const lot_line& l) {
-  const cost_correction asked{l.kind, l.document, l.line, 0};
+  const cost_correction asked{l.kind, l.document, l.line, 0, l.lot};
   correction c{db, asked};
-  return c.find(false) && is_open(day_of(c));
+  return c.find(false) || c.only_moves();
 }
 
 bool put_line_worth(int db, const lot_line& l, amount worth) {
-  const cost_correction asked{l.kind, l.document, l.line, 0};
+  const cost_correction asked{l.kind, l.document, l.line, 0, l.lot};
   correction c{db, asked};
-  if (!c.find(true)) return false;
+  if (!c.find(true) && !c.only_moves()) return false;
   const std::string moved = text_in(c.told_in(), c.place->moved, c.line);
   const lot_move m = stored_move(0, 0, moved);
   const bool is_same = m.quantity == l.quantity && posted_by(m) == l.worth;
@@ -479,7 +503,7 @@ bool put_line_worth(int db, const lot_line& l, amount worth) {
   }
   const amount one = c.new_worth(quantity_one);  // what the line comes to at 1.00 a unit
   const amount cost = one ? rounded_product(worth, quantity_one, one) : 0;
-  return c.apply(std::abs(cost), std::abs(worth));
+  return c.apply(std::abs(cost), c.sign * worth);
 }
 
 // What has moved a lot --------------------------------------------------------------------------------------
@@ -514,9 +538,9 @@ void collector::take(const record_buffer* r, const line_place& place, int kind, 
     const lot_move m = stored_move(0, 0, moved);
     const mlDMA document = head_of(r)->address;
     const int at = line_for ? line_for(n) : n;
-    lines.push_back({kind, document, at, day, name, m.quantity, posted_by(m)});
+    lines.push_back({kind, document, at, day, name, m.quantity, posted_by(m), lot});
     if (m.late.cents)
-      lines.push_back({cost_of::lot, document, at, day, name + ", sold before", 0, -m.late.cents, true});
+      lines.push_back({cost_of::lot, document, at, day, name + ", sold before", 0, -m.late.cents, lot, true});
   }
 }
 

@@ -34,6 +34,7 @@ struct lot_line {
   std::uint16_t day;
   std::string number;      // "Purchase 6001"
   amount quantity, worth;  // that came into the lot; below 0: that left it
+  mlDMA lot = 0;
   // Sold before it came, at another cost: what that line has posted as a variance. Of kind `lot`, too.
   bool is_late = false;
   amount cost() const {
@@ -46,5 +47,6 @@ amount unexplained(const std::vector<lot_line>&);
 
 // For lines that follow others (following.h)
 bool may_change_costs();                                     // the user: of all kinds of documents
-bool may_change_worth(int db, const lot_line&);              // it has posted a cost, on a day that is open
+bool is_open(std::uint16_t day);                             // what was posted then may be changed
+bool may_change_worth(int db, const lot_line&);              // it has posted a cost, or moved one
 bool put_line_worth(int db, const lot_line&, amount worth);  // inside a change; signed as it was

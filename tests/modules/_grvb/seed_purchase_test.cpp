@@ -2,6 +2,7 @@
 #include "tables/seed_purchase.h"
 #include <gtest/gtest.h>
 #include <thread>
+#include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/line_matching.h"
@@ -461,6 +462,88 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
                              all_follow,
                          "IRIS"),
             "");
+}
+
+// The price comes after the seed was moved without postings, cleaned into 300 and 100 pounds, and sold; 40 of
+// 100 pounds have come back.
+TEST_F(seed_buyer, has_all_that_cost_nothing_follow_the_first_price) {
+  EXPECT_EQ(
+      company.play(
+          "pass Prebuy\npass this season\npass add it now | Y\npass Quantity on Hand\n"
+          "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\npress Delete Enter F10\npress F9\n"
+          "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 0\n" +
+              filed +
+              "press F9\nopen PROCESS\ngo PR\nenter 1,T\ngo IF:1\nenter ALF301.K1 | 1000\ngo IT:1\n"
+              "enter ALF301.K2 | 1000\npress F10\nexpect DE empty\ngo PR\nenter 1,K\ngo IF:1\n"
+              "enter ALF301.K2 | 500\ngo IT:1\nenter ALF301.K3 | 300 | ALF301.K4 | 100\npress F10\n"
+              "expect DE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K2\npress F10\n"
+              "expect NA empty\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo IN:1\n"
+              "enter ALF301.K2\ngo QO:1\nenter -40\npress F10\nexpect NA empty\npress F9\n"
+              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.00\npress F10\n"
+              "message ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\npress F9\n"
+              "open LOTCOST\nenter ALF301.K1\npress F7\nmessage Sheet P501\nanswer Y\nexpect ALL empty\n"
+              "go LOT\nenter ALF301.K2\nexpect ALL = 880.00\ngo LOT\nenter ALF301.K3\nexpect ALL = 750.00\n"
+              "go LOT\nenter ALF301.K4\nexpect ALL = 250.00\n",
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Seed that goes back into its lot, and into that of the next sheet: at last all of it is sold, and no cent
+// stays.
+TEST_F(seed_buyer, has_seed_that_goes_round_follow_to_the_cent) {
+  const std::string all_right = "press F7\nmessage All that was taken\nanswer\n";
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\npass add it now | Y\npass Quantity on Hand\n"
+                   "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\npress Delete Enter "
+                   "F10\npress F9\nopen VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\n" +
+                       filed +
+                       "press F9\nopen PROCESS\ngo PR\nenter 1,K\ngo IF:1\nenter ALF301.K1 | 1000\n"
+                       "go IT:1\nenter ALF301.K2 | 600 | ALF301.K1 | 300\npress F10\nexpect DE empty\n"
+                       "go PR\nenter 1,K\ngo IF:1\nenter ALF301.K1 | 300 | ALF301.K2 | 600\ngo IT:1\n"
+                       "enter ALF301.K2 | 850\npress F10\nexpect DE empty\npress F9\nopen NV\n"
+                       "enter RUSK\ngo QO:1\nenter 850 | ALF301.K2\npress F10\nexpect NA empty\n"
+                       "press F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n"
+                       "press F10\nmessage ALF301.K1 was used at its former cost\nanswer\n"
+                       "expect NM empty\npress F9\nopen LOTCOST\nenter ALF301.K1\npress F7\n"
+                       "message Sheet P501\nanswer Y\nexpect ALL empty\n" +
+                       all_right + "go LOT\nenter ALF301.K2\nexpect ALL empty\n" + all_right,
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Of two sales the first lies in a closed month. The second one's pounds cost what the lot was worth then.
+TEST_F(seed_buyer, tells_what_keeps_its_cost_in_a_closed_month) {
+  const auto day = [](int ago) {
+    char text[12];
+    return std::string("go DT\nenter ") +
+           date_day_to_mmddyyyy(static_cast<std::uint16_t>(today() - ago), text) + "\n";
+  };
+  const auto sale = [&](int ago) {
+    return "enter RUSK\n" + day(ago) + "go QO:1\nenter 100 | ALF301.K1\npress F10\nexpect NA empty\n";
+  };
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter ALF301\n"
+                   "click Details\ngo STDCOST\npress Delete Enter F10\npress F9\n"
+                   "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\n" +
+                       day(60) + filed + "press F9\nopen NV\n" + sale(50) + sale(0) +
+                       "press F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n"
+                       "press F10\nmessage ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\n",
+                   "IRIS"),
+      "");
+  const int db = company.open();
+  ASSERT_TRUE(set_period(db, static_cast<std::uint16_t>(today() - 30), 0));
+  ASSERT_TRUE(sign_on("IRIS", "secret") && put_setting(db, "LOCK PERIOD", "Y"));
+  sign_off();
+  company.close();
+  const std::string kept = "message Outside current period, these keep their cost:\n";
+  EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\n" + kept +
+                             "answer Y\nexpect WORTH:2 = -200.00\nexpect WORTH:3 = -222.22\npress F7\n" +
+                             kept + "answer\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // Also what was sold under another name. And the lot had its new cost before it was kept that the purchase
