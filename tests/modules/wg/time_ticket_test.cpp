@@ -344,7 +344,9 @@ expect RT:3 = 21.50
                          kept +
                          "close\ntoday 12302026\nopen TIMETICKET\n"
                          "enter GUS | 12282026 | 0110\nexpect ED = 01102027\nenter 0105\n"
-                         "expect DT:1 = 01052027\nclose\nmessage Abandon\nanswer Y\n"
+                         "expect DT:1 = 01052027\ngo DT:1\nenter 01052026\n" +
+                         told("Date must be within") +
+                         "close\nmessage Abandon\nanswer Y\n"
                          "today 01042027\npass have not been reposted\nopen TIMETICKET\n"
                          "enter GUS | 1228\nexpect SD = 12282026\n"),
             "")
