@@ -130,6 +130,10 @@ int correct_what_followed() {
   const std::string question = "These have cost something else by now:" + changed + "\xFE" +
                                (told.empty() ? told : told + "\xFE") + "Correct them";
   if (!ask_yes_no(message::plain, question.c_str())) return 0;
+  if (std::ranges::any_of(lines, [&](const followed_line& l) {
+        return !l.is_closed && is_edited_elsewhere(db, l.line.document);
+      }))
+    return 0;
   if (!correct_followers(db, lines))
     show_alert(alert::plain, "One of them has been changed meanwhile. Nothing was corrected.");
   show_lot();

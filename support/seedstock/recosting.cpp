@@ -457,6 +457,8 @@ bool correct_cost(int db, const cost_correction& asked) {
   if (!is_in_period(day_of(shown), asked.kind)) return false;
   const std::optional<amount> cost = agreed_cost(*kind, asked.cost);
   if (!cost) return false;
+  // Whoever waited for it would keep the numbers of entries from all others.
+  if (TestLock(db, asked.document, lock_mode::tell, nullptr, 0, nullptr)) return false;
   const mlDMA lot = occ_value(shown.told_in(), shown.place->lot, shown.line);
   cost_correction agreed = asked;
   agreed.cost = *cost;

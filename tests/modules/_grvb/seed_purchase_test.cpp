@@ -8,6 +8,7 @@
 #include "seedstock/line_matching.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
+#include "tables/seed_invoice.h"
 #include "tables/seed_purchase_order.h"
 #include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/pole_display.h"
@@ -511,6 +512,23 @@ TEST_F(seed_buyer, has_seed_that_goes_round_follow_to_the_cent) {
                    "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Nobody else could file an entry while it waited for the clerk who has the invoice open.
+TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
+  EXPECT_EQ(company.play("pass Prebuy\npass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
+                         "press F10\nexpect NA empty\npress F9\nopen LOTCOST\nenter CLV12.C3\ngo DOC:1\n"
+                         "press F5\nmessage What does it cost\nanswer 2.00\nmessage Change\nanswer Y\n",
+                         "IRIS"),
+            "");
+  const int db = company.open();
+  const record_ptr edited(rcredl(db, get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, "1001")));
+  ASSERT_TRUE(edited);
+  const std::string costs = "open LOTCOST\nenter CLV12.C3\n";
+  EXPECT_EQ(company.play(
+                costs + "press F7\nmessage Invoice 1001\nanswer Y\nmessage has this record locked\nanswer\n",
+                "IRIS"),
+            "");
 }
 
 // Of two sales the first lies in a closed month. The second one's pounds cost what the lot was worth then.
