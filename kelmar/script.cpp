@@ -260,7 +260,34 @@ void turn_wheel(const std::string& how) {
 // Keys. No more than the queue of a task takes
 // -----------------------------------------------------------------
 
+// Of a person who types without a look at the screen: so many ms from key to key. Negative: the screen is
+// waited for before each.
+int pace = -1;
+
+window* next_to_be_typed_in() {
+  if (pace < 0) return wait_for_front().shown;
+  thread_sleep(static_cast<std::uint32_t>(pace));
+  return front().shown;
+}
+
+void set_pace(const std::string& ms) {
+  pace = ms.empty() ? -1 : std::atoi(ms.c_str());
+  if (pace >= 0) return;
+  const PWS* const asks = wait_for_front().task;
+  messages();
+  if (!asks || !asks->has(flag::question_waits)) shown.clear();
+}
+
+void type_blind(const std::string& text) {
+  for (const char c : text) {
+    const bool capital = std::isupper(static_cast<unsigned char>(c));
+    const std::string key = c == ' ' ? "Space" : std::string(capital ? "Shift+" : "") + c;
+    send_key(next_to_be_typed_in(), key.c_str(), true);
+  }
+}
+
 void type(const std::string& text) {
+  if (pace >= 0) return type_blind(text);
   constexpr std::size_t at_once = 8;
   for (std::size_t at = 0; at < text.size();) {
     std::size_t end = std::min(at + at_once, text.size());
@@ -271,7 +298,7 @@ void type(const std::string& text) {
 }
 
 void press_one(const std::string& name) {
-  send_key(wait_for_front().shown, name == "Enter" ? "Return" : name.c_str());
+  send_key(next_to_be_typed_in(), name == "Enter" ? "Return" : name.c_str(), pace >= 0);
 }
 
 void press(const std::string& keys) {
@@ -288,7 +315,7 @@ void press(const std::string& keys) {
 
 void enter(const std::string& texts) {
   for (const std::string& text : parted(texts, "|")) {
-    close_passed_messages();  // one that came with the text before would swallow this one
+    if (pace < 0) close_passed_messages();  // one that came with the text before would swallow this one
     type(text);
     press_one("Enter");
   }
@@ -465,6 +492,7 @@ constexpr struct {
              {"drag", drag},
              {"point", point_at},
              {"wheel", turn_wheel},
+             {"pace", set_pace, true},
              {"expect", expect},
              {"message", expect_message, true},
              {"answer", answer, true},
@@ -479,10 +507,7 @@ void play_step(const std::string& step) {
   for (const auto& k : known) {
     const std::size_t length = std::strlen(k.word);
     if (step.compare(0, length, k.word) || (step.size() > length && step[length] != ' ')) continue;
-    if (k.by_message)
-      close_passed_messages();
-    else
-      no_message_waits();
+    if (pace < 0) k.by_message ? close_passed_messages() : no_message_waits();
     return k.run(trimmed(step.substr(length)));
   }
   fail("there's no such step");

@@ -66,6 +66,13 @@ bool take_key(PWS* task, queued_key* k) {
   return false;
 }
 
+queued_key typed_ahead(PWS* task, int behind) {
+  const lock_scope hold(task->key_lock);
+  for (int place = 0; place < task->key_count; ++place)
+    if (task->key_queue[place] && !is_mouse(task->key_queue[place]) && !behind--) return read_at(task, place);
+  return {};
+}
+
 bool has_queued(PWS* task, int code) {
   lock_scope hold(task->key_lock);
   return std::count(task->key_queue, task->key_queue + task->key_count, code) > 0;
@@ -105,16 +112,24 @@ bool blind_typing::types_on() const {
 }
 
 void blind_typing::note(int code) {
-  single = types_on() || code <= ' ' ? 0 : code;
+  single = types_on() && code != single ? 0 : code;
   last = clock_ms();
   ring_bell();
 }
 
+bool blind_typing::is_early(const queued_key& k) const {
+  return k.typed_at && static_cast<std::int32_t>(k.typed_at - shown_at) < static_cast<int>(reading_ms);
+}
+
+// The Enter behind a text is often two.
+bool blind_typing::follows_text(const queued_key& k) const {
+  const bool repeats = k.code == single && (k.code > ' ' || clock_ms() - last >= reading_ms);
+  return types_on() && !repeats;
+}
+
 bool blind_typing::goes_on(const queued_key& k) {
   const bool of_text = (k.code >= ' ' && k.code <= 0xFF) || k.code == key::enter || k.code == key::tab;
-  const bool early =
-      k.typed_at && static_cast<std::int32_t>(k.typed_at - shown_at) < static_cast<int>(reading_ms);
-  if (!of_text || (!early && (!types_on() || k.code == single))) return false;
+  if (!of_text || (!is_early(k) && !follows_text(k))) return false;
   note(k.code);
   return true;
 }

@@ -2,6 +2,7 @@
 #include <string.h>
 #include <map>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "bookkit/bookkit.h"
 #include "choice.h"
 #include "dataset/dataset.h"
@@ -188,7 +189,7 @@ void remove() {
                "This is a windows printer, not a Varnex\rprinter profile. It can't be deleted.");
     return reset();
   }
-  if (!ask_yes_no2(message::plain, "Delete this printer description") || !delete_printer(shown)) return;
+  if (!ask_yes_no2(message::loses_work, "Delete this printer description") || !delete_printer(shown)) return;
   reset();
   redisplay();
   show_notice("Printer Definition Deleted", 12, 20, 1);

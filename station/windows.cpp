@@ -124,7 +124,7 @@ bool files(int code) {
 bool files_unseen(PWS* task, const user_input& i) {
   static int before = 0;
   if (i.code == key::mouse_move || i.code == key::mouse_up) return false;
-  const bool again = files(std::exchange(before, i.code)) && files(i.code);
+  const bool again = std::exchange(before, i.code) == i.code && files(i.code);
   if (!again || !i.typed_at) return false;
   if (has_been_seen(task) && clock_ms() - coming_since >= reading_ms) return false;
   ring_bell();

@@ -2,6 +2,7 @@
 // have moved stays: invoices and purchases are never purged.
 #include <set>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "batchrun/batchrun.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -148,7 +149,7 @@ int SedPurgeKO() {
   }
   const std::string question = "Delete " + counted(old.orders.size(), "closed order") + " and " +
                                counted(old.contracts.size(), "contract") + " for good";
-  if (!ask_yes_no(message::caution, question.c_str())) return 0;
+  if (!ask_yes_no(message::caution | message::loses_work, question.c_str())) return 0;
   std::size_t purged = 0;
   for (const mlDMA at : old.orders) purged += purge_order(db, at);
   for (const mlDMA at : old.contracts) purged += purge_contract(db, at);

@@ -1,6 +1,7 @@
 #include "many.h"
 
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
@@ -230,5 +231,5 @@ bool sort_by_heading(std::span<const char* const> columns, list_order& order) {
 }
 
 bool may_leave_list(bool changed) {
-  return !changed || ask_yes_no(message::caution, "Screen changed - quit anyway") == 1;
+  return !changed || ask_yes_no(message::caution | message::loses_work, "Screen changed - quit anyway") == 1;
 }

@@ -1,6 +1,7 @@
 // What kind of document a recommendation is, and what screens and other modules call.
 #include "agronote.h"
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "bookkit/bookkit.h"
 #include "exports.h"
 #include "get/common.h"
@@ -318,7 +319,7 @@ int compare(document_block& base, int prompt, record_buffer* r) {
 
 const char* used_number(const document_block&) { return "?Recommendation number has been used"; }
 
-bool confirms_delete(document_block&) { return ask_yes_no(message::plain, "Delete this record"); }
+bool confirms_delete(document_block&) { return ask_yes_no(message::loses_work, "Delete this record"); }
 
 constexpr document recommendation_document{
     .code = "AGRONOTE",

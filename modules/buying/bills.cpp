@@ -2,6 +2,7 @@
 #include "bills.h"
 
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "bookkit/bookkit.h"
 #include "labels.h"
 #include "modules/document/background.h"
@@ -86,7 +87,8 @@ bool shows_known(purchase_block& m, mlDMA found, const std::string& number) {
   const bool loses_work = m.doc_address ? m.stored_loaded : m.changed && last_line(m);
   const std::string question =
       "Invoice " + number + " has been entered already.\xFE" + "Abandon your changes and show it";
-  return (!loses_work || ask_yes_no(message::caution, question.c_str())) && show_document(m, found);
+  return (!loses_work || ask_yes_no(message::caution | message::loses_work, question.c_str())) &&
+         show_document(m, found);
 }
 
 // No bill is filed twice, unless it was voided. The number that stood there before comes back.

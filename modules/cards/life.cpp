@@ -1,6 +1,7 @@
 #include "cards.h"
 
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
@@ -142,7 +143,7 @@ static bool is_changed(const card_block& m) {
 
 static bool may_abandon(const card_block& m) {
   return (!is_changed(m) && !(m.own->holds_more && m.own->holds_more())) ||
-         ask_yes_no(message::caution, "Abandon your changes") == 1;
+         ask_yes_no(message::caution | message::loses_work, "Abandon your changes") == 1;
 }
 
 // The number ------------------------------------------------------------------------------------------------
@@ -419,7 +420,7 @@ int cards::delet() {
   card_block& m = current_cards();
   if (!m.complete || !has_right(*m.kind, may::remove)) return 0;
   const std::string key = card_on(m, m.shown).key();
-  if (ask_yes_no(message::caution,
+  if (ask_yes_no(message::caution | message::loses_work,
                  with_backslashes("Delete " + std::string(m.kind->noun) + " " + key).c_str()) != 1)
     return 0;
   if (const card_result deleted = delete_master(current_database(), *m.kind, m.address); !deleted.address) {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "background.h"
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
@@ -35,7 +36,7 @@ void forget_stored(document_block& b) {
 
 bool may_abandon(const document_block& b, const char* question) {
   if (!b.stored_loaded && !b.changed) return true;
-  return ask_yes_no(message::caution, question ? question : "Abandon your changes");
+  return ask_yes_no(message::caution | message::loses_work, question ? question : "Abandon your changes");
 }
 
 // Print programs take it as the first and the last of their range.

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <utility>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -183,7 +184,7 @@ int formwright2_search(char letter) {
 static int browse(char letter) {
   designer_state& s = state();
   if (const int page = screen_page(0); page > 1) return page;
-  if (s.changed && ask_yes_no(message::plain, "Screen changed - Continue without saving") != 1) return 0;
+  if (s.changed && ask_yes_no(message::loses_work, "Screen changed - Continue without saving") != 1) return 0;
   s.busy = true;
   formwright2_search(letter);
   s.busy = false;
@@ -394,7 +395,7 @@ int delet() {
     tell("You must specify the File Name to delete.");
     return 0;
   }
-  if (ask_yes_no(message::plain, with_backslashes("Delete " + name).c_str()) != 1) return 0;
+  if (ask_yes_no(message::loses_work, with_backslashes("Delete " + name).c_str()) != 1) return 0;
   put_screen_text(mode, 1, "Deleting...");
   prompt(prompt_op::normal, mode);
   if (const record_ptr found = find_in_directory(s.database, name.c_str(), dd::type::report)) {
@@ -403,7 +404,7 @@ int delet() {
     programs_changed();
   } else {
     tell("No report found to delete.");
-    if (ask_yes_no(message::plain, "Delete source file from hard disk", 16, 20) == 1)
+    if (ask_yes_no(message::loses_work, "Delete source file from hard disk", 16, 20) == 1)
       disk_remove(report_path(report_extension).c_str());
     get_global_record()->directory_refresh = 1;
   }

@@ -1,5 +1,6 @@
 // The launch screen: its sample, its trial with prompts that can be moved, and the help texts.
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "bookkit/bookkit.h"
 #include "designer.h"
 #include "global_record.h"
@@ -23,7 +24,7 @@ static std::string help_text(const char* title, const char* first, const char* s
 
 int load_sample_screen() {
   if (!screen_text(label_row).empty() &&
-      ask_yes_no(message::plain, "Existing screen will be {overwritten}. Continue") != 1)
+      ask_yes_no(message::loses_work, "Existing screen will be {overwritten}. Continue") != 1)
     return 0;
   static constexpr struct {
     int field;

@@ -3,6 +3,7 @@
 #include <map>
 #include <utility>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -162,7 +163,8 @@ int quit() {
   PWS* const task = current_pws();
   designer_state& s = state();
   s.busy = true;
-  const bool leaves = !s.changed || ask_yes_no(message::caution, "Abandon your changes") == 1;
+  const bool leaves =
+      !s.changed || ask_yes_no(message::caution | message::loses_work, "Abandon your changes") == 1;
   s.busy = false;
   if (!leaves) {
     get_global_record()->shutdown_state = 0;
@@ -177,7 +179,7 @@ int setkey() { return 0; }
 
 int clear() {
   designer_state& s = state();
-  if (s.changed && ask_yes_no(message::plain, "Screen changed - Continue without saving") != 1) return 0;
+  if (s.changed && ask_yes_no(message::loses_work, "Screen changed - Continue without saving") != 1) return 0;
   blank_report();
   screen_page(1);
   scrndspl(3);

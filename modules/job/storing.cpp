@@ -1,5 +1,6 @@
 // What must hold before a job is filed or deleted, and its record.
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "bookkit/bookkit.h"
 #include "job.h"
 #include "screen/screen.h"
@@ -122,8 +123,8 @@ static bool costs_may_stay(const job_block& b) {
 
 static bool confirm_sub_jobs(job_block& b) {
   if (!occ_count_values(b.working_record, value::sub_jobs)) return true;
-  b.deletes_sub_jobs = ask_yes_no(message::plain, "This job has sub-jobs. Delete all sub-jobs too");
-  return b.deletes_sub_jobs || ask_yes_no(message::plain, "Continue deleting the job");
+  b.deletes_sub_jobs = ask_yes_no(message::loses_work, "This job has sub-jobs. Delete all sub-jobs too");
+  return b.deletes_sub_jobs || ask_yes_no(message::loses_work, "Continue deleting the job");
 }
 
 bool confirm_delete(document_block& base) {
@@ -131,7 +132,7 @@ bool confirm_delete(document_block& base) {
   b.deletes_sub_jobs = false;
   const bool active = has_activity(b.database, b.doc_address);
   if (!ask_yes_no(
-          active ? message::caution : message::plain,
+          message::loses_work | (active ? message::caution : message::plain),
           active ? "This job has activity and should not be deleted! Delete anyway" : "Delete this record"))
     return false;
   return confirm_sub_jobs(b) && costs_may_stay(b);

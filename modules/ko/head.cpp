@@ -1,4 +1,5 @@
 // The head of an order: its customer and what he brings, and the quotation that it is made from.
+#include "alerts/choices.h"
 #include "get/row_list.h"
 #include "ko.h"
 #include "modules/document/finding.h"
@@ -117,7 +118,7 @@ void take_quotation(ko_block& m, mlDMA address) {
   const std::string typed = m.own.quotation.text();
   m.own.quotation.put("");
   if ((m.stored_loaded || (!m.doc_address && last_line(m))) &&
-      !ask_yes_no(message::caution, "Abandon your changes"))
+      !ask_yes_no(message::caution | message::loses_work, "Abandon your changes"))
     return;
   if (m.doc_address) blank_document(m);
   const record_ptr quotation = get::read(T_ORDER, address);

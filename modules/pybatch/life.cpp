@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "bookkit/bookkit.h"
 #include "exports.h"
 #include "get/common.h"
@@ -103,7 +104,7 @@ bool may_quit(const pybatch_block& b) {
   PWS* task = current_pws();
   if (!b.list || !b.list->checks) return true;
   const flag_scope asking(task, flag::asking), not_yet(task, flag::system_closing, false);
-  if (ask_yes_no(message::caution, "!There are item lines!\nQuit anyway")) return true;
+  if (ask_yes_no(message::caution | message::loses_work, "!There are item lines!\nQuit anyway")) return true;
   std::uint16_t state = asked_to_end;
   get_global_record()->shutdown_state.compare_exchange_strong(state, 0);
   return false;

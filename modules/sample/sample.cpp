@@ -5,6 +5,7 @@
 
 #include <array>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "dataset/dataset.h"
 #include "dataset/pick_source.h"
 #include "exports.h"
@@ -77,7 +78,9 @@ int note_change() {
   return 0;
 }
 
-bool may_leave() { return !block().changed || ask_yes_no(message::caution, "Abandon your changes"); }
+bool may_leave() {
+  return !block().changed || ask_yes_no(message::caution | message::loses_work, "Abandon your changes");
+}
 
 // A filed document, or for address 0 a new one.
 int show(mlDMA address) {
@@ -182,7 +185,7 @@ int file() {
 
 int delet() {
   const sample_block& m = block();
-  if (!m.filed || !ask_yes_no(message::caution, "Delete this document")) return 0;
+  if (!m.filed || !ask_yes_no(message::caution | message::loses_work, "Delete this document")) return 0;
   record_ptr r = lock_filed(m);
   return r && rcdel(0, r) ? show(0) : 0;
 }

@@ -3,6 +3,7 @@
 #include <map>
 #include <sstream>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "calltable/calltable.h"
@@ -364,7 +365,9 @@ int restore_screen() {
     show_notice("This screen is as it was delivered.", 0, 0, 1);
     return 0;
   }
-  if (ask_yes_no(message::caution, with_backslashes("Undo all changes of " + name).c_str()) != 1) return 0;
+  if (ask_yes_no(message::caution | message::loses_work,
+                 with_backslashes("Undo all changes of " + name).c_str()) != 1)
+    return 0;
   record_ptr r(rcredlf(current_database(), head_of(changes.get())->address, dd::table));
   if (r && rcdel(current_database(), r)) show_fields_of("", name + " is as it was delivered.");
   at("SCREEN").go();

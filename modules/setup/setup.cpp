@@ -1,6 +1,7 @@
 // What all forms do alike: opening, filing, leaving, and their look-ups.
 #include "setup.h"
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "exports.h"
 #include "global_record.h"
 #include "platform/heaps.h"
@@ -144,7 +145,8 @@ bool may_abandon() {
   const std::array names{find_label("USER"), find_label("TABLE"), find_label("SCREEN")};  // alone nothing to lose
   for (field f{1}; f <= current_pws()->maxprompt; ++f.prompt)
     for (int line = std::max(f.lines(), as_shown(f).lines()); line > 0 && !std::ranges::count(names, f); --line)
-      if (is_changed(f, line)) return ask_yes_no(message::caution, "Abandon your changes") == 1;
+      if (is_changed(f, line))
+        return ask_yes_no(message::caution | message::loses_work, "Abandon your changes") == 1;
   return true;
 }
 

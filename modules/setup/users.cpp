@@ -1,6 +1,7 @@
 // The screens USERS, with a line of rights for each kind of work, and PASSWORD.
 #include <string.h>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -296,7 +297,8 @@ int new_user() {
 int delete_user() {
   const std::string name = shown_user();
   if (name.empty() ||
-      ask_yes_no(message::caution, with_backslashes("Delete the user " + name).c_str()) != 1 ||
+      ask_yes_no(message::caution | message::loses_work,
+                 with_backslashes("Delete the user " + name).c_str()) != 1 ||
       !all_or_nothing(0, [&] { return take_off_who_authorise(name) && remove_user(name.c_str()); }))
     return 0;
   show_user("", name + " is deleted.");

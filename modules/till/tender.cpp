@@ -1,6 +1,7 @@
 #include "till.h"
 
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "dataset/dataset.h"
 #include "get/boxes.h"
 #include "key_codes.h"
@@ -240,7 +241,8 @@ bool shows_rest(const till_fields& at, int row) {
 }
 
 int clear_sale(document_block& m, const till_fields& at) {
-  if (m.changed && last_line(m) && !ask_yes_no(message::caution, "Abandon your changes")) {
+  if (m.changed && last_line(m) &&
+      !ask_yes_no(message::caution | message::loses_work, "Abandon your changes")) {
     current_pws()->raise(flag::jump);
     return 0;
   }

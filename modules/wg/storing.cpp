@@ -2,6 +2,7 @@
 #include <set>
 
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "bookkit/bookkit.h"
 #include "jobcost/charges.h"
 #include "modules/document/journal.h"
@@ -187,7 +188,7 @@ bool prepare_ticket(document_block& base, deed what) {
 bool confirm_delete(document_block& b) {
   if (has_paycheck(b.working_record))
     show_alert(alert::refusal, "You MUST refile the paycheck\nafter deleting the timeticket");
-  return ask_yes_no(message::plain, "Delete this record");
+  return ask_yes_no(message::loses_work, "Delete this record");
 }
 
 std::vector<mlDMA> linked_records(const document_block& base) {

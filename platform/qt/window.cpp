@@ -20,6 +20,17 @@ struct mouse_press {
 };
 static mouse_press last_press;
 
+// When the key was pressed, by clock_ms, though this thread may come to it late. Events have a clock of their
+// own that may go a little slower: the event that came soonest tells how far apart the two are.
+static std::uint32_t time_of(const QKeyEvent& e) {
+  static std::uint32_t apart = 0, last = 0;
+  const std::uint32_t now = clock_ms(), stamp = static_cast<std::uint32_t>(e.timestamp());
+  apart += (now - last) / 1024;
+  if (!last || static_cast<std::int32_t>(now - stamp - apart) < 0) apart = now - stamp;
+  last = now;
+  return stamp + apart;
+}
+
 // The picture
 
 QRegion plane::take_changes() {
@@ -144,7 +155,7 @@ void window_view::serve(QEvent* e) {
       last_press = {};  // clicks with a key between them are two
       for (user_input i : inputs_of(press)) {
         i.repeated = press.isAutoRepeat();
-        if (press.timestamp()) i.typed_at = clock_ms();  // those of scripts have none
+        if (press.timestamp()) i.typed_at = time_of(press);  // those of scripts have none
         deliver(i);
       }
       break;

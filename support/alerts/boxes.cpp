@@ -259,6 +259,8 @@ struct asker {
   bool in_main_window;
 };
 
+bool is_character(int code) { return code >= ' ' && code < 0xFF; }
+
 // The next key for the box. The system's end answers like Esc.
 queued_key next_key(PWS* task, bool* by_program = nullptr) {
   const dc_yield rest(task->dc_lock);
@@ -285,6 +287,54 @@ queued_key next_key(PWS* task, bool* by_program = nullptr) {
   ++task->questions_asked;
   if (k.code == key::f9) k.code = key::esc;  // as the window is closed
   return k;
+}
+
+// The first key of the keyboard behind so many others, if it comes in time.
+queued_key next_within(PWS* task, int behind, std::uint32_t until) {
+  const dc_yield rest(task->dc_lock);
+  const auto left = [&] { return std::max(static_cast<int>(until - clock_ms()), 0); };
+  queued_key next;
+  const auto has_come = [&] { return (next = typed_ahead(task, behind)).code != 0; };
+  if (on_main_thread())
+    while (!has_come() && left()) serve_events(left());
+  else
+    wait_until(&task->key_event.signalled, has_come, left());
+  return next;
+}
+
+// Who answers by habit does so before he can have read the question. What comes behind the letter, or behind
+// the Enter for a message, tells it from a text for the fields, or from what a scanner reads.
+bool begins_text(PWS* task, const queued_key& k, bool early, int behind = 0) {
+  if (!k.typed_at) return false;
+  const auto leaves_field = [](int code) { return code == key::enter || code == key::tab; };
+  const auto is_digit = [](int code) { return code >= '0' && code <= '9'; };
+  const std::uint32_t most = early ? reading_ms : scanning_ms;
+  const queued_key next = next_within(task, behind, k.typed_at + most);
+  const std::uint32_t between = next.typed_at - k.typed_at;
+  if (!next.code || between >= most) return false;
+  if (!leaves_field(k.code))
+    return is_character(next.code) && (is_digit(next.code) == is_digit(k.code) || between < scanning_ms);
+  return is_digit(next.code) ||
+         ((is_character(next.code) || leaves_field(next.code)) && begins_text(task, next, early, behind + 1));
+}
+
+// The key isn't meant for the box, and is used up. `answers`: it's a letter that was asked for, or the Enter
+// that closes a message.
+bool is_for_text(PWS* task, blind_typing& typing, const queued_key& k, bool answers, bool must_be_read) {
+  const bool early = typing.is_early(k);
+  if (!answers || typing.follows_text(k) || (early && must_be_read)) return typing.goes_on(k);
+  if (!begins_text(task, k, early)) return false;
+  typing.note(0);
+  return true;
+}
+
+// The answer to a question that one knows may be typed before it appears, but what a scanner reads by then is
+// for the screen.
+bool is_scanned(PWS* task, blind_typing& typing, const queued_key& k) {
+  if (typing.last) return typing.goes_on(k);
+  if (!is_character(k.code) || !typing.is_early(k) || !begins_text(task, k, false)) return false;
+  typing.note(0);
+  return true;
 }
 
 int button_at(const open_message& m, const queued_key& k) {
@@ -344,7 +394,19 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
     m.paint();
     bool by_program = false;
     const queued_key k = next_key(task, &by_program);
-    if (!by_program && typing.goes_on(k)) continue;
+    const int key = k.code < 256 ? upper_case[k.code] : k.code;
+    const bool answers = std::ranges::count(buttons, key, &box_button::key) ||
+                         (*other_keys && key < 256 && as_allowed(other_keys, static_cast<char>(key)));
+    const bool by_habit = count > 1 ? answers && is_character(k.code) : k.code == key::enter;
+    const int proposed = m.marked;
+    if (const auto b = std::ranges::find(buttons, key, &box_button::key); by_habit && b != buttons.end()) {
+      m.marked = static_cast<int>(b - buttons.begin());  // the user sees at once that it's taken
+      m.paint();
+    }
+    if (!by_program && is_for_text(task, typing, k, by_habit, t.must_be_read)) {
+      m.marked = proposed;
+      continue;
+    }
     switch (k.code) {
       case key::refresh: make_again(m, t); break;
       case key::enter:
@@ -374,9 +436,7 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
         pressed = -1;
         break;
       default:
-        const int key = k.code < 256 ? upper_case[k.code] : k.code;
-        if (std::ranges::count(buttons, key, &box_button::key) ||
-            (key < 256 && as_allowed(other_keys, static_cast<char>(key)) && *other_keys)) {
+        if (answers) {
           chosen = key;
           open = false;
         } else if (key >= ' ' && key <= 0xFF && !by_program) {
@@ -409,8 +469,6 @@ static void paint_field(const open_message& m, const box_field& f, std::size_t c
   put_text(dc, x, y, shown.c_str());
   fill_box(dc, {x + at, y, 2, m.scaled(18)}, find_brush(ink));
 }
-
-static bool is_character(int code) { return code >= ' ' && code < 0xFF; }
 
 static bool is_refused(const box_field& f, int code) {
   return is_character(code) && !as_allowed(f.allowed, static_cast<char>(code));
@@ -467,7 +525,10 @@ bool type_in_box(PWS* caller, const box_text& t, box_field& f) {
     if (code == key::mouse_down || code == key::mouse_double) pressed = button_at(m, k);
     if (code == key::mouse_up && pressed >= 0 && std::exchange(pressed, -1) == button_at(m, k))
       code = buttons[button_at(m, k)].key;
-    if (f.one_letter && typing.goes_on(k)) code = 0;
+    const bool answers = is_character(code) && !is_refused(f, code);
+    const bool for_screen =
+        f.one_letter ? is_for_text(task, typing, k, answers, t.must_be_read) : is_scanned(task, typing, k);
+    if (for_screen) code = 0;
     if (f.one_letter && is_refused(f, code)) {
       typing.note(code);
       code = 0;

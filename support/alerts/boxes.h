@@ -11,6 +11,7 @@ struct box_text {
   int x = -1, y = -1;   // in the window, -1: in the middle
   bool on_top = false;  // instead: in a window of its own above all others
   bool aside = false;   // instead: out of the way of the field with the cursor
+  bool must_be_read = false;  // nothing that is typed before one can see it closes it
 };
 
 // Where the task's messages appear: its own window, else the main window; null: nowhere.

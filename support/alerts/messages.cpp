@@ -121,6 +121,7 @@ static box_text in_box(std::uint32_t flags, const std::string& lines, int row = 
            : flags & message::caution || doubtful ? box_kind::warning
                                                   : box_kind::plain;
   t.aside = (flags & message::about_record) == message::about_record && !row && !column;
+  t.must_be_read = flags & message::loses_work;
   if (!row && !column) return t;
   const PWS* task = current_pws();
   const int across = task->scale_x ? task->scale_x : 100, down = task->scale_y ? task->scale_y : 100;
@@ -186,7 +187,7 @@ static box_text in_alert_box(std::uint32_t flags, const std::string& lines) {
   const std::uint32_t look = (flags & 7) == alert::error ? message::error
                              : flags & alert::warning    ? message::caution
                                                          : 0;
-  return in_box(look, lines);
+  return in_box(look | (look ? message::loses_work : 0), lines);
 }
 
 int show_alert(std::uint32_t flags, const char* text) {
@@ -370,16 +371,16 @@ int ask_yes_no(std::uint32_t flags, const char* question, int row, int column) {
 }
 
 char ask_which(const char* question, const std::vector<named_choice>& choices, int row, int column,
-               int proposed) {
+               int proposed, std::uint32_t flags) {
   if (quiet() && overhearing) return overhearing->choice;
-  if (!may_ask(0, question)) return 0;
+  if (!may_ask(flags, question)) return 0;
   const std::string lines = with_lines(question);
   const bool boxed = !has_answer() && can_show();
-  note(0, lines, boxed ? answer_kind::choice : answer_kind::none);
+  note(flags, lines, boxed ? answer_kind::choice : answer_kind::none);
   std::vector<box_button> buttons;
   for (const named_choice& c : choices) buttons.push_back({c.caption, upper_case[c.key]});
   const auto ask = [&] {
-    return choose_in_box(current_pws(), in_box(0, lines, row, column), buttons, proposed);
+    return choose_in_box(current_pws(), in_box(flags, lines, row, column), buttons, proposed);
   };
   for (const char typed : boxed ? std::string(1, static_cast<char>(ask())) : next_answer())
     for (const named_choice& c : choices)

@@ -41,7 +41,8 @@ void do_link_command(const char* command) {
 // Enter and Esc quit.
 static int ask_deed(const char* question, std::vector<named_choice> deeds, char* choice) {
   deeds.push_back({"Quit", 'Q'});
-  const char chosen = ask_which(question, deeds, 0, 0, static_cast<int>(deeds.size()) - 1);
+  const char chosen =
+      ask_which(question, deeds, 0, 0, static_cast<int>(deeds.size()) - 1, message::loses_work);
   return *choice = chosen ? chosen : 'Q';
 }
 

@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 #include <filesystem>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "corekit.h"
 #include "platform/code_page.h"
 #include "platform/files.h"
@@ -143,7 +144,8 @@ int take(dialog& d, fs::path file) {
     return refuse("There is no folder " + text_of(file.parent_path()), "FN");
   if (d.mode != file_choice::to_write && !exists) return refuse("There is no file " + name, "FN");
   if (d.mode == file_choice::to_write && exists &&
-      !ask_yes_no(message::caution, ("{" + name + "} exists already.\nReplace it").c_str())) {
+      !ask_yes_no(message::caution | message::loses_work,
+                  ("{" + name + "} exists already.\nReplace it").c_str())) {
     go_to("FN");
     return 0;
   }

@@ -29,6 +29,10 @@ constexpr int slice_ms = 3;                              // of reading, and of w
 constexpr int rows_together_ms = 30;                     // those that come fast appear together
 constexpr std::uint32_t was_shown = 0x800;  // among a list's flags: it keeps its place when it comes again
 
+bool moves_bar(int code) {
+  return code == key::up || code == key::down || code == key::page_up || code == key::page_down;
+}
+
 // One for each task that has ever shown a list; it stays for the next one.
 struct picker : list_view {
   using list_view::list_view;
@@ -46,8 +50,8 @@ struct picker : list_view {
   enum class aim { none, first_row, last_row, thumb, typed, order } goal = aim::none;
   std::deque<int> held;  // keys that mean those rows
   std::string typed;
-  int searched = 0;    // so many rows don't begin with it
-  blind_typing hasty;  // of who hasn't seen the list yet
+  int searched = 0;              // so many rows don't begin with it
+  blind_typing hasty, mistyped;  // of who hasn't seen the list yet, or what it has found
   bool comes_unasked = false, bar_moved = false, typed_by_hand = false;
   int sort_column = 0, sorted_by = -1;
   bool pressed = false, dragged = false;  // the mouse, since the list stands; the thumb
@@ -107,8 +111,9 @@ void picker::begin(pick_list* shown, index_rows* from) {
   goal = aim::none;
   held.clear();
   typed.clear();
-  hasty = {};
-  comes_unasked = task->last_key == key::enter || task->last_key == key::tab;
+  hasty = mistyped = {};
+  const bool left = task->last_key == key::enter || task->last_key == key::tab;
+  comes_unasked = left && !std::strchr(task->edit_text, '*');
   bar_moved = false;
 }
 
@@ -158,13 +163,13 @@ void picker::aim_at(aim a) {
   if (a == aim::first_row || a == aim::last_row) walk->leave_for(a == aim::first_row ? 0.0 : 1.0);
 }
 
-// The last character is refused. Where nothing is left, the Enter behind it means no row.
+// The last character is refused, and the Enter behind it means no row.
 void picker::miss_typed() {
-  ring_bell();
   typed.pop_back();
-  if (typed.empty() && typed_by_hand) hasty.note(0);
   std::deque<int> waiting = std::move(held);
   aim_at(typed.empty() ? aim::none : aim::typed);
+  if (typed_by_hand) return (typed.empty() ? hasty : mistyped).note(0);
+  ring_bell();
   held = std::move(waiting);
 }
 
@@ -301,11 +306,17 @@ picker::answer picker::answer_mouse(const queued_key& k) {
 }
 
 // A list comes unasked when a name that was typed isn't the only one of its kind: what was typed on behind it
-// is for other fields. In one that was asked for, a text and the arrows may be quicker than the rows; but an
-// Enter alone would take a row that nobody has seen.
+// is for other fields, unless that begins with an arrow, of who knows the list. In one that was asked for, a
+// text and the arrows may be quicker than the rows; but an Enter alone would take a row that nobody has seen.
 bool picker::is_for_fields(const queued_key& k) {
-  const bool takes_unseen = k.code == key::enter && typed.empty() && !bar_moved;
-  return (comes_unasked || takes_unseen || hasty.last) && hasty.goes_on(k);
+  const bool enter = k.code == key::enter, arrow = moves_bar(k.code) && hasty.is_early(k);
+  const bool behind_text = hasty.follows_text(k) && hasty.single != key::enter;
+  if ((enter && mistyped.follows_text(k)) || (arrow && behind_text)) {
+    mistyped.note(0);
+    return true;
+  }
+  const bool takes_unseen = enter && typed.empty();
+  return ((!bar_moved && (comes_unasked || takes_unseen)) || hasty.last) && hasty.goes_on(k);
 }
 
 // Keys that mean the same wherever the bar is act at once; the others go in their order.

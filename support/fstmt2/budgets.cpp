@@ -2,6 +2,7 @@
 // schedule of its own, which bears the budget's name; the account tells which schedules it has.
 #include <map>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "bookkit/bookkit.h"
 #include "fstmt2.h"
 #include "get/get.h"
@@ -222,7 +223,8 @@ int begin_budget() {
 // What was typed for the former account isn't lost when the user goes on to the next without filing it.
 static bool leaves_former() {
   const int head = pmtlbl("@");
-  if (!is_changed() || ask_yes_no(message::caution, "Abandon your changes") == 1) return true;
+  if (!is_changed() || ask_yes_no(message::caution | message::loses_work, "Abandon your changes") == 1)
+    return true;
   occ_put_text2(0, pmtlbl("NAME"), 1, text_in(0, head, shown::name).c_str());
   occ_put_text2(0, pmtlbl("ACCOUNT"), 1, text_in(0, head, shown::account).c_str());
   return false;
@@ -262,13 +264,15 @@ int file_budget() {
 
 int delete_budget() {
   const budget b = on_screen();
-  if (!b.schedule || !has_right(may::remove) || ask_yes_no(message::caution, "Delete this budget") != 1)
+  if (!b.schedule || !has_right(may::remove) ||
+      ask_yes_no(message::caution | message::loses_work, "Delete this budget") != 1)
     return 0;
   if (remove(b)) begin_another();
   return 0;
 }
 
 int leave_budget() {
-  if (!is_changed() || ask_yes_no(message::caution, "Abandon your changes") == 1) return popscreen();
+  if (!is_changed() || ask_yes_no(message::caution | message::loses_work, "Abandon your changes") == 1)
+    return popscreen();
   return 0;
 }

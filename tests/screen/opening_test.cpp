@@ -1,6 +1,7 @@
 // The ways in which screens are opened, and where the user is when they have closed.
 #include <thread>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "corekit/corekit.h"
 #include "exports.h"
 #include "global_record.h"
@@ -319,16 +320,48 @@ TEST_F(openings, a_message_stays_while_the_user_types_on_without_a_look_at_it) {
   shown_texts();
 }
 
-TEST_F(openings, what_is_typed_before_a_question_appears_does_not_answer_it) {
+TEST_F(openings, what_is_typed_before_a_question_appears_does_not_throw_work_away) {
   PWS* const task = open("ONE");
   const std::atomic<bool>& answered = begin([=] {
     send_key(task->task_window, "y", true);
-    EXPECT_TRUE(ask_yes_no(0, "Abandon your changes"));
+    EXPECT_TRUE(ask_yes_no(message::loses_work, "Abandon your changes"));
   });
   await([=] { return task->has(flag::question_waits) && waits_for_keys(task); });
   EXPECT_FALSE(answered);
   press("y");  // he has heard the bell
   await([&] { return answered.load(); });
+  shown_texts();
+}
+
+TEST_F(openings, a_letter_that_is_no_word_answers_by_habit) {
+  PWS* const task = open("ONE");
+  const struct {
+    const char* typed;
+    std::uint32_t apart_ms;
+    bool answers;
+    const char* left;
+  } cases[] = {{"n", 0, true, ""},
+               {"n12", 90, true, "12"},
+               {"n\r", 90, true, "\r"},
+               {"north\r", 90, false, ""},
+               {"n12\r", 2, false, ""}};
+  for (const auto& c : cases) {
+    std::string left;
+    const std::atomic<bool>& answered = begin([&] {
+      std::uint32_t at = clock_ms();
+      for (const char* key = c.typed; *key; ++key, at += c.apart_ms)
+        put_key(task, {.code = static_cast<std::uint16_t>(*key), .typed_at = at});
+      EXPECT_FALSE(ask_yes_no(0, "Calculate a discount for this item"));
+      for (queued_key k; take_key(task, &k);) left += static_cast<char>(k.code);
+    });
+    if (!c.answers) {
+      await([=] { return task->has(flag::question_waits) && waits_for_keys(task); });
+      EXPECT_FALSE(answered) << c.typed;
+      press("Esc");
+    }
+    await([&] { return answered.load(); });
+    EXPECT_EQ(left, c.left) << c.typed;
+  }
   shown_texts();
 }
 
