@@ -112,7 +112,8 @@ bool blind_typing::types_on() const {
 }
 
 void blind_typing::note(int code) {
-  single = types_on() && code != single ? 0 : code;
+  single = !types_on() || code == single || code == key::enter ? code : 0;
+  has_text |= code != key::enter;
   last = clock_ms();
   ring_bell();
 }

@@ -33,6 +33,7 @@ struct blind_typing {
   void note(int code);              // neither was this one an answer
   std::uint32_t shown_at = clock_ms(), last = 0;
   int single = 0;
+  bool has_text = false;  // not only an Enter
 
  private:
   bool types_on() const;

@@ -11,14 +11,20 @@
 std::atomic<bool> left_held{false};
 std::atomic<std::uint32_t> switch_key_at{0};
 
-// The first half of a double click may close its window, or open another one over it. The second half isn't
-// meant for what lies there then.
+// The first half of a double click may close its window or box, or open another one over it. The second half
+// isn't meant for what lies there then.
 struct mouse_press {
   const window* in = nullptr;
   QPoint at;  // on the screen
   quint64 time = 0;
+  bool covered = false;  // or uncovered, since
 };
 static mouse_press last_press;
+
+void layer_changed(const window_view& view, const QRect& place) {
+  if (last_press.in == view.shell && place.contains(view.mapFromGlobal(last_press.at)))
+    last_press.covered = true;
+}
 
 // When the key was pressed, by clock_ms, though this thread may come to it late. Events have a clock of their
 // own that may go a little slower: the event that came soonest tells how far apart the two are.
@@ -228,7 +234,7 @@ void window_view::mouse(const QMouseEvent& e) {
         e.timestamp() - last_press.time < static_cast<quint64>(hints->mouseDoubleClickInterval()) &&
         std::abs(moved.x()) <= hints->mouseDoubleClickDistance() &&
         std::abs(moved.y()) <= hints->mouseDoubleClickDistance();
-    const bool elsewhere = again && last_press.in != shell;
+    const bool elsewhere = again && (last_press.in != shell || last_press.covered);
     if (again) i.code = key::mouse_double;
     last_press = {again ? nullptr : shell, e.globalPosition().toPoint(),
                   e.timestamp()};  // a third begins anew

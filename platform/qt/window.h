@@ -77,6 +77,7 @@ struct window {
 extern std::atomic<bool> left_held;  // the left button
 extern std::atomic<std::uint32_t> switch_key_at;
 
+void layer_changed(const window_view&, const QRect& place);  // it has come or gone
 void bury(window_view*);
 void close_all_windows();
 void note_served();  // something has happened that serve_events waits for

@@ -203,8 +203,9 @@ layer* add_layer(window* w, box where) {
   if (!made->picture.behind)
     made->picture.behind =
         create_surface(std::max(where.width, 1), std::max(where.depth, 1), picture_changed, w);
-  ask(w, [made](window_view& view) {
+  ask(w, [made, where](window_view& view) {
     made->over = view.shell;
+    layer_changed(view, {where.x, where.y, where.width, where.depth});
     (made->own ? view.outer_layers : view.layers).push_back(made);
     view.requestUpdate();
   });
@@ -222,7 +223,9 @@ void remove_layer(layer* l) {
         window_view& view = *l->over->view;
         std::erase(view.layers, l);
         std::erase(view.outer_layers, l);
-        view.repaint(QRect(l->picture.at, l->picture.shown.size()));
+        const QRect uncovered(l->picture.at, l->picture.shown.size());
+        layer_changed(view, uncovered);
+        view.repaint(uncovered);
         if (had_input) view.requestActivate();
       }
       delete l;

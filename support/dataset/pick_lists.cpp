@@ -310,9 +310,9 @@ picker::answer picker::answer_mouse(const queued_key& k) {
 // text and the arrows may be quicker than the rows; but an Enter alone would take a row that nobody has seen.
 bool picker::is_for_fields(const queued_key& k) {
   const bool enter = k.code == key::enter, arrow = moves_bar(k.code) && hasty.is_early(k);
-  const bool behind_text = hasty.follows_text(k) && hasty.single != key::enter;
+  const bool behind_text = hasty.has_text && hasty.follows_text(k);
   if ((enter && mistyped.follows_text(k)) || (arrow && behind_text)) {
-    mistyped.note(0);
+    mistyped.note(k.code);
     return true;
   }
   const bool takes_unseen = enter && typed.empty();

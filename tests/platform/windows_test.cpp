@@ -110,7 +110,7 @@ TEST_F(windows, mouse_events) {
                                      key::mouse_down, key::wheel_down}));
 }
 
-TEST_F(windows, the_second_half_of_a_double_click_is_not_for_the_window_behind) {
+TEST_F(windows, the_second_half_of_a_double_click_is_not_for_what_lay_behind_or_has_come) {
   const box place = place_of(w);
   std::vector<int> behind;
   window* const other =
@@ -120,6 +120,18 @@ TEST_F(windows, the_second_half_of_a_double_click_is_not_for_the_window_behind) 
   for (window* clicked : {w, other, other})
     for (const std::uint16_t code : {key::mouse_down, key::mouse_up}) send_mouse(clicked, code, 51, 6);
   EXPECT_EQ(behind, (std::vector<int>{key::mouse_up, key::mouse_down, key::mouse_up}));
+
+  behind.clear();
+  rest_mouse();
+  const auto click = [&] {
+    for (const std::uint16_t code : {key::mouse_down, key::mouse_up}) send_mouse(other, code, 51, 6);
+  };
+  click();
+  layer* const question = add_layer(other, {40, 0, 40, 40});
+  serve_all();
+  click();
+  EXPECT_EQ(behind, (std::vector<int>{key::mouse_down, key::mouse_up, key::mouse_up}));
+  remove_layer(question);
   close_window(other);
 }
 
