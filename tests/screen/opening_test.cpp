@@ -341,9 +341,9 @@ TEST_F(openings, a_letter_that_is_no_word_answers_by_habit) {
     bool answers;
     const char* left;
   } cases[] = {{"n", 0, true, ""},
-               {"n12", 90, true, "12"},
-               {"n\r", 90, true, "\r"},
-               {"north\r", 90, false, ""},
+               {"n12", 40, true, "12"},
+               {"n\r", 40, true, "\r"},
+               {"north\r", 40, false, ""},
                {"n12\r", 2, false, ""}};
   for (const auto& c : cases) {
     std::string left;
