@@ -95,9 +95,9 @@ void ordered_typed(invoice_block& m, int line) {
   const std::string before = m.at.shipped.text(line);
   tidy_seed_quantity(m.at.ordered, line);
   m.at.shipped.put(m.at.ordered.text(line), line);
-  const bool is_as_charged = was_as_charged(m, line, m.at.shipped, before);
+  const sold_for charged = was_charged(m, line, m.at.shipped, before);
   follow_list(m, lines_at_list(m, line, m.at.shipped, before));
-  if (is_as_charged) charge_back_anew(m, line);
+  charge_back_anew(m, line, charged);
   take_customers_discount(m, line);
   quantity_changed(m, line, before);
 }
@@ -107,7 +107,7 @@ void shipped_typed(invoice_block& m, int line) {
   tidy_seed_quantity(m.at.shipped, line);
   const std::string ordered = m.opened_at_till ? "" : m.at.ordered.text(line), now = m.at.shipped.text(line);
   const auto size = [](const std::string& quantity) { return std::abs(quantity_of(quantity.c_str())); };
-  const bool is_as_charged = was_as_charged(m, line, m.at.shipped, before);
+  const sold_for charged = was_charged(m, line, m.at.shipped, before);
   if (std::max(size(before), size(now)) > size(ordered)) {
     const std::vector<int> at_list = lines_at_list(m, line, m.at.shipped, before);
     if (size(now) < size(ordered)) m.at.shipped.put(ordered, line);
@@ -115,7 +115,7 @@ void shipped_typed(invoice_block& m, int line) {
     m.at.shipped.put(now, line);
   }
   if (m.opened_at_till) m.at.ordered.put(now, line);
-  if (is_as_charged) charge_back_anew(m, line);
+  charge_back_anew(m, line, charged);
   quantity_changed(m, line, before);
 }
 
@@ -245,10 +245,11 @@ int unit_field() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
   if (!m.screen) return 0;
-  const bool is_as_charged =
-      was_edited() && was_as_charged(m, line, {current_pws()->curprompt}, current_pws()->before_text);
+  const sold_for charged = was_edited()
+                               ? was_charged(m, line, {current_pws()->curprompt}, current_pws()->before_text)
+                               : sold_for{};
   if (!unit_typed(m, line)) return 0;
-  if (is_as_charged) charge_back_anew(m, line);
+  charge_back_anew(m, line, charged);
   renew_fees(m, line);
   renew_line(m, line);
   add_up_invoice(m);

@@ -184,22 +184,26 @@ static bool has_discounts_of(const seed_sale_block& m, int line, const sold_for&
   return is_same(off, charged_off);
 }
 
-bool was_as_charged(const seed_sale_block& m, int line, field changed, const std::string& before) {
-  if (!m.at.credited.link() || !m.at.item.link(line)) return false;
+sold_for was_charged(const seed_sale_block& m, int line, field changed, const std::string& before) {
+  if (!m.at.credited.link() || !m.at.item.link(line)) return {};
   const std::string now = changed.text(line);
   changed.put(before, line);
-  const bool was = m.at.shipped.quantity(line) < 0 && has_price(m, line, charged_before(m, line).price);
+  const sold_for charged = m.at.shipped.quantity(line) < 0 ? charged_before(m, line) : sold_for{};
   changed.put(now, line);
-  return was;
+  return has_price(m, line, charged.price) ? charged : sold_for{};
 }
 
-void charge_back_anew(seed_sale_block& m, int line) {
-  const sold_for charged = charged_before(m, line);
-  if (!charged.price || (has_price(m, line, charged.price) && has_discounts_of(m, line, charged))) return;
+void charge_back_anew(seed_sale_block& m, int line, const sold_for& before) {
+  const sold_for charged = before.price ? charged_before(m, line) : sold_for{};
+  if (!charged.price) return;
+  const amount discount = m.at.discount.number(line);
+  const bool was_typed = discount != before.discount;
+  if (!was_typed) m.at.discount.put_number(charged.discount, line);
+  if (has_price(m, line, charged.price) && has_discounts_of(m, line, charged)) return;
   drop_discounts(m, line);
-  m.at.discount.put("", line);
   clear_money(m, m.at.price, line);
   price_lines(m, line);
+  m.at.discount.put_number(was_typed ? discount : charged.discount, line);
   take_discounts_back(m, line);
 }
 

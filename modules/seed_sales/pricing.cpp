@@ -312,6 +312,14 @@ std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list)
   return without;
 }
 
+// The price on the line was converted with 4 decimals. The list has it with all of them.
+static void keep_listed_price(const seed_sale_block& m, int line) {
+  const amount listed = listed_price(m, line),
+               shown = rounded_quotient(in_document_currency(m, listed), exact_units),
+               rounding = in_document_currency(m, 1) + 1;
+  if (listed && std::abs(shown - m.at.price.number(line)) <= rounding) put_exact_home_price(m, listed, line);
+}
+
 void follow_rate(const seed_sale_block& m) {
   keep_home_money(m, m.at.unit_cost);
   if (m.doc_address || !current_pws()->has(flag::foreign_currency)) return;
@@ -320,13 +328,15 @@ void follow_rate(const seed_sale_block& m) {
   keep_home_money(m, m.at.price);
   const std::vector<int> at_list = lines_at_list(m);
   for (int line = prices.lines(); line; --line) {  // upwards: discounts go by the item above them
-    const amount before = prices.number(line), now = m.at.price.number(line);
-    if (before == now) continue;
+    const amount before = prices.number(line);
     if (std::ranges::count(at_list, line)) {
-      follow_price(m, line, rounded_product(before, exact_units, 1), true);
+      const amount exact_before = exact_price(before, m.at.exact_price.number(line));
+      keep_listed_price(m, line);
+      if (exact_price(m, line) == exact_before) continue;
+      follow_price(m, line, exact_before, true);
       put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line),
                         line);
-    } else {
+    } else if (m.at.price.number(line) != before) {
       put_money(m, m.at.price, before, line);
     }
   }

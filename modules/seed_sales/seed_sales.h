@@ -182,10 +182,10 @@ struct sold_for {
 sold_for charged_before(const seed_sale_block&, int line);
 // The discount lines that lowered it there come back with it. Gives the last line that belongs to the item.
 int take_discounts_back(const seed_sale_block&, int line);
-// The text of a quantity or unit was another one: the line had the price that was charged for that much. Then
-// it gets what was charged for this much.
-bool was_as_charged(const seed_sale_block&, int line, field changed, const std::string& before);
-void charge_back_anew(seed_sale_block&, int line);
+// The text of a quantity or unit was another one: what was charged for that much, if the line had that price.
+// Then it gets what was charged for this much. A discount that was typed stays.
+sold_for was_charged(const seed_sale_block&, int line, field changed, const std::string& before);
+void charge_back_anew(seed_sale_block&, int line, const sold_for& before);
 
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
 // something else was typed. The lines of an order keep what that says. What was

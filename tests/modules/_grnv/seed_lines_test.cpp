@@ -447,6 +447,15 @@ TEST_F(seed_counter, follows_the_rate_of_the_day) {
       "");
 }
 
+// 50 bushels of wheat for 15.10 are 943.75 at 0.80, also by the pound.
+TEST_F(seed_counter, charges_by_the_pound_to_the_cent_on_another_day) {
+  EXPECT_EQ(
+      play("today 03012027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.80\npress F10\nopen NV\ngo FX\n"
+           "enter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 3000 | WHT88.W2\ngo UM:1\nenter L\n"
+           "expect AM:1 = 1,006.67\ngo DT\nenter 03202027\nexpect AM:1 = 943.75\n"),
+      "");
+}
+
 TEST_F(seed_counter, ships_from_where_the_lot_lies_when_it_is_typed_once_more) {
   EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
                  "enter 25 | CRN4210.4210-F\ngo IN:1\nenter CRN4210.4210-F\nclick Shipping\nexpect LOC:1 = WH1\n"),
@@ -626,6 +635,17 @@ TEST_F(seed_counter, credits_what_the_invoice_has_charged) {
           "click Details\ngo TO\npress Delete Enter\nexpect TO empty\nclick Sale\ngo QO:2\nenter -5 | "
           "CRN4210.4210-R\n"
           "expect UP:2 = 268.0000\nclick Details\ngo TO\nenter 1001\nexpect UP:2 = 255.0000\n"),
+      "");
+}
+
+// 10 bags were sold with 5 % off, and 20 with 10 %. What was typed on the memo stays.
+TEST_F(seed_counter, credits_the_discount_of_the_line_that_comes_back) {
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F | 20 | CRN4210.4210-F\n"
+           "click Fees\ngo DS:1\nenter 5\ngo DS:2\nenter 10\npress F10\nexpect NA empty\nopen ARMEMO\n"
+           "enter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+           "enter -10 | CRN4210.4210-F\nexpect GT = -2,289.50\ngo QO:1\nenter -20\nexpect GT = -4,338.00\n"
+           "click Fees\ngo DS:1\nenter 20\nclick Sale\ngo QO:1\nenter -10\nexpect GT = -1,928.00\n"),
       "");
 }
 
