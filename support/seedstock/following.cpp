@@ -121,11 +121,12 @@ void follower::settle(mlDMA lot) {
   const std::vector<lot_line> lines = lines_of(lot);
   amount quantity = 0, worth = 0, came = 0, brought = 0;
   amount late = unexplained(lines);  // the sales that follow explain it: it is no part of what came
-  bool is_short = false;             // seed was taken before it came
+  bool by_average = false;           // seed was taken before it came, or before it was billed
   const lot_line* last = nullptr;
   for (const lot_line& l : lines) {
     quantity += l.quantity;
-    is_short |= quantity < 0;
+    const bool is_later_bill = last && !l.quantity && l.kind == cost_of::purchase && l.worth;
+    by_average |= quantity < 0 || is_later_bill;
     if (follows(l)) {
       if (l.quantity < 0 && (!last || !goes_round(lines, l))) last = &l;
     } else {
@@ -146,7 +147,7 @@ void follower::settle(mlDMA lot) {
       worth += worth_of(l) - (l.is_late ? std::exchange(late, 0) : 0);
       continue;
     }
-    if (!is_short && there > 0) {
+    if (!by_average && there > 0) {
       priced = there;
       price = worth;
     }

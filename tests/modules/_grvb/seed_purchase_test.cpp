@@ -531,6 +531,35 @@ TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
             "");
 }
 
+// A grower's 6000 pounds are settled in two parts, weeks after 1000 of them were sold.
+TEST_F(seed_buyer, has_sales_follow_the_later_bills_of_a_grower) {
+  const auto day = [](const char* field, int ago) {
+    char text[12];
+    return std::string("go ") + field + "\nenter " +
+           date_day_to_mmddyyyy(static_cast<std::uint16_t>(today() - ago), text) + "\n";
+  };
+  const auto bill = [&](const char* number, int ago, const char* sum) {
+    return std::string("enter HOLM | ") + number + "\n" + day("DT", ago) +
+           "go QO:1\nenter 1 | WHT88.W3\nclick Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter " +
+           sum + "\n" + filed;
+  };
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter WHT88\n"
+                   "click Details\ngo STDCOST\npress Delete Enter F10\npress F9\nopen RECEIVER\n" +
+                       day("DA", 40) +
+                       "go IT:1\nenter WHT88.W3\nenter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\n"
+                       "open NV\nenter RUSK\n" +
+                       day("DT", 30) +
+                       "go QO:1\nenter 1000 | WHT88.W3\ngo UM:1\nenter L\npress F10\nexpect NA empty\n"
+                       "press F9\nopen VB\n" +
+                       bill("H-1", 20, "500.00") + bill("H-2", 10, "400.00") +
+                       "press F9\nopen LOTCOST\nenter WHT88.W3\nexpect ALL = 900.00\npress F7\n"
+                       "message Invoice 1001\nanswer Y\nexpect ALL = 750.00\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Of two sales the first lies in a closed month. The second one's pounds cost what the lot was worth then.
 TEST_F(seed_buyer, tells_what_keeps_its_cost_in_a_closed_month) {
   const auto day = [](int ago) {
