@@ -184,15 +184,15 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     moves.push_back(move);
     lines.push_back(n);
   }
-  const std::vector<lot_move> before = stored_moves(f);
+  const std::vector<lot_move> before = stored_moves(f), former = moves_of(f.old_record.get());
   if (m.variance_account.account) {
     std::vector<lot_move*> paid_for;
     for (std::size_t n = 0; n < moves.size(); ++n)
       if (is_stock(lines[n])) paid_for.push_back(&moves[n]);
-    settle_oversold(m.database, moves_of(f.old_record.get()), stored_version_stands(f), paid_for);
+    settle_oversold(m.database, former, stored_version_stands(f), paid_for);
   }
   if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), before, moves) ||
-      !explain_corrections(m.database, before, moves, m.at.date.in(f.screen.get()).day()))
+      !explain_corrections(m.database, former, moves, m.at.date.in(f.screen.get()).day()))
     return false;
   tell_of_followers(f, before, moves);
   column moved;

@@ -360,9 +360,8 @@ moving_document document_of(const record_buffer* sheet, mlDMA address) {
           tells_origin};
 }
 
-std::vector<lot_move> stored_moves(const record_buffer* sheet) {
+std::vector<lot_move> moves_of(const record_buffer* sheet) {
   std::vector<lot_move> moves;
-  if (!is_in_books(sheet)) return moves;
   for (const sheet_side side : sides)
     for (const sheet_line& l : sheet_lines(sheet, side))
       if (!l.moved.empty()) {
@@ -372,12 +371,12 @@ std::vector<lot_move> stored_moves(const record_buffer* sheet) {
   return moves;
 }
 
+std::vector<lot_move> stored_moves(const record_buffer* sheet) {
+  return is_in_books(sheet) ? moves_of(sheet) : std::vector<lot_move>();
+}
+
 // Blends and cleaned seed are often sold before their sheet is filed.
-void settle_late_costs(working& w) {
-  std::vector<lot_move> former;
-  const record_buffer* const version = w.p.former ? w.p.former : w.p.stored;
-  for (const sheet_line& l : sheet_lines(version, sheet_side::to))
-    if (!l.moved.empty()) former.push_back(stored_move(l.variety, l.lot, l.moved));
+void settle_late_costs(working& w, const std::vector<lot_move>& former) {
   std::vector<lot_move*> given;
   for (worked_line& l : w.lines[number_of(sheet_side::to)])
     if (l.has_moved && !l.is_unposted && total(l.move.cents)) given.push_back(&l.move);
@@ -385,7 +384,8 @@ void settle_late_costs(working& w) {
 }
 
 bool move_lots(working& w) {
-  settle_late_costs(w);
+  const std::vector<lot_move> former = moves_of(w.p.former ? w.p.former : w.p.stored);
+  settle_late_costs(w, former);
   std::vector<worked_line*> moving;
   std::vector<lot_move> moves;
   for (const sheet_side side : sides)
@@ -397,7 +397,7 @@ bool move_lots(working& w) {
     }
   const std::vector<lot_move> before = stored_moves(w.p.stored);
   if (!post_lot_move(w.p.db, document_of(w.p.now, w.p.address), before, moves) ||
-      !explain_corrections(w.p.db, before, moves, day_in(w.p.now, process::fixed::date)))
+      !explain_corrections(w.p.db, former, moves, day_in(w.p.now, process::fixed::date)))
     return false;
   for (std::size_t n = 0; n < moves.size(); ++n) moving[n]->move = moves[n];
   return true;

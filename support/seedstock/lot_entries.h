@@ -25,7 +25,8 @@ bool posting_lot_entries(int db, const std::function<bool()>& change);  // such 
 
 // A lot's corrected cost stands until documents tell it themselves. What the lines of a document bring more
 // or less than before explains so much of the correction, which is taken back, as is that of a lot that has
-// nothing left. Inside the change that files the document, when its lots have been moved.
+// nothing left. Inside the change that files the document, when its lots have been moved. `before` is its
+// last version, also a voided one.
 bool explain_corrections(int db, const std::vector<lot_move>& before, const std::vector<lot_move>& now,
                          std::uint16_t day);
 

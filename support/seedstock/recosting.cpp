@@ -628,8 +628,9 @@ static std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before,
                                          const std::vector<lot_move>& now) {
   std::map<mlDMA, amount> more;
   std::vector<lot_move> former = before;
+  const bool is_undone = now.empty();  // that explains nothing
   for (const lot_move& b : before)
-    if (b.lot) more[b.lot] -= b.quantity ? 0 : total(b.cents);
+    if (b.lot) more[b.lot] -= b.quantity || is_undone ? 0 : total(b.cents);
   for (const lot_move& m : now) {
     if (!m.lot || m.at_own_cost || m.quantity < 0) continue;
     if (!m.quantity) more[m.lot] += total(m.cents);

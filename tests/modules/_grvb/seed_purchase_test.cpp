@@ -692,6 +692,23 @@ TEST_F(seed_buyer, takes_back_a_lots_correction_when_its_purchase_tells_the_same
   EXPECT_EQ(company.check(), "");
 }
 
+// A bill for freight explains so much of what the lot was said to cost, and no more when it is voided and
+// taken up again.
+TEST_F(seed_buyer, knows_a_cost_that_was_told_before_its_bill) {
+  const std::string bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
+                    lot = "open LOTCOST\nenter CLV12.C3\n",
+                    as_told = lot + "expect ALL = 15300.00\npress F9\n" + cost_variance("-606.50");
+  EXPECT_EQ(company.play(
+                lot + "press F6\nmessage What does it cost\nanswer 2.00\nexpect ALL = 15300.00\npress F9\n" +
+                    "open VB\nenter BASIN | X-2 | 1 | CLV12.C3\nclick Costs\ngo LC:1\nenter 7,B\n"
+                    "click Invoice\ngo AM:1\nenter 1000.00\n" +
+                    filed + "press F9\n" + as_told + bill + undone("V") + "press F9\n" + bill + undone("U") +
+                    "press F9\n" + as_told,
+                "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Another station has put a line above it while the list of costs stood there.
 TEST_F(seed_buyer, corrects_no_line_that_is_of_another_lot_by_now) {
   EXPECT_EQ(
