@@ -179,12 +179,23 @@ static amount agreed_below(const seed_sale_block& m, int line, amount listed) {
   return ordered < in_document_currency(m, listed) ? ordered : 0;
 }
 
+// The document has another currency since the line got the list's price. One that was typed has no decimals
+// that aren't shown.
+static void renew_exact_price(const seed_sale_block& m, amount listed, int line) {
+  const amount kept = m.at.exact_price.number(line);
+  if (kept && !holds(m.at.price.number(line), kept))
+    keep_exact_price(m, in_document_currency(m, listed), line);
+}
+
 // False: there is none, and another one stays.
 static bool put_listed_price(const seed_sale_block& m, group_prices& group, const member& one) {
   const bool is_priced = !m.at.price.empty(one.line),
              comes_back = m.at.credited.link() && m.at.shipped.quantity(one.line) < 0;
   const amount found = group.at(one, group.total(one.unit)), before = exact_price(m, one.line);
-  if (is_priced && !comes_back && group.has_price(one, found)) return true;
+  if (is_priced && !comes_back && group.has_price(one, found)) {
+    renew_exact_price(m, found, one.line);
+    return true;
+  }
   const sold_for charged = comes_back ? charged_before(m, one.line) : sold_for{};
   const amount agreed = comes_back ? charged.price : agreed_below(m, one.line, found);
   if (!found && !agreed) return !before;

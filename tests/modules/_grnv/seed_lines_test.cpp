@@ -448,12 +448,15 @@ TEST_F(seed_counter, follows_the_rate_of_the_day) {
 }
 
 // 50 bushels of wheat for 15.10 are 943.75 at 0.80, also by the pound.
-TEST_F(seed_counter, charges_by_the_pound_to_the_cent_on_another_day) {
+TEST_F(seed_counter, charges_by_the_pound_to_the_cent_at_another_rate) {
   EXPECT_EQ(
       play("today 03012027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.80\npress F10\nopen NV\ngo FX\n"
            "enter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 3000 | WHT88.W2\ngo UM:1\nenter L\n"
            "expect AM:1 = 1,006.67\ngo DT\nenter 03202027\nexpect AM:1 = 943.75\n"),
       "");
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 3000 | WHT88.W2\ngo UM:1\nenter L\ngo FX\nenter CAD\n"
+                 "expect AM:1 = 1,006.67\ngo QO:1\nenter 6000\nexpect AM:1 = 2,013.33\n"),
+            "");
 }
 
 TEST_F(seed_counter, ships_from_where_the_lot_lies_when_it_is_typed_once_more) {
