@@ -139,12 +139,16 @@ void follower::settle(mlDMA lot) {
   if (!last || came <= 0 || brought < 0) return;
   amount left = brought;
   amount priced = came, price = brought;  // what the lot cost when there was something in it
+  // By how much its cost was corrected on a day. What was taken then may have left before.
+  std::pair<std::uint16_t, amount> corrected = {};
   quantity = 0;
   for (const lot_line& l : lines) {
     const amount there = quantity;
     quantity += l.quantity;
     if (!follows(l)) {
       worth += worth_of(l) - (l.is_late ? std::exchange(late, 0) : 0);
+      if (l.kind == cost_of::lot && !l.is_late)
+        corrected = {l.day, l.worth + (corrected.first == l.day ? corrected.second : 0)};
       continue;
     }
     if (!by_average && there > 0) {
@@ -153,7 +157,10 @@ void follower::settle(mlDMA lot) {
     }
     if (is_empty && &l == last) continue;  // it takes what is left
     amount due = rounded_product(price, l.quantity, priced);
-    if (std::abs(due - worth_of(l)) <= rounding_of_cost(l.quantity)) due = worth_of(l);
+    const amount told = l.day == corrected.first ? corrected.second : 0,
+                 earlier = rounded_product(price - told, l.quantity, priced);
+    for (const amount right : {due, earlier})
+      if (std::abs(right - worth_of(l)) <= rounding_of_cost(l.quantity)) due = worth_of(l);
     take(l, due);
     worth += worth_of(l);
     left += worth_of(l);

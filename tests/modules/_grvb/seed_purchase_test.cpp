@@ -514,6 +514,19 @@ TEST_F(seed_buyer, has_seed_that_goes_round_follow_to_the_cent) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Its cost is told for what is still there.
+TEST_F(seed_buyer, leaves_alone_what_was_sold_before_the_lot_was_corrected) {
+  const std::string
+      sale = "open NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\npress F10\nexpect NA empty\npress F9\n",
+      costs = "open LOTCOST\nenter CLV12.C3\n";
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\n" + sale + costs +
+                       "press F6\nmessage What does it cost\nanswer 2.50\nexpect NOW = 2.5000\npress F9\n" +
+                       sale + costs + "press F7\nmessage All that was taken\nanswer\nexpect NOW = 2.5000\n",
+                   "IRIS"),
+      "");
+}
+
 // Nobody else could file an entry while it waited for the clerk who has the invoice open.
 TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
   EXPECT_EQ(company.play("pass Prebuy\npass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
