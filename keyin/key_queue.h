@@ -30,7 +30,7 @@ struct blind_typing {
   bool goes_on(const queued_key&);  // the key is used up
   bool follows_text(const queued_key&) const;
   bool is_early(const queued_key&) const;
-  void note(int code);              // neither was this one an answer
+  void note(int code);  // neither was this one an answer
   std::uint32_t shown_at = clock_ms(), last = 0;
   int single = 0;
   bool has_text = false;  // not only an Enter

@@ -14,7 +14,7 @@
 
 struct followed_line {
   lot_line line;
-  amount worth;  // that it shall move; signed like the line's
+  amount worth;            // that it shall move; signed like the line's
   bool is_closed = false;  // it stays as it is: its period isn't open
 };
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot);
