@@ -98,7 +98,7 @@ constexpr document of_a_seed_firm[] = {
 // Fields that tell when something was done, how often, and by whom.
 bool tells_the_past(const std::string& line) {
   static const std::regex past(
-      "(ee|users|screen|rep_vars)#.*|.*#\\d+ (flags|stock_numbers?|line_id|last_line_id|order_line)\\b.*");
+      "(ee|users|screen|rep_vars)#.*|.*#\\d+ (flags|time|stock_numbers?|line_id|last_line_id|order_line)\\b.*");
   return std::regex_match(line, past);
 }
 
