@@ -22,7 +22,7 @@ static amount worth_of_line(const invoice_block& m, int line) {
   }
   const amount quantity =
       m.at.shipped.empty(line) && m.at.ordered.empty(line) ? quantity_one : m.at.shipped.quantity(line);
-  return worth_at_price(m, quantity, line);
+  return worth_coming_back(m, line, worth_at_price(m, quantity, line));
 }
 
 // Its price or quantity has changed.

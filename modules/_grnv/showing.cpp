@@ -53,11 +53,10 @@ void show_credited(const invoice_block& m) {
 }
 
 void show_head(invoice_block& m) {
-  constexpr amount per_stored_rate = 10;
   show_terms(m);
   show_centres(m);
   show_credited(m);
-  m.tax_rate = fixed_int(m.working_record, fixed::tax_rate) * per_stored_rate;
+  m.tax_rate = stored_tax_rate(m.working_record);
   m.at.tax_rate.put_number(m.tax_rate);
   text_copy_max(m.tax_name, occ_text(m.working_record, text::tax_name, 1), sizeof m.tax_name - 1);
   const mlDMA customer = occ_value(m.stored_tj, tj::value::name, 1);

@@ -71,7 +71,6 @@ bool has_backorder(const record_buffer* invoice) {
 // The head --------------------------------------------------------------------------------------------------
 
 void store_head(const filing& f) {
-  constexpr amount per_stored_rate = 10;  // the record keeps the tax rate with 5 decimals
   const invoice_block& m = invoice_of(f.notes);
   record_buffer *invoice = f.record.get(), *screen = f.screen.get();
   for (int n = 0; n < composite_account::parts - 1; ++n)

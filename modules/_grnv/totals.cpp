@@ -56,7 +56,10 @@ amount tax_on(invoice_block& m, const sums& all) {
   const amount taxed = all.taxable + all.vat;
   if (m.at.tax.is_current() || !m.typed_for) m.typed_for = taxed;
   if (m.typed_for != taxed) m.tax_typed = false;
-  if (!m.tax_typed) return rounded_product(all.taxable, m.at.tax_rate.number(), rate_one) + all.vat;
+  if (!m.tax_typed) {
+    const amount by_rate = rounded_product(all.taxable, m.at.tax_rate.number(), rate_one);
+    return all.vat ? by_rate + all.vat : tax_coming_back(m, all.taxable, by_rate);
+  }
   const amount typed = m.at.tax.number();
   if (m.at.tax.is_current() && was_edited() && all.taxable)
     m.at.tax_rate.put_number(rounded_product(typed - all.vat, rate_one, all.taxable));

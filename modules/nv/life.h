@@ -7,8 +7,6 @@
 #include "tables/nv.h"
 
 constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
-constexpr amount per_stored_rate = 10;  // the record keeps the tax rate with 5 decimals
-amount stored_tax_rate(const record_buffer* invoice);
 
 // The description (life.cpp), and the screens that it serves.
 extern const document invoice_document;
@@ -40,7 +38,6 @@ std::string show_invoice(document_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
 std::vector<std::string> invoice_row(const document_block&, record_buffer*);
 int compare_invoice(document_block&, int prompt, record_buffer*);
-bool is_credit_memo(const record_buffer* invoice);  // its screen shows what comes back
 
 // returns.cpp. Of a credit memo: the invoice that it names, what that has charged for the goods of a line,
 // and the tax on all.

@@ -11,36 +11,16 @@ namespace {
 
 constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
 
-// An invoice or one of its memos, in the currency that the customer was told, or as the books have it.
-struct stored_sale {
-  stored_sale(const record_buffer* r, bool foreign)
-      : record(r),
-        journal(journal_of(r)),
-        shipped(r, nv::text::shipped),
-        sign(is_credit_memo(r) ? -1 : 1),
-        foreign(foreign) {}
+constexpr filed_figures figures{.currency = nv::text::currency};
+
+struct stored_sale : filed_sale {
+  stored_sale(const record_buffer* r, bool in_foreign)
+      : filed_sale(r, figures, in_foreign), shipped(r, nv::text::shipped) {}
 
   int lines() const { return occ_count_values(record, nv::value::item); }
   amount quantity(int line) const { return sign * shipped.quantity(line, sign * quantity_one); }
   amount price(int line) const {
     return number_in(record, foreign ? nv::text::foreign_price : nv::text::unit_price, line);
-  }
-  amount charged(int line) const {
-    const auto posting = static_cast<int>(number_in(record, nv::text::sales_posting, line));
-    if (!posting) return 0;
-    return foreign ? number_in(record, nv::text::foreign_amount, line)
-                   : -sign * number_in(journal.get(), tj::text::amount, posting);
-  }
-  amount taxable() const {
-    const column taxed(record, nv::text::taxable);
-    amount sum = 0;
-    for (int line = 1; line <= taxed.lines(); ++line)
-      if (taxed[line].starts_with('Y')) sum += charged(line);
-    return sum;
-  }
-  amount tax() const {
-    return foreign ? number_in(record, nv::text::foreign_tax)
-                   : -sign * posted_amount(record, journal.get(), nv::text::tax_posting);
   }
   bool sells(mlDMA item, const marks& of, int line) const {
     const auto value = [&](int field) { return occ_value(record, field, line); };
@@ -48,29 +28,8 @@ struct stored_sale {
            marks{value(nv::value::serial), value(nv::value::lot), value(nv::value::location)} == of;
   }
 
-  const record_buffer* record;
-  record_ptr journal;
   column shipped;
-  amount sign;
-  bool foreign;
 };
-
-// The screen shows the currency of the sale.
-bool in_its_currency(const record_buffer* sale) {
-  const PWS* task = current_pws();
-  return task->has(flag::foreign_currency) && text_in(sale, nv::text::currency) == task->fx_code;
-}
-
-// The other memos of that invoice.
-std::vector<record_ptr> other_memos(const nv_block& m, const record_buffer* sale) {
-  std::vector<record_ptr> memos;
-  for (int n = occ_count_values(sale, nv::value::credited); n; --n) {
-    const mlDMA address = occ_value(sale, nv::value::credited, n);
-    record_ptr memo = read_of(m.database, T_INVOICE, address == m.doc_address ? 0 : address);
-    if (memo && is_credit_memo(memo.get())) memos.push_back(std::move(memo));
-  }
-  return memos;
-}
 
 // A line of the invoice, and what nobody has given back of it yet.
 struct sold_line {
@@ -139,7 +98,7 @@ std::optional<former_charge> charged_on_credited(const sale_block& s, int line) 
   const mlDMA item = m.at.item.link(line);
   const record_ptr record = item ? credited_sale(m) : nullptr;
   if (!record) return {};
-  const bool foreign = in_its_currency(record.get());
+  const bool foreign = in_its_currency(record.get(), figures);
   const stored_sale sale(record.get(), foreign);
   const marks of = marks_of(m, line);
   std::vector<sold_line> sold = lines_selling(sale, item, of);
@@ -163,19 +122,6 @@ std::optional<former_charge> charged_on_credited(const sale_block& s, int line) 
 }
 
 amount tax_given_back(const nv_block& m, amount taxable, amount by_rate) {
-  constexpr amount stored_to = 10;  // records have a decimal less
   const record_ptr record = taxable ? credited_sale(m) : nullptr;
-  if (!record || std::abs(m.tax_rate - stored_tax_rate(record.get())) >= stored_to) return by_rate;
-  const bool foreign = in_its_currency(record.get());
-  if (!foreign && current_pws()->has(flag::foreign_currency)) return by_rate;
-  const stored_sale sale(record.get(), foreign);
-  const std::vector<record_ptr> others = other_memos(m, record.get());
-  amount open = sale.taxable() - taxable, left = sale.tax();
-  for (const record_ptr& r : others) {
-    const stored_sale memo(r.get(), foreign);
-    open -= memo.taxable();
-    left -= memo.tax();
-  }
-  const auto cents = static_cast<amount>(others.size());  // that rounding can have cost
-  return !open && (others.empty() || std::abs(left - by_rate) <= cents) ? left : by_rate;
+  return record ? tax_given_back(m, record.get(), figures, m.tax_rate, taxable, by_rate) : by_rate;
 }

@@ -203,10 +203,6 @@ void show_in_its_currency(document_block& b) {
   if (was_shown_so || m.in_stored_currency) calculate_totals(m, totals::tax_as_it_stands);
 }
 
-amount stored_tax_rate(const record_buffer* invoice) {
-  return fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate;
-}
-
 std::string show_invoice(document_block& b) {
   nv_block& m = invoice_of(b);
   m.ar_account = m.default_ar_account;
@@ -250,10 +246,6 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
   std::string goods = text_in(invoice, nv::text::description);
   if constexpr (build.by_box) goods = goods_in_boxes(invoice);
   return {date, text_in(invoice, nv::text::number), customer, goods, total};
-}
-
-bool is_credit_memo(const record_buffer* invoice) {
-  return fixed_int(invoice, nv::fixed::flags) & nv::flags::credit_memo;
 }
 
 int compare_invoice(document_block& b, int prompt, record_buffer* invoice) {

@@ -17,6 +17,11 @@ using value = seed_invoice::value;
 
 namespace {
 
+constexpr filed_figures figures{.currency = text::currency,
+                                .discount = text::discount,
+                                .discount_posting = text::discount_posting,
+                                .credits_below_0 = true};
+
 // In the unit of the lot.
 struct share {
   int line;
@@ -102,14 +107,10 @@ std::vector<share> sold_on(const seed_sale_block& m, const record_buffer* sale, 
   sold_lines_of sold{m.at.item.link(line), m.at.lot().link(line), goods_of(m, line)};
   sold.read(sale);
   if (sold.left.size() < 2) return sold.left;
-  for (int n = 1; n <= occ_count_values(sale, value::credited); ++n) {
-    const mlDMA address = occ_value(sale, value::credited, n);
-    const record_ptr memo = address == m.doc_address ? nullptr : read_of(m.database, T_SEED_INVOICE, address);
-    const bool is_voided = fixed_int(memo.get(), seed_invoice::fixed::flags) & seed_invoice::flags::voided;
-    for (int at = 1; memo && !is_voided && at <= occ_count_values(memo.get(), value::variety); ++at)
+  for (const record_ptr& memo : other_memos(m, sale))
+    for (int at = 1; at <= occ_count_values(memo.get(), value::variety); ++at)
       if (const double back = sold.is_on(memo.get(), at) ? -sold.quantity_on(memo.get(), at) : 0; back > 0)
         sold.take(back);
-  }
   for (int at = 1;; ++at) {
     if (m.at.item.link(at) != sold.variety || m.at.lot().link(at) != sold.lot) continue;
     const double back = -in_own_unit(sold.goods, bulk_quantity(m, sold.goods, at), unit_of(m, at));
@@ -221,4 +222,47 @@ int take_discounts_back(const seed_sale_block& m, int line) {
     m.at.taxable.put(text_in(sale.get(), text::taxable, n), last);
   }
   return last;
+}
+
+amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
+  constexpr double rounding = 0.001;
+  constexpr amount all = 10000;  // of a discount
+  const bool comes_back = m.at.credited.link() && m.at.item.link(line) && m.at.shipped.quantity(line) < 0;
+  const record_ptr record = comes_back ? credited_sale(m) : nullptr;
+  const bool foreign = record && in_its_currency(record.get(), figures);
+  if (!record || (!foreign && current_pws()->has(flag::foreign_currency))) return by_price;
+  const sold_lines_of sold{m.at.item.link(line), m.at.lot().link(line), goods_of(m, line)};
+  double open = 0;
+  amount left = 0, cents = 0;  // that rounding can have cost
+  const auto count = [&](double quantity, amount charged) {
+    open += quantity;
+    left += charged;
+    ++cents;
+  };
+  const auto count_filed = [&](const record_buffer* r) {
+    const filed_sale filed(r, figures, foreign);
+    for (int n = 1; n <= occ_count_values(r, value::variety); ++n)
+      if (sold.is_on(r, n)) count(sold.quantity_on(r, n), filed.sign * filed.less_discount(n));
+  };
+  count_filed(record.get());
+  for (const record_ptr& memo : other_memos(m, record.get())) count_filed(memo.get());
+  for (int n = 1; n <= line; ++n) {
+    if (m.at.item.link(n) != sold.variety || m.at.lot().link(n) != sold.lot) continue;
+    const amount worth = n < line ? m.at.amount.number(n) : 0;
+    count(in_own_unit(sold.goods, bulk_quantity(m, sold.goods, n), unit_of(m, n)),
+          worth - discount_on(worth, m.at.discount.number(n)));
+  }
+  const amount discount = m.at.discount.number(line);
+  if (std::fabs(open) > rounding || discount >= all) return by_price;
+  const sold_for charged = charged_before(m, line);
+  if (!has_price(m, line, charged.price) || discount != charged.discount) return by_price;
+  for (int n = 1; n <= occ_count_values(record.get(), value::variety); ++n)
+    if (sold.is_on(record.get(), n) && !discounts_below(record.get(), n).empty()) return by_price;
+  const amount rest = -rounded_product(left, all, all - discount);
+  return std::abs(rest - by_price) <= cents ? rest : by_price;
+}
+
+amount tax_coming_back(const seed_sale_block& m, amount taxable, amount by_rate) {
+  const record_ptr sale = taxable < 0 ? credited_sale(m) : nullptr;
+  return sale ? -tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), -taxable, -by_rate) : by_rate;
 }

@@ -186,6 +186,10 @@ int take_discounts_back(const seed_sale_block&, int line);
 // Then it gets what was charged for this much. A discount that was typed stays.
 sold_for was_charged(const seed_sale_block&, int line, field changed, const std::string& before);
 void charge_back_anew(seed_sale_block&, int line, const sold_for& before);
+// The last of the seed that comes back brings the very cents that are left of what was charged for it, and
+// the last of what was taxed those of the tax.
+amount worth_coming_back(const seed_sale_block&, int line, amount by_price);
+amount tax_coming_back(const seed_sale_block&, amount taxable, amount by_rate);
 
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
 // something else was typed. The lines of an order keep what that says. What was

@@ -8,6 +8,10 @@ static_assert(seed_invoice::value::credited == nv::value::credited &&
               seed_invoice::value::receipts == nv::value::receipts &&
               seed_invoice::text::account_posting == nv::text::account_posting &&
               seed_invoice::text::cash_posting == nv::text::cash_posting &&
+              seed_invoice::text::sales_posting == nv::text::sales_posting &&
+              seed_invoice::text::tax_posting == nv::text::tax_posting &&
+              seed_invoice::text::taxable == nv::text::taxable &&
+              seed_invoice::fixed::tax_rate.field == nv::fixed::tax_rate.field &&
               seed_invoice::fixed::paid.field == nv::fixed::paid.field &&
               seed_invoice::fixed::flags.field == nv::fixed::flags.field &&
               seed_invoice::flags::credit_memo == nv::flags::credit_memo &&
@@ -17,6 +21,14 @@ static_assert(seed_invoice::value::credited == nv::value::credited &&
 constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
 
 bool is_memo(const record_buffer* invoice) { return fixed_int(invoice, nv::fixed::flags) & memo_flags; }
+
+bool is_credit_memo(const record_buffer* invoice) {
+  return fixed_int(invoice, nv::fixed::flags) & nv::flags::credit_memo;
+}
+
+amount stored_tax_rate(const record_buffer* invoice) {
+  return fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate;
+}
 
 mlDMA customer_of(const record_buffer* invoice) {
   return occ_value(journal_of(invoice).get(), tj::value::name, 1);
@@ -30,6 +42,77 @@ amount posted_amount(const record_buffer* invoice, const record_buffer* journal,
 amount posted_total(const record_buffer* invoice, const record_buffer* journal) {
   return posted_amount(invoice, journal, nv::text::account_posting) +
          posted_amount(invoice, journal, nv::text::cash_posting);
+}
+
+// What memos give back --------------------------------------------------------------------------------------
+
+bool in_its_currency(const record_buffer* sale, const filed_figures& figures) {
+  const PWS* task = current_pws();
+  return task->has(flag::foreign_currency) && text_in(sale, figures.currency) == task->fx_code;
+}
+
+filed_sale::filed_sale(const record_buffer* r, const filed_figures& figures, bool in_foreign)
+    : record(r),
+      journal(journal_of(r)),
+      sign(is_credit_memo(r) ? -1 : 1),
+      foreign(in_foreign),
+      of_kind(figures),
+      takes_discounts(figures.discount && posted_amount(r, journal.get(), figures.discount_posting)) {}
+
+amount filed_sale::charged(int line) const {
+  constexpr int amounts = nv::text::foreign_amount - nv::text::currency;
+  const auto posting = static_cast<int>(number_in(record, nv::text::sales_posting, line));
+  if (!posting) return 0;
+  return foreign ? (of_kind.credits_below_0 ? sign : 1) * number_in(record, of_kind.currency + amounts, line)
+                 : -sign * number_in(journal.get(), tj::text::amount, posting);
+}
+
+amount filed_sale::less_discount(int line) const {
+  constexpr amount all = 10000;
+  const amount worth = charged(line);
+  return takes_discounts ? worth - rounded_product(worth, number_in(record, of_kind.discount, line), all)
+                         : worth;
+}
+
+amount filed_sale::taxable() const {
+  const column taxed(record, nv::text::taxable);
+  amount sum = 0;
+  for (int line = 1; line <= taxed.lines(); ++line)
+    if (taxed[line].starts_with('Y')) sum += less_discount(line);
+  return sum;
+}
+
+amount filed_sale::tax() const {
+  constexpr int tax = nv::text::foreign_tax - nv::text::currency;
+  return foreign ? (of_kind.credits_below_0 ? sign : 1) * number_in(record, of_kind.currency + tax)
+                 : -sign * posted_amount(record, journal.get(), nv::text::tax_posting);
+}
+
+std::vector<record_ptr> other_memos(const document_block& b, const record_buffer* sale) {
+  std::vector<record_ptr> memos;
+  for (int n = occ_count_values(sale, nv::value::credited); n; --n) {
+    const mlDMA address = occ_value(sale, nv::value::credited, n);
+    record_ptr memo = read_of(b.database, T_INVOICE, address == b.doc_address ? 0 : address);
+    if (memo && is_credit_memo(memo.get())) memos.push_back(std::move(memo));
+  }
+  return memos;
+}
+
+amount tax_given_back(const document_block& b, const record_buffer* sale, const filed_figures& figures,
+                      amount rate, amount taxable, amount by_rate) {
+  if (std::abs(rate - stored_tax_rate(sale)) >= per_stored_rate) return by_rate;
+  const bool foreign = in_its_currency(sale, figures);
+  if (!foreign && current_pws()->has(flag::foreign_currency)) return by_rate;
+  const filed_sale sold(sale, figures, foreign);
+  const std::vector<record_ptr> others = other_memos(b, sale);
+  amount open = sold.taxable() - taxable, left = sold.tax();
+  for (const record_ptr& r : others) {
+    const filed_sale memo(r.get(), figures, foreign);
+    open -= memo.taxable();
+    left -= memo.tax();
+  }
+  const auto cents = static_cast<amount>(others.size());  // that rounding can have cost
+  return !open && (others.empty() || std::abs(left - by_rate) <= cents) ? left : by_rate;
 }
 
 namespace {

@@ -7,13 +7,51 @@
 //
 // Invoices of standard and of seed companies keep all this in the same fields.
 #pragma once
+#include <vector>
 #include "modules/document/document.h"
 #include "modules/document/records.h"
 
 bool is_memo(const record_buffer* invoice);
+bool is_credit_memo(const record_buffer* invoice);
 mlDMA customer_of(const record_buffer* invoice);
 amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field);
 amount posted_total(const record_buffer* invoice, const record_buffer* journal);  // on account and in cash
+
+constexpr amount per_stored_rate = 10;  // the record keeps the tax rate with 5 decimals
+amount stored_tax_rate(const record_buffer* invoice);
+
+// Where standard and seed invoices differ.
+struct filed_figures {
+  int currency;                            // the text; the foreign figures stand behind it
+  int discount = 0, discount_posting = 0;  // of lines whose amounts are without it
+  bool credits_below_0 = false;            // in a foreign currency, as on their screen
+};
+// The screen shows the currency of the sale.
+bool in_its_currency(const record_buffer* sale, const filed_figures&);
+
+// An invoice, or what one of its credit memos gives back, in the currency that the customer was told, or as
+// the books have it.
+struct filed_sale {
+  filed_sale(const record_buffer*, const filed_figures&, bool foreign);
+  amount charged(int line) const;
+  amount less_discount(int line) const;
+  amount taxable() const;
+  amount tax() const;
+
+  const record_buffer* record;
+  record_ptr journal;
+  amount sign;
+  bool foreign;
+
+ private:
+  const filed_figures& of_kind;
+  bool takes_discounts;
+};
+// The credit memos of that invoice, without the one on the screen.
+std::vector<record_ptr> other_memos(const document_block&, const record_buffer* sale);
+// By its rate, unless this memo brings the last of what was taxed: then what is left of the tax.
+amount tax_given_back(const document_block&, const record_buffer* sale, const filed_figures&, amount rate,
+                      amount taxable, amount by_rate);
 
 // What the invoice under way is.
 struct crediting {

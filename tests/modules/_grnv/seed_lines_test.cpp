@@ -641,6 +641,29 @@ TEST_F(seed_counter, credits_what_the_invoice_has_charged) {
       "");
 }
 
+// Three bags for 1,000.00 and 55.00 tax come back one by one: for 333.33 and 18.33, and the last for what is
+// left.
+TEST_F(seed_counter, credits_for_parts_of_a_line_give_back_all_of_it) {
+  const std::string filed = "press F10\nexpect NA empty\n", bag = "go QO:1\nenter -1 | CRN4210.4210-F\n",
+                    otto = "enter OTTO\nclick Details\ngo TO\nenter 1001\nclick Sale\n" + bag,
+                    rusk = "enter RUSK\nclick Details\ngo TO\nenter 1006\nclick Sale\n" + bag + filed,
+                    last = "expect GT = -351.68\n" + filed,
+                    recalled = "go NV\nenter 1004\nexpect @ = Select:\n",
+                    sold = "\ngo QO:1\nenter 3 | CRN4210.4210-F\ngo AM:1\nenter 1000.00\n";
+  EXPECT_EQ(
+      play("pass Prebuy\npass has been paid\npass Document is paid | Y\nopen NV\nenter OTTO" + sold + "expect GT = 1,055.00\n" +
+           filed + "press F9\nopen ARMEMO\n" + otto + "expect GT = -351.66\n" + filed + otto + filed + otto +
+           last + recalled + "go QO:1\nenter -2\ngo QO:1\nenter -1\n" + last + recalled +
+           "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" + otto + last +
+           "press F9\nopen NV\ngo NV\nenter 1001\nexpect PD = 1,055.00\npress F6\n"
+           // Less 10 %, each comes back for 300.00.
+           "enter RUSK" +
+           sold + "click Fees\ngo DS:1\nenter 10\nexpect GT = 900.00\n" + filed + "press F9\nopen ARMEMO\n" +
+           rusk + rusk + rusk + "press F9\nopen NV\ngo NV\nenter 1006\nexpect PD = 900.00\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 10 bags were sold with 5 % off, and 20 with 10 %. What was typed on the memo stays.
 TEST_F(seed_counter, credits_the_discount_of_the_line_that_comes_back) {
   EXPECT_EQ(
