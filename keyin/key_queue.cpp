@@ -1,4 +1,6 @@
 #include "key_queue.h"
+#include <deque>
+#include <unordered_map>
 #include "key_codes.h"
 #include "keyin_block.h"
 #include "platform/windows.h"
@@ -24,6 +26,26 @@ static queued_key read_at(const PWS* task, int place) {
   return {.code = code, .shift = shift, .typed_at = high << 16 | low};
 }
 
+// While a station waits for another, its user may type on, or a scanner hand over a whole day. A key that got
+// lost there would put all that follow it into the wrong fields: what the queue has no room for waits here.
+static owner_lock behind_lock;
+static std::unordered_map<const PWS*, std::deque<queued_key>> behind;
+
+static void put_behind(const PWS* task, const queued_key& k) {
+  const lock_scope hold(behind_lock);
+  behind[task].push_back(k);
+}
+
+static queued_key take_from_behind(const PWS* task) {
+  const lock_scope hold(behind_lock);
+  const auto waiting = behind.find(task);
+  if (waiting == behind.end()) return {};
+  const queued_key first = waiting->second.front();
+  waiting->second.pop_front();
+  if (waiting->second.empty()) behind.erase(waiting);
+  return first;
+}
+
 bool has_been_seen(PWS* task) {
   const lock_scope hold(task->key_lock);
   const bool asks = task->has(flag::waiting_for_keys) && !task->key_count && task->keyin_block;
@@ -31,22 +53,25 @@ bool has_been_seen(PWS* task) {
 }
 
 static void remove_at(PWS* task, int place) {
-  --task->key_count;
+  const bool was_full = task->key_count-- == room;
   for (; place < task->key_count; ++place) write_at(task, place, read_at(task, place + 1));
-  write_at(task, task->key_count, {});
+  const queued_key next = was_full ? take_from_behind(task) : queued_key{};
+  write_at(task, task->key_count, next);
+  task->key_count += next.code != 0;
 }
 
 // Of several moves of the mouse only the newest waits.
-bool put_key(PWS* task, const queued_key& k) {
+void put_key(PWS* task, const queued_key& k) {
   {
     lock_scope hold(task->key_lock);
     for (int place = 0; k.code == key::mouse_move && place < task->key_count; ++place)
       if (task->key_queue[place] == key::mouse_move) remove_at(task, place);
-    if (task->key_count >= room) return false;
-    write_at(task, task->key_count++, k);
+    if (task->key_count < room)
+      write_at(task, task->key_count++, k);
+    else if (k.code != key::mouse_move)
+      put_behind(task, k);
   }
   signal_event(task->key_event);
-  return true;
 }
 
 bool take_key(PWS* task, queued_key* k) {

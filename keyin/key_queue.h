@@ -13,7 +13,7 @@ struct queued_key {
 constexpr std::uint32_t reading_ms = 300, scanning_ms = 20;
 bool has_been_seen(PWS*);  // the screen as it is: it has waited long enough for the next key
 
-bool put_key(PWS*, const queued_key&);  // at the end, and wakes the task. False: there's no room
+void put_key(PWS*, const queued_key&);  // at the end, and wakes the task; there is always room
 bool take_key(PWS*, queued_key*);       // the first one; sets mousex and mousey. False: there's none
 queued_key typed_ahead(PWS*, int behind);  // of the keyboard, behind so many; it stays. Code 0: there's none
 bool has_queued(PWS*, int code);        // somewhere in it

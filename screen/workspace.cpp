@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "global_record.h"
+#include "keyin/key_queue.h"
 #include "platform/heaps.h"
 #include "screen.h"
 #include "station/station.h"
@@ -174,6 +175,7 @@ static void dismantle(PWS* task) {
   PWS *const bound = own_trace.task, *const current = own_trace.current;
   bind(task);
   release_prompt_tools();
+  drop_keys(task);
   for (const task_block& library : task_blocks)
     if (void* block = library.release ? library.block_of(task) : nullptr) library.release(block);
   mem_free_all(task);

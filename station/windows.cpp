@@ -105,11 +105,12 @@ void note_pressed(PWS* task, const user_input& i) {
 // A task that sees the mark of a key finds that key in its queue as well, and takes it out.
 void queue_input(PWS* task, const user_input& i) {
   const lock_scope hold(task->key_lock);
+  if (i.repeated && task->key_count >= key_room) return;  // nobody means so many
   note_pressed(task, i);
   if (i.code >= ' ' && i.code < 128) task->typed_char = i.code;
   const queued_key k{i.code, i.shift, static_cast<std::int16_t>(i.x), static_cast<std::int16_t>(i.y),
                      i.typed_at};
-  if (!put_key(task, k) && i.code != key::mouse_move) ring_bell();
+  put_key(task, k);
 }
 
 // F10 files; with Shift, Ctrl or Alt it also prints, memorizes or copies.

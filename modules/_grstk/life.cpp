@@ -1,4 +1,5 @@
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "bookkit/bookkit.h"
 #include "exports.h"
 #include "grstk.h"
@@ -70,7 +71,7 @@ void shown(mlDMA variety) {
 }
 
 bool may_file(card&) {
-  constexpr std::uint32_t about_record = 0x100c20;
+  constexpr std::uint32_t about_record = 0x100c20 | message::expected;
   const bool asks =
       current_cards().address && is_card_changed() && global.company_flags & company_bit::ask_before_refiling;
   return !asks || ask_yes_no(about_record, "You've altered this record - refile anyway") == 1;
@@ -146,7 +147,8 @@ int clear() {
 int savefile() {
   constexpr int copy = key::alt_f1 + 9, stay = key::f11;
   const int pressed = current_pws()->last_key;
-  const bool copies = pressed == copy && ask_yes_no(message::caution, "Copy this record") == 1;
+  const bool copies =
+      pressed == copy && ask_yes_no(message::caution | message::expected, "Copy this record") == 1;
   file_card_on_screen(copies            ? after_filing::copy
                       : pressed == stay ? after_filing::same
                                         : after_filing::blank);

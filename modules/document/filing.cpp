@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "background.h"
 #include "bookkit/changes.h"
 #include "forex/forex.h"
@@ -62,7 +63,7 @@ static bool dates_allowed(const document_block& b) {
 }
 
 static bool refiling_confirmed(const document_block& b) {
-  constexpr std::uint32_t flags = 0x100c20;
+  constexpr std::uint32_t flags = 0x100c20 | message::expected;
   if (!b.stored_loaded || !(global.company_flags & company_bit::ask_before_refiling)) return true;
   return is_scripted() || b.refile_unasked || ask_yes_no(flags, "You've altered this record - refile anyway");
 }
@@ -431,7 +432,7 @@ bool file_document(document_block& b) {
 // A button names the key that it stands for as its argument.
 bool save_key(document_block& b) {
   constexpr int memorize = key::ctrl_f1 + 9, copy = key::alt_f1 + 9, stay = key::f11;
-  constexpr std::uint32_t flags = 0x100420;
+  constexpr std::uint32_t flags = 0x100420 | message::expected;
   const PWS* task = current_pws();
   const int pressed = task->call_argument ? task->call_argument : task->last_key;
   b.memorize_key = pressed == memorize;

@@ -319,11 +319,12 @@ bool begins_text(PWS* task, const queued_key& k, bool early, int behind = 0) {
 }
 
 // The key isn't meant for the box, and is used up. `answers`: it's a letter that was asked for, or the Enter
-// that closes a message.
-bool is_for_text(PWS* task, blind_typing& typing, const queued_key& k, bool answers, bool must_be_read) {
+// that closes a message. `expected`: who types it knows that he is asked.
+bool is_for_text(PWS* task, blind_typing& typing, const queued_key& k, bool answers, bool must_be_read,
+                 bool expected = false) {
   const bool early = typing.is_early(k);
   if (!answers || typing.follows_text(k) || (early && must_be_read)) return typing.goes_on(k);
-  if (!begins_text(task, k, early)) return false;
+  if (!begins_text(task, k, early && !expected)) return false;
   typing.note(0);
   return true;
 }
@@ -403,7 +404,8 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
       m.marked = static_cast<int>(b - buttons.begin());  // the user sees at once that it's taken
       m.paint();
     }
-    if (!by_program && is_for_text(task, typing, k, by_habit, t.must_be_read)) {
+    const bool expected = t.expected && key == buttons[0].key;
+    if (!by_program && is_for_text(task, typing, k, by_habit, t.must_be_read, expected)) {
       m.marked = proposed;
       continue;
     }

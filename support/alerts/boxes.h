@@ -12,6 +12,7 @@ struct box_text {
   bool on_top = false;  // instead: in a window of its own above all others
   bool aside = false;   // instead: out of the way of the field with the cursor
   bool must_be_read = false;  // nothing that is typed before one can see it closes it
+  bool expected = false;      // its first answer may come with the text that is typed on behind it
 };
 
 // Where the task's messages appear: its own window, else the main window; null: nowhere.

@@ -4,8 +4,10 @@
 
 // To the flags of those that throw work away. Only who can have read such a question answers it; others are
 // also answered by habit, before they appear.
+//
+// And of those that always follow the key that was pressed. Their Yes needs no pause before the next text.
 namespace message {
-constexpr std::uint32_t loses_work = 0x4000000;
+constexpr std::uint32_t loses_work = 0x4000000, expected = 0x10000000;
 }
 
 struct named_choice {

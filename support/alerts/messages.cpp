@@ -122,6 +122,7 @@ static box_text in_box(std::uint32_t flags, const std::string& lines, int row = 
                                                   : box_kind::plain;
   t.aside = (flags & message::about_record) == message::about_record && !row && !column;
   t.must_be_read = flags & message::loses_work;
+  t.expected = flags & message::expected;
   if (!row && !column) return t;
   const PWS* task = current_pws();
   const int across = task->scale_x ? task->scale_x : 100, down = task->scale_y ? task->scale_y : 100;

@@ -340,18 +340,17 @@ TEST_F(openings, a_letter_that_is_no_word_answers_by_habit) {
     std::uint32_t apart_ms;
     bool answers;
     const char* left;
-  } cases[] = {{"n", 0, true, ""},
-               {"n12", 40, true, "12"},
-               {"n\r", 40, true, "\r"},
-               {"north\r", 40, false, ""},
-               {"n12\r", 2, false, ""}};
+    std::uint32_t flags = 0;
+  } cases[] = {{"n", 0, true, ""},         {"yrakers\r", 40, true, "rakers\r", message::expected},
+               {"n12", 40, true, "12"},    {"n\r", 40, true, "\r"},
+               {"north\r", 40, false, ""}, {"n12\r", 2, false, ""}};
   for (const auto& c : cases) {
     std::string left;
     const std::atomic<bool>& answered = begin([&] {
       std::uint32_t at = clock_ms();
       for (const char* key = c.typed; *key; ++key, at += c.apart_ms)
         put_key(task, {.code = static_cast<std::uint16_t>(*key), .typed_at = at});
-      EXPECT_FALSE(ask_yes_no(0, "Calculate a discount for this item"));
+      EXPECT_EQ(ask_yes_no(c.flags, "Calculate a discount for this item"), *c.typed == 'y');
       for (queued_key k; take_key(task, &k);) left += static_cast<char>(k.code);
     });
     if (!c.answers) {

@@ -154,18 +154,23 @@ TEST_F(station, a_button_is_chosen_with_the_mouse) {
   EXPECT_EQ(answer, 0);
 }
 
-TEST(key_queue, holds_keys_in_their_order_and_one_move_of_the_mouse) {
+TEST(key_queue, loses_no_key_and_holds_one_move_of_the_mouse) {
   const auto task = std::make_unique<PWS>();
+  constexpr int many = 3 * key_room;  // a station that waits for another while a scanner reads
+  const auto nth = [](int n) { return static_cast<std::uint16_t>('A' + n % 26); };
   put_key(task.get(), {.code = key::mouse_move, .x = 1});
-  for (std::uint16_t c = 'A'; c < 'A' + key_room - 1; ++c) EXPECT_TRUE(put_key(task.get(), {c}));
-  EXPECT_FALSE(put_key(task.get(), {'?'}));
-  EXPECT_TRUE(put_key(task.get(), {.code = key::mouse_move, .x = 9}));
+  put_key(task.get(), {.code = key::mouse_move, .x = 9});
+  for (int n = 0; n < many; ++n) put_key(task.get(), {nth(n)});
 
   queued_key k;
-  task->key_queue[0] = 0;  // somebody has taken it
-  for (int c = 'B'; c < 'A' + key_room - 1; ++c) EXPECT_TRUE(take_key(task.get(), &k) && k.code == c) << c;
-  EXPECT_TRUE(take_key(task.get(), &k));
+  ASSERT_TRUE(take_key(task.get(), &k));
   EXPECT_EQ(task->mousex, 9);
+  task->key_queue[0] = 0;  // somebody has taken it
+  for (int n = 1; n < many; ++n) ASSERT_TRUE(take_key(task.get(), &k) && k.code == nth(n)) << n;
+  EXPECT_FALSE(take_key(task.get(), &k));
+
+  for (int n = 0; n < many; ++n) put_key(task.get(), {nth(n)});
+  drop_keys(task.get());
   EXPECT_FALSE(take_key(task.get(), &k));
 }
 

@@ -282,7 +282,7 @@ struct tasks : testing::Test {
         code = static_cast<std::uint16_t>(std::stoi(keys.substr(n + 1)));
         n = keys.find('>', n);
       }
-      ASSERT_TRUE(serve_until([&] { return put_key(task, {code}); }));
+      put_key(task, {code});
     }
     ASSERT_TRUE(serve_until([=] { return is_idle(task) || task->has(flag::ended); }));
   }
