@@ -104,6 +104,7 @@ void make_new_of_it(document_block& b, mlDMA memorized) {
   }
   if (const std::string number = next_number(b); !number.empty()) prompt_field(b.common.number).put(number);
   prompt_field(b.common.date).put_day(today());
+  fx_keep_rate(0);
   show_void_stamp(b, false);
   if (b.kind->copied) b.kind->copied(b);
   to_first_field();

@@ -68,7 +68,7 @@ constexpr document_field fields[] = {
     {"#9",  text::column_9,      by::text},
     {.label = "RE",  .text = text::reversing_date, .search = by::function, .not_copied = true},
     {.label = "JBD", .text = text::job_billing,    .not_copied = true},
-    {.label = "FL",  .search = by::flags,          .not_copied = true},
+    {"FL",  0, by::flags},
     {.label = "JCS", .links = value::job_cost_account},
     {.label = "JSA", .links = value::job_sales_account},
     {.links = value::time_ticket},
@@ -125,6 +125,14 @@ void blanked(document_block& base) {
     b.at.centre.put_linked(get::text_in(r, gl::text::number), centre);
 }
 
+// Last year's closing entry, copied for this year, is one too: statements shall leave it out as well.
+void copied(document_block& b) {
+  const field flags = entry_of(b).at.flags;
+  char kept[40];
+  flags.put(flags_to_text(flags_from_text(flags.text().c_str()) & jn::flags::closing, kept));
+  let_number_be_typed(b);
+}
+
 const char* refuses_used_number(const document_block& b) {
   return types_numbers(b) ? "Document number has been used" : nullptr;
 }
@@ -174,7 +182,7 @@ constexpr document entry_document{
     .refuses = refuses,
     .compare = compare_entry,
     .totals = calculate_totals,
-    .copied = let_number_be_typed,
+    .copied = copied,
     .may_undo = nullptr,
     .closing = [](document_block& b) { stop_import(entry_of(b).importing); },
     .shown = nullptr,

@@ -65,8 +65,7 @@ static void convert_changes(const filing& f, const currency_figures& at) {
                   cash == at.total.in(screen).number() ? total + tax : foreign(cash));
 }
 
-// Shown as the books have it (at the till, or after its day's rate was altered), it is still an invoice in
-// the currency that the customer was told.
+// Shown as the books have it, at the till, it is still an invoice in the currency that the customer was told.
 static void keep_currency(const filing& f, const currency_figures& at, bool same_totals) {
   record_buffer* invoice = f.record.get();
   const record_buffer* before = f.old_record.get();
@@ -85,8 +84,9 @@ void store_currency(const filing& f, const currency_figures& at, bool is_shown_s
   if (!typed) return;
   const std::string currency = currency_field(m).in(typed).text();
   occ_put_text(invoice, at.currency, 0, currency.c_str());
+  const amount kept = fx_kept_rate(typed, date_field(m));
   put_number_in(invoice, at.currency + behind::rate, 1,
-                rate_of(m.database, date_field(m).in(typed).day(), currency));
+                kept ? kept : rate_of(m.database, date_field(m).in(typed).day(), currency));
   column prices(typed, at.price);
   for (int line = 1; line <= prices.lines(); ++line)
     if (!prices[line].empty()) prices.put_number(line, prices.number(line) * at.price_units);
@@ -96,9 +96,11 @@ void store_currency(const filing& f, const currency_figures& at, bool is_shown_s
   if (at.cash) put_number_in(invoice, at.currency + behind::cash, 1, at.cash.in(typed).number());
 }
 
-static void change_currency(const document_block& m, const std::string& currency) {
+// `rate`: 0 is that of the document's day.
+static void change_currency(const document_block& m, const std::string& currency, amount rate = 0) {
   fx_to_home();
   fx_select(currency.c_str());
+  fx_keep_rate(rate);
   currency_field(m).put(currency);
   fx_to_document();
 }
@@ -123,15 +125,14 @@ static void show_foreign_figures(const document_block& m, const currency_figures
   at.cash.put_amount(number_in(invoice, at.currency + behind::cash));
 }
 
-// When the rate of its day has been altered since, the two sets of figures no longer belong together, and it
-// is shown as the books have it.
+// The rate of its day may have been altered since: the two sets of figures belong together at its own.
 bool show_currency(document_block& m, const currency_figures& at, bool was_shown_so) {
   const std::string currency = text_in(m.working_record, at.currency);
-  const bool foreign = m.common.currency && !currency.empty() &&
-                       rate_of(m.database, date_field(m).day(), currency) ==
-                           number_in(m.working_record, at.currency + behind::rate);
+  const amount rate = number_in(m.working_record, at.currency + behind::rate);
+  const bool foreign = m.common.currency && !currency.empty() && rate &&
+                       rate_of(m.database, date_field(m).day(), currency);
   if (!was_shown_so && !foreign) return false;
-  change_currency(m, foreign ? currency : "");
+  change_currency(m, foreign ? currency : "", foreign ? rate : 0);
   if (foreign) show_foreign_figures(m, at);
   return foreign;
 }

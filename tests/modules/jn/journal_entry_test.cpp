@@ -252,6 +252,13 @@ TEST_F(journal_entry, that_has_closed_accounts_closes_them_again_after_a_late_co
   EXPECT_EQ(fixed_int(read(T_GL, "4010").get(), gl::fixed::balance), 0);
 }
 
+// Statements would count this year's closing entry otherwise.
+TEST_F(journal_entry, that_closes_a_year_is_copied_as_such) {
+  EXPECT_EQ(company.play(bill + "go FL\nenter 3\npress Alt+F10\n" + told("Copy this record", "Y") +
+                         "expect FL = 3\n" + filed + newest + "expect FL = 3"),
+            "");
+}
+
 // 1,063.30 were posted to 6310 before, without a profit center.
 TEST_F(journal_entry, of_balances_closes_an_account_for_each_department) {
   const std::string costs =

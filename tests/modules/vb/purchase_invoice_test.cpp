@@ -1,4 +1,5 @@
 // Purchase invoices: what they do to stock, accounts and orders, and that undoing them restores all of it.
+#include "forex/forex.h"
 #include "tables/ap.h"
 #include "tables/inventoryaux.h"
 #include "tables/job.h"
@@ -110,6 +111,24 @@ TEST_F(purchase, that_is_undone_or_was_of_another_item_leaves_the_cost_that_was_
   EXPECT_EQ(told_by("GD103"), second);
   ASSERT_EQ(company.play(shown + undone("D")), "");
   EXPECT_EQ(told_by("RAKE"), 0);
+}
+
+// What the later one would bring back is wrong by then.
+TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
+  const auto cost = [this] {
+    return fixed_int(read(T_ITEM, "HOSE").get(), inventory::fixed::standard_cost);
+  };
+  const auto priced = [](const std::string& price) {
+    return "open VB\nenter IRONWOOD | " + price + " | 1 | HOSE\ngo UP:1\nenter " + price + "\n" + filed;
+  };
+  const std::string older = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
+                    newer = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play(priced("240.00") + priced("30.00") + older + "go UP:1\nenter 25.00\n" + filed), "");
+  EXPECT_EQ(cost(), 30'0000);
+  ASSERT_EQ(company.play(newer + undone("V")), "");
+  EXPECT_EQ(cost(), 25'0000);
+  ASSERT_EQ(company.play(newer + undone("U") + older + undone("D") + newer + undone("D")), "");
+  EXPECT_EQ(cost(), 24'0000);
 }
 
 TEST_F(purchase, of_a_kit_in_a_kit_costs_each_component_its_share) {
@@ -531,6 +550,15 @@ TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
                          filed + "enter IRONWOOD | IW-3 | 1 | HOSE\nexpect AM:1 = 25.00\n"),
             "");
   EXPECT_EQ(accounts(), (figures{{"1230", 74'99}, {"1220", 76}, {"5200", 7'51}, {"2010", -83'26}}));
+
+  // The rate of its day is put right: the bill is booked at its own.
+  std::vector<exchange_rate> rates = exchange_rates(db);
+  for (exchange_rate& r : rates) r.rate = 800000;
+  ASSERT_TRUE(put_exchange_rates(db, rates));
+  ASSERT_EQ(company.play(shown + "expect WG = 111.01\ngo QR:2\nenter 2\nexpect AM:2 = 2.02\n" + filed + shown +
+                         "expect WG = 112.02\ngo VI\nenter IW-4\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 74'99}, {"1220", 1'52}, {"5200", 7'51}, {"2010", -84'02}}));
 }
 
 TEST_F(purchase, for_a_job_is_its_work_in_progress) {
