@@ -3,6 +3,7 @@
 
 #include "alerts/alerts.h"
 #include "jn.h"
+#include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 #include "tables/job.h"
 #include "tables/tj.h"
@@ -32,42 +33,88 @@ amount move(const document_block& b, stock_line& l, amount quantity, amount* pos
   return moved || current_pws()->has(flag::cost_inquiry) ? unit_cost : -1;
 }
 
-// Gives the cost that it had, for the entry to be taken back; "": it stays.
-std::string put_standard_cost(const filing& f, mlDMA address, amount unit_cost) {
+// What the item of a line had cost before that has set another cost, and who had told it.
+struct former_cost {
+  former_cost() = default;
+  former_cost(const record_buffer* entry, int line)
+      : cost(text_in(entry, jn::text::former_cost, line)),
+        teller(occ_value(entry, jn::value::former_teller, line)) {}
+  std::string cost;  // "": the same
+  mlDMA teller = 0;
+};
+
+former_cost put_standard_cost(const filing& f, mlDMA address, amount unit_cost) {
   const document_block& b = f.notes;
+  former_cost former;
   record_ptr item = lock_of(b.database, T_ITEM, address);
   if (!item || (costing_rule(b) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::standard_cost)
-    return "";
-  const amount former = fixed_int(item.get(), inventory::fixed::standard_cost);
+    return former;
+  const amount known = fixed_int(item.get(), inventory::fixed::standard_cost);
+  if (known != unit_cost) former.cost = std::to_string(known);
+  former.teller = teller_of(item.get());
   put_fixed_int(item.get(), inventory::fixed::standard_cost, unit_cost);
   occ_put_value(item.get(), inventory::value::cost_told_by, 1, f.address);
   rcwrtd(b.database, item);
-  return former == unit_cost ? "" : std::to_string(former);
+  return former;
 }
 
-// The screen doesn't tell any more whether the stored version has set costs. It does so again.
-bool sets_cost_again(const filing& f, mlDMA item) {
-  const record_buffer* before = f.old_record.get();
+// The line of the stored version that has set the item's cost; 0: none.
+int line_with_cost(const record_buffer* before, mlDMA item) {
   const column former(before, jn::text::former_cost);
-  for (int line = 1; line <= former.lines(); ++line)
-    if (!former[line].empty() && occ_value(before, jn::value::item, line) == item)
-      return occ_value(read_of(f.notes.database, T_ITEM, item).get(), inventory::value::cost_told_by, 1) ==
-             f.address;
-  return false;
+  int line = former.lines();
+  while (line && (former[line].empty() || occ_value(before, jn::value::item, line) != item)) --line;
+  return line;
+}
+
+// The screen doesn't tell any more whether the stored version has set costs. It does so again, unless
+// somebody else has set one since. By now the item costs what it did before.
+bool sets_cost_again(const filing& f, mlDMA address) {
+  const int line = line_with_cost(f.old_record.get(), address);
+  const record_ptr item = read_of(f.notes.database, T_ITEM, address);
+  if (!line || !item) return false;
+  const former_cost former(f.old_record.get(), line);
+  const mlDMA told_by = teller_of(item.get());
+  return (told_by == former.teller || told_by == f.address) &&
+         fixed_int(item.get(), inventory::fixed::standard_cost) == text_to_int64(former.cost.c_str());
+}
+
+bool is_on_screen(const filing& f, mlDMA item) {
+  const field at = entry_of(f.notes).at.item.in(f.screen.get());
+  int line = f.screen ? at.lines() : 0;
+  while (line && at.link(line) != item) --line;
+  return line;
 }
 
 void take_costs_back(const filing& f) {
   const record_buffer* entry = f.old_record.get();
-  const column former(entry, jn::text::former_cost), quantities(entry, jn::text::quantity),
-      postings(entry, jn::text::line_posting), amounts(f.journal.get(), tj::text::amount);
-  for (int line = former.lines(); line; --line) {
-    if (former[line].empty()) continue;
-    record_ptr item = lock_of(f.notes.database, T_ITEM, occ_value(entry, jn::value::item, line));
+  const column quantities(entry, jn::text::quantity), postings(entry, jn::text::line_posting),
+      amounts(f.journal.get(), tj::text::amount);
+  for (int line = quantities.lines(); line; --line) {
+    const mlDMA address = occ_value(entry, jn::value::item, line);
+    const former_cost former(entry, line);
+    if (quantities.number(line) <= 0 || (former.cost.empty() && !former.teller)) continue;
+    record_ptr item = lock_of(f.notes.database, T_ITEM, address);
+    if (!item) continue;
+    if (teller_of(item.get()) != f.address) {
+      if (!is_on_screen(f, address)) correct_later_cost(f.address, item.get(), former.cost, former.teller);
+      continue;
+    }
     const amount posted = amounts.number(static_cast<int>(postings.number(line)));
-    if (!item || !has_cost_from(f.address, item.get(), unit_cost_of(posted, quantities.number(line)))) continue;
-    put_fixed_int(item.get(), inventory::fixed::standard_cost, former.number(line));
+    if (!has_cost_from(f.address, item.get(), unit_cost_of(posted, quantities.number(line)))) continue;
+    if (!former.cost.empty())
+      put_fixed_int(item.get(), inventory::fixed::standard_cost, text_to_int64(former.cost.c_str()));
+    occ_put_value(item.get(), inventory::value::cost_told_by, 1, former.teller);
     rcwrtd(f.notes.database, item);
   }
+}
+
+// Somebody has set it since. What he would bring back is what this entry says now.
+former_cost correct_cost(const filing& f, mlDMA address, amount unit_cost) {
+  const int before = f.unvoiding ? 0 : line_with_cost(f.old_record.get(), address);
+  const record_ptr item = before ? read_of(f.notes.database, T_ITEM, address) : nullptr;
+  if (!item) return {};
+  correct_later_cost(f.address, item.get(), std::to_string(unit_cost), f.address);
+  return {f.old_record.get(), before};
 }
 
 // What goods that a line moves are worth: cents, signed as the quantity.
@@ -157,9 +204,14 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
       show_alert(alert::plain, why.c_str());
       return false;
     }
-    if (quantity > 0 && (sets_cost || sets_cost_again(f, l.item)))
-      former_costs.put(line, put_standard_cost(f, l.item, unit_cost_of(posted, quantity)));
     taken.put(line, l.taken);
+    if (quantity < 0) continue;
+    const amount unit_cost = unit_cost_of(posted, quantity);
+    const former_cost former = sets_cost || sets_cost_again(f, l.item)
+                                   ? put_standard_cost(f, l.item, unit_cost)
+                                   : correct_cost(f, l.item, unit_cost);
+    former_costs.put(line, former.cost);
+    if (former.teller) occ_put_value(f.record.get(), jn::value::former_teller, line, former.teller);
   }
   taken.put_into(f.record.get(), jn::text::taken);
   former_costs.put_into(f.record.get(), jn::text::former_cost);

@@ -129,8 +129,8 @@ static void show_foreign_figures(const document_block& m, const currency_figures
 bool show_currency(document_block& m, const currency_figures& at, bool was_shown_so) {
   const std::string currency = text_in(m.working_record, at.currency);
   const amount rate = number_in(m.working_record, at.currency + behind::rate);
-  const bool foreign = m.common.currency && !currency.empty() && rate &&
-                       rate_of(m.database, date_field(m).day(), currency);
+  const bool foreign =
+      m.common.currency && !currency.empty() && rate && rate_of(m.database, date_field(m).day(), currency);
   if (!was_shown_so && !foreign) return false;
   change_currency(m, foreign ? currency : "", foreign ? rate : 0);
   if (foreign) show_foreign_figures(m, at);

@@ -4,10 +4,9 @@
 // A bill may get cheaper when most of its goods have been sold. They have cost less then, too: where the rest
 // would be worth less than nothing, the difference is taken off the cost of sales and stays in the stock.
 // What is paid where nothing has come, a share of the freight for instance, is a cost of sales.
-#include <set>
-
 #include "alerts/alerts.h"
 #include "modules/document/finding.h"
+#include "modules/document/told_costs.h"
 #include "rightskit/rightskit.h"
 #include "serials.h"
 #include "tables/inventory.h"
@@ -120,32 +119,6 @@ bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_ac
 
 // Standard costs --------------------------------------------------------------------------------------------
 
-mlDMA teller_of(const record_buffer* item) { return occ_value(item, inventory::value::cost_told_by, 1); }
-
-// Where another purchase has told the cost since, that one keeps what it was before, to bring it back. It
-// shan't bring back a price that has been undone or put right meanwhile.
-void correct_later_purchase(const filing& f, mlDMA item, mlDMA told_by, const std::string& cost,
-                            mlDMA teller) {
-  const int db = f.notes.database;
-  const flag_scope no_waiting(current_pws(), flag::lock_test_only);
-  for (std::set<mlDMA> seen{0}; seen.insert(told_by).second;) {
-    const mlDMA address = told_by;
-    const record_ptr later = read_of(db, T_VB, address);
-    for (int line = occ_count_values(later.get(), vb::value::former_teller); line; --line) {
-      const mlDMA former = occ_value(later.get(), vb::value::former_teller, line);
-      if (!former || former == address || occ_value(later.get(), vb::value::item, line) != item) continue;
-      told_by = former;
-      if (former != f.address) continue;
-      record_ptr r = lock_of(db, T_VB, address);
-      if (!r) return;
-      if (!cost.empty()) occ_put_text2(r.get(), vb::text::former_cost, line, cost.c_str());
-      occ_put_value(r.get(), vb::value::former_teller, line, teller);
-      rcwrtd(db, r);
-      return;
-    }
-  }
-}
-
 // Prices may go by what an item costs. So what a purchase has told of it doesn't outlast the line, unless
 // somebody has told it since.
 void take_costs_back(const filing& f, const receipt& before, const std::vector<bool>& staying) {
@@ -157,17 +130,16 @@ void take_costs_back(const filing& f, const receipt& before, const std::vector<b
     if (line < std::ssize(staying) && staying[line]) continue;
     record_ptr item = read_of(db, T_ITEM, address);
     if (!item) continue;
-    const mlDMA told_by = teller_of(item.get());
     const std::string came = came_as[line].empty() ? comes_as(item) : came_as[line];
-    if (told_by != f.address) {
+    if (teller_of(item.get()) != f.address) {
       const receipt after(staying.empty() ? nullptr : f.record.get());
       const int now = occ_locate_value(after.invoice, vb::value::item, address);
       const amount price = now && after.quantity(now) > 0 ? after.prices.number(now) : 0;
       if (price)
-        correct_later_purchase(f, address, told_by, std::to_string(cost_of_unit(price, came)), f.address);
+        correct_later_cost(f.address, item.get(), std::to_string(cost_of_unit(price, came)), f.address);
       else
-        correct_later_purchase(f, address, told_by, former[line],
-                               occ_value(before.invoice, vb::value::former_teller, line));
+        correct_later_cost(f.address, item.get(), former[line],
+                           occ_value(before.invoice, vb::value::former_teller, line));
       continue;
     }
     item = lock_of(db, T_ITEM, address);

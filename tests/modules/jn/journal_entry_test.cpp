@@ -213,6 +213,12 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
   EXPECT_EQ(cost_after("go CM\nenter Counted\n" + filed), 13'0000);
   EXPECT_EQ(cost_after(undone("V") + "expect @ = Add:\n"), 12'0000);
   EXPECT_EQ(cost_after(undone("U") + "expect @ = Add:\n"), 13'0000);
+  // A later bill that is undone, too, doesn't bring it back.
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 1 | RAKE\ngo UP:1\nenter 15.00\n" + filed), "");
+  EXPECT_EQ(cost_after("go CM\nenter Counted again\n" + filed), 15'0000);
+  EXPECT_EQ(cost_after(undone("V") + "expect @ = Add:\n"), 15'0000);
+  ASSERT_EQ(company.play("open VB\npress F2\nexpect @ = Select:\n" + undone("D")), "");
+  EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 12'0000);
   // The job is for a customer of the second price.
   EXPECT_EQ(company.play("open INVJOB\nenter 2 | VS101\nexpect JAM:1 = 6.98\nenter 1200+J100\n"
                          "expect JAM:1 = 6.50"),

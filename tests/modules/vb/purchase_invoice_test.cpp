@@ -115,9 +115,7 @@ TEST_F(purchase, that_is_undone_or_was_of_another_item_leaves_the_cost_that_was_
 
 // What the later one would bring back is wrong by then.
 TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
-  const auto cost = [this] {
-    return fixed_int(read(T_ITEM, "HOSE").get(), inventory::fixed::standard_cost);
-  };
+  const auto cost = [this] { return fixed_int(read(T_ITEM, "HOSE").get(), inventory::fixed::standard_cost); };
   const auto priced = [](const std::string& price) {
     return "open VB\nenter IRONWOOD | " + price + " | 1 | HOSE\ngo UP:1\nenter " + price + "\n" + filed;
   };
@@ -555,8 +553,8 @@ TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
   std::vector<exchange_rate> rates = exchange_rates(db);
   for (exchange_rate& r : rates) r.rate = 800000;
   ASSERT_TRUE(put_exchange_rates(db, rates));
-  ASSERT_EQ(company.play(shown + "expect WG = 111.01\ngo QR:2\nenter 2\nexpect AM:2 = 2.02\n" + filed + shown +
-                         "expect WG = 112.02\ngo VI\nenter IW-4\n" + filed),
+  ASSERT_EQ(company.play(shown + "expect WG = 111.01\ngo QR:2\nenter 2\nexpect AM:2 = 2.02\n" + filed +
+                         shown + "expect WG = 112.02\ngo VI\nenter IW-4\n" + filed),
             "");
   EXPECT_EQ(accounts(), (figures{{"1230", 74'99}, {"1220", 1'52}, {"5200", 7'51}, {"2010", -84'02}}));
 }
