@@ -20,36 +20,24 @@ void fill_warehouse(const order_block& m) {
           text_in(customer_record(get::read(T_NAME, party).get()).get(), seed_customer::text::warehouse));
 }
 
-// In cents, of lines that have a lot.
-amount worth_of_lots(const column& prices, const column& open, const std::function<mlDMA(int)>& lot) {
-  amount sum = 0;
-  for (int line = 1; line <= std::max(prices.lines(), open.lines()); ++line)
-    if (lot(line))
-      sum +=
-          rounded_product(prices.number(line), open.quantity(line), quantity_one * quantity_one / money_one);
-  return sum;
-}
-
 // An order that comes to no more than before isn't asked about again.
-bool within_credit(const order_block& m) {
+bool within_credit(order_block& m) {
   if (!m.credit_limit || is_firm("DRUMBAL")) return true;
-  const amount others = GetOpenSalesOrderBalance(m.at.customer.link(), m.doc_address),
-               now = in_home_currency(m, worth_of_lots(column(0, m.at.price), column(0, m.at.shipped),
-                                                       [&](int line) { return m.at.lot().link(line); }));
+  filing draft = draft_filing(m);
+  complete_order(draft);
   const record_buffer* stored = m.working_record;
-  const amount before =
-      worth_of_lots(column(stored, seed_order::text::unit_price), column(stored, seed_order::text::open),
-                    [&](int line) { return occ_value(stored, seed_order::value::lot, line); });
+  const amount others = GetOpenSalesOrderBalance(m.at.customer.link(), m.doc_address),
+               now = open_worth_of_lots(draft.record.get()), before = open_worth_of_lots(stored);
   const bool same_customer = occ_value(stored, seed_order::value::customer, 1) == m.at.customer.link();
   if (m.balance + others + now <= m.credit_limit || (same_customer && now <= before)) return true;
   return ask_yes_no(message::caution, "Sale will exceed customer's credit limit - file anyway") &&
          (!m.asks_supervisor_for_credit || ask_supervisor());
 }
-
 }
 
 bool check_order(document_block& b) {
-  const order_block& m = order_of(b);
+  order_block& m = order_of(b);
+  follow_currency(m);
   if (m.name_refused.where || !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);

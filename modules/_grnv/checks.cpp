@@ -6,6 +6,7 @@
 #include "grkit/prices.h"
 #include "modules/document/payments.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
@@ -41,8 +42,11 @@ bool head_accepted(const invoice_block& m) {
 // isn't among them.
 amount shipped_from(const invoice_block& m, amount open_orders) {
   std::map<mlDMA, amount> shipped;
-  for (int line = last_line(m); m.at.source && line; --line)
-    shipped[m.at.source.link(line)] += worth_at_price(m, m.at.shipped.quantity(line), line);
+  sold_lines lines(m);
+  const std::vector<amount> worths = lines.worths();
+  const std::vector<int> mixes = lines.mixes();
+  for (int line = m.at.source ? lines.count : 0; line; --line)
+    if (!mixes[line - 1]) shipped[m.at.source.link(line)] += worths[line - 1];
   shipped.erase(0);
   amount sum = 0;
   for (const auto& [order, worth] : shipped)
@@ -170,6 +174,7 @@ int unextended_line(const invoice_block& m) {
 
 bool check_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
+  follow_currency(m);
   if (!head_accepted(m)) return false;
   if (!within_credit(m)) return refuse_filing(nullptr);
   if (!credited_is_his(m)) return false;

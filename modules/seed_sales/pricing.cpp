@@ -7,6 +7,7 @@
 #include <cmath>
 #include <map>
 #include "bookkit/company.h"
+#include "forex/forex.h"
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "grkit/prices.h"
@@ -40,9 +41,28 @@ void put_exact_price(const seed_sale_block& m, amount exact, int line) {
   keep_exact_price(m, exact, line);
 }
 
+// Behind the price stands what it is in the company's currency, also rounded.
 void put_exact_home_price(const seed_sale_block& m, amount exact, int line) {
+  const amount shown = in_document_currency(m, exact);
   put_home_money(m, m.at.price, rounded_quotient(exact, exact_units), line);
-  keep_exact_price(m, in_document_currency(m, exact), line);
+  m.at.price.put_number(rounded_quotient(shown, exact_units), line);
+  keep_exact_price(m, shown, line);
+}
+
+void follow_currency(seed_sale_block& m) {
+  const PWS* task = current_pws();
+  const std::string former = m.priced_in, now = task->has(flag::foreign_currency) ? task->fx_code : "";
+  if (now == former) return;
+  text_copy_max(m.priced_in, now.c_str(), sizeof m.priced_in - 1);
+  for (int line = m.changed ? m.at.exact_price.lines() : 0; line; --line) {
+    const amount price = m.at.price.number(line);
+    amount exact = m.at.exact_price.number(line);
+    if (!exact || holds(price, exact)) continue;
+    if (!former.empty()) fx_convert(m.database, m.at.date.day(), former.c_str(), &exact, 0, fx::to_home);
+    const amount rounding = in_home_currency(m, 1) + 1;
+    if (std::abs(in_home_currency(m, price) - rounded_quotient(exact, exact_units)) <= rounding)
+      put_exact_home_price(m, exact, line);
+  }
 }
 
 amount worth_at_price(const seed_sale_block& m, amount quantity, int line) {
@@ -131,11 +151,14 @@ struct group_prices {
     return stands_at_list(one) || stands_at(one, total(one.unit, added));
   }
   bool stands_at(const member& one, double quantity) { return has_price(one, at(one, quantity)); }
-  // That of pure live seed is less exact where it was converted from the rounded one in bulk.
+  // That of pure live seed is less exact where it was converted from the rounded one in bulk, and so were
+  // foreign ones.
   bool has_price(const member& one, amount price) const {
-    const amount rounding = m.at.is_pls.empty(one.line) ? 0 : 2;
-    return std::abs(m.at.price.number(one.line) -
-                    in_document_currency(m, rounded_quotient(price, exact_units))) <= rounding;
+    const amount shown = in_document_currency(m, price),
+                 of_rounded = in_document_currency(m, rounded_quotient(price, exact_units)),
+                 now = m.at.price.number(one.line), rounding = m.at.is_pls.empty(one.line) ? 0 : 2;
+    return std::abs(now - rounded_quotient(shown, exact_units)) <= rounding ||
+           std::abs(now - of_rounded) <= rounding;
   }
 
   const seed_sale_block& m;
@@ -179,23 +202,12 @@ static amount agreed_below(const seed_sale_block& m, int line, amount listed) {
   return ordered < in_document_currency(m, listed) ? ordered : 0;
 }
 
-// The document has another currency since the line got the list's price. One that was typed has no decimals
-// that aren't shown.
-static void renew_exact_price(const seed_sale_block& m, amount listed, int line) {
-  const amount kept = m.at.exact_price.number(line);
-  if (kept && !holds(m.at.price.number(line), kept))
-    keep_exact_price(m, in_document_currency(m, listed), line);
-}
-
 // False: there is none, and another one stays.
 static bool put_listed_price(const seed_sale_block& m, group_prices& group, const member& one) {
   const bool is_priced = !m.at.price.empty(one.line),
              comes_back = m.at.credited.link() && m.at.shipped.quantity(one.line) < 0;
   const amount found = group.at(one, group.total(one.unit)), before = exact_price(m, one.line);
-  if (is_priced && !comes_back && group.has_price(one, found)) {
-    renew_exact_price(m, found, one.line);
-    return true;
-  }
+  if (is_priced && !comes_back && group.has_price(one, found)) return true;
   const sold_for charged = comes_back ? charged_before(m, one.line) : sold_for{};
   const amount agreed = comes_back ? charged.price : agreed_below(m, one.line, found);
   if (!found && !agreed) return !before;

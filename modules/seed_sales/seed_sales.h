@@ -77,6 +77,8 @@ struct seed_sale_block : document_block {
   std::size_t parts_summed;  // likewise of what these parts were: a mix has the price that was typed until
                              // they change
 
+  char priced_in[4];  // the currency of the exact prices, "" for the company's own
+
   noted_orders orders_noted;  // that lines were taken from: see orders.h
 
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
@@ -135,6 +137,7 @@ amount exact_price(const seed_sale_block&, int line);
 void put_exact_price(const seed_sale_block&, amount, int line);       // 0 empties the field
 void put_exact_home_price(const seed_sale_block&, amount, int line);  // that is in the company's currency
 amount worth_at_price(const seed_sale_block&, amount quantity, int line);
+void follow_currency(seed_sale_block&);  // another one was chosen: the exact prices are still in the former
 
 void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
 // The text of a quantity or unit was another one: it and the lines beside it that cost what the list said

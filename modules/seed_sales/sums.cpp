@@ -284,6 +284,7 @@ amount sum_of_lines(const seed_sale_block& m) {
 
 void follow_copied_lines(document_block& b) {
   auto& m = static_cast<seed_sale_block&>(b);
+  follow_currency(m);
   if (!b.changed || (!m.lines_moved && sum_of_lines(m) == m.summed)) return;
   m.lines_moved = false;
   b.kind->totals(b);

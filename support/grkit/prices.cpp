@@ -199,8 +199,8 @@ bool goes_on(const record_buffer* order, int n) {
          same(text::unit_price) && same(text::di) && same(text::unit) && same(text::is_pls);
 }
 
-// `quantities` is the field that has them. Components add nothing to their mix.
-std::vector<amount> worths_in(const record_buffer* order, int quantities, goods_at_hand& known) {
+// `quantities` is the field that has them.
+std::vector<priced_line> lines_in(const record_buffer* order, int quantities, goods_at_hand& known) {
   std::vector<priced_line> lines;
   bool in_mix = false;
   const int count = std::max(occ_count(order, seed_order::text::unit_price), occ_count(order, quantities));
@@ -214,9 +214,15 @@ std::vector<amount> worths_in(const record_buffer* order, int quantities, goods_
     line.goes_on = !is_head && goods && goes_on(order, n);
     lines.push_back(line);
   }
+  return lines;
+}
+
+// Components add nothing to their mix.
+std::vector<amount> worths_in(const record_buffer* order, int quantities, goods_at_hand& known) {
+  const std::vector<priced_line> lines = lines_in(order, quantities, known);
   std::vector<amount> worths = worth_of_lines(lines);
-  for (int n = 1; n <= count; ++n)
-    if (lines[n - 1].role == priced_line::component) worths[n - 1] = 0;
+  for (std::size_t n = 0; n < lines.size(); ++n)
+    if (lines[n].role == priced_line::component) worths[n] = 0;
   return worths;
 }
 
@@ -300,6 +306,27 @@ table_price GetPriceFromTable(const std::string& table, const seed_goods& of) {
 std::vector<amount> worths_of_order(const record_buffer* order) {
   goods_at_hand known;
   return worths_in(order, seed_order::text::ordered, known);
+}
+
+amount open_worth_of_lots(const record_buffer* order) {
+  goods_at_hand known;
+  const std::vector<priced_line> lines = lines_in(order, seed_order::text::open, known);
+  const std::vector<amount> worths = worth_of_lines(lines);
+  amount sum = 0, discounts = 0;
+  bool has_lot = false;
+  for (int n = static_cast<int>(lines.size()); n; --n) {  // upwards: what decides comes before what is sold
+    const amount worth = worths[n - 1];
+    if (!occ_value(order, seed_order::value::variety, n)) {
+      discounts = worth < 0 ? discounts + worth : 0;
+      continue;
+    }
+    has_lot |= occ_value(order, seed_order::value::lot, n) != 0;
+    if (lines[n - 1].role == priced_line::component) continue;
+    if (has_lot) sum += worth + discounts;
+    discounts = 0;
+    has_lot = false;
+  }
+  return sum;
 }
 
 amount GetOpenSalesOrderBalance(mlDMA customer, mlDMA without_order) {

@@ -46,5 +46,9 @@ table_price GetPriceFromTable(const std::string& table, const seed_goods&);
 // What each line of a stored order is worth, in cents and before tax. Components add nothing to their mix.
 std::vector<amount> worths_of_order(const record_buffer* order);
 
+// Of what is open, the lines that have a lot, with the discounts below them. A mix has those of its
+// components.
+amount open_worth_of_lots(const record_buffer* order);
+
 // What the customer's open orders come to, in cents, but for one of them. A mix counts once.
 amount GetOpenSalesOrderBalance(mlDMA customer, mlDMA without_order = 0);

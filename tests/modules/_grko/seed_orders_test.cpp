@@ -191,11 +191,14 @@ TEST_F(seed_desk, keeps_agreed_terms_for_the_customer_that_it_was_filed_for) {
 
 // Otto may owe 15,000.00. A bag of corn is 241.00.
 TEST_F(seed_desk, asks_when_an_order_grows_beyond_the_limit) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
-                         "go OQ:1\nenter 40 | CRN4210.4210-F\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
-                         "go OQ:1\nenter 70\npress F10\nmessage credit limit - file anyway\nanswer Y\n"
-                         "expect NA empty\ngo ON\nenter 26001\ngo OQ:1\nenter 69\npress F10\nexpect NA empty\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
+                   "go OQ:1\nenter 40 | CRN4210.4210-F\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
+                   "go OQ:1\nenter 70\npress F10\nmessage credit limit - file anyway\nanswer Y\n"
+                   "expect NA empty\ngo ON\nenter 26001\ngo OQ:1\nenter 69\npress F10\nexpect NA empty\n"
+                   "go ON\nenter 26001\ngo OQ:1\nenter 72\nclick Fees\ngo DI:1\nenter 20\npress F10\n"
+                   "expect NA empty\n"),
+      "");
 }
 
 TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {

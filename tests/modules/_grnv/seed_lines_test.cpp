@@ -457,6 +457,13 @@ TEST_F(seed_counter, charges_by_the_pound_to_the_cent_at_another_rate) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 3000 | WHT88.W2\ngo UM:1\nenter L\ngo FX\nenter CAD\n"
                  "expect AM:1 = 1,006.67\ngo QO:1\nenter 6000\nexpect AM:1 = 2,013.33\n"),
             "");
+  // Typed by the bushel, and filed straight from the field for the currency, where 0.5333 isn't 0.2667 twice.
+  EXPECT_EQ(
+      play("today 03202027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.50\npress F10\nopen KO\n"
+           "enter LINDEN\ngo OQ:1\nenter 50 | WHT88.W2\ngo UP:1\nenter 16\ngo OQ:1\nenter 3000\ngo "
+           "UM:1\nenter L\n"
+           "go FX\ntype CAD\npress F11\nexpect @ = Select:\nexpect UP:1 = 0.5333\nexpect AM:1 = 1,600.00\n"),
+      "");
 }
 
 TEST_F(seed_counter, ships_from_where_the_lot_lies_when_it_is_typed_once_more) {
