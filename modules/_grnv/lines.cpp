@@ -13,7 +13,7 @@ static amount worth_of_line(const invoice_block& m, int line) {
     sold_lines lines(m);
     lines.takes_discounts = takes_discounts(m);
     lines.discounts.put(line, "");  // its own stays apart
-    return lines.worths()[line - 1];
+    return worth_coming_back(m, line, lines.worths()[line - 1]);
   }
   if (follows_above(m, line)) {
     sold_lines lines(m);

@@ -9,6 +9,7 @@
 #include "grkit/packages.h"
 #include "modules/selling/credits.h"
 #include "orders.h"
+#include "sums.h"
 #include "tables/tj.h"
 #include "tables/variety.h"
 
@@ -219,47 +220,105 @@ int take_discounts_back(const seed_sale_block& m, int line) {
     insert_discount(m, line, ++last, text_in(sale.get(), text::description, n),
                     price_of_discount(sale.get(), charged.line, n, charged.price),
                     posted_account(sale.get(), journal.get(), n));
+    put_money(m, m.at.amount, worth_coming_back(m, last, m.at.amount.number(last)), last);
     m.at.taxable.put(text_in(sale.get(), text::taxable, n), last);
   }
   return last;
 }
 
+namespace {
+
+// What comes back on a line: seed, a mix, or one of the discounts that lowered it.
+struct returned {
+  int item;              // the line of the seed
+  std::string discount;  // its name; "": the seed itself
+};
+
+returned returned_on(const seed_sale_block& m, int line) {
+  int item = line;
+  while (item > 1 && !m.at.item.link(item)) --item;
+  if (item == line || last_discount(m, item) < line) return {line, ""};
+  return {item, m.at.description.text(line)};
+}
+
+enum class told { alone, with_discounts };  // one line may come back for what it was charged with them
+
+amount charged_for(const filed_sale& filed, int item, const returned& what, told how) {
+  amount sum = what.discount.empty() ? filed.less_discount(item) : 0;
+  if (what.discount.empty() && how == told::alone) return sum;
+  for (const int n : discounts_below(filed.record, item))
+    if (how == told::with_discounts || text_in(filed.record, text::description, n) == what.discount)
+      sum += filed.less_discount(n);
+  return sum;
+}
+
+// On the screen, above the line that is being reckoned.
+amount charged_above(const seed_sale_block& m, int line, int item, const returned& what, told how) {
+  amount sum = 0;
+  for (int n = item, last = last_discount(m, item); n <= std::min(last, line - 1); ++n) {
+    const bool belongs = n == item ? what.discount.empty()
+                                   : how == told::with_discounts || m.at.description.text(n) == what.discount;
+    if (belongs) sum += m.at.amount.number(n) - discount_on(m.at.amount.number(n), m.at.discount.number(n));
+  }
+  return sum;
+}
+
+bool costs_as_charged(const seed_sale_block& m, const record_buffer* sale, int line, const returned& what,
+                      const sold_for& charged) {
+  const amount now = exact_price(m, line);
+  if (what.discount.empty()) {
+    const bool is_mix =
+        goods_of(m, line).has_class("OSM");  // its price is worked out anew from its components
+    return m.at.discount.number(line) == charged.discount &&
+           (has_price(m, line, charged.price) || (is_mix && std::abs(now - charged.price) <= exact_units));
+  }
+  for (const int n : charged.line ? discounts_below(sale, charged.line) : std::vector<int>())
+    if (text_in(sale, text::description, n) == what.discount)
+      return is_same(now, price_of_discount(sale, charged.line, n, charged.price));
+  return false;
+}
+
+}
+
 amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
   constexpr double rounding = 0.001;
   constexpr amount all = 10000;  // of a discount
-  const bool comes_back = m.at.credited.link() && m.at.item.link(line) && m.at.shipped.quantity(line) < 0;
-  const record_ptr record = comes_back ? credited_sale(m) : nullptr;
+  const record_ptr record =
+      m.at.credited.link() && m.at.shipped.quantity(line) < 0 ? credited_sale(m) : nullptr;
   const bool foreign = record && in_its_currency(record.get(), figures);
   if (!record || (!foreign && current_pws()->has(flag::foreign_currency))) return by_price;
-  const sold_lines_of sold{m.at.item.link(line), m.at.lot().link(line), goods_of(m, line)};
+  const returned what = returned_on(m, line);
+  const amount discount = m.at.discount.number(line);
+  if (!m.at.item.link(what.item) || discount >= all) return by_price;
+  const sold_for charged = charged_before(m, what.item);
+  if (!costs_as_charged(m, record.get(), line, what, charged)) return by_price;
+  const told how = charged.line ? told::alone : told::with_discounts;
+
+  const sold_lines_of sold{m.at.item.link(what.item), m.at.lot().link(what.item), goods_of(m, what.item)};
   double open = 0;
   amount left = 0, cents = 0;  // that rounding can have cost
-  const auto count = [&](double quantity, amount charged) {
+  const auto count = [&](double quantity, amount worth) {
     open += quantity;
-    left += charged;
+    left += worth;
     ++cents;
   };
   const auto count_filed = [&](const record_buffer* r) {
     const filed_sale filed(r, figures, foreign);
     for (int n = 1; n <= occ_count_values(r, value::variety); ++n)
-      if (sold.is_on(r, n)) count(sold.quantity_on(r, n), filed.sign * filed.less_discount(n));
+      if (sold.is_on(r, n)) count(sold.quantity_on(r, n), filed.sign * charged_for(filed, n, what, how));
   };
   count_filed(record.get());
   for (const record_ptr& memo : other_memos(m, record.get())) count_filed(memo.get());
-  for (int n = 1; n <= line; ++n) {
-    if (m.at.item.link(n) != sold.variety || m.at.lot().link(n) != sold.lot) continue;
-    const amount worth = n < line ? m.at.amount.number(n) : 0;
-    count(in_own_unit(sold.goods, bulk_quantity(m, sold.goods, n), unit_of(m, n)),
-          worth - discount_on(worth, m.at.discount.number(n)));
-  }
-  const amount discount = m.at.discount.number(line);
-  if (std::fabs(open) > rounding || discount >= all) return by_price;
-  const sold_for charged = charged_before(m, line);
-  if (!has_price(m, line, charged.price) || discount != charged.discount) return by_price;
-  for (int n = 1; n <= occ_count_values(record.get(), value::variety); ++n)
-    if (sold.is_on(record.get(), n) && !discounts_below(record.get(), n).empty()) return by_price;
+  for (int n = 1; n <= what.item; ++n)
+    if (m.at.item.link(n) == sold.variety && m.at.lot().link(n) == sold.lot)
+      count(in_own_unit(sold.goods, bulk_quantity(m, sold.goods, n), unit_of(m, n)),
+            charged_above(m, line, n, what, how));
+  if (std::fabs(open) > rounding) return by_price;
+  int parts = 1;  // of a mix, which is worth what they are
+  if (sold.goods.has_class("OSM"))
+    for (sold_lines lines(m); lines.is_component(line + parts);) ++parts;
   const amount rest = -rounded_product(left, all, all - discount);
-  return std::abs(rest - by_price) <= cents ? rest : by_price;
+  return std::abs(rest - by_price) <= cents * parts ? rest : by_price;
 }
 
 amount tax_coming_back(const seed_sale_block& m, amount taxable, amount by_rate) {

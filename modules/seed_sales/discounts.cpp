@@ -129,13 +129,18 @@ void drop_discounts(const seed_sale_block& m, int line) {
   for (int last = last_discount(m, variety.get(), line); last > line; --last) remove_line(m, last);
 }
 
+static void renew_discount(const seed_sale_block& m, int line) {
+  const amount by_price = worth_at_price(m, m.at.shipped.quantity(line), line);
+  put_money_or_none(m, m.at.amount, worth_coming_back(m, line, by_price), line);
+}
+
 // They are for as many units as their item.
 void follow_with_discounts(const seed_sale_block& m, int line) {
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
   for (int at = line + 1; variety && is_discount_of(m, variety.get(), line, at); ++at) {
     m.at.ordered.put(m.at.ordered.text(line), at);
     m.at.shipped.put(m.at.shipped.text(line), at);
-    put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line), at), at);
+    renew_discount(m, at);
   }
 }
 
@@ -158,7 +163,7 @@ void follow_price(const seed_sale_block& m, int line, amount before, bool in_oth
     left_now -= off_now;
     if (off_now == off) continue;
     put_exact_price(m, -off_now, at);
-    put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(at), at), at);
+    renew_discount(m, at);
   }
 }
 

@@ -167,7 +167,7 @@ amount sold_lines::settle_mix(int head) {
   put_money(m, m.at.price, price, head);
   put_money_or_none(m, m.at.unit_cost, price_of_mix(cost, total), head);
   prices.put_number(head, price);
-  return sum;
+  return worth_coming_back(m, head, sum);
 }
 
 bool sold_lines::costs_its_parts(int head) {

@@ -671,6 +671,29 @@ TEST_F(seed_counter, credits_for_parts_of_a_line_give_back_all_of_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 3 pounds of a mix for 100.00, and 3 bags for 333.33 each less 5 %, which is a line of its own: 50.00.
+TEST_F(seed_counter, credits_for_parts_of_a_mix_and_of_a_discount_give_back_all_of_it) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    mix =
+                        "enter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo IN:1\nenter PASTMIX\n"
+                        "go QO:2\nenter -.5 | ALF301.A26 | -.5 | BRM40.B7\n" +
+                        filed,
+                    bag =
+                        "enter RUSK\nclick Details\ngo TO\nenter 1002\nclick Sale\ngo QO:1\n"
+                        "enter -1 | CRN4210.4210-F\n";
+  EXPECT_EQ(
+      company.play("pass this season\npass Prebuy\nopen NV\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo QO:2\n"
+                   "enter 1.5 | ALF301.A26 | 1.5 | BRM40.B7\ngo AM:1\nenter 100.00\n" +
+                   filed +
+                   "enter RUSK\ngo QO:1\nenter 3 | CRN4210.4210-F\nmessage Calculate a discount\nanswer Y\n"
+                   "press Enter\npress Escape\ngo UP:1\nenter 333.33\nexpect AM:2 = -50.00\n" +
+                   filed + "press F9\nopen ARMEMO\n" + mix + mix + mix + bag + "expect AM:2 = 16.67\n" +
+                   filed + bag + filed + bag + "expect AM:2 = 16.66\n" + filed +
+                   "press F9\nopen NV\ngo NV\nenter 1001\n"
+                   "expect PD = 100.00\ngo NV\nenter 1002\nexpect GT = 949.99\nexpect PD = 949.99\n"),
+      "");
+}
+
 // 10 bags were sold with 5 % off, and 20 with 10 %. What was typed on the memo stays.
 TEST_F(seed_counter, credits_the_discount_of_the_line_that_comes_back) {
   EXPECT_EQ(
