@@ -37,7 +37,7 @@ void take_template(const sheet_block& m, const record_buffer* sheet) {
   if (m.at.comments.empty()) m.at.comments.put(text_in(sheet, text::comments));
   std::string description;
   for (const std::string& part : {m.at.description.text(), text_in(sheet, text::description),
-                                  "from template " + text_in(sheet, text::number)})
+                                  "from blend template " + text_in(sheet, text::number)})
     if (!part.empty() && part != description) description += (description.empty() ? "" : ", ") + part;
   m.at.description.put(description);
   if (const mlDMA whose = owner_of_sheet(sheet); whose && !m.at.name.link()) {
