@@ -44,7 +44,7 @@ struct pay_block : document_block {
   tax_account_set accounts[payroll_taxes];  // no prompt shows them
   bool counts_in_month;
   gone_line gone;
-  bool told_both_sources;
+  bool told_both_sources, told_made_up;
   char fault[300];  // why the check can't be told
 };
 

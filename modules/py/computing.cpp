@@ -1,4 +1,6 @@
 // When the check on the screen is computed, and what is asked before.
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "py.h"
 
@@ -15,6 +17,16 @@ amount earned_this_year(const py_block& b) {
 }
 
 pay_block& pay_screen() { return py_screen(); }
+
+// An employee who asks why he pays more than usual gets an answer.
+static void tell_made_up(py_block& b, const paycheck& check) {
+  const std::string taxes = taxes_made_up_for(check);
+  if (taxes.empty() || std::exchange(b.told_made_up, true)) return;
+  show_alert(alert::plain, ("This check also pays taxes of earlier ones, since a check that had counted toward\r"
+                            "the year's limits is void or lower by now: " +
+                            taxes)
+                               .c_str());
+}
 
 void compute_check(pay_block& on_screen, typed stays) {
   py_block& b = py_of(on_screen);
@@ -33,6 +45,7 @@ void compute_check(pay_block& on_screen, typed stays) {
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
+  tell_made_up(b, check);
 }
 
 void total_check(pay_block& b) { put_totals(b, check_on_screen(b)); }

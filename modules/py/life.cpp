@@ -119,7 +119,7 @@ void blanked(document_block& base) {
   py_block& b = py_of(base);
   b.refused = {};
   b.name_refused = b.was_asked = b.follows = b.terminates = b.reopens_ticket = false;
-  b.told_both_sources = false;
+  b.told_both_sources = b.told_made_up = false;
   b.counts_in_month = true;
   b.gone = gone_line::none;
   b.employee = b.filled_for = 0;

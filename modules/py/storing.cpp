@@ -130,6 +130,14 @@ void tell_limits_reached_since(const py_block& b) {
                                  .c_str());
 }
 
+void tell_limits_counted_on_it(const py_block& b) {
+  const std::string taxes = taxes_left_without(b.database, b.rules, b.working_record, b.stored_tj);
+  if (!taxes.empty())
+    show_alert(alert::plain, ("Later paychecks have counted this one toward the year's limits: " + taxes +
+                              ".\rThe employee's next paycheck makes up for that.")
+                                 .c_str());
+}
+
 mlDMA payer_of(const py_block& b, const record_buffer* ticket) {
   const bool paid = fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::paid;
   return ticket && paid && b.working_record ? occ_value(ticket, timeticket::value::paycheck, 1) : 0;
@@ -163,6 +171,8 @@ bool prepare_paycheck(document_block& base, deed what) {
     return false;
   }
   if (what == deed::unvoid) tell_limits_reached_since(b);
+  const bool stands = !(flags_of(b.working_record) & voided);
+  if (what != deed::unvoid && stands) tell_limits_counted_on_it(b);
   if (what != deed::unvoid && by == b.doc_address && ticket)
     b.reopens_ticket = ask_yes_no(message::caution, "Reopen the timeticket for this paycheck");
   return true;

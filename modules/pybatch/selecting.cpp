@@ -28,7 +28,7 @@ struct selection {
                     state = b.only.state.text(), deposits = b.only.deposits.text();
   const bool with_zero_pay = setting_is_on("PYBATCH_INCLUDE_ZERO_GROSS");
   without_ticket salaried = without_ticket::asks;
-  std::vector<std::string> left_out = {}, negative = {};
+  std::vector<std::string> left_out = {}, negative = {}, making_up = {};
   bool failed = false, some_are_paid = false;
 
   bool is_wanted(const record_buffer* employee);
@@ -114,6 +114,8 @@ bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
     left_out.push_back(name() + ": his check has " + too_much);
     return false;
   }
+  if (const std::string taxes = taxes_made_up_for(check); !taxes.empty())
+    making_up.push_back(name() + ": " + taxes);
   if (check.net < 0) negative.push_back(name() + " has a Net Amount less than 0");
   failed = !write_line(b, b.list->count() + 1, check, "", due.seen);
   count_in(employee, check);
@@ -180,6 +182,9 @@ int select_employees() {
   if (b.list->count()) b.rows.name.go();
   if (stopped) show_alert(alert::plain, "You have stopped this: not everybody is on the list.");
   tell_names("Left out:", chosen.left_out);
+  tell_names("These checks also pay taxes of earlier ones, since a check is void that had counted toward the "
+             "year's limits:",
+             chosen.making_up);
   tell_names("Correct these checks before you file:", chosen.negative);
   if (!b.list->count() && chosen.left_out.empty() && !stopped)
     show_alert(alert::plain, chosen.some_are_paid

@@ -297,11 +297,7 @@ static bool same_limited_taxes(const paycheck& one, const paycheck& other) {
 }
 
 static std::string taxes_at_other_limits(const paycheck& filed, const paycheck& now) {
-  std::string names;
-  for (int n = 0; n < payroll_taxes; ++n)
-    if (filed.taxes[n].beyond != now.taxes[n].beyond)
-      names += (names.empty() ? "" : ", ") + std::string(payroll_tax_table[n].name);
-  return names;
+  return tax_names([&](int n) { return filed.taxes[n].beyond != now.taxes[n].beyond; });
 }
 
 std::string taxes_due_otherwise(int db, const pay_rules& rules, const record_buffer* stored,

@@ -34,6 +34,7 @@ void distribute(paycheck&, const pay_rules&, const record_buffer* employee);
 // taxes.cpp: gives "" or why they can't be told.
 std::string compute_taxes(paycheck&, const pay_rules&, const record_buffer* employee, const tax_tables&);
 tax_tables tables_for(const paycheck&, const pay_rules&, int db);
+std::string tax_names(const std::function<bool(int tax)>& of);  // as users know them
 amount gross_of_year(const record_buffer* employee);  // that taxes go by, of the earlier checks
 
 // totals.cpp: what a check adds to its employee. One line a text of py::text::added:
@@ -47,6 +48,7 @@ amount gross_of_year(const record_buffer* employee);  // that taxes go by, of th
 //   "M 1"           it is one of the month's checks
 //   "H 8000"        its hours, and "HO 800" those of leave and the like: no total, but a corrected time
 //                   ticket is known by them
+//   "F 5000"        deductions before taxes that federal wages count, though nothing is withheld from him
 //   "E 46188"       the day on which he left with it, and "EL 45000" "ER 45100": he had before, and came back
 struct added_line {
   char to;
@@ -62,6 +64,7 @@ struct added_amounts {
   void add_total(fixed_place place, amount value) { add('T', std::to_string(place.field), value); }
 };
 added_amounts added_by(const paycheck&);
+void add_counted_deductions(added_amounts&, const paycheck&, const record_buffer* employee);
 void add_leaving(added_amounts&, const record_buffer* employee, std::uint16_t day);
 std::string limit_of(const paycheck&, int tax);  // "5", "8IA": each state has limits of its own
 amount beyond_limit(const record_buffer* employee, const std::string& limit);

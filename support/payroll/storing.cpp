@@ -231,6 +231,7 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   if (!journal) return false;
   occ_put_value(record, py::value::journal, 1, journal);
   added_amounts added = added_by(check);
+  add_counted_deductions(added, check, employee.get());
   if (check.ends_employment) add_leaving(added, employee.get(), check.check_day);
   put_added(record, added);
   return pay_ticket(db, check, itself) && add_to_employee(db, check.employee, added, check.check_day, itself);

@@ -181,7 +181,8 @@ std::int64_t federal_wages(std::uint64_t address) {
   if (!stored) return 0;
   const pay_sums sums = filed_check(db, stored.get()).sums;
   const amount untaxed_pay = sums.free_pay[EI], not_withheld = sums.free_pay[FI] - untaxed_pay;
-  return pay_to_tax(read_added(stored.get())) - sums.untaxed - sums.exempt[FI] + not_withheld;
+  const added_amounts added = read_added(stored.get());
+  return pay_to_tax(added) - sums.untaxed - sums.exempt[FI] + not_withheld + added.of('F', "");
 }
 
 // Whoever pays none has no such wages, whatever is deducted before taxes.

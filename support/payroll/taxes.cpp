@@ -83,6 +83,19 @@ tax_tables tables_for(const paycheck& check, const pay_rules& rules, int db) {
   return load_tax_tables(db, (check.state.empty() ? company_state : check.state).c_str());
 }
 
+static tax_request request_for(const paycheck& check, const pay_rules& rules, const record_buffer* employee,
+                               int n) {
+  const payroll_tax_data& kind = payroll_tax_table[n];
+  tax_request request{.kind = kind.kind, .taxable = taxable(check, rules, n), .period = check.period};
+  const bool by_own_wages = n == FC || n == ME || n == FC3 || n == SD || n == SU;
+  request.ytd_wages = gross_of_year(employee) - (by_own_wages ? total_of(employee, kind.exempt_total) : 0);
+  request.ytd_beyond = beyond_limit(employee, limit_of(check, n));
+  request.check_day = check.check_day;
+  request.employee = employee;
+  request.batch = rules.batch;
+  return request;
+}
+
 std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_buffer* employee,
                           const tax_tables& tables) {
   const computing now(check, rules, employee);
@@ -95,14 +108,7 @@ std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_
   amount left = check.sums.taxable_gross;
   for (int n = 0; n < payroll_taxes; ++n) {
     paycheck_tax& tax = check.taxes[n];
-    const payroll_tax_data& kind = payroll_tax_table[n];
-    tax_request request{.kind = kind.kind, .taxable = taxable(check, rules, n), .period = check.period};
-    const bool by_own_wages = n == FC || n == ME || n == FC3 || n == SD || n == SU;
-    request.ytd_wages = gross_of_year(employee) - (by_own_wages ? total_of(employee, kind.exempt_total) : 0);
-    request.ytd_beyond = beyond_limit(employee, limit_of(check, n));
-    request.check_day = check.check_day;
-    request.employee = employee;
-    request.batch = rules.batch;
+    tax_request request = request_for(check, rules, employee, n);
     if (is_due(n, status) && request.taxable) {
       const std::string why = compute_tax(tables, request);
       if (!why.empty() && request.taxable > 0) return why;
@@ -119,6 +125,30 @@ std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_
     if (n == OT2) adjust(NV, emp::text::state_adjustment);
   }
   return "";
+}
+
+std::string tax_names(const std::function<bool(int tax)>& of) {
+  std::string names;
+  for (int n = 0; n < payroll_taxes; ++n)
+    if (of(n)) names += (names.empty() ? "" : ", ") + std::string(payroll_tax_table[n].name);
+  return names;
+}
+
+std::string taxes_made_up_for(const paycheck& check) {
+  return tax_names([&](int n) { return check.taxes[n].beyond < 0 && check.sums.taxable_gross > 0; });
+}
+
+std::string taxes_left_without(int db, const pay_rules& rules, const record_buffer* stored,
+                               const record_buffer* journal) {
+  const paycheck check = read_paycheck(db, stored, journal);
+  const record_ptr employee = employee_for_check(db, check.employee, check.check_day, stored);
+  if (!employee) return "";
+  const tax_tables tables = tables_for(check, rules, db);
+  return tax_names([&](int n) {
+    tax_request next = request_for(check, rules, employee.get(), n);
+    next.taxable = 1;
+    return is_due(n, tax_status(employee.get())) && compute_tax(tables, next).empty() && next.beyond < 0;
+  });
 }
 
 // What formulas ask for: SLOT(n), in dollars and hours ------------------------------------------------------

@@ -140,6 +140,17 @@ void add_leaving(added_amounts& added, const record_buffer* employee, std::uint1
   added.add('E', "R", fixed_int(employee, emp::fixed::rehired));
 }
 
+// The lines of who is spared the withholding are marked as free of it, whatever they are free of themselves.
+void add_counted_deductions(added_amounts& added, const paycheck& check, const record_buffer* employee) {
+  constexpr std::uint32_t free = payroll_tax_table[FI].exempt | before_tax_flag::untaxed;
+  if (!(usual_exemptions(employee) & free)) return;
+  for (const deduction_line& line : check.before_tax) {
+    if (!line.deduction || !(exemptions_of(line.flags) & free)) continue;
+    const std::string own = text_in(employee, emp::text::deduction_flags, line.deduction);
+    if (!(exemptions_of(flags_from_text(own.c_str())) & free)) added.add('F', "", line.value);
+  }
+}
+
 added_amounts read_added(const record_buffer* stored) {
   added_amounts added;
   for (int n = 1; n <= occ_count(stored, py::text::added); ++n) {

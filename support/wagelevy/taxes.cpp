@@ -186,17 +186,19 @@ struct both {
 
 // The rule of yearly limits: of all wages of the year, those above the limit lie beyond it, in whichever checks
 // they were paid. So a check that replaces a voided one of January is taxed in its place, though the later ones
-// have come to the limit since.
-std::int64_t wages_beyond(std::int64_t limit, const tax_request& request) {
+// have come to the limit since. Where nothing replaces it, the next check makes up for the wages that these have
+// left to it: all at once where only the employer pays, else for as much again as its own.
+std::int64_t wages_beyond(std::int64_t limit, const tax_request& request, bool employee_pays) {
+  constexpr std::int64_t any = 99'999'999'999;
   const std::int64_t of_year = std::max<std::int64_t>(request.ytd_wages + request.taxable - limit, 0);
-  return std::clamp(of_year - request.ytd_beyond, std::min<std::int64_t>(request.taxable, 0),
-                    std::max<std::int64_t>(request.taxable, 0));
+  const std::int64_t most_made_up = employee_pays || request.taxable <= 0 ? std::abs(request.taxable) : any;
+  return std::clamp(of_year - request.ytd_beyond, -most_made_up, std::max<std::int64_t>(request.taxable, 0));
 }
 
 // That of a kind has one such limit at most: what lies above a second one goes by the order of the checks.
 std::int64_t wages_beyond(const tax_rule& rule, const tax_request& request) {
-  if (rule.limit) return wages_beyond(*rule.limit, request);
-  return rule.above.empty() ? 0 : wages_beyond(rule.above[0].wages, request);
+  if (rule.limit) return wages_beyond(*rule.limit, request, rule.rates.employee);
+  return rule.above.empty() ? 0 : wages_beyond(rule.above[0].wages, request, true);
 }
 
 // In the order in which the lines of a kind are explained.
@@ -222,7 +224,7 @@ both reckon(const tax_rule& rule, const tax_request& request, const statement& s
     const bool is_limit = !rule.limit && &extra == rule.above.data();
     const std::int64_t above =
         is_limit ? request.beyond : before + request.taxable - std::max(extra.wages, before);
-    if (above > 0) tax.employee += static_cast<fine>(above) * times * extra.percent;
+    if (above > 0 || is_limit) tax.employee += static_cast<fine>(above) * times * extra.percent;
   }
   const std::int64_t credits = amount_for(rule.credits, letters) * stated.filing.allowances;
   tax.employee -= (credits + stated.credits / parts) * one_cent;

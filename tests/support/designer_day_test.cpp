@@ -396,13 +396,14 @@ TEST(designer_day, pay_is_reported_as_an_amount_however_many_decimals_rates_have
 }
 
 // Dana had 200.00 paid before, which is taxed, and gets 50.00 back, which isn't; 5 % goes into her 401(k).
-// From Marco's pay no federal tax is withheld, but it is reported, less the tenth that goes into his. Petra
-// pays no Social Security; her parking is free of all taxes.
+// From Marco's pay no federal tax is withheld, but it is reported, less the tenth that goes into his; his meals
+// are free of Social Security alone. Petra pays none of that; her parking is free of all taxes.
 TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) {
   const sample_company company;
   ASSERT_EQ(
       company.play("open EMP\nenter MARCO\nclick Taxes\nclick NOFEDERAL\nclick Deductions\ngo DEDTYPE:3\n"
-                   "enter B | 401(k) | 10%\nclick Accounts\ngo DEDFLAGS:3\nenter A | D | 2240\n"
+                   "enter B | 401(k) | 10%\ngo DEDTYPE:4\nenter B | Meals | 20\nclick Accounts\n"
+                   "go DEDFLAGS:3\nenter A | D | 2240\ngo DEDFLAGS:4\nenter 2 | | 2240\n"
                    "press F10\nexpect CODE empty\nenter PETRA\nclick Taxes\nclick NOFC\n"
                    "click Deductions\ngo DEDTYPE:1\nenter B | Parking | 100\nclick Accounts\ngo DEDOWED:1\n"
                    "enter 2240\npress F10\nexpect CODE empty\n"
@@ -417,7 +418,7 @@ TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) 
   EXPECT_NE(report.find("Dana Whitcomb 2,500.00 2,525.00 0.00 2,650.00 164.30 2,650.00 38.43"),
             std::string::npos)
       << report;
-  EXPECT_NE(report.find(" 1,720.00 1,548.00 0.00 1,720.00 106.64"), std::string::npos) << report;
+  EXPECT_NE(report.find(" 1,720.00 1,548.00 0.00 1,700.00 105.40"), std::string::npos) << report;
   EXPECT_NE(report.find(" 0.00 0.00 1,320.00 19.14"), std::string::npos) << report;
 }
 

@@ -329,8 +329,8 @@ TEST_F(payroll, a_check_knows_what_its_year_and_leave_were) {
   }
 }
 
-// Federal unemployment counts 7,000.00 of the year, and Medicare 0.9 % more above 200,000.00: whichever
-// checks are taken back and paid again, the year owes the same.
+// Federal unemployment counts 7,000.00 of the year, Social Security 184,500.00, and Medicare 0.9 % more above
+// 200,000.00: whichever checks are taken back and paid again, or not at all, the year owes the same.
 TEST_F(payroll, the_checks_of_a_year_together_owe_what_its_limits_say) {
   const auto take_back = [&](mlDMA check) {
     record_ptr r(rcredl(db, check));
@@ -343,18 +343,24 @@ TEST_F(payroll, the_checks_of_a_year_together_owe_what_its_limits_say) {
   };
   edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 300000); });
   const struct {
-    amount wages, first_again, medicare;
-  } years[] = {
-      {300000, 300000, 17400}, {300000, 400000, 18850}, {300000, 50000, 13775}, {10000000, 10000000, 760000}};
+    amount wages, first_again, last, unemployment, social_security, medicare;
+  } years[] = {{300000, 300000, 300000, 4200, 74400, 17400},
+               {300000, 400000, 300000, 4200, 80600, 18850},
+               {300000, 50000, 300000, 4200, 58900, 13775},
+               {10000000, 10000000, 10000000, 4200, 1143900, 760000},
+               {250000, 0, 100000, 3600, 37200, 8700},
+               {10000000, 0, 5000000, 4200, 1143900, 407500}};
   for (const bool batch : {false, true})
     for (const auto& year : years) {
       std::vector<mlDMA> checks;
       for (const char* day : {"01152026", "02152026", "03152026"})
         checks.push_back(pay(day, year.wages, batch));
       take_back(checks[0]);
-      checks[0] = pay("01162026", year.first_again, batch);
-      checks.push_back(pay("04152026", year.wages, batch));
-      EXPECT_EQ(figure(ann, emp::fixed::fc3), 4200) << year.first_again;
+      checks.erase(checks.begin());
+      if (year.first_again) checks.push_back(pay("01162026", year.first_again, batch));
+      checks.push_back(pay("04152026", year.last, batch));
+      EXPECT_EQ(figure(ann, emp::fixed::fc3), year.unemployment) << year.first_again;
+      EXPECT_EQ(figure(ann, emp::fixed::fc_tax), year.social_security) << year.first_again;
       EXPECT_EQ(figure(ann, emp::fixed::me_tax), year.medicare) << year.first_again;
       EXPECT_EQ(faults(), "");
       for (const mlDMA check : checks) take_back(check);
