@@ -184,10 +184,10 @@ struct both {
   fine employee = 0, employer = 0;
 };
 
-// The rule of yearly limits: of all wages of the year, those above the limit lie beyond it, in whichever checks
-// they were paid. So a check that replaces a voided one of January is taxed in its place, though the later ones
-// have come to the limit since. Where nothing replaces it, the next check makes up for the wages that these have
-// left to it: all at once where only the employer pays, else for as much again as its own.
+// The rule of yearly limits: of all wages of the year, those above the limit lie beyond it, in whichever
+// checks they were paid. So a check that replaces a voided one of January is taxed in its place, though the
+// later ones have come to the limit since. Where nothing replaces it, the next check makes up for the wages
+// that these have left to it: all at once where only the employer pays, else for as much again as its own.
 std::int64_t wages_beyond(std::int64_t limit, const tax_request& request, bool employee_pays) {
   constexpr std::int64_t any = 99'999'999'999;
   const std::int64_t of_year = std::max<std::int64_t>(request.ytd_wages + request.taxable - limit, 0);

@@ -396,8 +396,8 @@ TEST(designer_day, pay_is_reported_as_an_amount_however_many_decimals_rates_have
 }
 
 // Dana had 200.00 paid before, which is taxed, and gets 50.00 back, which isn't; 5 % goes into her 401(k).
-// From Marco's pay no federal tax is withheld, but it is reported, less the tenth that goes into his; his meals
-// are free of Social Security alone. Petra pays none of that; her parking is free of all taxes.
+// From Marco's pay no federal tax is withheld, but it is reported, less the tenth that goes into his; his
+// meals are free of Social Security alone. Petra pays none of that; her parking is free of all taxes.
 TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) {
   const sample_company company;
   ASSERT_EQ(

@@ -142,6 +142,36 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::fc3), 4200);
 }
 
+// Dana's first check had used up the 7,000.00 that federal unemployment counts. Without it 4,900.00 are paid.
+TEST_F(payday, the_next_check_pays_the_taxes_that_a_voided_one_leaves) {
+  EXPECT_EQ(checked(company.play(june + R"(pass Employee already paid
+open PY
+enter DANA
+go RT:1
+enter 8,000.00
+expect FC:3 = 42.00
+press F10
+expect @ = Add:
+enter DANA
+expect FC:3 empty
+press F10
+expect @ = Add:
+press F3 F8
+message Void or delete
+answer V
+message counted this one toward the year's limits: Federal unemployment.
+answer
+expect @ = Add:
+enter DANA
+message also pays taxes of earlier ones
+answer
+expect FC:3 = 29.40
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("DANA", emp::fixed::fc3), 2940);
+}
+
 // The replacement has taken the rest of Marco's loan.
 TEST_F(payday, a_check_that_stands_again_tells_which_deductions_go_over_their_limits) {
   const std::string pays = "enter MARCO\nexpect OD:1 = 50.00\npress F10\nexpect @ = Add:\n";
