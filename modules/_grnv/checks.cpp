@@ -85,8 +85,9 @@ bool credited_is_his(const invoice_block& m) {
   if (occ_value(m.working_record, seed_invoice::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.at.credited);
   if (m.at.total.number() > 0) return refuse_filing("What comes back has quantities below 0", m.at.ordered);
-  return customer_of(credited.get()) == m.at.customer.link() ||
-         refuse_filing("Invoice doesn't belong to customer", m.at.credited);
+  if (customer_of(credited.get()) != m.at.customer.link())
+    return refuse_filing("Invoice doesn't belong to customer", m.at.credited);
+  return may_credit(m);
 }
 
 // Lines -----------------------------------------------------------------------------------------------------

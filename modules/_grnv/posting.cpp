@@ -226,13 +226,11 @@ void add_tax(entry& e) {
   if (tax) e.post(text::tax_posting, 1, e.account(e.m.own.tax_account), -tax);
 }
 
-// What is charged is what the screen says; the cash is what is left. Amounts that were converted may miss
-// their sum by a cent: then the charge takes it, unless all is paid.
+// What is charged is what the screen says; the cash is what is left.
 void add_money(entry& e) {
   const amount discounts = discounts_of(e.m, e.f.screen.get());
   if (discounts) e.post(text::discount_posting, 1, e.completed(e.m.discount_account), discounts);
-  const amount charged = e.number(e.m.own.on_account), cash = e.number(e.m.own.cash);
-  const amount charge = charged && e.f.foreign ? e.rest - cash : charged;
+  const amount charge = e.number(e.m.own.on_account);
   const composite_account a = e.account(e.m.at.receivable_account);
   if (charge) e.post(text::account_posting, 1, a.account ? a : e.completed(e.m.receivable_account), charge);
   const amount paid = e.rest;

@@ -68,6 +68,20 @@ bool has_backorder(const record_buffer* invoice) {
   return false;
 }
 
+// Converted one by one, the parts may miss their sum by a cent: what is owed or paid follows the lines.
+void settle_rounding(const filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  record_buffer* const screen = f.screen.get();
+  const field owed = m.own.on_account.in(screen), cash = m.own.cash.in(screen), paid = m.own.paid.in(screen);
+  amount missing = m.at.tax.in(screen).number() - discounts_of(m, screen) - owed.number() - cash.number();
+  for (const column amounts(screen, m.at.amount); const std::string& worth : amounts.texts)
+    missing += text_to_int64(worth.c_str());
+  if (!missing) return;
+  if (owed.number()) return owed.put_number(owed.number() + missing);
+  cash.put_number(cash.number() + missing);
+  paid.put_number(paid.number() + missing);
+}
+
 // The head --------------------------------------------------------------------------------------------------
 
 void store_head(const filing& f) {
@@ -215,6 +229,10 @@ static void store_foreign_discounts(const filing& f) {
 
 bool store_invoice(filing& f) {
   const invoice_block& m = invoice_of(f.notes);
+  if (f.foreign) {
+    give_back_at_home(f, takes_discounts(m));
+    settle_rounding(f);
+  }
   store_lines(f);
   store_currency(f, figures_of(m), m.in_stored_currency, has_stored_totals(f));
   store_foreign_discounts(f);

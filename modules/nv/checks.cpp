@@ -100,8 +100,9 @@ bool credited_is_his(const nv_block& m) {
   if (!credited_sale(m)) return true;
   if (occ_value(m.working_record, nv::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
-  return customer_of(credited_sale(m).get()) == m.at.customer.link() ||
-         refuse_filing(not_his_invoice, m.own.credited);
+  if (customer_of(credited_sale(m).get()) != m.at.customer.link())
+    return refuse_filing(not_his_invoice, m.own.credited);
+  return may_credit(m);
 }
 
 mlDMA invoice_numbered(const nv_block& m, const char* typed) {

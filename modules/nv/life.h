@@ -44,6 +44,8 @@ int compare_invoice(document_block&, int prompt, record_buffer*);
 record_ptr credited_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 amount tax_given_back(const nv_block&, amount taxable, amount by_rate);
+bool may_credit(const nv_block&);
+void give_back_at_home(const filing&);
 
 // storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.
 struct invoice_amounts {

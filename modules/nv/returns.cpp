@@ -125,3 +125,15 @@ amount tax_given_back(const nv_block& m, amount taxable, amount by_rate) {
   const record_ptr record = taxable ? credited_sale(m) : nullptr;
   return record ? tax_given_back(m, record.get(), figures, m.tax_rate, taxable, by_rate) : by_rate;
 }
+
+bool may_credit(const nv_block& m) {
+  return may_credit(m, credited_sale(m).get(), figures, m.at.total.number());
+}
+
+void give_back_at_home(const filing& f) {
+  const nv_block& m = invoice_of(f.notes);
+  const record_ptr sale =
+      read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.in(f.screen.get()).link() : 0);
+  if (sale && !is_memo(sale.get()))
+    give_back_at_home(f, sale.get(), figures, {m.at.item, m.at.line_amount, {}, m.at.tax});
+}

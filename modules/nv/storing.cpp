@@ -203,6 +203,7 @@ static crediting crediting_by(const filing& f, const invoice_amounts& a) {
 bool store_invoice(filing& f) {
   const nv_block& m = invoice_of(f.notes);
   record_buffer* invoice = f.record.get();
+  give_back_at_home(f);
   invoice_amounts amounts = amounts_of(f, m);
   const bool short_lines = has_backorder(invoice);
   store_prices(m, invoice, nv::text::unit_price);

@@ -325,3 +325,16 @@ amount tax_coming_back(const seed_sale_block& m, amount taxable, amount by_rate)
   const record_ptr sale = taxable < 0 ? credited_sale(m) : nullptr;
   return sale ? -tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), -taxable, -by_rate) : by_rate;
 }
+
+bool may_credit(const seed_sale_block& m) {
+  const record_ptr sale = credited_sale(m);
+  return !sale || may_credit(m, sale.get(), figures, -m.at.total.number());
+}
+
+void give_back_at_home(const filing& f, bool takes_discounts) {
+  const auto& m = static_cast<const seed_sale_block&>(f.notes);
+  const record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.in(f.screen.get()).link());
+  if (!sale || is_memo(sale.get())) return;
+  give_back_at_home(f, sale.get(), figures,
+                    {m.at.item, m.at.amount, takes_discounts ? m.at.discount : field{}, m.at.tax});
+}

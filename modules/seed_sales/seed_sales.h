@@ -193,6 +193,8 @@ void charge_back_anew(seed_sale_block&, int line, const sold_for& before);
 // the last of what was taxed those of the tax.
 amount worth_coming_back(const seed_sale_block&, int line, amount by_price);
 amount tax_coming_back(const seed_sale_block&, amount taxable, amount by_rate);
+bool may_credit(const seed_sale_block&);  // false: it's more than was charged, and the clerk has seen that
+void give_back_at_home(const filing&, bool takes_discounts);  // of a memo in a foreign currency, to the cent
 
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
 // something else was typed. The lines of an order keep what that says. What was

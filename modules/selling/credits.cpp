@@ -1,10 +1,14 @@
 #include "credits.h"
 
+#include <map>
+#include "alerts/alerts.h"
+#include "modules/document/lines.h"
 #include "tables/nv.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
 
 static_assert(seed_invoice::value::credited == nv::value::credited &&
+              seed_invoice::value::variety == nv::value::item &&
               seed_invoice::value::receipts == nv::value::receipts &&
               seed_invoice::text::account_posting == nv::text::account_posting &&
               seed_invoice::text::cash_posting == nv::text::cash_posting &&
@@ -88,6 +92,13 @@ amount filed_sale::tax() const {
                  : -sign * posted_amount(record, journal.get(), nv::text::tax_posting);
 }
 
+amount filed_sale::total() const {
+  if (!foreign) return sign * posted_total(record, journal.get());
+  amount sum = tax();
+  for (int line = column(record, nv::text::sales_posting).lines(); line; --line) sum += less_discount(line);
+  return sum;
+}
+
 std::vector<record_ptr> other_memos(const document_block& b, const record_buffer* sale) {
   std::vector<record_ptr> memos;
   for (int n = occ_count_values(sale, nv::value::credited); n; --n) {
@@ -113,6 +124,78 @@ amount tax_given_back(const document_block& b, const record_buffer* sale, const 
   }
   const auto cents = static_cast<amount>(others.size());  // that rounding can have cost
   return !open && (others.empty() || std::abs(left - by_rate) <= cents) ? left : by_rate;
+}
+
+bool may_credit(const document_block& b, const record_buffer* sale, const filed_figures& figures,
+                amount total) {
+  const bool foreign = in_its_currency(sale, figures);
+  const filed_sale sold(sale, figures, foreign);
+  amount left = sold.total() - (foreign ? total : in_home_currency(b, total));
+  for (const record_ptr& r : other_memos(b, sale)) left -= filed_sale(r.get(), figures, foreign).total();
+  const bool is_converted = current_pws()->has(flag::foreign_currency);
+  const int cents = is_converted ? column(sale, nv::text::sales_posting).lines() : 0;  // lost by rounding
+  return left >= -cents ||
+         ask_yes_no(message::caution, "Credit is more than the invoice has charged - file anyway") ||
+         refuse_filing(nullptr);
+}
+
+namespace {
+
+// What nobody has given back yet, as the customer was told and as the books have it.
+struct open_figure {
+  amount told = 0, booked = 0;
+  int parts = 0;
+
+  void add(amount so_told, amount so_booked) {
+    told += so_told;
+    booked += so_booked;
+    ++parts;
+  }
+  // Each part may have lost a cent. More is another day's rate.
+  amount missing() const { return !told && std::abs(booked) <= parts ? booked : 0; }
+};
+
+struct open_figures {
+  void add(const record_buffer* r, const filed_figures& figures) {
+    const filed_sale told(r, figures, true), booked(r, figures, false);
+    for (int line = column(r, nv::text::sales_posting).lines(); line; --line)
+      of_goods[occ_value(r, nv::value::item, line)].add(told.sign * told.less_discount(line),
+                                                        booked.sign * booked.less_discount(line));
+    of_tax.add(told.sign * told.tax(), booked.sign * booked.tax());
+  }
+  std::map<mlDMA, open_figure> of_goods;
+  open_figure of_tax;
+};
+
+}
+
+void give_back_at_home(const filing& f, const record_buffer* sale, const filed_figures& figures,
+                       const memo_fields& at) {
+  record_buffer *const home = f.screen.get(), *const told = f.typed.get();
+  if (!told || !sale || text_in(sale, figures.currency) != text_in(told, f.notes.common.currency)) return;
+  const int sign = figures.credits_below_0 ? 1 : -1;
+  open_figures open;
+  open.add(sale, figures);
+  for (const record_ptr& memo : other_memos(f.notes, sale)) open.add(memo.get(), figures);
+
+  const auto less_discount = [&](record_buffer* screen, int line) {
+    constexpr amount all = 10000;
+    const amount worth = at.line_amount.in(screen).number(line);
+    return sign * (worth - rounded_product(worth, at.discount.in(screen).number(line), all));
+  };
+  for (int line = 1; line <= at.line_amount.in(told).lines(); ++line) {
+    if (at.line_amount.in(told).empty(line)) continue;
+    open_figure& left = open.of_goods[at.item.in(told).link(line)];
+    left.add(less_discount(told, line), less_discount(home, line));
+    const field amounts = at.line_amount.in(home);
+    const amount missing = left.missing(), wanted = less_discount(home, line) - missing;
+    for (int cents = 0; missing && less_discount(home, line) != wanted && cents <= 2 * left.parts; ++cents)
+      amounts.put_number(amounts.number(line) - (missing > 0 ? sign : -sign), line);
+    left.booked -= missing;
+  }
+  open.of_tax.add(sign * at.tax.in(told).number(), sign * at.tax.in(home).number());
+  if (const amount missing = open.of_tax.missing())
+    at.tax.in(home).put_number(at.tax.in(home).number() - sign * missing);
 }
 
 namespace {

@@ -37,6 +37,7 @@ struct filed_sale {
   amount less_discount(int line) const;
   amount taxable() const;
   amount tax() const;
+  amount total() const;
 
   const record_buffer* record;
   record_ptr journal;
@@ -52,6 +53,16 @@ std::vector<record_ptr> other_memos(const document_block&, const record_buffer* 
 // By its rate, unless this memo brings the last of what was taxed: then what is left of the tax.
 amount tax_given_back(const document_block&, const record_buffer* sale, const filed_figures&, amount rate,
                       amount taxable, amount by_rate);
+
+// The clerk is asked where a memo of that total, with the others, gives back more than was ever charged.
+bool may_credit(const document_block&, const record_buffer* sale, const filed_figures&, amount total);
+
+// Before a memo in a foreign currency is stored. Converted one by one, all parts together may miss by a cent
+// what the books have charged: the last of an item's, and of the tax, bring what is left there.
+struct memo_fields {
+  field item, line_amount, discount, tax;
+};
+void give_back_at_home(const filing&, const record_buffer* sale, const filed_figures&, const memo_fields&);
 
 // What the invoice under way is.
 struct crediting {

@@ -692,6 +692,21 @@ TEST_F(seed_counter, credits_for_parts_of_a_mix_and_of_a_discount_give_back_all_
                    "press F9\nopen NV\ngo NV\nenter 1001\n"
                    "expect PD = 100.00\ngo NV\nenter 1002\nexpect GT = 949.99\nexpect PD = 949.99\n"),
       "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 1,055.00 there are 791.25 in the books; converted one by one, the three credits would be 791.27.
+TEST_F(seed_counter, credits_in_another_currency_leave_nothing_in_the_books) {
+  const std::string filed = "press F10\nexpect NA empty\n", otto = "go FX\nenter CAD\ngo NA\nenter OTTO\n",
+                    bag =
+                        "click Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter -1 | CRN4210.4210-F\n" +
+                        filed;
+  EXPECT_EQ(play("pass Prebuy\npass has been paid\nopen NV\n" + otto +
+                 "go QO:1\nenter 3 | CRN4210.4210-F\ngo AM:1\nenter 1000.00\nexpect GT = 1,055.00\n" + filed +
+                 "press F9\nopen ARMEMO\n" + otto + bag + otto + bag + otto + bag +
+                 "press F9\nopen NV\ngo NV\nenter 1001\nexpect PD = 1,055.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // 10 bags were sold with 5 % off, and 20 with 10 %. What was typed on the memo stays.
