@@ -259,6 +259,10 @@ enter ^999999
 message No item has the code
 answer
 expect IN:1 empty
+enter 420000001111
+message No item has the code
+answer
+expect IN:1 empty
 enter BEDKIT
 go QS:1
 enter 2
