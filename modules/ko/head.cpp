@@ -46,7 +46,7 @@ void tax_again(ko_block& m, char taxable_before) {
 
 void refuse_customer(ko_block& m) {
   const bool had_another = !m.doc_address && take_head_back(m);
-  const std::vector<typed_account> typed = typed_accounts(m);
+  const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_conditions(m);
@@ -69,7 +69,7 @@ void enter_customer(ko_block& m, mlDMA address) {
   if (!passes_hold(m, customer.get())) return refuse_customer(m);
   m.name_refused = {};
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
-  const std::vector<typed_account> typed = typed_accounts(m);
+  const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   put_name(m.at.customer, address);
   forget_conditions(m);
   take_conditions(m, customer.get());

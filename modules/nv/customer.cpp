@@ -232,6 +232,7 @@ void show_name_box(const nv_block& m, const record_buffer* r) {
 
 void forget_customer(nv_block& m) {
   forget_conditions(m);
+  m.usual_line_account = m.default_line_account;
   m.cash_terms_forced = cash_terms::free;
   m.default_taxable = 'Y';
   m.credit_memo_terms = m.debit_memo_terms = m.shows_place_tax_account = false;
@@ -247,7 +248,8 @@ bool enter_customer(nv_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const taxation former(m);
   const bool is_another = address != m.at.customer.link();
-  const std::vector<typed_account> typed = is_another ? typed_accounts(m) : std::vector<typed_account>{};
+  const std::vector<typed_account> typed =
+      is_another ? typed_accounts(m, m.at.customer.link()) : std::vector<typed_account>{};
   if (m.credit_memo_terms && address != m.at.customer.link()) m.own.credited.clear();  // another's invoice
   const head his = head_for(m, occ_value(m.stored_tj, tj::value::name, 1), address);
   const bool takes_discount = m.at_till && his != head::stays;

@@ -8,6 +8,7 @@
 #include "modules/document/by_name.h"
 #include "modules/document/open_orders.h"
 #include "modules/selling/accounts.h"
+#include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/inventory.h"
@@ -226,18 +227,23 @@ void drop_former_order(nv_block& m, mlDMA address) {
   const record_ptr order = get::read(T_ORDER, m.doc_address ? 0 : address);
   if (!order || goods_on_lines(m) != m.brought) return;
   for (int line = last_line(m); line > 0; --line) remove_line(m, line);
-  for (const auto& [to, from] :
-       {std::pair{at.customers_order, ko::text::customers_order}, {at.ordered_by, ko::text::ordered_by}})
+  for (const auto& [to, from] : {std::pair{at.customers_order, ko::text::customers_order},
+                                 {at.ordered_by, ko::text::ordered_by},
+                                 {at.one_time_name, ko::text::one_time_name},
+                                 {m.own.fo, ko::text::fo},
+                                 {m.own.t1, ko::text::tn}})
     if (to.text() == text_in(order.get(), from)) to.put("");
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const mlDMA salesman = occ_value(customer.get(), ar::value::salesman, 1);
+  if (at.salesman.link() == occ_value(order.get(), ko::value::salesman, 1))
+    put_name(at.salesman, salesman ? salesman : user_salesman());
+  if (at.ship_to.link() == occ_value(order.get(), ko::value::ship_to, 1))
+    put_name(at.ship_to, occ_value(customer.get(), ar::value::ship_to, 1));
 }
 
 // The lines of another customer's quotation are taxed and booked as those of the invoice's customer.
 void adopt_lines(nv_block& m, mlDMA its_customer) {
-  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
-  take_sales_accounts(m, record_of(its_customer).get());
-  const std::vector<typed_account> typed = typed_accounts(m);
-  take_sales_accounts(m, record_of(m.at.customer.link()).get());
-  renew_accounts(m, typed);
+  renew_accounts(m, typed_accounts(m, its_customer));
   for (int line = last_line(m); line > 0; --line)
     if (!m.at.taxable.empty(line)) mark_taxed(m, line);
 }

@@ -36,7 +36,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const char taxable_before = m.default_taxable;
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
-  const std::vector<typed_account> typed = typed_accounts(m);
+  const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   const std::string former_phone = text_in(get::read(T_NAME, m.at.customer.link()).get(), name::text::phones);
   if (!m.doc_address && take_head_back(m)) put_terms(m, company_text(m, defaults::settings::sales_terms));
   forget_customer(m);

@@ -2,7 +2,7 @@
 // a mask of his own. They become what they would be had he been typed at once, but for those that the clerk
 // has typed.
 //
-//   const auto typed = typed_accounts(m);   the former customer still stands there
+//   const auto typed = typed_accounts(m, former_customer);
 //   take_conditions(m, customer);
 //   renew_accounts(m, typed);
 #pragma once
@@ -15,5 +15,5 @@ struct typed_account {
   bool parts_alone;  // its centres or its job: the account itself is the usual one
 };
 void take_sales_accounts(sale_block&, const record_buffer* customer);  // his account and his mask alone
-std::vector<typed_account> typed_accounts(const sale_block&);
-void renew_accounts(const sale_block&, const std::vector<typed_account>&);
+std::vector<typed_account> typed_accounts(sale_block&, mlDMA former_customer);
+void renew_accounts(sale_block&, const std::vector<typed_account>&);

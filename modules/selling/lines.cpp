@@ -36,7 +36,7 @@ void start_sale(sale_block& m, const sale_kind& kind) {
   find_columns(m.at.columns);
   m.default_cogs_account = company_account(m, defaults::accounts::cost_of_sales);
   m.default_inventory_account = company_account(m, defaults::accounts::inventory);
-  m.default_line_account = company_account(m, defaults::accounts::sales);
+  m.default_line_account = m.usual_line_account = company_account(m, defaults::accounts::sales);
   m.default_tax_rate = text_to_int64(company_text(m, defaults::settings::tax_rate).c_str());
   m.posting_mode = costing_rule(m);
   m.allow_order_summary = setting_is_on("ALLOW ORDER SUMMARY", -1);

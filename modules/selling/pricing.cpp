@@ -175,7 +175,24 @@ static void put_usual_accounts(const sale_block& m, int line) {
   }
 }
 
-std::vector<typed_account> typed_accounts(const sale_block& m) {
+// An account that was typed is the usual one of what is sold next, but not of the lines that stand.
+struct untyped_default {
+  untyped_default(sale_block& b, mlDMA customer) : m(b), typed(m.default_line_account) {
+    m.default_line_account = m.usual_line_account;
+    take_sales_accounts(m, customer_record(get::read(T_NAME, customer).get()).get());
+  }
+  ~untyped_default() {
+    if (!(typed == m.usual_line_account)) m.last_line_account = typed;
+    m.default_line_account = typed;
+  }
+  untyped_default(const untyped_default&) = delete;
+  untyped_default& operator=(const untyped_default&) = delete;
+  sale_block& m;
+  const composite_account typed;
+};
+
+std::vector<typed_account> typed_accounts(sale_block& m, mlDMA former_customer) {
+  const untyped_default as_begun(m, former_customer);
   std::vector<typed_account> typed;
   for (int line = last_line(m); line > 0; --line) {
     std::vector<typed_account> stood;
@@ -192,7 +209,8 @@ std::vector<typed_account> typed_accounts(const sale_block& m) {
   return typed;
 }
 
-void renew_accounts(const sale_block& m, const std::vector<typed_account>& typed) {
+void renew_accounts(sale_block& m, const std::vector<typed_account>& typed) {
+  const untyped_default as_begun(m, m.at.customer.link());
   for (int line = last_line(m); line > 0; --line) put_usual_accounts(m, line);
   for (const auto& [column, line, account, parts_alone] : typed) {
     composite_account now = account;

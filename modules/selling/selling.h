@@ -77,6 +77,7 @@ struct sale_block : document_block {
   // What the customer brings
   composite_account customers_ar_account;
   composite_account default_line_account;  // the company's, or the last one typed
+  composite_account usual_line_account;    // what that was when the document was begun
   composite_account last_line_account;     // his sales account, or the last one typed
   char account_mask[20];                   // laid over the numbers of the lines' accounts
   char default_price_code[10];

@@ -114,15 +114,25 @@ expect TA = 3.22
 TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
   ASSERT_EQ(company.play(R"(open KO
     enter BAKER | | 10 | RAKE | 2 | GLOVES
+    go ST
+    enter GREEN-YD
+    go SM
+    enter ELI
     press F10
     enter BAKER | | 4 | HOSE
+    go SM
+    press Delete Enter
     press F10
     press F9
     open NV
     go KO
     enter 2001
+    expect ST = GREEN-YD
+    expect SM = ELI
     go KO
     enter 2002
+    expect ST empty
+    expect SM = DANA
     expect IN:1 = HOSE
     expect IN:2 empty
     expect GT = 171.20
@@ -214,6 +224,29 @@ TEST_F(corrections, credits_for_parts_of_a_line_give_back_all_of_it) {
                          told("or delete", "V") + "expect @ = Add:\npress F9\n" + memo),
             "");
   EXPECT_EQ(customers(), figures{});
+}
+
+// Three pounds are 12.39 there and 9.29 in the books, one is 4.13 and 3.10.
+TEST_F(corrections, credits_in_another_currency_leave_nothing_in_the_books) {
+  const std::string memo =
+      "open ARMEMO\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 1 | CLOVER\n"
+      "click Details\ngo TO\nenter 1001\n" +
+      filed + "press F9\n";
+  ASSERT_EQ(on_invoice("go FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER\n" + filed + "press F9\n" + memo +
+                       memo + memo),
+            "");
+  EXPECT_EQ(customers(), figures{});
+}
+
+TEST_F(corrections, a_credit_above_its_invoice_is_asked_about) {
+  const std::string memo = "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n",
+                    question = "more than the invoice has charged";
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 1 | RAKE\n" + filed + "press F9\n" + memo +
+                 "click Sale\ngo QO:1\nenter 10\npress F10\n" + told(question, "N") + "go QO:1\nenter 1\n" +
+                 filed + "press F9\n" + memo + "press F10\n" + told(question, "Y") + "expect NM empty"),
+      "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", -21'40}}));
 }
 
 TEST_F(corrections, what_the_till_has_given_away_stays_free) {

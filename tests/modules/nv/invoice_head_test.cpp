@@ -238,6 +238,15 @@ TEST_F(invoice_entry, lines_go_to_the_accounts_of_another_customer_unless_one_wa
             "");
 }
 
+TEST_F(invoice_entry, an_account_typed_beside_a_text_stays_with_it) {
+  change(customer("BAKER"), {}, {{ar::value::sales_account, {account("4020")}}});
+  const std::string lines =
+      "enter MILLER\ngo DS:1\nenter Advice\ngo UP:1\nenter 5.00\ngo DS:2\nenter Seed\ngo UP:2\nenter 6.00\n"
+      "go AC:2\nenter 4010\ngo NM\nenter BAKER\nexpect AC:1 = 4020\nexpect AC:2 = 4010\n"
+      "go NM\nenter MILLER\nexpect AC:1 = 4040\nexpect AC:2 = 4010\n";
+  EXPECT_EQ(on_invoice(lines + "press F10\nexpect NM empty\npress F9\nopen KO\n" + lines), "");
+}
+
 TEST_F(invoice_entry, orders_layaways_and_anothers_quotation_go_to_his_accounts_too) {
   change(customer("BAKER"), {{ar::text::account_mask, "??5*"}});
   const std::string line = "\ngo QO:1\nenter 1 | SHOVEL\n", filed = "press F10\nexpect NM empty\n",
