@@ -80,7 +80,10 @@ void tell_others_order(const invoice_block& m) {
 // The customer may have been changed after the invoice was named.
 bool credited_is_his(const invoice_block& m) {
   const record_ptr credited = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
-  const bool credits = typed_letters(m) & invoice_flag::memo || m.only_memos;
+  const std::uint32_t letters = typed_letters(m);
+  const bool credits = letters & invoice_flag::memo || m.only_memos,
+             charges = m.at.total.number() > 0 && credits && !(letters & invoice_flag::debit_memo);
+  if (charges) return refuse_filing("What comes back has quantities below 0", m.at.ordered);
   if (!credits || !credited || is_memo(credited.get())) return true;
   if (occ_value(m.working_record, seed_invoice::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.at.credited);

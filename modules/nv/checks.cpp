@@ -95,6 +95,12 @@ bool order_is_his(const nv_block& m) {
          refuse_filing("Sales order doesn't belong to customer", m.own.order);
 }
 
+// A memo counts as paid: nobody would ask for what one charges.
+bool gives_back(const nv_block& m) {
+  return !has_memo_terms(m) || m.at.total.number() >= 0 ||
+         refuse_filing("What comes back has no minus", m.at.ordered);
+}
+
 // The customer may have been changed after the invoice was named.
 bool credited_is_his(const nv_block& m) {
   if (!credited_sale(m)) return true;
@@ -129,7 +135,7 @@ bool check_invoice(document_block& b) {
   keep_memo_terms(m);
   if (!check_payments(m) || !fields_accepted(m)) return false;
   if (stored_flags(m) & nv::flags::voided) return refuse_filing("Can't alter voided document");
-  if (!within_credit_limit(m) || !order_is_his(m) || !credited_is_his(m)) return false;
+  if (!within_credit_limit(m) || !order_is_his(m) || !gives_back(m) || !credited_is_his(m)) return false;
   if (flags_from_text(m.at.flags.text().c_str()) & nv::flags::voided)
     return refuse_filing(void_by_key, m.at.flags);
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())

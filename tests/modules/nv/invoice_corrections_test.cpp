@@ -152,7 +152,12 @@ TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
     press F10
     expect NV = 1002
     open ARMEMO
-    enter BAKER | | 1 | RAKE
+    enter BAKER | | -1 | RAKE
+    press F10
+    message no minus
+    answer
+    expect at QO
+    enter 1
     click Details
     go TO
     enter 1001
