@@ -15,7 +15,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 1;
+constexpr int generator_version = 2;
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
 // where no program can be made of it.
@@ -134,7 +134,8 @@ struct generator {
   void end_loop();
   std::vector<std::string> total_names() const;
   std::vector<std::string> sums_of(const std::string& name) const;  // all that count it
-  bool counts_once(int column) const;
+  std::string linked_amount(int column) const;
+  std::string counts_once_for(int column) const;
   void reset_total(const std::string& variable);
   std::string end_of_lines(
       const std::vector<std::pair<std::string, std::string>>& data_and_translation) const;

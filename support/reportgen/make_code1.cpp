@@ -171,16 +171,30 @@ std::vector<std::string> generator::total_names() const {
   return names;
 }
 
-// Where a record comes once for each of its lines, what it has only once counts only once: in a group's sum
-// for the group, in the report's for the report.
-bool generator::counts_once(int column) const {
-  return each_line() && !holds_lines(d.text(translation, column));
+// An amount of another record, such as the balance of the customer beside each of his invoices. Prices aren't
+// meant: each line may add the one of its item.
+std::string generator::linked_amount(int column) const {
+  constexpr const char* of_money = "#,###,###^##";  // as all columns of amounts are printed
+  const std::string text = trimmed(d.text(translation, column));
+  const std::size_t last_step = text.rfind("->");
+  const bool is_linked = last_step != std::string::npos && text[0] == '$' &&
+                         script_match_pair(text.c_str()) == std::ssize(text) &&
+                         !holds_lines(text.substr(last_step));
+  if (!is_linked || shape_of_data({lookup, database, file}, d, d.text(data, column)) != of_money) return "";
+  return multiple ? rewrite_multi_refs(text) : text;
+}
+
+// What comes again with other lines of the report counts only once: in a group's sum for the group, in the
+// report's for the report. Gives the record that it is counted for, as program text; empty: it counts always.
+std::string generator::counts_once_for(int column) const {
+  if (const std::string linked = linked_amount(column); !linked.empty()) return "find_dma(" + linked + ")";
+  return each_line() && !holds_lines(d.text(translation, column)) ? "selDMA" : "";
 }
 
 void generator::reset_total(const std::string& variable) {
   emit(variable + " = 0");
   for (int n = 1; n <= d.lines(total); ++n)
-    if (std::ranges::count(sums_of(trimmed(d.text(total, n))), variable) && counts_once(n))
+    if (std::ranges::count(sums_of(trimmed(d.text(total, n))), variable) && !counts_once_for(n).empty())
       emit("first_time(" + quoted(variable + "." + number(n)) + ")");
 }
 

@@ -78,10 +78,11 @@ void generator::add_to_totals(bool only_lines, bool of_footer) {
     const bool counts = n <= static_cast<int>(variables.size()) && !variables[n - 1].empty() &&
                         (!only_lines || holds_lines(d.text(translation, n)));
     if (!counts || !is_program_name(name)) continue;
+    const std::string record = counts_once_for(n);
     for (const std::string& sum : sums_of(name)) {
       if (is_of_footer(sum) != of_footer) continue;
-      const std::string once = "if first_time(" + quoted(sum + "." + number(n)) + ",selDMA) = 1 ";
-      emit((counts_once(n) ? once : "") + sum + " = " + sum + " + " + variables[n - 1]);
+      const std::string once = "if first_time(" + quoted(sum + "." + number(n)) + "," + record + ") = 1 ";
+      emit((record.empty() ? "" : once) + sum + " = " + sum + " + " + variables[n - 1]);
     }
   }
 }

@@ -695,6 +695,31 @@ press F9)"),
   }
 }
 
+// Baker has two invoices, Miller one.
+TEST(designer_day, a_balance_beside_each_invoice_of_its_customer_is_added_up_once) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
+open RG REPORT
+enter Owed | owed
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter NUMBER OF NV
+go BDATA:2
+enter BALANCE OF AR | SUM
+click Subtotals
+go SKIND
+enter 2
+go SDATA:1
+enter SUM
+press Shift+F10
+)" + to_file),
+            "");
+  const std::string report = report_in(company);
+  EXPECT_TRUE(report.ends_with(" 149.80\n709.80\n")) << report;
+}
+
 TEST(designer_day, nobody_replaces_what_another_has_filed_meanwhile) {
   const sample_company company;
   EXPECT_EQ(company.play(R"(open RG REPORT
