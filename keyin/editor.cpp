@@ -372,8 +372,8 @@ static void keep_edit(editing& e, int event) {
   block.box_width = e.in.prompt_desc->width;
   text_range range;
   block.kept_from = block.kept_to = 0;
-  if (event == field_event::press || !selected_range(e.task, &range) || range.first_line != range.last_line)
-    return;
+  const bool clicked = event == field_event::press && e.in.edit_state & edit_bit::clicked;
+  if (clicked || !selected_range(e.task, &range) || range.first_line != range.last_line) return;
   block.kept_from = static_cast<std::uint16_t>(e.task->sel_start - 1);
   block.kept_to = static_cast<std::uint16_t>(e.task->sel_end - 1);
 }

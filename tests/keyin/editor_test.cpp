@@ -30,6 +30,7 @@ static const struct {
                  {"ctrl+left", key::ctrl_left, shift_state::ctrl},
                  {"ctrl+right", key::ctrl_right, shift_state::ctrl},
                  {"mouse", key::mouse_move, 0},
+                 {"click", key::mouse_down, 0},
                  {"ctrl+a", 'A' - '@', shift_state::ctrl},
                  {"ctrl+c", 'C' - '@', shift_state::ctrl},
                  {"ctrl+v", 'V' - '@', shift_state::ctrl},
@@ -62,7 +63,7 @@ int getachar(inp_vals*) {
     keys_left.erase(0, end + 1);
     for (const auto& k : key_names)
       if (name == k.name) {
-        task->keyin_block->by_mouse = k.code == key::mouse_move;
+        task->keyin_block->by_mouse = k.code >= key::mouse_down;
         task->last_key_shift = k.shift;
         return task->last_key = k.code;
       }
@@ -476,14 +477,17 @@ TEST(editor, goes_on_after_a_look_at_the_mouse) {
   static const struct {
     const char *picture, *before, *keys, *after;
     std::uint32_t flags;
+    int event = field_event::pointer_move;
   } cases[] = {{">###,###.##", "", "12.<mouse>5", "1250", amount},
                {">###,###.##", "", ".<mouse>5", "50", amount},
                {">###,###.##", "1250", "<mouse>7", "700", amount | select_on_entry},
+               {">###,###.##", "1250", "<click>7", "700", amount | select_on_entry, field_event::press},
                {"##/##/##", "031526", "12<mouse>31", "123126", date | select_on_entry}};
+  current_pws()->mousex = 300;  // beside the field
   for (const auto& c : cases) {
     field f(c.picture, c.before, c.flags);
     f.type(c.keys);
-    EXPECT_EQ(f.in.action_code, field_event::pointer_move);
+    EXPECT_EQ(f.in.action_code, c.event);
     drop_selection(current_pws());  // as screens do while Shift isn't held
     keyin(&f.in);
     EXPECT_STREQ(f.text, c.after) << c.keys;
