@@ -418,7 +418,7 @@ void finish_date(PWS* task) {
   if (!(task->input.field_flags & field_flag::date)) return;
   editing e{task, task->input, *task->keyin_block, {}};
   read_again(e);
-  if (e.length() < e.picture.capacity) complete_or_tell(task, e.in.text, e.picture.capacity);
+  complete_or_tell(task, e.in.text, e.picture.capacity);
 }
 
 bool has_impossible_date(PWS* task) {
@@ -433,10 +433,12 @@ bool has_impossible_date(PWS* task) {
                         task->date_reference);
 }
 
+// The mouse may only look at something, and the date is typed on: the screen finishes it when the cursor goes.
 static void finish_text(editing& e) {
   inp_vals& in = e.in;
   PWS* const task = e.task;
   if (in.field_flags & field_flag::date) {
+    if (e.block.by_mouse) return;
     const std::string typed = in.text;
     complete_or_tell(task, in.text, e.picture.capacity);
     read_again(e);

@@ -482,7 +482,8 @@ TEST(editor, goes_on_after_a_look_at_the_mouse) {
                {">###,###.##", "", ".<mouse>5", "50", amount},
                {">###,###.##", "1250", "<mouse>7", "700", amount | select_on_entry},
                {">###,###.##", "1250", "<click>7", "700", amount | select_on_entry, field_event::press},
-               {"##/##/##", "031526", "12<mouse>31", "123126", date | select_on_entry}};
+               {"##/##/##", "031526", "12<mouse>31", "123126", date | select_on_entry},
+               {"##/##/##", "031526", "12<click>31", "123126", date | select_on_entry, field_event::press}};
   current_pws()->mousex = 300;  // beside the field
   for (const auto& c : cases) {
     field f(c.picture, c.before, c.flags);

@@ -276,6 +276,14 @@ TEST_F(keys, a_date_field_takes_days_that_there_are) {
   front();
   enter("02012027");
   EXPECT_EQ(column("DT"), "02012027");
+
+  go("DT");
+  type("0230");
+  const prompt_descriptor& lines = task->entry(prompt("QO"))->mask;
+  send_mouse(task->task_window, key::mouse_down, lines.x + 9, lines.y + 9);  // leads out of it
+  send_mouse(task->task_window, key::mouse_up, lines.x + 9, lines.y + 9);
+  EXPECT_EQ(column("DT"), "02282027");
+  EXPECT_EQ(task->curprompt, prompt("QO"));
 }
 
 TEST_F(keys, a_click_where_the_cursor_is_first_selects_all_and_then_places_the_caret) {
