@@ -71,13 +71,15 @@ static bool under_pointer(const editing& e) {
 }
 
 // The first click into a field that is to be replaced selects it all, also where the cursor was already: who
-// types a quantity then means no more digits for the old one. The next ones place the caret. A choice
-// is always replaced: a letter amid its code would make none. So is a date or a telephone number, which has
-// no room for one more digit: the new one would be refused digit by digit, and the old one stay.
+// types a quantity then means no more digits for the old one. The next ones place the caret, unless a click
+// beside the field came between: he was through with it. A choice is always replaced: a letter amid its code
+// would make none. So is a date or a telephone number, which has no room for one more digit: the new one
+// would be refused digit by digit, and the old one stay.
 static void place_caret(editing& e, bool elsewhere, bool clicked) {
   inp_vals& in = e.in;
   PWS* const task = e.task;
-  const bool clicked_before = std::exchange(e.block.clicked_here, clicked);
+  const bool clicked_before = std::exchange(e.block.clicked_here, clicked),
+             comes_back = std::exchange(e.block.clicked_away, false);
   if (clicked) {
     place_caret_near(e, task->mousex);
     e.block.pressed_at = in.caret;
@@ -91,8 +93,8 @@ static void place_caret(editing& e, bool elsewhere, bool clicked) {
   const bool select_all =
       task->select_on_entry.exchange(false) || in.field_flags & field_flag::select_on_entry;
   const bool has_room = e.picture.free_text || is_number(in, e.picture) || e.length() < e.picture.capacity;
-  const bool caret_is_meant = clicked && !elsewhere && (clicked_before || !e.first_key) && has_room &&
-                              !takes_choices(task, task->curprompt);
+  const bool caret_is_meant = clicked && !elsewhere && !comes_back && (clicked_before || !e.first_key) &&
+                              has_room && !takes_choices(task, task->curprompt);
   if (!select_all || !in.text[0] || caret_is_meant) return;
   select_text(e, e.length(), 0);
   e.put_caret(0);
@@ -166,6 +168,8 @@ static int mouse_event(editing& e, int key) {
       if (under_pointer(e)) {
         count_click(e, key == key::mouse_double);
         in.edit_state |= edit_bit::clicked;
+      } else {
+        e.block.clicked_away = true;
       }
       return key == key::mouse_down ? field_event::press : field_event::double_click;
     case key::mouse_right: return field_event::changed;
@@ -253,6 +257,7 @@ static int next_key(editing& e) {
   e.block.by_mouse = false;
   const int key = let_run(e, [&] { return getachar(&e.in); });
   e.task->mousekey = static_cast<std::uint16_t>(key);
+  if (!e.block.by_mouse) e.block.clicked_away = false;
   if (key < key::redisplay && key != key::esc && e.task->take(flag::close_box_on_move)) unhelp();
   return key;
 }

@@ -53,6 +53,7 @@ struct keyin_block {
   std::uint16_t kept_from, kept_to;  // the selection
   bool pressed;                      // the mouse led out of the field
   bool clicked_here;                 // since the field was entered
+  bool clicked_away;                 // beside it, and nothing has been typed since
   std::uint32_t clicked_at;          // clock_ms
   std::uint8_t help_presses;         // of F1
   char date_without_year[10];        // what this edit has made of a date that was typed so

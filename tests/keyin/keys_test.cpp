@@ -303,8 +303,11 @@ TEST_F(keys, a_click_where_the_cursor_is_first_selects_all_and_then_places_the_c
   front();
   click_and_type(30, "5");
   click_and_type(4, "6");
+  for (const std::uint16_t code : {key::mouse_down, key::mouse_up}) send_mouse(task->task_window, code, 2, 2);
+  front();
+  click_and_type(30, "7");  // who has clicked beside it was through with the 56
   press("Tab");
-  EXPECT_EQ(column("QO"), "56;2;3");
+  EXPECT_EQ(column("QO"), "7;2;3");
 }
 
 TEST_F(keys, long_work_looks_for_keys) {
