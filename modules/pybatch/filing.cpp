@@ -2,6 +2,7 @@
 // books, so that whatever ends the run leaves whole checks, and the next batch pays only the rest.
 #include <map>
 #include <set>
+#include <utility>
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -23,8 +24,8 @@ namespace {
 constexpr int longest_number = 20, most_kinds = paid_by::cash + 1;
 
 struct number_series {
-  const char* module;
-  int kind;  // paid_by
+  const char* module = "";
+  int kind = 0;  // paid_by
 };
 
 std::string next_of(int db, const number_series& series) {
@@ -58,7 +59,9 @@ number_series first_series(const pybatch_block& b) {
 
 struct given_numbers {
   std::string first, last;
-  bool is_typed = false;  // `last` is the number to begin with
+  bool is_next = false;  // `last` is the number to begin with
+  number_series series = {};
+  std::string reserved = {};  // up to which no other station gives any
 };
 
 constexpr char already_paid[] = "Employee already paid for this period";
@@ -75,10 +78,13 @@ struct batch_filing {
 
   bool is_sound();
   bool is_confirmed();
+  void reserve_numbers();
   bool run();
+  void return_numbers();
   void tell() const;
 
  private:
+  void reserve(const number_series&, int count);
   std::string fault_of(int line) const;
   bool is_paid_already(const record_buffer* employee) const {
     return !b.rules.only_tickets && is_paid_on(day, employee);
@@ -88,6 +94,7 @@ struct batch_filing {
   composite_account cash_for(int way) const;
   bool write_check(int line, paycheck&, number_series, std::string& why);
   std::string free_number(const number_series&) const;
+  bool with_numbers_locked(const std::function<bool()>& body) const;
 };
 
 // Before anything is written --------------------------------------------------------------------------------
@@ -164,17 +171,77 @@ bool batch_filing::is_confirmed() {
 
 // One check -------------------------------------------------------------------------------------------------
 
-// Behind the last one that the batch has given, or what the series offers. "": there is none.
+// The first from there on. "": there is none.
+static std::string free_from(int db, const std::string& number, bool behind_it) {
+  char next[longest_number + 1];
+  text_copy_max(next, number.c_str(), longest_number);
+  if (!*next || (behind_it && !next_number_text(next, longest_number))) return "";
+  while (is_used(db, next))
+    if (!next_number_text(next, longest_number)) return "";
+  return next;
+}
+
+// Behind the last one that the batch has given, or what the series offers.
 std::string batch_filing::free_number(const number_series& series) const {
   const given_numbers& given = numbers[series.kind];
-  char number[longest_number + 1];
-  text_copy_max(number, given.last.empty() ? next_of(db, series).c_str() : given.last.c_str(),
-                longest_number);
-  const bool begins = given.last.empty() || given.is_typed;
-  if (!*number || (!begins && !next_number_text(number, longest_number))) return "";
-  while (is_used(db, number))
-    if (!next_number_text(number, longest_number)) return "";
-  return number;
+  const bool begins = given.last.empty() || given.is_next;
+  return free_from(db, given.last.empty() ? next_of(db, series) : given.last, !begins);
+}
+
+bool batch_filing::with_numbers_locked(const std::function<bool()>& body) const {
+  const std::uint64_t numbering = chain_key(get::global.tables[T_PY][db].number);
+  if (!rcdlok(db, numbering)) return false;
+  const bool done = body();
+  rcdunlok(db, numbering);
+  return done;
+}
+
+// The clerk prints his checks from the first number to the last: none of another station may lie between.
+void batch_filing::reserve(const number_series& series, int count) {
+  const char* station = get::global.station_code;
+  given_numbers& given = numbers[series.kind];
+  const bool begins_series = b.number_typed && given.is_next;
+  const auto take = [&] {
+    const std::string first = free_number(series);
+    std::string last = first;
+    for (int n = 1; n < count && !last.empty(); ++n) last = free_from(db, last, true);
+    if (last.empty()) return true;
+    const auto goes_on_behind = [&](const std::string& number, bool however_far) {
+      return series_filed(db, series.module, "no", series.kind, station, number.c_str(), however_far) != 0;
+    };
+    if (goes_on_behind(first, begins_series) && (last == first || goes_on_behind(last, true)))
+      given = {.last = first, .is_next = true, .series = series, .reserved = last};
+    return true;
+  };
+  all_or_nothing(db, [&] { return with_numbers_locked(take); });
+}
+
+void batch_filing::reserve_numbers() {
+  number_series of_way[most_kinds];
+  int wanted[most_kinds] = {};
+  for (int way = paid_by::check; way < most_kinds; ++way) of_way[way] = series_for(db, way);
+  // One that nobody has typed may have been given to others since it was shown.
+  if (b.number_typed) numbers[first_series(b).kind] = {.last = b.at.number.text(), .is_next = true};
+  for (int line = 1; line <= b.list->count(); ++line) {
+    const record_ptr employee = read_of(db, T_EMPLOYEE, (*b.list)[line].employee);
+    if (employee && !declined.contains(line)) ++wanted[of_way[way_of_payment(employee.get())].kind];
+  }
+  for (const number_series& series : of_way)
+    if (const int count = std::exchange(wanted[series.kind], 0)) reserve(series, count);
+}
+
+// What was reserved for checks that weren't filed, unless others have gone on behind it.
+void batch_filing::return_numbers() {
+  for (const given_numbers& given : numbers) {
+    if (given.reserved.empty() || (!given.is_next && given.last == given.reserved)) continue;
+    const auto give_back = [&] {
+      const std::string next = free_from(db, given.last, !given.is_next);
+      if (next.empty() || next_of(db, given.series) != free_from(db, given.reserved, true)) return true;
+      return put_module_setting(db, given.series.module, "no", given.series.kind, get::global.station_code,
+                                next.c_str()) != 0;
+    };
+    all_or_nothing(db, [&] { return with_numbers_locked(give_back); });
+  }
 }
 
 // Inside the change, with the numbers locked.
@@ -199,7 +266,7 @@ bool batch_filing::write_check(int line, paycheck& check, number_series series, 
   record_ptr record(rcalc(db, get::global.tables[T_PY][db].number));
   if (!rcwrt(db, record.get()) || !store_paycheck(db, check, b.rules, record.get(), nullptr)) return false;
   if (!rcwrtd(db, record)) return false;
-  const bool begins_series = b.number_typed && numbers[series.kind].is_typed;  // a new box of forms
+  const bool begins_series = b.number_typed && numbers[series.kind].is_next;  // a new box of forms
   series_filed(db, series.module, "no", series.kind, get::global.station_code, check.number.c_str(),
                begins_series);
   return true;
@@ -240,14 +307,10 @@ std::string batch_filing::file_line(int line) {
   if (!why.empty()) return why;
 
   const number_series series = series_for(db, check.paid_by);
-  const std::uint64_t numbering = chain_key(get::global.tables[T_PY][db].number);
   held_alerts notes;
   const auto file = [&] {
     why.clear();
-    if (!rcdlok(db, numbering)) return false;
-    const bool done = write_check(line, check, series, why);
-    rcdunlok(db, numbering);
-    return done;
+    return with_numbers_locked([&] { return write_check(line, check, series, why); });
   };
   const bool ticket_is_free = !check.ticket || !is_edited_elsewhere(db, check.ticket);
   const bool written = ticket_is_free && all_or_nothing(db, file);
@@ -258,7 +321,7 @@ std::string batch_filing::file_line(int line) {
   given_numbers& given = numbers[series.kind];
   if (given.first.empty()) given.first = check.number;
   given.last = check.number;
-  given.is_typed = false;
+  given.is_next = false;
   paid[check.employee] = pay_state_of(read_of(db, T_EMPLOYEE, check.employee).get());
   return "";
 }
@@ -267,7 +330,6 @@ std::string batch_filing::file_line(int line) {
 
 // False: the user has stopped it.
 bool batch_filing::run() {
-  numbers[first_series(b).kind] = {.last = b.at.number.text(), .is_typed = true};
   progress so_far;
   reset_ctrlc();
   for (int line = 1; line <= b.list->count(); ++line) {
@@ -330,7 +392,9 @@ int file_batch() {
   if (!batch.is_confirmed()) return 0;
   bool done = false;
   in_one_run([&] {
+    batch.reserve_numbers();
     done = batch.run();
+    batch.return_numbers();
     return true;
   });
   note_numbers(batch.numbers[paid_by::check]);

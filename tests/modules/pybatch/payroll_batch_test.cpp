@@ -347,7 +347,13 @@ TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   auto other = std::async(std::launch::async, pay, "YARD");
   EXPECT_EQ(pay("STORE"), "");
   EXPECT_EQ(other.get(), "");
-  EXPECT_EQ(checks().size(), 107u);
+  const std::map<std::string, std::string> filed_together = checks();
+  EXPECT_EQ(filed_together.size(), 107u);
+  std::string by_department;  // each clerk prints his from the first number to the last
+  for (const auto& [number, code] : filed_together)
+    if (const char of = (code.back() - '0') % 2 ? 'S' : 'Y'; code.starts_with("E1"))
+      if (!by_department.ends_with(of)) by_department += of;
+  EXPECT_EQ(by_department.size(), 2u) << by_department;
 
   const std::string both = batch + "expect CN = 2\n";
   EXPECT_EQ(company.play(both + both + filed + "close\nexpect CN = 2\ngo NO\npress Delete x9\nenter 9500\n" +
