@@ -405,7 +405,9 @@ int time_field() {
     put_usual_rate(b, who, line);
   }
   if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
-  if (!in_hours && taken != times::corrected) return 0;
+  const bool is_asked = in_hours || taken == times::corrected;
+  b.unasked = is_asked ? 0 : line;
+  if (!is_asked) return 0;
   const bool goes_on = in_hours && moves_on();
   const int made = offer_overtime(b, who, line);
   put_totals(b);

@@ -1,5 +1,6 @@
 // What must hold before a ticket is filed or deleted, and the change itself.
 #include <set>
+#include <utility>
 
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
@@ -152,7 +153,7 @@ std::uint16_t day_of_entry(const wg_block& b) {
 // Questions -------------------------------------------------------------------------------------------------
 
 bool check_ticket(document_block& base) {
-  const wg_block& b = ticket_of(base);
+  wg_block& b = ticket_of(base);
   if (ck_required()) {
     current_pws()->curline = 1;
     return refuse_filing(nullptr);
@@ -163,7 +164,10 @@ bool check_ticket(document_block& base) {
     return refuse_filing("Account error", b.account_refused.where, b.account_refused.line);
   if (b.name_refused || !b.at.employee.link()) return refuse_filing("Name error", b.at.employee);
   if (b.at.last_day.day() < b.at.first_day.day()) return refuse_filing("Date error", b.at.last_day);
-  return lines_accepted(b);
+  if (!lines_accepted(b)) return false;
+  if (const int line = std::exchange(b.unasked, 0)) offer_overtime(b, worker(b), line);
+  put_totals(b);
+  return true;
 }
 
 // Its labour stands in the journal under the first day of the period.
