@@ -130,6 +130,14 @@ int stored_date_check(std::uint64_t address) {
   return 1;
 }
 
+std::string company_file(int own_database, std::string name) {
+  const std::string path = text_in(get_global_record()->database_names, 1, own_database);
+  const std::size_t folder = path.find_last_of("\\/") + 1, dot = path.rfind('.');
+  const std::string extension = dot != std::string::npos && dot >= folder ? path.substr(dot) : "";
+  if (!in_capitals(name).ends_with(in_capitals(extension))) name += extension;
+  return name.find_first_of("\\/") == 0 || name.find(':') == 1 ? name : path.substr(0, folder) + name;
+}
+
 bool has_table(int db, const char* table) {
   const flag_scope quiet(current_pws(), flag::quiet);
   return record_ptr(deffil(db, table)) != nullptr;

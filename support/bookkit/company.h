@@ -30,6 +30,10 @@ bool floral_mode();  // the floral family is installed: its bit lies beside that
 bool is_seed_company(int database);
 bool is_of_other_family(int database);  // than the company of this station
 
+// As a user names another company: whatever the name, its file is of the same kind as the company's own, and
+// lies beside it unless told.
+std::string company_file(int own_database, std::string name);
+
 // For checks of a whole company. A table that it hasn't used yet stays away.
 bool has_table(int db, const char* table);
 void for_each_record(int db, const char* table, const std::function<void(const record_buffer*)>& each);

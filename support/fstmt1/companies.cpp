@@ -20,8 +20,9 @@ std::string file_name(int db) {
   return path.erase(0, path.find_last_of("/\\") + 1).substr(0, short_length);
 }
 
-std::string path_of(const statement_company& c) {
-  const bool has_folder = c.folder.empty() || c.name.find_first_of("\\/:") != c.name.npos;
+std::string path_of(const statement& s, const statement_company& c) {
+  if (c.folder.empty()) return company_file(s.own_db, c.name);
+  const bool has_folder = c.name.find_first_of("\\/:") != c.name.npos;
   return has_folder ? c.name
                     : c.folder + (c.folder.find_last_of("\\/") == c.folder.size() - 1 ? "" : "/") + c.name;
 }
@@ -33,7 +34,7 @@ bool refuse(const std::string& why) {
 
 // A company that can't be opened leaves the former one as the current one, which would count twice.
 bool open_other(statement& s, const statement_company& wanted, open_company& to) {
-  const std::string path = path_of(wanted);
+  const std::string path = path_of(s, wanted);
   to.db = switch_company(path.c_str(), "");
   select_database(s.own_db);
   if (find_database(path.c_str()) != to.db) return refuse("The company " + path + " can't be opened.");

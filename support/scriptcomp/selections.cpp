@@ -148,17 +148,6 @@ void close_other_databases(zex_program& p) {
   while (!p.other_databases.empty()) close_other(p, p.other_databases.back());
 }
 
-// Whatever the name, the file is of the same kind as the company's own, and lies beside it unless told.
-static std::string company_file(int own_database, std::string name) {
-  char own[260];
-  const std::string path =
-      text_copy_max(own, occ_text(get_global_record()->database_names, 1, own_database), 259);
-  const std::size_t folder = path.find_last_of("\\/") + 1, dot = path.rfind('.');
-  const std::string extension = dot != std::string::npos && dot >= folder ? path.substr(dot) : "";
-  if (!in_capitals(name).ends_with(in_capitals(extension))) name += extension;
-  return name.find_first_of("\\/") == 0 || name.find(':') == 1 ? name : path.substr(0, folder) + name;
-}
-
 // The record manager would take an empty file for a new database and write into it, and would cut the ending
 // off too long a name.
 static bool is_no_company(const std::string& path) {
