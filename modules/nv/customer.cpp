@@ -26,12 +26,13 @@ struct taxation {
 };
 
 // A typed tax stays as long as the lines are taxed as before.
-void total_again(nv_block& m, const taxation& former) {
+void total_again(nv_block& m, const taxation& former, bool has_new_prices = false) {
   const taxation now(m);
   if (!last_line(m)) return;
   follow_exemption(m, former.taxable);
   if (m.at_till) return enter_tender(m);
-  calculate_totals(m, now == former ? totals::tax_as_it_stands : totals::tax_from_rate);
+  const bool same = now == former && !has_new_prices;
+  calculate_totals(m, same ? totals::tax_as_it_stands : totals::tax_from_rate);
 }
 
 // What he brings --------------------------------------------------------------------------------------------
@@ -248,6 +249,9 @@ bool enter_customer(nv_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const taxation former(m);
   const bool is_another = address != m.at.customer.link();
+  // At the till all pay what has been rung up, less their discount. Flowers cost what the order says.
+  const bool takes_his_prices = is_another && !m.at_till && !build.by_box;
+  const std::vector<listed_price> listed = takes_his_prices ? listed_prices(m) : std::vector<listed_price>{};
   const std::vector<typed_account> typed =
       is_another ? typed_accounts(m, m.at.customer.link()) : std::vector<typed_account>{};
   if (m.credit_memo_terms && address != m.at.customer.link()) m.own.credited.clear();  // another's invoice
@@ -272,6 +276,9 @@ bool enter_customer(nv_block& m, mlDMA address) {
   }
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_conditions(m, customer.get());
+  m.line_busy = true;
+  renew_prices(m, listed);
+  m.line_busy = false;
   if (is_another) renew_accounts(m, typed);
   if (his == head::is_new) fill_head(m, customer.get());
   if (his == head::is_back) {
@@ -286,7 +293,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   look_up_tax(m);
   if (takes_discount) fill_till_discount(m, customer.get());
   if (m.at_till) show_name_box(m, customers_name.get());
-  total_again(m, former);
+  total_again(m, former, !listed.empty());
   return true;
 }
 

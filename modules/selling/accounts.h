@@ -1,9 +1,10 @@
-// The accounts of the lines, when the sale turns out to be another customer's: he may have a sales account or
-// a mask of his own. They become what they would be had he been typed at once, but for those that the clerk
-// has typed.
+// The lines of a sale that turns out to be another customer's: he may have prices, a sales account or a mask
+// of his own. They become what they would be had he been typed at once, but for what the clerk has typed.
 //
+//   const auto listed = listed_prices(m);
 //   const auto typed = typed_accounts(m, former_customer);
 //   take_conditions(m, customer);
+//   renew_prices(m, listed);
 //   renew_accounts(m, typed);
 #pragma once
 #include "selling.h"
@@ -17,3 +18,11 @@ struct typed_account {
 void take_sales_accounts(sale_block&, const record_buffer* customer);  // his account and his mask alone
 std::vector<typed_account> typed_accounts(sale_block&, mlDMA former_customer);
 void renew_accounts(sale_block&, const std::vector<typed_account>&);
+
+struct listed_price {
+  int line;
+  bool own_code;  // the clerk has typed its price code
+};
+// What is stored was agreed on: none.
+std::vector<listed_price> listed_prices(const sale_block&);
+void renew_prices(sale_block&, const std::vector<listed_price>&);

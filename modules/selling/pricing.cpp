@@ -219,6 +219,39 @@ void renew_accounts(sale_block& m, const std::vector<typed_account>& typed) {
   }
 }
 
+static bool has_listed_price(const sale_block& m, const record_ptr& item, int line) {
+  const amount quantity = ordered_quantity(m, line);
+  if (role_of(m, line) == kit_role::rolled_up)
+    return m.at.component_price.number(line) == price_on_line(m, item, line, quantity).price;
+  return m.at.price.number(line) && m.at.price.number(line) == list_price(m, line, quantity);
+}
+
+std::vector<listed_price> listed_prices(const sale_block& m) {
+  std::vector<listed_price> listed;
+  for (int line = m.doc_address ? 0 : last_line(m); line > 0; --line) {
+    const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+    if (!item || !has_listed_price(m, item, line)) continue;
+    const std::string code = m.at.price_code.text(line);
+    const bool is_his =
+        code == m.default_price_code || code == rule_for(customers_terms(m).terms, item).price_code;
+    listed.push_back({line, !is_his});
+  }
+  return listed;
+}
+
+void renew_prices(sale_block& m, const std::vector<listed_price>& listed) {
+  for (const auto& [line, own_code] : listed) {
+    const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+    const customers_terms his(m);
+    const price_rule rule = rule_for(his.terms, item);
+    if (!own_code) m.at.price_code.put("", line);
+    const std::string code = own_code ? m.at.price_code.text(line) : price_code_of(m, rule, line);
+    const item_price p = price_of(his.terms, item, code, ordered_quantity(m, line), rule);
+    write_price(m, p, p.price, line);
+    settle_line(m, line);
+  }
+}
+
 // The item may be missing.
 composite_account column_account(const sale_block& m, const record_ptr& item, int line) {
   return sales_account(m, price_on_line(m, item, line, ordered_quantity(m, line)), 0);

@@ -273,8 +273,8 @@ TEST_F(orders, and_quotations_follow_a_customer_a_day_and_a_quantity_that_were_t
       company.play("pass Abandon | Y\nopen TAXES\ngo TAX:4\nenter NEW | IA | Cedar Hollow | | 01012027 | 8.0 "
                    "| 2100\npress F10\n"
                    "expect menu\ntoday 12272026\nopen KO\nenter MILLER\n" +
-                   lines + "expect GT = 97.50\nenter BAKER\nexpect TX:1 = Y\nexpect GT = 104.33\ngo DT\n" +
-                   "enter 01052027\nexpect GT = 105.30\ngo PC:2\nenter A\ngo QO:2\nenter 10\n" +
+                   lines + "expect GT = 97.50\nenter BAKER\nexpect TX:1 = Y\nexpect GT = 113.42\ngo DT\n" +
+                   "enter 01052027\nexpect GT = 114.48\ngo PC:2\nenter A\ngo QO:2\nenter 10\n" +
                    "expect UP:2 = 5.00\nclose\nopen QUOTE\nenter MILLER\n" + lines +
                    "enter BAKER\nexpect TX:1 = Y\ngo NM\nenter MILLER\nexpect TX:1 = N\n"),
       "");

@@ -78,11 +78,24 @@ TEST_F(corrections, the_tax_follows_the_customer_into_the_lines_that_stand) {
     expect TA = 4.90
     go NM
     enter MILLER
-    expect GT = 86.00
+    expect GT = 81.00             # at his prices
     go NM
     enter BAKER
     expect TX:2 = N
     expect TA = 4.90)"),
+            "");
+}
+
+// Mulch costs 5.00 from ten bags on, and the second customer 4.25. What was typed stays.
+TEST_F(corrections, the_right_customer_pays_his_own_prices) {
+  const std::string
+      lines =
+          "enter LAKESIDE\ngo QO:1\nenter 10 | MULCH | 3 | FEED | 1 | RAKE\ngo UP:3\nenter 12.00\n"
+          "go NM\nenter GREEN\nexpect UP:1 = 4.25\nexpect PC:1 = C\nexpect UP:2 = 15.00\n"
+          "expect UP:3 = 12.00\n",
+      back = "go NM\nenter LAKESIDE\nexpect UP:1 = 5.00\nexpect PC:1 = A\n";
+  EXPECT_EQ(on_invoice("pass Abandon | Y\n" + lines + "expect SU = 99.50\n" + back + "close\nopen KO\n" +
+                       lines + back),
             "");
 }
 
@@ -166,7 +179,7 @@ TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
     press F10
     expect NM empty)"),
             "");
-  EXPECT_EQ(customers(), (figures{{"BAKER", 4280}, {"OAKS", -2140}}));
+  EXPECT_EQ(customers(), (figures{{"BAKER", 4280}, {"OAKS", -1926}}));
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0);
 }
 

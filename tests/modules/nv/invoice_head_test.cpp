@@ -19,8 +19,8 @@ TEST_F(invoice_entry, a_customer_brings_his_conditions_and_another_one_replaces_
     enter LAKESIDE
     expect SM = ELI
     expect TC = 2110
-    expect TA = 3.09              # 45.00 at 6.875 percent
-    expect WG = 48.09
+    expect TA = 3.44              # 50.00 at 6.875 percent
+    expect WG = 53.44
     go QO:2
     enter 1 | SHOVEL
     expect UP:2 = 25.00           # the first customer's discount is gone
