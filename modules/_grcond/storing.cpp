@@ -121,10 +121,10 @@ mlDMA lot_like(int db, const seed_goods& source, mlDMA variety) {
       lot::text::cost_o,      lot::text::cost_p,        lot::text::cost_q,         lot::text::cost_royalty,
       lot::text::cost_tests,  lot::text::cost_handling, lot::text::cost_packaging, lot::text::cost_treatment,
       lot::text::cost_market, lot::text::worth,         lot::text::corrected,      lot::text::place,
-      lot::text::place_stock, lot::text::history,       lot::text::history_date};
+      lot::text::place_stock, lot::text::history,       lot::text::history_date,   lot::text::told_cost};
   for (const int field : emptied) occ_put_text(r.get(), field, 0, "");
-  for (const int list :
-       {lot::value::orders, lot::value::source, lot::value::history_document, lot::value::parent})
+  for (const int list : {lot::value::orders, lot::value::source, lot::value::history_document,
+                         lot::value::parent, lot::value::told_for})
     while (const int last = occ_count_values(r.get(), list)) occ_delete_value(r.get(), list, last);
   occ_put_value(r.get(), lot::value::variety, 1, keeper);
   occ_put_text2(r.get(), lot::text::unit, 1, unit.c_str());

@@ -101,6 +101,7 @@ constexpr document_field fields[] = {
     {"DT",  0, by::journal_date},
     {"NM",  0, by::journal_name},
     {"IN",  0, by::item,           value::variety, value::lot, 1},
+    {"HP",  0, by::text,           text::package},
     {"AM",  0, by::posted_amount,  text::line_posting},
     {"FA",  0, by::posted_amount,  text::freight_posting},
     {"WG",  0, by::posted_credit,  text::account_posting},

@@ -1,5 +1,6 @@
 // A purchase in the books: what its lines take from the orders, what comes into the lots, and its journal
 // record.
+#include <set>
 #include "alerts/alerts.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -8,6 +9,7 @@
 #include "modules/document/payments.h"
 #include "seedstock/lot_entries.h"
 #include "seedstock/receipts.h"
+#include "seedstock/recosting.h"
 #include "tables/gl.h"
 #include "tables/tj.h"
 
@@ -144,21 +146,18 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
-// What was made or sold of the seed still has its former cost.
-void tell_of_followers(const filing& f, const std::vector<lot_move>& before,
-                       const std::vector<lot_move>& now) {
-  for (const lot_move& m : now) {
-    const auto same = std::ranges::find_if(before, [&](const lot_move& b) {
-      return b.lot == m.lot && b.variety == m.variety && b.quantity == m.quantity;
-    });
-    if (!m.lot || same == before.end() || total(same->cents) == total(m.cents)) continue;
-    const seed_goods lot(m.lot, f.notes.database);
-    if (stock_of(lot) >= m.quantity) continue;
-    show_alert(alert::plain, ("Seed of " + lot.number() + " was used at its former cost.\r" +
-                              "\"Costs of a Lot\" corrects what followed.")
-                                 .c_str());
-    return;
-  }
+// What was made or sold of the seed still has its former cost: also before a grower's bill came.
+void tell_of_followers(int db, const std::map<mlDMA, amount>& dearer) {
+  constexpr std::size_t most = 6;
+  std::set<std::string> lots;
+  for (const auto& [lot, more] : dearer)
+    if (more && lots.size() < most && was_used(db, lot)) lots.insert(seed_goods(lot, db).number());
+  if (lots.empty()) return;
+  std::string names;
+  for (const std::string& lot : lots) names += (names.empty() ? "" : ", ") + lot;
+  show_alert(alert::plain, ("Seed of " + names +
+                            " was used at its former cost.\r\"Costs of a Lot\" corrects what followed.")
+                               .c_str());
 }
 
 // What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever
@@ -192,9 +191,10 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     settle_oversold(m.database, former, stored_version_stands(f), paid_for);
   }
   if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), before, moves) ||
-      !explain_corrections(m.database, former, moves, m.at.date.in(f.screen.get()).day()))
+      !explain_corrections(m.database, {f.address, stored_version_stands(f), former, moves,
+                                        m.at.date.in(f.screen.get()).day()}))
     return false;
-  tell_of_followers(f, before, moves);
+  tell_of_followers(m.database, dearer_by(before, moves));
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) {
     const int line = lines[n];
@@ -348,8 +348,9 @@ bool unpost_bill(filing& f, undo why) {
     std::vector<lot_move> no_moves;
     if (!receive_on_orders({db, f.address}, stored_receipts(f), no_receipts) ||
         !post_lot_move(db, document_of(f, day), stored_moves(f), no_moves) ||
-        !explain_corrections(db, stored_moves(f), no_moves, billed_on))
+        !explain_corrections(db, {f.address, true, stored_moves(f), no_moves, billed_on}))
       return false;
+    tell_of_followers(db, dearer_by(no_moves, stored_moves(f)));  // what brought value alone
   }
   if (why == undo::remove) release_payments(f);
   return true;

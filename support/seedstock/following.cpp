@@ -3,6 +3,7 @@
 #include <cmath>
 #include <deque>
 #include <map>
+#include <span>
 #include <utility>
 #include "grkit/packages.h"
 #include "lot_entries.h"
@@ -44,6 +45,21 @@ struct sheet_flow {
   std::vector<sheet_part> from, to;
 };
 
+// What moves a lot on one day.
+struct day_of_lot {
+  std::vector<std::vector<lot_line>> came;  // by document
+  std::vector<lot_line> taken;
+  std::vector<lot_line> ordered = {};
+  int right = 0;  // so many were taken at what the lot cost then
+
+  day_of_lot without(std::size_t n) const {
+    day_of_lot rest = *this;
+    rest.ordered.insert(rest.ordered.end(), came[n].begin(), came[n].end());
+    rest.came.erase(rest.came.begin() + static_cast<std::ptrdiff_t>(n));
+    return rest;
+  }
+};
+
 struct follower {
   int db;
   std::map<std::pair<mlDMA, int>, followed_line> changed = {};
@@ -57,6 +73,8 @@ struct follower {
     return at == changed.end() || at->second.is_closed ? l.worth : at->second.worth;
   }
   bool put(const lot_line&, amount worth);
+  void arrange(day_of_lot, amount quantity, amount worth, day_of_lot& best) const;
+  void put_in_order(std::span<lot_line> day, amount quantity, amount worth) const;
   const std::vector<lot_line>& lines_of(mlDMA lot);
   void settle(mlDMA lot);
   void take(const lot_line&, amount cents);
@@ -117,8 +135,54 @@ void follower::take(const lot_line& l, amount worth) {
   if (!is_lost && put(l, worth)) pass_on(flow, l, -before, -worth);
 }
 
+void follower::arrange(day_of_lot d, amount quantity, amount worth, day_of_lot& best) const {
+  constexpr std::size_t most = 5;  // that are tried in each order
+  std::erase_if(d.taken, [&](const lot_line& l) {
+    const amount now = worth_of(l), due = quantity > 0 ? rounded_product(worth, l.quantity, quantity) : 0;
+    if (quantity <= 0 || std::abs(due - now) > rounding_of_cost(l.quantity)) return false;
+    quantity += l.quantity;
+    worth += now;
+    d.ordered.push_back(l);
+    return ++d.right > 0;
+  });
+  for (std::size_t n = 0; n < (d.came.size() > most ? 1 : d.came.size()); ++n) {
+    amount more = 0, dearer = 0;
+    for (const lot_line& l : d.came[n]) {
+      more += l.quantity;
+      dearer += worth_of(l);
+    }
+    arrange(d.without(n), quantity + more, worth + dearer, best);
+  }
+  if (!d.came.empty() || (!best.ordered.empty() && d.right <= best.right)) return;
+  d.ordered.insert(d.ordered.end(), d.taken.begin(), d.taken.end());
+  best = d;
+}
+
+// Documents tell no hour. Whatever was taken stands where its cost is right, if its day has such a place,
+// else behind all that came. Bills that bring value alone count for all of the day.
+void follower::put_in_order(std::span<lot_line> day, amount quantity, amount worth) const {
+  const auto is_told = [](const lot_line& l) { return l.kind == cost_of::lot && !l.is_late; };
+  day_of_lot d, best;
+  for (const lot_line& l : day) {
+    if (follows(l)) {
+      d.taken.push_back(l);
+    } else if (!l.quantity && l.kind == cost_of::purchase) {
+      worth += worth_of(l);
+      d.ordered.push_back(l);
+    } else {
+      const auto same = std::ranges::find_if(d.came, [&](const std::vector<lot_line>& c) {
+        return is_told(l) == is_told(c[0]) && (is_told(l) || c[0].document == l.document);
+      });
+      (same == d.came.end() ? d.came.emplace_back() : *same).push_back(l);
+    }
+  }
+  if (d.came.empty() || d.taken.empty()) return;
+  arrange(d, quantity, worth, best);
+  std::ranges::copy(best.ordered, day.begin());
+}
+
 void follower::settle(mlDMA lot) {
-  const std::vector<lot_line> lines = lines_of(lot);
+  std::vector<lot_line> lines = lines_of(lot);
   amount quantity = 0, worth = 0, came = 0, brought = 0;
   amount late = unexplained(lines);  // the sales that follow explain it: it is no part of what came
   bool by_average = false;           // seed was taken before it came, or before it was billed
@@ -139,31 +203,34 @@ void follower::settle(mlDMA lot) {
   if (!last || came <= 0 || brought < 0) return;
   amount left = brought;
   amount priced = came, price = brought;  // what the lot cost when there was something in it
-  // By how much its cost was corrected on a day. What was taken then may have left before.
-  std::pair<std::uint16_t, amount> corrected = {};
   quantity = 0;
-  for (const lot_line& l : lines) {
+  const bool has_order = !by_average && !late;
+  for (auto l = lines.begin(); l != lines.end(); ++l) {
+    if (has_order && (l == lines.begin() || l->day != std::prev(l)->day)) {
+      const auto end = std::find_if(
+          l, lines.end(), [&](const lot_line& o) { return o.day != l->day || goes_round(lines, o); });
+      const bool has_last = last >= &*l && last < &*l + (end - l);
+      put_in_order({l, end}, quantity, worth);
+      if (has_last)
+        last = &*std::find_if(std::reverse_iterator(end), std::reverse_iterator(l),
+                              [](const lot_line& o) { return o.quantity < 0 && follows(o); });
+    }
     const amount there = quantity;
-    quantity += l.quantity;
-    if (!follows(l)) {
-      worth += worth_of(l) - (l.is_late ? std::exchange(late, 0) : 0);
-      if (l.kind == cost_of::lot && !l.is_late)
-        corrected = {l.day, l.worth + (corrected.first == l.day ? corrected.second : 0)};
+    quantity += l->quantity;
+    if (!follows(*l)) {
+      worth += worth_of(*l) - (l->is_late ? std::exchange(late, 0) : 0);
       continue;
     }
     if (!by_average && there > 0) {
       priced = there;
       price = worth;
     }
-    if (is_empty && &l == last) continue;  // it takes what is left
-    amount due = rounded_product(price, l.quantity, priced);
-    const amount told = l.day == corrected.first ? corrected.second : 0,
-                 earlier = rounded_product(price - told, l.quantity, priced);
-    for (const amount right : {due, earlier})
-      if (std::abs(right - worth_of(l)) <= rounding_of_cost(l.quantity)) due = worth_of(l);
-    take(l, due);
-    worth += worth_of(l);
-    left += worth_of(l);
+    if (is_empty && &*l == last) continue;  // it takes what is left
+    amount due = rounded_product(price, l->quantity, priced);
+    if (std::abs(due - worth_of(*l)) <= rounding_of_cost(l->quantity)) due = worth_of(*l);
+    take(*l, due);
+    worth += worth_of(*l);
+    left += worth_of(*l);
   }
   if (is_empty) take(*last, -left);
 }

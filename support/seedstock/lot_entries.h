@@ -25,10 +25,15 @@ bool posting_lot_entries(int db, const std::function<bool()>& change);  // such 
 
 // A lot's corrected cost stands until documents tell it themselves. What the lines of a document bring more
 // or less than before explains so much of the correction, which is taken back, as is that of a lot that has
-// nothing left. Inside the change that files the document, when its lots have been moved. `before` is its
-// last version, also a voided one.
-bool explain_corrections(int db, const std::vector<lot_move>& before, const std::vector<lot_move>& now,
-                         std::uint16_t day);
+// nothing left. More or less seed than there was when the lot's cost was told costs the same as the rest.
+// Inside the change that files the document, when its lots have been moved.
+struct refiled_moves {
+  mlDMA document;
+  bool stood;                                // its last version wasn't voided
+  const std::vector<lot_move>&before, &now;  // `before`: the last version, also a voided one
+  std::uint16_t day;
+};
+bool explain_corrections(int db, const refiled_moves&);
 
 composite_account company_account(int db, int place);
 composite_account variance_account(int db);  // of costs, else that of what is sold

@@ -68,6 +68,25 @@ bool post_variance(int db, const lot_move& m, std::uint16_t day) {
 record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
 record_ptr lock(int db, mlDMA address) { return record_ptr(address ? rcredl(db, address) : nullptr); }
 
+void put_told_cost(record_buffer* lot, amount cost, const std::vector<lot_line>& lines) {
+  constexpr int documents = lot::value::told_for;
+  occ_put_text2(lot, lot::text::told_cost, 1, cost ? std::to_string(cost).c_str() : "");
+  while (const int last = occ_count_values(lot, documents)) occ_delete_value(lot, documents, last);
+  for (const lot_line& l : lines)
+    if (cost && (l.kind == cost_of::purchase || l.kind == cost_of::sheet_made) &&
+        !occ_locate_value(lot, documents, l.document))
+      occ_put_value(lot, documents, occ_count_values(lot, documents) + 1, l.document);
+}
+
+// By so many cents the lot now costs something else than it was told to.
+bool told_by_documents(int db, mlDMA lot, amount cents) {
+  constexpr amount rounding = 1;
+  if (std::abs(cents) <= rounding || text_in(read(db, lot).get(), lot::text::told_cost).empty()) return true;
+  const record_ptr r = lock(db, lot);
+  if (r) put_told_cost(r.get(), 0, {});
+  return r && rcwrt(db, r.get());
+}
+
 // Where a line stands: in the record that tells its quantity and cost, and its two postings.
 struct line_place {
   int variety, lot;                          // values
@@ -339,6 +358,7 @@ bool correction::change_lot(const cost_split& gained) const {
   moves[0].cents = known ? split_like(rest, gained) : gained;
   if (!post_lot_move(db, {.address = asked.document}, {}, moves)) return false;
   const amount explained = known_part(rest, lead.posted + (sign < 0 ? lead.late : 0));
+  if (sign > 0 && !told_by_documents(db, moves[0].lot, rest - explained)) return false;
   moves[0].cents = split_like(-explained, gained);
   const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
   return !explained || post_variance(db, moves[0], is_open(lead.day) ? lead.day : day);
@@ -434,6 +454,7 @@ bool correct_lot(int db, mlDMA address, amount cost) {
       more.cents[c] -= worth[c];
     }
     put_unposted(lot.get(), 0);
+    put_told_cost(lot.get(), stock_of(goods) > 0 ? cost : 0, lines_of_lot(db, address));
     if (!rcwrt(db, lot.get()) || (total(more.cents) && !post_variance(db, more, day))) return false;
     log_change(before.get(), read(db, address).get(), "LOT", ee::action::cost_corrected);
     return true;
@@ -622,10 +643,7 @@ static bool was_corrected(int db, mlDMA lot) {
   return found;
 }
 
-// By lot: what a line costs more than the one that stood there, for its quantity. A bill may bring value
-// alone.
-static std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before,
-                                         const std::vector<lot_move>& now) {
+std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before, const std::vector<lot_move>& now) {
   std::map<mlDMA, amount> more;
   std::vector<lot_move> former = before;
   const bool is_undone = now.empty();  // that explains nothing
@@ -633,30 +651,58 @@ static std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before,
     if (b.lot) more[b.lot] -= b.quantity || is_undone ? 0 : total(b.cents);
   for (const lot_move& m : now) {
     if (!m.lot || m.at_own_cost || m.quantity < 0) continue;
-    if (!m.quantity) more[m.lot] += total(m.cents);
+    amount& dearer = more[m.lot];  // 0 for new seed
+    if (!m.quantity) dearer += total(m.cents);
     const auto same = std::ranges::find_if(
         former, [&](const lot_move& b) { return b.lot == m.lot && b.quantity > 0 && !b.at_own_cost; });
     if (!m.quantity || same == former.end()) continue;
-    more[m.lot] += total(m.cents) - rounded_product(total(same->cents), m.quantity, same->quantity);
+    const amount change = total(m.cents) - rounded_product(total(same->cents), m.quantity, same->quantity);
+    if (m.quantity == same->quantity || std::abs(change) > rounding_of_cost(m.quantity)) dearer += change;
     former.erase(same);
   }
   return more;
 }
 
-bool explain_corrections(int db, const std::vector<lot_move>& before, const std::vector<lot_move>& now,
-                         std::uint16_t day) {
-  for (const auto& [lot, more] : dearer_by(before, now)) {
+bool was_used(int db, mlDMA lot) {
+  return std::ranges::any_of(lines_of_lot(db, lot),
+                             [](const lot_line& l) { return l.quantity < 0 && l.kind != cost_of::purchase; });
+}
+
+// By how many cents a lot's correction changes with the quantity that was there when its cost was told.
+static amount kept_at_told_cost(const record_buffer* lot, const refiled_moves& r, amount dearer) {
+  const amount told = number_in(lot, lot::text::told_cost);
+  if (!told || !occ_locate_value(lot, lot::value::told_for, r.document)) return 0;
+  amount quantity = 0, cents = 0;
+  const auto add = [&](const std::vector<lot_move>& moves, int sign) {
+    for (const lot_move& m : moves) {
+      if (m.lot != head_of(lot)->address || m.at_own_cost || m.quantity < 0) continue;
+      quantity += sign * m.quantity;
+      cents += sign * total(m.cents);
+    }
+  };
+  add(r.now, 1);
+  if (r.stood) add(r.before, -1);
+  return rounded_product(told, quantity, per_cent) - (cents - dearer);
+}
+
+bool explain_corrections(int db, const refiled_moves& r) {
+  for (const auto& [lot, more] : dearer_by(r.before, r.now)) {
+    const auto post = [&](amount cents, std::uint16_t told_on) {
+      const seed_goods goods(lot, db);
+      lot_move m{.variety = occ_value(goods.record(), lot::value::variety, 1), .lot = lot};
+      m.cents = split_like(cents, worth_of_stock(goods));
+      return !cents || posting_lot_entries(
+                           db, [&] { return post_variance(db, m, is_open(told_on) ? told_on : r.day); });
+    };
+    const amount kept = kept_at_told_cost(seed_goods(lot, db).record(), r, more);
+    if (kept && !post(kept, lead_of(db, lot).day)) return false;
+
     const seed_goods goods(lot, db);
-    const cost_split worth = worth_of_stock(goods);
-    const amount told = stock_of(goods) ? more : total(worth);
+    const amount told = stock_of(goods) ? more : total(worth_of_stock(goods));
     if (!told || !was_corrected(db, lot)) continue;
     const lead_of_lot lead = lead_of(db, lot);
     const amount explained = known_part(told, lead.posted);
-    lot_move back{.variety = occ_value(goods.record(), lot::value::variety, 1), .lot = lot};
-    back.cents = split_like(-explained, worth);
-    if (explained &&
-        !posting_lot_entries(db, [&] { return post_variance(db, back, is_open(lead.day) ? lead.day : day); }))
-      return false;
+    if (!post(-explained, lead.day) || !told_by_documents(db, lot, told - explained)) return false;
   }
   return true;
 }

@@ -10,6 +10,7 @@
 // (following.h). A lot whose cost is corrected itself posts the difference as a variance. The lines may come
 // first or afterwards: what they explain of it is taken back then.
 #pragma once
+#include <map>
 #include "grkit/lot_moves.h"
 
 // As requests name them.
@@ -42,6 +43,10 @@ struct lot_line {
   }
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);
+bool was_used(int db, mlDMA lot);  // something was sold of it, or made
+// By lot: what a document's lines cost more than those that stood there, for their quantity. A bill may bring
+// value alone.
+std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before, const std::vector<lot_move>& now);
 // What of late costs no correction of the sales has explained.
 amount unexplained(const std::vector<lot_line>&);
 

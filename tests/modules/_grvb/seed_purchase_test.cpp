@@ -450,7 +450,8 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
               "enter 50\npress F11\nexpect @ = Found less:\npress F9\n"
               "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\ngo UP:2\nenter "
               "2.20\npress F10\n"
-              "message ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\npress F9\nopen "
+              "message ALF301.K1, ALF301.K3 was used at its former cost\nanswer\nexpect NM empty\npress "
+              "F9\nopen "
               "LOTCOST\nenter ALF301.K1\nexpect ALL = 200.00\npress F7\n"
               "message Sheet P501\nanswer Y\ngo LOT\nenter ALF301.K3\npress F7\nmessage Sheet P502\nanswer "
               "Y\n" +
@@ -527,6 +528,47 @@ TEST_F(seed_buyer, leaves_alone_what_was_sold_before_the_lot_was_corrected) {
       "");
 }
 
+// 100 pounds at 2.00, 50 sold, 100 at 3.00 and 50 sold on one day. The second sale costs what both purchases
+// did, also when that was 2.40.
+TEST_F(seed_buyer, knows_which_sale_of_a_day_came_before_a_dearer_purchase) {
+  const std::string
+      sale = "open NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n",
+      costs = "open LOTCOST\nenter ALF301.K1\npress F7\n",
+      all_right = costs + "message All that was taken\nanswer\n";
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 100, 2.00) + sale + bought("K-2", 100, 3.00) + sale +
+                       all_right + "expect ALL = 266.67\npress F9\n" +
+                       "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo UP:1\nenter 2.40\npress F10\n"
+                       "message ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\npress F9\n" +
+                       costs + "message Invoice 1002\nanswer Y\nexpect ALL = 226.67\npress F9\n" + all_right,
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 1000 pounds at 3.50 were told to cost 4.00, and 300 sold. There were 900 of them, and what came later costs
+// what it did.
+TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_less_had_come) {
+  const std::string purchase = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  const auto lot = [](const char* worth) {
+    return std::string("press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = ") + worth + "\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(
+          without_standard_cost + "pass is below cost\n" + bought("K-1", 1000, 3.50) +
+              "open LOTCOST\nenter ALF301.K1\npress F6\nmessage What does it cost\nanswer 4.00\n"
+              "expect ALL = 4000.00\npress F9\n"
+              "open NV\nenter RUSK\ngo QO:1\nenter 300 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
+              purchase + "go QO:1\nenter 900\n" + filed + lot("2400.00") + cost_variance("-450.00") +
+              purchase + undone("V") + lot("-1200.00") + cost_variance("") + purchase + undone("U") +
+              lot("2400.00") + bought("K-2", 100, 5.00) +
+              "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo QO:1\nenter 50\n" + filed + lot("2650.00") +
+              cost_variance("-450.00"),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Nobody else could file an entry while it waited for the clerk who has the invoice open.
 TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
   EXPECT_EQ(company.play("pass Prebuy\npass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
@@ -554,7 +596,7 @@ TEST_F(seed_buyer, has_sales_follow_the_later_bills_of_a_grower) {
   const auto bill = [&](const char* number, int ago, const char* sum) {
     return std::string("enter HOLM | ") + number + "\n" + day("DT", ago) +
            "go QO:1\nenter 1 | WHT88.W3\nclick Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter " +
-           sum + "\n" + filed;
+           sum + "\npress F10\nmessage WHT88.W3 was used at its former cost\nanswer\nexpect NM empty\n";
   };
   EXPECT_EQ(
       company.play("pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter WHT88\n"
