@@ -564,8 +564,10 @@ int quantity_field() {
       inherit_anew(m, heirs_of(m, line, static_cast<double>(before) / quantity_one));
     else
       pass_cost_on(m, line);
-  } else if (is_from && m.to.item.link(line)) {
-    pass_quantity_on(m, line);
+  } else if (is_from) {
+    const std::vector<int> heirs = heirs_of(m, line, m.from.unit_cost(line));
+    if (current == at.quantity && renew_cost_of_more(m, at, line)) inherit_anew(m, heirs);
+    if (m.to.item.link(line)) pass_quantity_on(m, line);
   }
   charge_field();
   spread_costs(m);

@@ -221,6 +221,7 @@ int line_field() {
   else if (current == m.from.item || current == m.from.quantity) {
     if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y'))
       forget_finished_quantity(m);
+    if (current == m.from.quantity && at.is_pls.empty(line)) renew_cost_of_more(m, at, line);
     follow_component(m, line);
   } else if (current == m.from.purity || current == m.from.germination) {
     follow_test(m, at, line);

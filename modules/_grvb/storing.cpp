@@ -1,6 +1,5 @@
 // A purchase in the books: what its lines take from the orders, what comes into the lots, and its journal
 // record.
-#include <set>
 #include "alerts/alerts.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -146,20 +145,6 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
-// What was made or sold of the seed still has its former cost: also before a grower's bill came.
-void tell_of_followers(int db, const std::map<mlDMA, amount>& dearer) {
-  constexpr std::size_t most = 6;
-  std::set<std::string> lots;
-  for (const auto& [lot, more] : dearer)
-    if (more && lots.size() < most && was_used(db, lot)) lots.insert(seed_goods(lot, db).number());
-  if (lots.empty()) return;
-  std::string names;
-  for (const std::string& lot : lots) names += (names.empty() ? "" : ", ") + lot;
-  show_alert(alert::plain, ("Seed of " + names +
-                            " was used at its former cost.\r\"Costs of a Lot\" corrects what followed.")
-                               .c_str());
-}
-
 // What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever
 // was paid, the rest is a variance: also when nothing was.
 bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column& variances) {
@@ -194,7 +179,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
       !explain_corrections(m.database, {f.address, stored_version_stands(f), former, moves,
                                         m.at.date.in(f.screen.get()).day()}))
     return false;
-  tell_of_followers(m.database, dearer_by(before, moves));
+  tell_of_followers(m.database, f.address, before, moves);
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) {
     const int line = lines[n];
@@ -350,7 +335,7 @@ bool unpost_bill(filing& f, undo why) {
         !post_lot_move(db, document_of(f, day), stored_moves(f), no_moves) ||
         !explain_corrections(db, {f.address, true, stored_moves(f), no_moves, billed_on}))
       return false;
-    tell_of_followers(db, dearer_by(no_moves, stored_moves(f)));  // what brought value alone
+    tell_of_followers(db, f.address, no_moves, stored_moves(f));  // what brought value alone
   }
   if (why == undo::remove) release_payments(f);
   return true;

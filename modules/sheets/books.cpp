@@ -5,6 +5,7 @@
 #include "modules/document/journal.h"
 #include "seedstock/lot_entries.h"
 #include "seedstock/order_links.h"
+#include "seedstock/recosting.h"
 #include "sheets.h"
 #include "sheets_inside.h"
 #include "tables/gl.h"
@@ -400,6 +401,7 @@ bool move_lots(working& w) {
       !explain_corrections(w.p.db, {w.p.address, is_in_books(w.p.stored), former, moves,
                                     day_in(w.p.now, process::fixed::date)}))
     return false;
+  tell_of_followers(w.p.db, w.p.address, before, moves);
   for (std::size_t n = 0; n < moves.size(); ++n) moving[n]->move = moves[n];
   return true;
 }

@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
+#include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "modules/document/finding.h"
 #include "modules/document/lines.h"
@@ -52,6 +53,29 @@ double cost_of_goods(const sheet_fields& at, int line) {
   return cost != 0 && to_uomf(nullptr, {goods.unit(), own_package(goods)}, at.in_unit(line), goods, &cost)
              ? cost
              : 0;
+}
+
+bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line) {
+  const seed_goods goods = at.goods(line);
+  const std::vector<sheet_line> filed =
+      sheet_lines(is_in_books(m.working_record) ? m.working_record : nullptr, sheet_side::from);
+  const auto before = std::ranges::find_if(filed, [&](const sheet_line& l) {
+    return l.variety == at.item.link(line) && l.lot == at.lot().link(line) && !l.moved.empty();
+  });
+  if (before == filed.end() || !goods) return false;
+  const lot_move taken = stored_move(before->variety, before->lot, before->moved);
+  const auto cost_of = [&](amount quantity) {
+    constexpr amount per_cent = quantity_one * quantity_one / money_one;
+    amount in_lot = quantity;
+    const bool is_more = to_lot_uom(&in_lot, at.in_unit(line), goods) && in_lot > -taken.quantity;
+    return is_more ? rounded_product(-total(worth_of(goods, -in_lot, &taken)), per_cent, quantity)
+                   : before->cost;
+  };
+  const amount cost = cost_of(at.quantity.quantity(line));
+  const bool is_told = at.cost.number(line) != cost_of(quantity_of(current_pws()->before_text));
+  if (is_told || cost == at.cost.number(line)) return false;
+  at.put_cost(static_cast<double>(cost) / quantity_one, line);
+  return true;
 }
 
 composite_account account_on(const seed_goods& goods, int place) {

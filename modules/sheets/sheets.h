@@ -118,6 +118,9 @@ void split_off(const sheet_fields&, int line, amount part);
 // What a line gets from its variety and lot
 void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
 double cost_of_goods(const sheet_fields&, int line);  // in the line's unit
+// The quantity of a FROM line was corrected. What it takes more than the filed sheet costs what the lot does
+// now: it may be the last of it. A cost that somebody has told stays. Gives whether it is another one.
+bool renew_cost_of_more(const any_sheet&, const sheet_fields&, int line);
 composite_account account_on(const seed_goods&,
                              int place);  // variety::accounts; of the lot, else its variety
 // Where a line's goods are worth what they are. What keeps no stock, as a mix that is made to order, is a

@@ -1,8 +1,11 @@
 #include "following.h"
 
+#include <array>
 #include <cmath>
 #include <deque>
+#include <limits>
 #include <map>
+#include <set>
 #include <span>
 #include <utility>
 #include "grkit/packages.h"
@@ -45,21 +48,6 @@ struct sheet_flow {
   std::vector<sheet_part> from, to;
 };
 
-// What moves a lot on one day.
-struct day_of_lot {
-  std::vector<std::vector<lot_line>> came;  // by document
-  std::vector<lot_line> taken;
-  std::vector<lot_line> ordered = {};
-  int right = 0;  // so many were taken at what the lot cost then
-
-  day_of_lot without(std::size_t n) const {
-    day_of_lot rest = *this;
-    rest.ordered.insert(rest.ordered.end(), came[n].begin(), came[n].end());
-    rest.came.erase(rest.came.begin() + static_cast<std::ptrdiff_t>(n));
-    return rest;
-  }
-};
-
 struct follower {
   int db;
   std::map<std::pair<mlDMA, int>, followed_line> changed = {};
@@ -73,9 +61,8 @@ struct follower {
     return at == changed.end() || at->second.is_closed ? l.worth : at->second.worth;
   }
   bool put(const lot_line&, amount worth);
-  void arrange(day_of_lot, amount quantity, amount worth, day_of_lot& best) const;
-  void put_in_order(std::span<lot_line> day, amount quantity, amount worth) const;
   const std::vector<lot_line>& lines_of(mlDMA lot);
+  void put_in_order(std::span<lot_line> day, amount quantity) const;
   void settle(mlDMA lot);
   void take(const lot_line&, amount cents);
   std::vector<sheet_part> parts_of(const record_buffer* sheet, bool from, const lot_line& like) const;
@@ -107,19 +94,60 @@ bool goes_round(const std::vector<lot_line>& lines, const lot_line& l) {
          });
 }
 
-// What comes back does so after the rest was taken.
+// Counts the journal records from one of these to the others: later ones have higher numbers. Empty: they lie
+// too far apart.
+std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
+  constexpr int farthest = 2000;
+  std::map<mlDMA, int> found;
+  mlDMA later = *journals.begin(), earlier = later;
+  for (int n = 0; n < farthest && found.size() < journals.size(); ++n) {
+    if (journals.contains(earlier)) found.emplace(earlier, -n);
+    if (journals.contains(later)) found.emplace(later, n);
+    earlier = earlier ? mlget(db, earlier, 1) : 0;
+    later = later ? mlget(db, later, -1) : 0;
+  }
+  return found.size() < journals.size() ? std::map<mlDMA, int>() : found;
+}
+
+// Documents tell no hour. What came stands first, until the journal tells that some was taken before it: that
+// has cost what the lot did then. All corrections of the lot's own cost belong to the first one.
+void follower::put_in_order(std::span<lot_line> day, amount quantity) const {
+  if (std::ranges::all_of(day, follows) || std::ranges::none_of(day, follows)) return;
+  std::set<mlDMA> journals;
+  for (const lot_line& l : day) journals.insert(l.journal);
+  const std::map<mlDMA, int> order = order_of_filing(db, journals);
+  if (order.empty()) return;
+  const auto is_told = [](const lot_line& l) { return l.kind == cost_of::lot && !l.is_late; };
+  int told = std::numeric_limits<int>::max();
+  for (const lot_line& l : day)
+    if (is_told(l)) told = std::min(told, order.at(l.journal));
+  std::vector<lot_line> filed(day.begin(), day.end());
+  std::ranges::stable_sort(filed, {},
+                           [&](const lot_line& l) { return is_told(l) ? told : order.at(l.journal); });
+  for (const lot_line& l : filed)
+    if ((quantity += l.quantity) < 0) return;
+  std::ranges::copy(filed, day.begin());
+}
+
+// Bills that bring value alone count for all of their day. What a sheet puts back comes behind what it took.
 const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   const auto [at, is_new] = known.try_emplace(lot);
   if (!is_new) return at->second;
-  std::vector<lot_line> all = lines_of_lot(db, lot);
-  const auto rank = [&](const lot_line& l) {
-    return std::pair(l.day, l.quantity < 0 ? 1 : goes_round(all, l) ? 2 : 0);
+  std::vector<lot_line>& lines = at->second;
+  lines = lines_of_lot(db, lot);
+  const auto rank = [all = lines](const lot_line& l) {
+    const bool is_bill = !l.quantity && l.kind == cost_of::purchase;
+    return std::pair(l.day, is_bill ? 0 : l.quantity < 0 ? 2 : goes_round(all, l) ? 3 : 1);
   };
-  std::vector<std::pair<std::pair<std::uint16_t, int>, lot_line>> ranked;
-  for (const lot_line& l : all) ranked.emplace_back(rank(l), l);
-  std::ranges::stable_sort(ranked, {}, [](const auto& r) { return r.first; });
-  for (const auto& [rank_of_line, l] : ranked) at->second.push_back(l);
-  return at->second;
+  std::ranges::stable_sort(lines, {}, rank);
+  amount quantity = 0;
+  for (auto day = lines.begin(); day != lines.end();) {
+    const auto end = std::find_if(day, lines.end(), [&](const lot_line&l) { return l.day != day->day; }),
+               rest = std::find_if(day, end, [&](const lot_line&l) { return rank(l).second > 0; });
+    put_in_order({rest, end}, quantity);
+    for (; day != end; ++day) quantity += day->quantity;
+  }
+  return lines;
 }
 
 // `worth`: that comes into the lot, as the line's.
@@ -135,54 +163,8 @@ void follower::take(const lot_line& l, amount worth) {
   if (!is_lost && put(l, worth)) pass_on(flow, l, -before, -worth);
 }
 
-void follower::arrange(day_of_lot d, amount quantity, amount worth, day_of_lot& best) const {
-  constexpr std::size_t most = 5;  // that are tried in each order
-  std::erase_if(d.taken, [&](const lot_line& l) {
-    const amount now = worth_of(l), due = quantity > 0 ? rounded_product(worth, l.quantity, quantity) : 0;
-    if (quantity <= 0 || std::abs(due - now) > rounding_of_cost(l.quantity)) return false;
-    quantity += l.quantity;
-    worth += now;
-    d.ordered.push_back(l);
-    return ++d.right > 0;
-  });
-  for (std::size_t n = 0; n < (d.came.size() > most ? 1 : d.came.size()); ++n) {
-    amount more = 0, dearer = 0;
-    for (const lot_line& l : d.came[n]) {
-      more += l.quantity;
-      dearer += worth_of(l);
-    }
-    arrange(d.without(n), quantity + more, worth + dearer, best);
-  }
-  if (!d.came.empty() || (!best.ordered.empty() && d.right <= best.right)) return;
-  d.ordered.insert(d.ordered.end(), d.taken.begin(), d.taken.end());
-  best = d;
-}
-
-// Documents tell no hour. Whatever was taken stands where its cost is right, if its day has such a place,
-// else behind all that came. Bills that bring value alone count for all of the day.
-void follower::put_in_order(std::span<lot_line> day, amount quantity, amount worth) const {
-  const auto is_told = [](const lot_line& l) { return l.kind == cost_of::lot && !l.is_late; };
-  day_of_lot d, best;
-  for (const lot_line& l : day) {
-    if (follows(l)) {
-      d.taken.push_back(l);
-    } else if (!l.quantity && l.kind == cost_of::purchase) {
-      worth += worth_of(l);
-      d.ordered.push_back(l);
-    } else {
-      const auto same = std::ranges::find_if(d.came, [&](const std::vector<lot_line>& c) {
-        return is_told(l) == is_told(c[0]) && (is_told(l) || c[0].document == l.document);
-      });
-      (same == d.came.end() ? d.came.emplace_back() : *same).push_back(l);
-    }
-  }
-  if (d.came.empty() || d.taken.empty()) return;
-  arrange(d, quantity, worth, best);
-  std::ranges::copy(best.ordered, day.begin());
-}
-
 void follower::settle(mlDMA lot) {
-  std::vector<lot_line> lines = lines_of(lot);
+  const std::vector<lot_line> lines = lines_of(lot);
   amount quantity = 0, worth = 0, came = 0, brought = 0;
   amount late = unexplained(lines);  // the sales that follow explain it: it is no part of what came
   bool by_average = false;           // seed was taken before it came, or before it was billed
@@ -203,34 +185,31 @@ void follower::settle(mlDMA lot) {
   if (!last || came <= 0 || brought < 0) return;
   amount left = brought;
   amount priced = came, price = brought;  // what the lot cost when there was something in it
+  amount rounding = 0;                    // that the lines so far have left to the others
   quantity = 0;
-  const bool has_order = !by_average && !late;
-  for (auto l = lines.begin(); l != lines.end(); ++l) {
-    if (has_order && (l == lines.begin() || l->day != std::prev(l)->day)) {
-      const auto end = std::find_if(
-          l, lines.end(), [&](const lot_line& o) { return o.day != l->day || goes_round(lines, o); });
-      const bool has_last = last >= &*l && last < &*l + (end - l);
-      put_in_order({l, end}, quantity, worth);
-      if (has_last)
-        last = &*std::find_if(std::reverse_iterator(end), std::reverse_iterator(l),
-                              [](const lot_line& o) { return o.quantity < 0 && follows(o); });
-    }
+  for (const lot_line& l : lines) {
     const amount there = quantity;
-    quantity += l->quantity;
-    if (!follows(*l)) {
-      worth += worth_of(*l) - (l->is_late ? std::exchange(late, 0) : 0);
+    quantity += l.quantity;
+    if (!follows(l)) {
+      worth += worth_of(l) - (l.is_late ? std::exchange(late, 0) : 0);
       continue;
     }
     if (!by_average && there > 0) {
       priced = there;
       price = worth;
     }
-    if (is_empty && &*l == last) continue;  // it takes what is left
-    amount due = rounded_product(price, l->quantity, priced);
-    if (std::abs(due - worth_of(*l)) <= rounding_of_cost(l->quantity)) due = worth_of(*l);
-    take(*l, due);
-    worth += worth_of(*l);
-    left += worth_of(*l);
+    if (is_empty && &l == last) continue;  // it takes what is left
+    amount due = rounded_product(price, l.quantity, priced);
+    const amount missed = std::abs(due - worth_of(l)),
+                 share =
+                     by_average || there <= 0 ? 0 : rounded_product(rounding, std::abs(l.quantity), there);
+    if (missed <= rounding_of_cost(l.quantity) + share) {
+      due = worth_of(l);
+      rounding += missed;
+    }
+    take(l, due);
+    worth += worth_of(l);
+    left += worth_of(l);
   }
   if (is_empty) take(*last, -left);
 }

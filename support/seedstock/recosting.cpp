@@ -454,7 +454,8 @@ bool correct_lot(int db, mlDMA address, amount cost) {
       more.cents[c] -= worth[c];
     }
     put_unposted(lot.get(), 0);
-    put_told_cost(lot.get(), stock_of(goods) > 0 ? cost : 0, lines_of_lot(db, address));
+    if (total(more.cents))
+      put_told_cost(lot.get(), stock_of(goods) > 0 ? cost : 0, lines_of_lot(db, address));
     if (!rcwrt(db, lot.get()) || (total(more.cents) && !post_variance(db, more, day))) return false;
     log_change(before.get(), read(db, address).get(), "LOT", ee::action::cost_corrected);
     return true;
@@ -535,6 +536,11 @@ namespace {
 
 constexpr int entries_by_variety = 4;  // an index
 
+struct posted_on {
+  mlDMA journal;
+  std::uint16_t day;
+};
+
 struct collector {
   int db;
   mlDMA lot;
@@ -547,23 +553,24 @@ struct collector {
     for (int n = occ_count_values(goods.variety(), variety::value::substitutes); n; --n)
       varieties.push_back(occ_value(goods.variety(), variety::value::substitutes, n));
   }
-  void take(const record_buffer* r, const line_place&, int kind, const std::string& name, std::uint16_t day,
+  void take(const record_buffer* r, const line_place&, int kind, const std::string& name, const posted_on&,
             const std::function<int(int)>& line_for = nullptr);
   template <class Each>
   void walk(table_slot slot, const char* table, int index, Each each);
 };
 
 void collector::take(const record_buffer* r, const line_place& place, int kind, const std::string& name,
-                     std::uint16_t day, const std::function<int(int)>& line_for) {
+                     const posted_on& on, const std::function<int(int)>& line_for) {
   for (int n = occ_count(r, place.moved); n; --n) {
     const std::string moved = text_in(r, place.moved, n);
     if (occ_value(r, place.lot, n) != lot || moved.empty()) continue;
     const lot_move m = stored_move(0, 0, moved);
     const mlDMA document = head_of(r)->address;
     const int at = line_for ? line_for(n) : n;
-    lines.push_back({kind, document, at, day, name, m.quantity, posted_by(m), lot});
+    lines.push_back({kind, document, at, on.day, name, m.quantity, posted_by(m), lot, false, on.journal});
     if (m.late.cents)
-      lines.push_back({cost_of::lot, document, at, day, name + ", sold before", 0, -m.late.cents, lot, true});
+      lines.push_back({cost_of::lot, document, at, on.day, name + ", sold before", 0, -m.late.cents, lot,
+                       true, on.journal});
   }
 }
 
@@ -581,10 +588,10 @@ void collector::walk(table_slot slot, const char* table, int index, Each each) {
   }
 }
 
-std::uint16_t day_of_journal(int db, const record_buffer* r) {
-  return static_cast<std::uint16_t>(fixed_int(read(db, occ_value(r, 1, 1)).get(), tj::fixed::date));
+posted_on journal_of(int db, const record_buffer* r) {
+  const mlDMA journal = occ_value(r, 1, 1);
+  return {journal, static_cast<std::uint16_t>(fixed_int(read(db, journal).get(), tj::fixed::date))};
 }
-
 }
 
 amount unexplained(const std::vector<lot_line>& lines) {
@@ -600,13 +607,13 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
   all.walk(T_VB, seed_purchase::table, seed_purchase::index::variety, [&](const record_buffer* r) {
     if (fixed_int(r, seed_purchase::fixed::flags) & seed_purchase::flags::voided) return;
     all.take(r, of_purchase, cost_of::purchase, "Purchase " + text_in(r, seed_purchase::text::number),
-             day_of_journal(db, r));
+             journal_of(db, r));
   });
   all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety_lot,
            [&](const record_buffer* r) {
              if (fixed_int(r, seed_invoice::fixed::flags) & seed_invoice::flags::voided) return;
              all.take(r, of_invoice, cost_of::invoice, "Invoice " + text_in(r, seed_invoice::text::number),
-                      day_of_journal(db, r));
+                      journal_of(db, r));
            });
   const company_index sheets(db, T_PROCESS, process::table, process::index::number);
   all.walk(T_JN, "jn", entries_by_variety, [&](const record_buffer* r) {
@@ -614,7 +621,7 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
     const std::string number = text_in(r, seed_entry::text::number);
     const record_ptr sheet =
         read(db, sheets.handle ? index_cursor(db, sheets.handle).is(number.c_str()).first() : 0);
-    const std::uint16_t day = day_of_journal(db, r);
+    const posted_on day = journal_of(db, r);
     if (text_in(r, seed_entry::text::kind) == entry_of::cost)
       return all.take(r, of_entry, cost_of::lot, "Correction " + number, day);
     if (!sheet || occ_value(sheet.get(), process::value::entry, 1) != head_of(r)->address)
@@ -643,7 +650,10 @@ static bool was_corrected(int db, mlDMA lot) {
   return found;
 }
 
-std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before, const std::vector<lot_move>& now) {
+// By lot: what a line costs more than the one that stood there, for its quantity. A bill may bring value
+// alone.
+static std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before,
+                                         const std::vector<lot_move>& now) {
   std::map<mlDMA, amount> more;
   std::vector<lot_move> former = before;
   const bool is_undone = now.empty();  // that explains nothing
@@ -663,9 +673,22 @@ std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before, const std
   return more;
 }
 
-bool was_used(int db, mlDMA lot) {
-  return std::ranges::any_of(lines_of_lot(db, lot),
-                             [](const lot_line& l) { return l.quantity < 0 && l.kind != cost_of::purchase; });
+void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& before,
+                       const std::vector<lot_move>& now) {
+  constexpr std::size_t most = 6;
+  const auto was_used = [&](const lot_line& l) {
+    return l.quantity < 0 && l.kind != cost_of::purchase && l.document != document;
+  };
+  std::set<std::string> lots;
+  for (const auto& [lot, dearer] : dearer_by(before, now))
+    if (dearer && lots.size() < most && std::ranges::any_of(lines_of_lot(db, lot), was_used))
+      lots.insert(seed_goods(lot, db).number());
+  std::string names;
+  for (const std::string& lot : lots) names += (names.empty() ? "" : ", ") + lot;
+  if (!lots.empty())
+    show_alert(alert::plain, ("Seed of " + names +
+                              " was used at its former cost.\r\"Costs of a Lot\" corrects what followed.")
+                                 .c_str());
 }
 
 // By how many cents a lot's correction changes with the quantity that was there when its cost was told.

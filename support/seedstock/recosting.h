@@ -10,7 +10,6 @@
 // (following.h). A lot whose cost is corrected itself posts the difference as a variance. The lines may come
 // first or afterwards: what they explain of it is taken back then.
 #pragma once
-#include <map>
 #include "grkit/lot_moves.h"
 
 // As requests name them.
@@ -38,17 +37,19 @@ struct lot_line {
   mlDMA lot = 0;
   // Sold before it came, at another cost: what that line has posted as a variance. Of kind `lot`, too.
   bool is_late = false;
+  mlDMA journal = 0;
   amount cost() const {
     return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
   }
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);
-bool was_used(int db, mlDMA lot);  // something was sold of it, or made
-// By lot: what a document's lines cost more than those that stood there, for their quantity. A bill may bring
-// value alone.
-std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before, const std::vector<lot_move>& now);
 // What of late costs no correction of the sales has explained.
 amount unexplained(const std::vector<lot_line>&);
+
+// When a document is filed whose seed was made into something or sold before, at another cost. A grower's
+// bill may come after that.
+void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& before,
+                       const std::vector<lot_move>& now);
 
 // For lines that follow others (following.h)
 bool may_change_costs();                                     // the user: of all kinds of documents

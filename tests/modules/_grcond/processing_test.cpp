@@ -500,6 +500,28 @@ TEST_F(seed_plant, costs_follow_deleted_lines) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 1000 pounds at 2.00 were cleaned, and then the last 100 of the lot, at 3.00, too.
+TEST_F(seed_plant, leaves_no_worth_in_a_lot_when_the_sheet_takes_the_rest) {
+  const auto bought = [](const char* number, int pounds, const char* price) {
+    return "enter BASIN | " + std::string(number) + " | " + std::to_string(pounds) +
+           " | ALF301.K1\ngo UP:1\nenter " + price + "\npress F10\nexpect NM empty\n";
+  };
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\n"
+                   "press Delete Enter F10\npress F9\nopen VB\n" +
+                   bought("K-1", 1000, "2.00") +
+                   "press F9\nopen PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.K1 | 1000\ngo IT:1\n"
+                   "enter ALF301.K2 | 900\n" +
+                   filed + "press F9\nopen VB\n" + bought("K-2", 100, "3.00") +
+                   "press F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\ngo QF:1\nenter 1100\n"
+                   "expect AF:1 = 2.0909\n" +
+                   filed +
+                   "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\ngo LOT\nenter ALF301.K2\n"
+                   "expect ALL = 2300.00\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // What is owed for cleaning is owed by somebody.
 TEST_F(seed_plant, charges_and_hours_follow_deleted_lines) {
   EXPECT_EQ(
