@@ -151,6 +151,7 @@ void renew_line(invoice_block&,
 int item_field();
 int show_lots();
 void renew_fees(const invoice_block&, int line);  // of the trait, under the agreement of whoever sows it
+void take_fee_back(const invoice_block&, int line);  // what comes back: as the credited invoice has posted it
 amount listed_fee(const invoice_block&, int line);  // what that comes to for a unit, today
 
 // totals.cpp. The screen, the till and the journal go by the same figures.

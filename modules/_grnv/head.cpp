@@ -405,6 +405,7 @@ static void take_back_for_what_was_charged(invoice_block& m) {
   for (const int line : lines) renew_line(m, line);
   settle_mixes(m, mixes);
   for (const int line : std::views::reverse(lines)) take_discounts_back(m, line);
+  for (int line = last_line(m); line; --line) take_fee_back(m, line);
   add_up_invoice(m);
 }
 

@@ -1,11 +1,13 @@
 // The field in which a line gets its variety and lot, and what traits, treatments and coatings cost.
+#include <cmath>
 #include "alerts/alerts.h"
-#include "grnv.h"
-#include "modules/document/records.h"
+#include "grkit/packages.h"
 #include "screen/screen.h"
 #include "seedstock/line_fees.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
+#include "storing.h"
+#include "tables/tj.h"
 
 static line_fees fees_of(const invoice_block& m, int line) {
   return GetTrait(goods_of(m, line).variety(),
@@ -23,6 +25,26 @@ amount listed_fee(const invoice_block& m, int line) {
   return charged_for(m, fees_of(m, line).for_trait, line);
 }
 
+// By the line's unit. The books have the cents of the whole line.
+static amount fee_posted(const invoice_block& m, const record_buffer* sale, int from, int line) {
+  constexpr amount per_cent = quantity_one * quantity_one / money_one;
+  const auto posting = static_cast<int>(number_in(sale, seed_invoice::text::freight_income_posting, from));
+  const amount quantity = shipped_quantity(sale, from),
+               cents = posting ? -number_in(journal_of(sale).get(), tj::text::amount, posting) : 0;
+  if (!quantity || !cents) return 0;
+  double fee = static_cast<double>(rounded_product(cents, per_cent, quantity));
+  const seed_unit sold_by{text_in(sale, seed_invoice::text::unit, from),
+                          SeparateHowpak(text_in(sale, seed_invoice::text::package, from)).package};
+  return to_uomf(nullptr, sold_by, unit_of(m, line), goods_of(m, line), &fee) ? std::llround(fee) : 0;
+}
+
+void take_fee_back(const invoice_block& m, int line) {
+  const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
+  const int from = comes_back ? charged_before(m, line).line : 0;
+  if (const record_ptr sale = read_of(m.database, T_SEED_INVOICE, from ? m.at.credited.link() : 0))
+    m.own.fee.put_amount(fee_posted(m, sale.get(), from, line), line);
+}
+
 void renew_fees(const invoice_block& m, int line) {
   if (!goods_of(m, line)) return;
   const line_fees fees = fees_of(m, line);
@@ -34,6 +56,7 @@ void renew_fees(const invoice_block& m, int line) {
   for (const auto& [column, fee] : columns) column.put_amount(charged_for(m, fee, line), line);
   m.own.fee_income.put_account(fees.for_trait.income, line);
   m.own.fee_expense.put_account(fees.for_trait.expense, line);
+  take_fee_back(m, line);
 }
 
 namespace {

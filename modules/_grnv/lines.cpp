@@ -87,7 +87,10 @@ void quantity_changed(invoice_block& m, int line, const std::string& before) {
   warn_of_stock(m, line);
   if (m.at.price.empty(line)) price_lines(m, line);
   renew_line(m, line);
-  if (quantity_of(before.c_str()) >= 0 && m.at.shipped.quantity(line) < 0) take_discounts_back(m, line);
+  if (quantity_of(before.c_str()) >= 0 && m.at.shipped.quantity(line) < 0) {
+    take_discounts_back(m, line);
+    take_fee_back(m, line);
+  }
 }
 
 // What is shipped of it for now costs what the whole would.
