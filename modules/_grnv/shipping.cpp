@@ -35,7 +35,8 @@ record_ptr as_order(int db, const record_buffer* invoice, std::uint32_t letters)
   constexpr std::pair<int, int> texts[] = {
       {text::description, order::description}, {text::unit, order::unit},
       {text::package, order::package},         {text::order_line, order::source_line},
-      {text::line_number, order::line_number}, {text::taken, order::drawn}};
+      {text::line_number, order::line_number}, {text::taken, order::drawn},
+      {text::is_pls, order::is_pls},           {text::pls_share, order::pls_share}};
   record_ptr r(rctmp());
   r->database = db;
   if (letters & (takes_nothing | invoice_flag::voided)) occ_put_text2(r.get(), order::status, 1, "0");

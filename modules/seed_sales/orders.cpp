@@ -79,6 +79,9 @@ static bool covers_lines(const seed_sale_block& m, const record_buffer* order) {
     const seed_unit sold_by{text_in(order, text::unit, from),
                             SeparateHowpak(text_in(order, text::package, from)).package};
     if (!to_uomf(&taken, unit_of(m, line), sold_by, goods)) continue;
+    if (const amount share = m.at.pls_share.number(line);
+        share && goods.is_lot() && is_open_in_pure(order, from))
+      taken *= static_cast<double>(share) / quantity_one;
     double& rest = left.try_emplace(from, num_text_to_double(open.c_str())).first->second;
     rest -= taken;
     if (taken > 0 && rest < -rounding) return false;

@@ -75,11 +75,12 @@ bool matching::fits_place(const matched_line& l) {
 void matching::take(matched_line& l) {
   const seed_goods goods(wanted.lot ? wanted.lot : wanted.variety, db);
   const seed_unit theirs = unit_of(l), ours = unit_of(wanted);
-  const std::optional<double> factor = units_in(ours, theirs, goods);
-  const double needed = rounded(wanted.quantity * factor.value_or(1));
+  double factor = units_in(ours, theirs, goods).value_or(1);
+  if (l.is_pure && !wanted.is_pure && wanted.pure_share > 0) factor *= wanted.pure_share;
+  const double needed = rounded(wanted.quantity * factor);
   const double served = below_zero ? needed : std::min(needed, l.quantity);
   l.quantity = rounded(l.quantity - served);
-  wanted.quantity = served == needed ? 0 : (needed - served) / factor.value_or(1);
+  wanted.quantity = served == needed ? 0 : (needed - served) / factor;
   found.push_back({l.number, served, theirs});
 }
 

@@ -16,6 +16,8 @@ struct matched_line {
   std::string ship_date;
   int number = 0;  // its number; of the wanted line: the one that it names, 0 none
   bool closed = false;
+  bool is_pure = false;   // the quantity is for pure live seed, and no lot tells yet how much that is in bulk
+  double pure_share = 0;  // of its lot; 0: unknown
 };
 
 seed_unit unit_of(const matched_line&);  // with the package by which it is counted

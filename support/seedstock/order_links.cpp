@@ -24,6 +24,16 @@ int numbered_line_of(const record_buffer* order, int number) {
   return 0;
 }
 
+static double pure_share_of(const record_buffer* order, int n) {
+  const double share = num_text_to_double(occ_text(order, text::pls_share, n)) / quantity_one;
+  return occ_value(order, value::lot, n) ? share : 0;
+}
+
+bool is_open_in_pure(const record_buffer* order, int n) {
+  return !text_in(order, text::is_pls, n).empty() && !is_by_area(text_in(order, text::unit, n)) &&
+         pure_share_of(order, n) == 0;
+}
+
 namespace {
 
 int table_of(int db, table_slot table) {
@@ -72,7 +82,9 @@ matched_line line_in(const record_buffer* order, int n) {
           text_in(order, text::description, n),
           text_in(order, text::ship_date, n),
           std::atoi(occ_text(order, text::line_number, n)),
-          list_shares_item(occ_text(order, text::line_codes, n), "C") != 0};
+          list_shares_item(occ_text(order, text::line_codes, n), "C") != 0,
+          is_open_in_pure(order, n),
+          pure_share_of(order, n)};
 }
 
 int lines_in(const record_buffer* order) {

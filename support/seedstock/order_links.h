@@ -47,6 +47,8 @@ bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, recor
                        const source_answers&);
 
 int numbered_line_of(const record_buffer* order, int number);  // 0: it has none
+// What is open of the line is pure live seed: it has no lot yet that tells how much that is in bulk.
+bool is_open_in_pure(const record_buffer* order, int line);
 
 // An invoice ships from its orders in the same way. `stored` and `now` have its lines as if it were an order.
 struct shipment {

@@ -485,15 +485,27 @@ TEST_F(seed_counter, owes_for_a_trait_what_the_grower_has_agreed_on) {
             "");
 }
 
+// Of 1,000 pounds of pure live seed 300 are 367.7 in bulk, as the lot tells that is shipped.
+TEST_F(seed_counter, leaves_an_order_for_pure_live_seed_the_rest_of_that) {
+  EXPECT_EQ(
+      play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 1000 | BRM40\nclick Seed\ngo PL:1\n"
+           "expect OQ:1 = 1000\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\n"
+           "go KO:1\nenter 26001\nclick Sale\ngo IN:1\nenter BRM40.B7\ngo QS:1\nenter 300\npress F10\n"
+           "expect NA empty\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect QS:1 = 700\n"),
+      "");
+}
+
 // The owner of the trait gets 42.00 a bag by now, but 38.50 is what he was to have for those that come back.
 TEST_F(seed_counter, owes_less_for_a_trait_by_what_was_owed_for_the_seed_that_comes_back) {
-  EXPECT_EQ(play("pass Customer has Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
-                 "press F10\nexpect NA empty\npress F9\nopen INVENTORY\nenter CRN4210\nclick Fees\n"
-                 "go TRAIT:1\npress Enter\nenter PLAINS=42.00\npress F10\nexpect @ = Filed. Add:\npress F9\nopen NV\n"
-                 "enter RUSK\ngo QO:1\nenter -2 | CRN4210.4210-F\nexpect TFP:1 = 42.0000\nclick Details\ngo TO\n"
-                 "enter 1001\nexpect TFP:1 = 38.5000\nclick Sale\ngo IN:2\nenter CRN4210.4210-F\ngo QO:2\n"
-                 "enter -1\nexpect TFP:2 = 38.5000\ngo UM:2\nenter L\nexpect TFP:2 = 0.7604\n"),
-            "");
+  EXPECT_EQ(
+      play("pass Customer has Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
+           "press F10\nexpect NA empty\npress F9\nopen INVENTORY\nenter CRN4210\nclick Fees\n"
+           "go TRAIT:1\npress Enter\nenter PLAINS=42.00\npress F10\nexpect @ = Filed. Add:\npress F9\nopen "
+           "NV\n"
+           "enter RUSK\ngo QO:1\nenter -2 | CRN4210.4210-F\nexpect TFP:1 = 42.0000\nclick Details\ngo TO\n"
+           "enter 1001\nexpect TFP:1 = 38.5000\nclick Sale\ngo IN:2\nenter CRN4210.4210-F\ngo QO:2\n"
+           "enter -1\nexpect TFP:2 = 38.5000\ngo UM:2\nenter L\nexpect TFP:2 = 0.7604\n"),
+      "");
 }
 
 // 21 pounds at 3.33 are 69.93, less 10 %: also when they come out of two lots, by the order and by the
