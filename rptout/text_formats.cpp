@@ -107,10 +107,11 @@ std::vector<cell> cells_of(std::string_view line, const page_look& look) {
 }
 
 // Narrow letters let a text reach further, counted in characters, than it does on paper: what tells its
-// column is the character by which it was placed.
+// column is the character by which it was placed. The last text of a line ends one further to the right than
+// others with the same place.
 int anchor_of(const cell& c) {
   switch (c.how) {
-    case placing::ends:
+    case placing::ends: return std::max(c.span.to - 2, c.span.from);
     case placing::point: return c.span.to - 1;
     case placing::centred: return (c.span.from + c.span.to) / 2;
     default: return c.span.from;

@@ -8,6 +8,7 @@
 #include "printers/printers.h"
 #include "rptout/outputs.h"
 #include "rptout/preview.h"
+#include "rptout/run.h"
 #include "tests/fixtures/reports.h"
 #include "tests/fixtures/with_main_thread.h"
 
@@ -282,6 +283,18 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
   EXPECT_TRUE(squeezed(text_of_pdf(folder.file("c.pdf"))).ends_with("more|more|#"));
   EXPECT_EQ(std::ranges::count(squeezed(text_of_pdf(folder.file("c.pdf"))), '#'), 1);
   EXPECT_NE(contents(folder.file("b.csv")).find("\"007\",\"\",\"7\"\r\n"), std::string::npos);
+}
+
+TEST_F(reports, a_heading_of_two_lines_stands_in_the_column_of_its_figures) {
+  run([&](report_area& area) {
+    begin(area, "X;" + folder.file("b.csv"));
+    print("{{r20}}Beginning");
+    print("{{x0}}Name{{r20}}of year{{r31}}Debits");
+    area.run->heading_lines = 2;
+    print("{{x0}}Cash{{r20}}48,250.00{{r31}}1,017,953.40");
+  });
+  const std::string file = contents(folder.file("b.csv"));
+  EXPECT_TRUE(file.starts_with("\"\",\"Beginning\"\r\n")) << file;
 }
 
 // Programs of the desktop -----------------------------------------------------------------------------------
