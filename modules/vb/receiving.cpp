@@ -155,18 +155,28 @@ void take_costs_back(const filing& f, const receipt& before, const std::vector<b
   }
 }
 
+bool is_older_than(const filing& f, mlDMA other) {
+  const record_ptr document(rcred(f.notes.database, other)), journal = journal_of(document.get());
+  return day_in(journal.get(), tj::fixed::date) > bill_of(f.notes).at.date.in(f.screen.get()).day();
+}
+
 // Only a new line tells what the item costs now, and one that is changed or comes back where nobody else has.
+// A line that has got another item is new, but may stand on a bill that is older than the one that told it.
 // `before`: its stored line.
 bool tells_cost(const filing& f, const record_buffer* item, int line, int before) {
   const mlDMA told_by = teller_of(item);
   const bool is_last = told_by == f.address ||
                        (before && told_by == occ_value(f.old_record.get(), vb::value::former_teller, before));
   if (f.unvoiding) {
-    const std::string former = text_in(f.old_record.get(), vb::text::former_cost, line);
-    return is_last && !former.empty() &&
-           fixed_int(item, inventory::fixed::standard_cost) == text_to_int64(former.c_str());
+    const record_buffer* stored = f.old_record.get();
+    const std::string former = text_in(stored, vb::text::former_cost, line);
+    const amount cost = former.empty() ? cost_of_unit(number_in(stored, vb::text::unit_price, line),
+                                                      text_in(stored, vb::text::came_as, line))
+                                       : text_to_int64(former.c_str());
+    return is_last && fixed_int(item, inventory::fixed::standard_cost) == cost;
   }
-  return !before || !told_by || is_last;
+  if (!told_by || is_last) return true;
+  return !before && !(f.refiling() && is_older_than(f, told_by));
 }
 
 // Lines -----------------------------------------------------------------------------------------------------

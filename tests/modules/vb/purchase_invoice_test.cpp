@@ -1,4 +1,5 @@
 // Purchase invoices: what they do to stock, accounts and orders, and that undoing them restores all of it.
+#include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "tables/ap.h"
 #include "tables/inventoryaux.h"
@@ -126,6 +127,20 @@ TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
   ASSERT_EQ(company.play(newer + undone("V")), "");
   EXPECT_EQ(cost(), 25'0000);
   ASSERT_EQ(company.play(newer + undone("U") + older + undone("D") + newer + undone("D")), "");
+  EXPECT_EQ(cost(), 24'0000);
+
+  // Who has confirmed it has done so again when he comes back. An older bill on which the item was wrong
+  // doesn't tell what it costs now.
+  char yesterday[12];
+  date_day_to_mmddyyyy(today() - 1, yesterday);
+  const std::string wrong = std::string("open VB\ngo DT\nenter ") + yesterday +
+                            "\ngo NM\nenter IRONWOOD | OLD | 1 | RAKE\n" + filed,
+                    last = "open VB\npress F2\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play(
+                wrong + priced("24.00") + last + undone("V") + last + undone("U") +
+                "open VB\ngo VI\nenter OLD\nexpect @ = Select:\ngo IN:1\nenter HOSE\ngo UP:1\nenter 21.00\n" +
+                filed),
+            "");
   EXPECT_EQ(cost(), 24'0000);
 }
 
