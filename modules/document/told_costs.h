@@ -8,6 +8,11 @@ inline mlDMA teller_of(const record_buffer* item) {
   return occ_value(item, inventory::value::cost_told_by, 1);
 }
 
-// Somebody has told the item's cost since this document did, which is undone now, or put right. What he would
-// bring back is `cost` from now on, which `teller` has told; "": as it is.
-void correct_later_cost(mlDMA document, const record_buffer* item, const std::string& cost, mlDMA teller);
+struct told_cost {
+  std::string cost;  // "": the same as before
+  mlDMA teller = 0;
+};
+
+// Somebody has told the item's cost since a document did which is undone now, or put right, or comes back.
+// What he would bring back was `before`, and is `now` from now on. A cost of "" is any, or stays.
+void correct_later_cost(const record_buffer* item, const told_cost& before, const told_cost& now);

@@ -33,19 +33,14 @@ amount move(const document_block& b, stock_line& l, amount quantity, amount* pos
   return moved || current_pws()->has(flag::cost_inquiry) ? unit_cost : -1;
 }
 
-// What the item of a line had cost before that has set another cost, and who had told it.
-struct former_cost {
-  former_cost() = default;
-  former_cost(const record_buffer* entry, int line)
-      : cost(text_in(entry, jn::text::former_cost, line)),
-        teller(occ_value(entry, jn::value::former_teller, line)) {}
-  std::string cost;  // "": the same
-  mlDMA teller = 0;
-};
+// What the item of a line had cost before that has set another cost.
+told_cost former_cost(const record_buffer* entry, int line) {
+  return {text_in(entry, jn::text::former_cost, line), occ_value(entry, jn::value::former_teller, line)};
+}
 
-former_cost put_standard_cost(const filing& f, mlDMA address, amount unit_cost) {
+told_cost put_standard_cost(const filing& f, mlDMA address, amount unit_cost) {
   const document_block& b = f.notes;
-  former_cost former;
+  told_cost former;
   record_ptr item = lock_of(b.database, T_ITEM, address);
   if (!item || (costing_rule(b) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::standard_cost)
     return former;
@@ -72,7 +67,7 @@ bool sets_cost_again(const filing& f, mlDMA address) {
   const int line = line_with_cost(f.old_record.get(), address);
   const record_ptr item = read_of(f.notes.database, T_ITEM, address);
   if (!line || !item) return false;
-  const former_cost former(f.old_record.get(), line);
+  const told_cost former = former_cost(f.old_record.get(), line);
   const mlDMA told_by = teller_of(item.get());
   return (told_by == former.teller || told_by == f.address) &&
          fixed_int(item.get(), inventory::fixed::standard_cost) == text_to_int64(former.cost.c_str());
@@ -91,12 +86,12 @@ void take_costs_back(const filing& f) {
       amounts(f.journal.get(), tj::text::amount);
   for (int line = quantities.lines(); line; --line) {
     const mlDMA address = occ_value(entry, jn::value::item, line);
-    const former_cost former(entry, line);
+    const told_cost former = former_cost(entry, line);
     if (quantities.number(line) <= 0 || (former.cost.empty() && !former.teller)) continue;
     record_ptr item = lock_of(f.notes.database, T_ITEM, address);
     if (!item) continue;
     if (teller_of(item.get()) != f.address) {
-      if (!is_on_screen(f, address)) correct_later_cost(f.address, item.get(), former.cost, former.teller);
+      if (!is_on_screen(f, address)) correct_later_cost(item.get(), {"", f.address}, former);
       continue;
     }
     const amount posted = amounts.number(static_cast<int>(postings.number(line)));
@@ -109,12 +104,14 @@ void take_costs_back(const filing& f) {
 }
 
 // Somebody has set it since. What he would bring back is what this entry says now.
-former_cost correct_cost(const filing& f, mlDMA address, amount unit_cost) {
-  const int before = f.unvoiding ? 0 : line_with_cost(f.old_record.get(), address);
+told_cost correct_cost(const filing& f, mlDMA address, amount unit_cost) {
+  const int before = line_with_cost(f.old_record.get(), address);
   const record_ptr item = before ? read_of(f.notes.database, T_ITEM, address) : nullptr;
   if (!item) return {};
-  correct_later_cost(f.address, item.get(), std::to_string(unit_cost), f.address);
-  return {f.old_record.get(), before};
+  const told_cost former = former_cost(f.old_record.get(), before);
+  correct_later_cost(item.get(), f.unvoiding ? former : told_cost{"", f.address},
+                     {std::to_string(unit_cost), f.address});
+  return former;
 }
 
 // What goods that a line moves are worth: cents, signed as the quantity.
@@ -207,9 +204,8 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
     taken.put(line, l.taken);
     if (quantity < 0) continue;
     const amount unit_cost = unit_cost_of(posted, quantity);
-    const former_cost former = sets_cost || sets_cost_again(f, l.item)
-                                   ? put_standard_cost(f, l.item, unit_cost)
-                                   : correct_cost(f, l.item, unit_cost);
+    const told_cost former = sets_cost || sets_cost_again(f, l.item) ? put_standard_cost(f, l.item, unit_cost)
+                                                                     : correct_cost(f, l.item, unit_cost);
     former_costs.put(line, former.cost);
     if (former.teller) occ_put_value(f.record.get(), jn::value::former_teller, line, former.teller);
   }

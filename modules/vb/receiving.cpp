@@ -135,11 +135,9 @@ void take_costs_back(const filing& f, const receipt& before, const std::vector<b
       const receipt after(staying.empty() ? nullptr : f.record.get());
       const int now = occ_locate_value(after.invoice, vb::value::item, address);
       const amount price = now && after.quantity(now) > 0 ? after.prices.number(now) : 0;
-      if (price)
-        correct_later_cost(f.address, item.get(), std::to_string(cost_of_unit(price, came)), f.address);
-      else
-        correct_later_cost(f.address, item.get(), former[line],
-                           occ_value(before.invoice, vb::value::former_teller, line));
+      const told_cost was{former[line], occ_value(before.invoice, vb::value::former_teller, line)};
+      correct_later_cost(item.get(), {"", f.address},
+                         price ? told_cost{std::to_string(cost_of_unit(price, came)), f.address} : was);
       continue;
     }
     item = lock_of(db, T_ITEM, address);
@@ -223,9 +221,12 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
   if (quantity > 0 && price) {
     l.former_teller = teller_of(item.get());
     if (cost_of_unit(price, l.came_as) != known) l.former_cost = std::to_string(known);
-  } else if (quantity > 0 && before && !f.unvoiding) {  // somebody has told it since
+  } else if (quantity > 0 && before) {  // somebody has told it since
     l.former_teller = occ_value(f.old_record.get(), vb::value::former_teller, before);
     l.former_cost = text_in(f.old_record.get(), vb::text::former_cost, before);
+    if (f.unvoiding && !l.former_cost.empty())
+      correct_later_cost(item.get(), {l.former_cost, l.former_teller},
+                         {std::to_string(cost_of_unit(now.prices.number(line), l.came_as)), f.address});
   }
   now.move(bill_of(f.notes), line, 1, price, cents + l.cheaper, f.address, l.taken, as_then);
   return l;

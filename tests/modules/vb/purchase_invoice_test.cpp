@@ -126,6 +126,10 @@ TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
   EXPECT_EQ(cost(), 30'0000);
   ASSERT_EQ(company.play(newer + undone("V")), "");
   EXPECT_EQ(cost(), 25'0000);
+  ASSERT_EQ(
+      company.play(newer + undone("U") + older + undone("V") + older + undone("U") + newer + undone("V")),
+      "");
+  EXPECT_EQ(cost(), 25'0000);
   ASSERT_EQ(company.play(newer + undone("U") + older + undone("D") + newer + undone("D")), "");
   EXPECT_EQ(cost(), 24'0000);
 
