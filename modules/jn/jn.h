@@ -39,6 +39,7 @@ struct jn_block : document_block {
   refusal account_refused, item_refused;
   mlDMA shown_journal;  // the journal record whose amounts the screen has got; 0: a new entry
   import_file importing;
+  char shown_answer;  // of updates_cost, on a stored entry that nobody has changed
 };
 inline jn_block& entry_of(document_block& b) { return static_cast<jn_block&>(b); }
 inline const jn_block& entry_of(const document_block& b) { return static_cast<const jn_block&>(b); }

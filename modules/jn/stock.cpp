@@ -103,12 +103,17 @@ void take_costs_back(const filing& f) {
   }
 }
 
-// Somebody has set it since. What he would bring back is what this entry says now.
-told_cost correct_cost(const filing& f, mlDMA address, amount unit_cost) {
+// Somebody has set it since. What he would bring back is what this entry says now, unless it shall set costs
+// no longer.
+told_cost correct_cost(const filing& f, mlDMA address, amount unit_cost, bool no_longer) {
   const int before = line_with_cost(f.old_record.get(), address);
   const record_ptr item = before ? read_of(f.notes.database, T_ITEM, address) : nullptr;
   if (!item) return {};
   const told_cost former = former_cost(f.old_record.get(), before);
+  if (no_longer) {
+    correct_later_cost(item.get(), {"", f.address}, former);
+    return {};
+  }
   correct_later_cost(item.get(), f.unvoiding ? former : told_cost{"", f.address},
                      {std::to_string(unit_cost), f.address});
   return former;
@@ -181,7 +186,8 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
   const record_buffer* entry = f.record.get();
   const column quantities(entry, jn::text::quantity);
   column taken, former_costs;
-  const bool sets_cost = b.at.updates_cost.in(f.screen.get()).text().starts_with('Y');
+  const std::string answer = b.at.updates_cost.in(f.screen.get()).text();
+  const bool sets_cost = answer.starts_with('Y'), no_longer = !sets_cost && *answer.c_str() != b.shown_answer;
   for (int line = 1; line <= quantities.lines(); ++line) {
     const amount quantity = quantities.number(line);
     stock_line l(entry, line);
@@ -204,8 +210,9 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
     taken.put(line, l.taken);
     if (quantity < 0) continue;
     const amount unit_cost = unit_cost_of(posted, quantity);
-    const told_cost former = sets_cost || sets_cost_again(f, l.item) ? put_standard_cost(f, l.item, unit_cost)
-                                                                     : correct_cost(f, l.item, unit_cost);
+    const bool sets = sets_cost || (!no_longer && sets_cost_again(f, l.item));
+    const told_cost former =
+        sets ? put_standard_cost(f, l.item, unit_cost) : correct_cost(f, l.item, unit_cost, no_longer);
     former_costs.put(line, former.cost);
     if (former.teller) occ_put_value(f.record.get(), jn::value::former_teller, line, former.teller);
   }

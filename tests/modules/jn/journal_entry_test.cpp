@@ -211,6 +211,8 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
     return fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost);
   };
   EXPECT_EQ(cost_after("go CM\nenter Counted\n" + filed), 13'0000);
+  EXPECT_EQ(cost_after("go UC\nenter N\n" + filed), 12'0000);  // it was a mistake
+  EXPECT_EQ(cost_after("go UC\nenter Y\n" + filed), 13'0000);
   EXPECT_EQ(cost_after(undone("V") + "expect @ = Add:\n"), 12'0000);
   EXPECT_EQ(cost_after(undone("U") + "expect @ = Add:\n"), 13'0000);
   // A later bill that is undone, too, doesn't bring it back.
