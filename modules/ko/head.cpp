@@ -46,12 +46,12 @@ void tax_again(ko_block& m, char taxable_before) {
 
 void refuse_customer(ko_block& m) {
   const bool had_another = !m.doc_address && take_head_back(m);
-  const std::vector<listed_price> listed = listed_prices(m);
+  const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_conditions(m);
-  renew_prices(m, listed);
+  renew_prices(m, prices);
   renew_accounts(m, typed);
   if (had_another) {
     put_terms(m, company_text(m, defaults::settings::sales_terms));
@@ -71,12 +71,12 @@ void enter_customer(ko_block& m, mlDMA address) {
   if (!passes_hold(m, customer.get())) return refuse_customer(m);
   m.name_refused = {};
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
-  const std::vector<listed_price> listed = listed_prices(m);
+  const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   put_name(m.at.customer, address);
   forget_conditions(m);
   take_conditions(m, customer.get());
-  renew_prices(m, listed);
+  renew_prices(m, prices);
   if (his != head::stays) renew_accounts(m, typed);
   m.at.address.put(address_line(customers_name.get()));
   if (his == head::is_new) fill_head(m, customer.get());

@@ -249,9 +249,9 @@ bool enter_customer(nv_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const taxation former(m);
   const bool is_another = address != m.at.customer.link();
-  // At the till all pay what has been rung up, less their discount. Flowers cost what the order says.
-  const bool takes_his_prices = is_another && !m.at_till && !build.by_box;
-  const std::vector<listed_price> listed = takes_his_prices ? listed_prices(m) : std::vector<listed_price>{};
+  // At the till all pay what has been rung up, less their discount.
+  const bool takes_his_prices = is_another && !m.at_till;
+  const std::vector<line_price> prices = takes_his_prices ? typed_prices(m) : std::vector<line_price>{};
   const std::vector<typed_account> typed =
       is_another ? typed_accounts(m, m.at.customer.link()) : std::vector<typed_account>{};
   if (m.credit_memo_terms && address != m.at.customer.link()) m.own.credited.clear();  // another's invoice
@@ -277,7 +277,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_conditions(m, customer.get());
   m.line_busy = true;
-  renew_prices(m, listed);
+  const bool has_new_prices = renew_prices(m, prices);
   m.line_busy = false;
   if (is_another) renew_accounts(m, typed);
   if (his == head::is_new) fill_head(m, customer.get());
@@ -293,7 +293,8 @@ bool enter_customer(nv_block& m, mlDMA address) {
   look_up_tax(m);
   if (takes_discount) fill_till_discount(m, customer.get());
   if (m.at_till) show_name_box(m, customers_name.get());
-  total_again(m, former, !listed.empty());
+  total_again(m, former, has_new_prices);
+  if constexpr (build.by_box) number_boxes(m);
   return true;
 }
 

@@ -36,7 +36,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const char taxable_before = m.default_taxable;
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
-  const std::vector<listed_price> listed = listed_prices(m);
+  const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   const std::string former_phone = text_in(get::read(T_NAME, m.at.customer.link()).get(), name::text::phones);
   if (!m.doc_address && take_head_back(m)) put_terms(m, company_text(m, defaults::settings::sales_terms));
@@ -46,13 +46,13 @@ static void enter_customer(quote_block& m, mlDMA address) {
     m.name_refused = {m.at.customer, 1};
     m.at.customer.put_link(0);
     m.at.address.put("");
-    renew_prices(m, listed);
+    renew_prices(m, prices);
     renew_accounts(m, typed);
     return add_up_quotation(m);
   }
   put_name(m.at.customer, address);
   take_customer(m, customers_name.get(), customer.get());
-  renew_prices(m, listed);
+  renew_prices(m, prices);
   if (his != head::stays) renew_accounts(m, typed);
   if (!m.own.phone.empty() && m.own.phone.text() == former_phone)
     m.own.phone.put(text_in(customers_name.get(), name::text::phones));

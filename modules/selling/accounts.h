@@ -1,10 +1,10 @@
 // The lines of a sale that turns out to be another customer's: he may have prices, a sales account or a mask
 // of his own. They become what they would be had he been typed at once, but for what the clerk has typed.
 //
-//   const auto listed = listed_prices(m);
+//   const auto prices = typed_prices(m);
 //   const auto typed = typed_accounts(m, former_customer);
 //   take_conditions(m, customer);
-//   renew_prices(m, listed);
+//   renew_prices(m, prices);
 //   renew_accounts(m, typed);
 #pragma once
 #include "selling.h"
@@ -19,10 +19,10 @@ void take_sales_accounts(sale_block&, const record_buffer* customer);  // his ac
 std::vector<typed_account> typed_accounts(sale_block&, mlDMA former_customer);
 void renew_accounts(sale_block&, const std::vector<typed_account>&);
 
-struct listed_price {
+struct line_price {
   int line;
-  bool own_code;  // the clerk has typed its price code
+  bool own_code, own_price;  // the clerk has typed it
 };
 // What is stored was agreed on: none.
-std::vector<listed_price> listed_prices(const sale_block&);
-void renew_prices(sale_block&, const std::vector<listed_price>&);
+std::vector<line_price> typed_prices(const sale_block&);
+bool renew_prices(sale_block&, const std::vector<line_price>&);  // true: one has changed

@@ -226,30 +226,35 @@ static bool has_listed_price(const sale_block& m, const record_ptr& item, int li
   return m.at.price.number(line) && m.at.price.number(line) == list_price(m, line, quantity);
 }
 
-std::vector<listed_price> listed_prices(const sale_block& m) {
-  std::vector<listed_price> listed;
+std::vector<line_price> typed_prices(const sale_block& m) {
+  std::vector<line_price> prices;
   for (int line = m.doc_address ? 0 : last_line(m); line > 0; --line) {
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-    if (!item || !has_listed_price(m, item, line)) continue;
+    if (!item) continue;
     const std::string code = m.at.price_code.text(line);
     const bool is_his =
         code == m.default_price_code || code == rule_for(customers_terms(m).terms, item).price_code;
-    listed.push_back({line, !is_his});
+    prices.push_back({line, !is_his, !has_listed_price(m, item, line)});
   }
-  return listed;
+  return prices;
 }
 
-void renew_prices(sale_block& m, const std::vector<listed_price>& listed) {
-  for (const auto& [line, own_code] : listed) {
+bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
+  bool changed = false;
+  for (const auto& [line, own_code, own_price] : prices) {
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
     const customers_terms his(m);
     const price_rule rule = rule_for(his.terms, item);
     if (!own_code) m.at.price_code.put("", line);
     const std::string code = own_code ? m.at.price_code.text(line) : price_code_of(m, rule, line);
+    if (own_price) continue;
     const item_price p = price_of(his.terms, item, code, ordered_quantity(m, line), rule);
+    const amount before = m.at.line_amount.number(line);
     write_price(m, p, p.price, line);
     settle_line(m, line);
+    changed |= m.at.line_amount.number(line) != before;
   }
+  return changed;
 }
 
 // The item may be missing.
