@@ -2,6 +2,7 @@
 //
 // What has been typed is stored before any function runs. Before a button works, the functions of the field
 // run as if the user had left it: a total is right when its document is filed.
+#include <optional>
 #include <utility>
 #include "dispatch.h"
 #include "global_record.h"
@@ -229,7 +230,13 @@ bool entry::tell(int spot, int at, int event) {
   const unsigned key = key_of_event(event);
   const bool of_prompt = spot > 0 && spot <= task->maxprompt && binds_key(task, spot, key);
   if (!of_prompt && !binds_key(task, 0, key)) return false;
-  if (!finish_field()) return true;
+  std::optional<flag_scope> not_theirs;
+  if (spot) {
+    if (!finish_field()) return true;
+  } else {  // beside everything: the typing goes on
+    store();
+    not_theirs.emplace(task, flag::changed, false);
+  }
   const pass_scope only_these(task, own_entries);
   task->reqevent = static_cast<std::uint16_t>(event);
   if (of_prompt) pmt_exec(spot, std::max(at, 1), 0);
