@@ -8,6 +8,7 @@
 #include <set>
 #include <span>
 #include <utility>
+#include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "lot_entries.h"
 #include "slotio/items.h"
@@ -52,6 +53,8 @@ struct follower {
   int db;
   std::map<std::pair<mlDMA, int>, followed_line> changed = {};
   std::map<mlDMA, std::vector<lot_line>> known = {};
+  std::map<mlDMA, lot_line> told = {};  // a lot's last own correction, when it's known what was there then
+  std::map<mlDMA, followed_line> kept = {};
   std::map<mlDMA, int> settled = {};
   std::deque<mlDMA> waiting = {};
 
@@ -62,7 +65,9 @@ struct follower {
   }
   bool put(const lot_line&, amount worth);
   const std::vector<lot_line>& lines_of(mlDMA lot);
-  void put_in_order(std::span<lot_line> day, amount quantity) const;
+  bool put_in_order(std::span<lot_line> day, amount quantity) const;
+  void keep_told_cost(const lot_line& correction, amount quantity, amount& worth, amount corrected,
+                      amount rounding);
   void settle(mlDMA lot);
   void take(const lot_line&, amount cents);
   std::vector<sheet_part> parts_of(const record_buffer* sheet, bool from, const lot_line& like) const;
@@ -110,13 +115,14 @@ std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
 }
 
 // Documents tell no hour. What came stands first, until the journal tells that some was taken before it: that
-// has cost what the lot did then. All corrections of the lot's own cost belong to the first one.
-void follower::put_in_order(std::span<lot_line> day, amount quantity) const {
-  if (std::ranges::all_of(day, follows) || std::ranges::none_of(day, follows)) return;
+// has cost what the lot did then. All corrections of the lot's own cost belong to the first one. False:
+// nobody knows.
+bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
+  if (std::ranges::all_of(day, follows) || std::ranges::none_of(day, follows)) return true;
   std::set<mlDMA> journals;
   for (const lot_line& l : day) journals.insert(l.journal);
   const std::map<mlDMA, int> order = order_of_filing(db, journals);
-  if (order.empty()) return;
+  if (order.empty()) return false;
   const auto is_told = [](const lot_line& l) { return l.kind == cost_of::lot && !l.is_late; };
   int told = std::numeric_limits<int>::max();
   for (const lot_line& l : day)
@@ -125,8 +131,9 @@ void follower::put_in_order(std::span<lot_line> day, amount quantity) const {
   std::ranges::stable_sort(filed, {},
                            [&](const lot_line& l) { return is_told(l) ? told : order.at(l.journal); });
   for (const lot_line& l : filed)
-    if ((quantity += l.quantity) < 0) return;
+    if ((quantity += l.quantity) < 0) return false;
   std::ranges::copy(filed, day.begin());
+  return true;
 }
 
 // Bills that bring value alone count for all of their day. What a sheet puts back comes behind what it took.
@@ -144,8 +151,13 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   for (auto day = lines.begin(); day != lines.end();) {
     const auto end = std::find_if(day, lines.end(), [&](const lot_line&l) { return l.day != day->day; }),
                rest = std::find_if(day, end, [&](const lot_line&l) { return rank(l).second > 0; });
-    put_in_order({rest, end}, quantity);
-    for (; day != end; ++day) quantity += day->quantity;
+    const bool is_known = put_in_order({rest, end}, quantity);
+    for (; day != end; ++day) {
+      quantity += day->quantity;
+      if (day->kind != cost_of::lot || day->is_late) continue;
+      told.erase(lot);
+      if (is_known) told.emplace(lot, *day);
+    }
   }
   return lines;
 }
@@ -161,6 +173,21 @@ void follower::take(const lot_line& l, amount worth) {
   const sheet_flow flow = flow_through(l);
   const bool is_lost = flow.to.empty() && !flow.from.empty() && flow.from[0].unposted_in;
   if (!is_lost && put(l, worth)) pass_on(flow, l, -before, -worth);
+}
+
+// What was there when the lot's cost was told goes on costing that, unless its documents tell more by now.
+// `corrected`: by how much, so far.
+void follower::keep_told_cost(const lot_line& correction, amount quantity, amount& worth, amount corrected,
+                              amount rounding) {
+  constexpr amount per_cent = quantity_one * quantity_one / money_one;
+  const amount cost = number_in(read(db, correction.lot).get(), lot::text::told_cost);
+  kept.erase(correction.lot);
+  if (!cost || !corrected || quantity <= 0) return;
+  amount more = rounded_product(cost, quantity, per_cent) - worth;
+  if (std::abs(more) <= rounding_of_cost(quantity) + rounding) return;
+  if ((corrected + more > 0) != (corrected > 0)) more = -corrected;
+  kept.emplace(correction.lot, followed_line{correction, more});
+  worth += more;
 }
 
 void follower::settle(mlDMA lot) {
@@ -182,16 +209,24 @@ void follower::settle(mlDMA lot) {
   }
   brought -= late;
   const bool is_empty = quantity == 0;
-  if (!last || came <= 0 || brought < 0) return;
+  if (came <= 0 || brought < 0) return;
   amount left = brought;
   amount priced = came, price = brought;  // what the lot cost when there was something in it
   amount rounding = 0;                    // that the lines so far have left to the others
+  amount corrected = 0;                   // the lot's own cost, by all lines so far
   quantity = 0;
   for (const lot_line& l : lines) {
     const amount there = quantity;
     quantity += l.quantity;
     if (!follows(l)) {
       worth += worth_of(l) - (l.is_late ? std::exchange(late, 0) : 0);
+      corrected += l.kind == cost_of::lot && !l.is_late ? l.worth : 0;
+      const auto last_told = told.find(lot);
+      if (!by_average && last_told != told.end() && last_told->second.document == l.document) {
+        left -= worth;
+        keep_told_cost(l, quantity, worth, corrected, rounding);
+        left += worth;
+      }
       continue;
     }
     if (!by_average && there > 0) {
@@ -211,7 +246,7 @@ void follower::settle(mlDMA lot) {
     worth += worth_of(l);
     left += worth_of(l);
   }
-  if (is_empty) take(*last, -left);
+  if (is_empty && last) take(*last, -left);
 }
 
 std::vector<sheet_part> follower::parts_of(const record_buffer* sheet, bool from,
@@ -328,13 +363,17 @@ std::vector<followed_line> lines_that_follow(int db, mlDMA lot) {
   f.run(lot);
   std::vector<followed_line> lines;
   for (const auto& [key, line] : f.changed) lines.push_back(line);
+  for (const auto& [key, correction] : f.kept) lines.push_back(correction);
   std::ranges::stable_sort(lines, {}, [](const followed_line& l) { return l.line.day; });
   return lines;
 }
 
 bool correct_followers(int db, const std::vector<followed_line>& lines) {
   return posting_lot_entries(db, [&] {
-    return std::ranges::all_of(
-        lines, [&](const followed_line& l) { return l.is_closed || put_line_worth(db, l.line, l.worth); });
+    return std::ranges::all_of(lines, [&](const followed_line& l) {
+      return l.is_closed ||
+             (l.line.kind == cost_of::lot ? correct_lot_by(db, l.line.lot, l.worth, l.line.day, today())
+                                          : put_line_worth(db, l.line, l.worth));
+    });
   });
 }

@@ -530,6 +530,13 @@ bool put_line_worth(int db, const lot_line& l, amount worth) {
   return c.apply(std::abs(cost), c.sign * worth);
 }
 
+bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise) {
+  const seed_goods goods(lot, db);
+  lot_move m{.variety = occ_value(goods.record(), lot::value::variety, 1), .lot = lot};
+  m.cents = split_like(cents, worth_of_stock(goods));
+  return post_variance(db, m, is_open(told_on) ? told_on : otherwise);
+}
+
 // What has moved a lot --------------------------------------------------------------------------------------
 
 namespace {
@@ -711,11 +718,8 @@ static amount kept_at_told_cost(const record_buffer* lot, const refiled_moves& r
 bool explain_corrections(int db, const refiled_moves& r) {
   for (const auto& [lot, more] : dearer_by(r.before, r.now)) {
     const auto post = [&](amount cents, std::uint16_t told_on) {
-      const seed_goods goods(lot, db);
-      lot_move m{.variety = occ_value(goods.record(), lot::value::variety, 1), .lot = lot};
-      m.cents = split_like(cents, worth_of_stock(goods));
-      return !cents || posting_lot_entries(
-                           db, [&] { return post_variance(db, m, is_open(told_on) ? told_on : r.day); });
+      return !cents ||
+             posting_lot_entries(db, [&] { return correct_lot_by(db, lot, cents, told_on, r.day); });
     };
     const amount kept = kept_at_told_cost(seed_goods(lot, db).record(), r, more);
     if (kept && !post(kept, lead_of(db, lot).day)) return false;

@@ -56,3 +56,6 @@ bool may_change_costs();                                     // the user: of all
 bool is_open(std::uint16_t day);                             // what was posted then may be changed
 bool may_change_worth(int db, const lot_line&);              // it has posted a cost, or moved one
 bool put_line_worth(int db, const lot_line&, amount worth);  // inside a change; signed as it was
+// What the lot's own cost was corrected by changes by so many cents, inside a change: on the day on which it
+// was told, or on the other one when that isn't open.
+bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise);

@@ -569,6 +569,28 @@ TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_less_had_come) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 300 of 1000 pounds were sold at 3.50 before the lot was told to cost 4.00, and 100 afterwards. The bill
+// says 3.80: so the first have cost that, and the others what they did.
+TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_what_followed_is_corrected) {
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  const std::string costs = "open LOTCOST\nenter ALF301.K1\n";
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass is below cost\n" + bought("K-1", 1000, 3.50) + sold("300") +
+                       costs + "press F6\nmessage What does it cost\nanswer 4.00\npress F9\n" + sold("100") +
+                       "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 3.80\npress F10\n"
+                       "message ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\npress F9\n" +
+                       costs +
+                       "press F7\nmessage Invoice 1001\nanswer Y\nexpect ALL = 2400.00\npress F7\n"
+                       "message All that was taken\nanswer\npress F9\n" +
+                       cost_variance("-140.00"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Nobody else could file an entry while it waited for the clerk who has the invoice open.
 TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
   EXPECT_EQ(company.play("pass Prebuy\npass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
