@@ -114,7 +114,7 @@ constexpr struct {
 void put_open(const order_block& m, int line) {
   const amount all = m.at.ordered.quantity(line) + (m.own.extra ? m.own.extra.quantity(line) : 0),
                open = all - delivered(m, line);
-  m.at.shipped.put_quantity(all < 0 ? std::min<amount>(open, 0) : std::max<amount>(open, 0), line);
+  m.at.shipped.put_quantity(all < 0 ? std::min<amount>(open, 0) : open, line);
 }
 
 // Of a copied line nothing has been shipped yet.

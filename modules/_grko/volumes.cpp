@@ -2,6 +2,7 @@
 #include <cmath>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
+#include "grkit/prices.h"
 #include "grkit/seasons.h"
 #include "grko.h"
 #include "tables/seed_invoice.h"
@@ -32,7 +33,9 @@ double volume_in(const record_buffer* document, const line_places& at, goods_at_
   for (int n = occ_count_values(document, at.variety); n; --n) {
     const mlDMA lot = occ_value(document, at.lot, n);
     const seed_goods& goods = known[lot ? lot : occ_value(document, at.variety, n)];
-    const double quantity = num_text_to_double(occ_text(document, at.quantity, n));
+    const double quantity = at.quantity == of_orders.quantity && belongs_to(document, T_SEED_ORDER)
+                                ? static_cast<double>(open_on_order(document, n)) / quantity_one
+                                : num_text_to_double(occ_text(document, at.quantity, n));
     if (quantity != 0 && goods.has_class(volume.product_class))
       sum += in_packages(goods, {text_in(document, at.unit, n), text_in(document, at.package, n)}, quantity,
                          volume.package);

@@ -8,6 +8,7 @@
 #include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "grkit/packages.h"
+#include "grkit/prices.h"
 #include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
@@ -38,7 +39,7 @@ int lines_in(const record_buffer* order) {
 
 bool is_offered(const record_buffer* order, int line, mlDMA variety) {
   const std::string open = text_in(order, text::open, line);
-  const bool is_used_up = !open.empty() && !quantity_of(open.c_str());
+  const bool is_used_up = !open.empty() && !open_on_order(order, line);
   const bool is_empty = open.empty() && text_in(order, text::description, line).empty() &&
                         text_in(order, text::unit_price, line).empty();
   return !is_used_up && !is_empty && !list_shares_item(occ_text(order, text::line_codes, line), "C") &&
@@ -233,6 +234,8 @@ amount price_in_invoice(const seed_sale_block& m, int line, const record_buffer*
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {
   const seed_sale_fields& at = m.at;
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
+  if (!text_in(order, text::open, from).empty() && !open_on_order(order, from))
+    for (const field f : {at.ordered, at.shipped}) f.put("0", to);
   at.seed_count.put(seedcount_show(text_in(order, text::seed_count, from)), to);
   labelled("PRG").put(text_in(order, text::prg, from), to);
   show_as_sold(m, order, of_orders, from, to);

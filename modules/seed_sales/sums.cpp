@@ -26,7 +26,14 @@ sold_lines::sold_lines(const seed_sale_block& b, record_handle screen)
       codes(screen, b.at.combined ? b.at.combined : b.at.line_codes),
       count(std::max({shipped.lines(), prices.lines(), amounts.lines(), occ_count(screen, b.at.item),
                       occ_count(screen, b.at.description)})),
-      known(b.database) {}
+      known(b.database) {
+  const bool is_order = !m.at.credited;
+  for (int line = is_order ? shipped.lines() : 0; line;
+       --line)  // more was shipped than ordered: nothing is open
+    if (shipped.quantity(line) < 0 && *occ_text(screen, m.at.ordered, line) &&
+        quantity_of(occ_text(screen, m.at.ordered, line)) >= 0)
+      shipped.put(line, "0");
+}
 
 const seed_goods& sold_lines::goods(int line) {
   const mlDMA lot = occ_value(screen, m.at.lot(), line);

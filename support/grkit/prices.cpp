@@ -180,7 +180,8 @@ priced_line line_in(const record_buffer* order, int quantities, const seed_goods
                    .kept = number_in(order, text::exact_price, n),
                    .discount = number_in(order, text::di, n)};
   if (const std::string quantity = text_in(order, quantities, n); !quantity.empty())
-    line.quantity = std::llround(num_text_to_double(quantity.c_str()) * one);
+    line.quantity = quantities == text::open ? open_on_order(order, n)
+                                             : std::llround(num_text_to_double(quantity.c_str()) * one);
   const amount agreed = number_in(order, text::pure_price, n),
                fraction = number_in(order, text::pls_share, n);
   if (!agreed || !fraction || text_in(order, text::is_pls, n).empty()) return line;
@@ -301,6 +302,16 @@ table_price GetPriceFromTable(const std::string& table, const seed_goods& of) {
     in_treatments |= cells[0] == "TREATMENTS:";
   }
   return found;
+}
+
+amount open_on_order(const record_buffer* order, int line) {
+  const auto quantity = [&](int field) {
+    return std::llround(num_text_to_double(occ_text(order, field, line)) * one);
+  };
+  const amount open = quantity(seed_order::text::open);
+  const bool is_overshipped = open < 0 && !text_in(order, seed_order::text::ordered, line).empty() &&
+                              quantity(seed_order::text::ordered) >= 0;
+  return is_overshipped ? 0 : open;
 }
 
 std::vector<amount> worths_of_order(const record_buffer* order) {

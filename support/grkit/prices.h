@@ -43,6 +43,10 @@ struct table_price {
 };
 table_price GetPriceFromTable(const std::string& table, const seed_goods&);
 
+// What is still to be shipped, 4 decimals. Where more was shipped than ordered, the record tells by how much,
+// below 0: nothing is open then.
+amount open_on_order(const record_buffer* order, int line);
+
 // What each line of a stored order is worth, in cents and before tax. Components add nothing to their mix.
 std::vector<amount> worths_of_order(const record_buffer* order);
 

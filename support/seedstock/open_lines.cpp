@@ -2,6 +2,7 @@
 
 #include <set>
 #include "grkit/packages.h"
+#include "grkit/prices.h"
 #include "grkit/seasons.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
@@ -164,7 +165,10 @@ open_lines lines_for(const seed_goods& of, stock_role role, mlDMA without) {
     for (open_line& l : lines_in(document.get(), role, false, calendar)) {
       if (lot ? l.lot != lot : l.variety != own && stock_keeper(variety->database, l.variety) != own)
         continue;
-      if (l.kind == T_BQ && l.quantity < 0) continue;  // more has come than was ordered
+      const bool is_overshipped =
+          l.quantity < 0 &&
+          (l.kind == T_BQ || (l.kind == T_SEED_ORDER && !open_on_order(document.get(), l.line)));
+      if (is_overshipped) continue;  // more has come, or gone, than was ordered
       l.variety = own;
       all.push_back(std::move(l));
     }

@@ -495,6 +495,21 @@ TEST_F(seed_counter, leaves_an_order_for_pure_live_seed_the_rest_of_that) {
       "");
 }
 
+// 10 bags of corn were ordered and 12 shipped, but 3 of 10 of soybeans at 55.50. Then he wants 15 of corn.
+TEST_F(seed_counter, credits_nothing_when_more_was_shipped_than_ordered) {
+  const std::string order = "open KO\ngo ON\nenter 26001\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210 | 10 | SOY24\npress F10\n"
+           "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick "
+           "Sale\n"
+           "go IN:1\nenter CRN4210.4210-F\ngo QS:1\nenter 12\ngo IN:2\nenter SOY24.24-01\ngo QS:2\nenter 3\n"
+           "press F10\nmessage greater than order\nanswer\nexpect NA empty\nenter LINDEN\nclick Shipping\n"
+           "go KO:1\nenter 26001\nexpect QS:1 = 7\nexpect GT = 388.50\npress F6\npress F9\n" +
+           order + "expect GT = 388.50\ngo OQ:1\nenter 5\npress F10\nexpect NA empty\npress F9\n" + order +
+           "go OQ:1\nenter 15\nexpect QO:1 = 3\n"),
+      "");
+}
+
 // The owner of the trait gets 42.00 a bag by now, but 38.50 is what he was to have for those that come back.
 TEST_F(seed_counter, owes_less_for_a_trait_by_what_was_owed_for_the_seed_that_comes_back) {
   EXPECT_EQ(
