@@ -406,7 +406,8 @@ int time_field() {
   }
   if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
   const bool is_asked = in_hours || taken == times::corrected;
-  b.unasked = is_asked ? 0 : line;
+  const std::uint64_t itself = line < 64 ? std::uint64_t{1} << line : 0;
+  b.unasked = is_asked ? b.unasked & ~itself : b.unasked | itself;
   if (!is_asked) return 0;
   const bool goes_on = in_hours && moves_on();
   const int made = offer_overtime(b, who, line);

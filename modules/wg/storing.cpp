@@ -1,6 +1,5 @@
 // What must hold before a ticket is filed or deleted, and the change itself.
 #include <set>
-#include <utility>
 
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
@@ -165,7 +164,9 @@ bool check_ticket(document_block& base) {
   if (b.name_refused || !b.at.employee.link()) return refuse_filing("Name error", b.at.employee);
   if (b.at.last_day.day() < b.at.first_day.day()) return refuse_filing("Date error", b.at.last_day);
   if (!lines_accepted(b)) return false;
-  if (const int line = std::exchange(b.unasked, 0)) offer_overtime(b, worker(b), line);
+  for (int line = 63; line && b.unasked; --line)
+    if (b.unasked >> line & 1) offer_overtime(b, worker(b), line);
+  b.unasked = 0;
   put_totals(b);
   return true;
 }

@@ -30,7 +30,7 @@ struct wg_block : document_block {
   bool name_refused;
   mlDMA paid_as;      // whose rates the lines have: a name
   amount typed_rate;  // of a regular hour, for the lines behind it; 0: the employee's own
-  int unasked;        // a line whose new times may be overtime: offered in its hours, or when it's filed
+  std::uint64_t unasked;  // a bit for each line whose new times may be overtime: its hours offer it, or F10
   pay_rules rules;
   labour_accounts accounts;
   overtime_limits limits;

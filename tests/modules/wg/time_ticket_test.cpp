@@ -303,11 +303,12 @@ TEST_F(time_ticket, offers_the_overtime_of_a_time_that_is_corrected_last) {
                          "go WG:1\npress Home Delete x9\nenter 5:30p\n" +
                          told("Overtime this date", "Y") + "expect UN:2 = 1.50\n" + kept),
             "");
-  EXPECT_EQ(
-      company.play(new_ticket + "enter GUS | 06012026 | 06142026\nenter 06012026 | | 8 | 18\npress F10\n" +
-                   told("Overtime this date", "Y") + "expect @ = Add:\n" + newest +
-                   "expect UN:1 = 8.00\nexpect UN:2 = 2.00\nexpect RT:2 = 27.00\n"),
-      "")
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter GUS | 06012026 | 06142026\nenter 06012026 | | 8 | 18\n"
+                         "go DT:2\nenter 06022026 | | 8 | 15\npress F10\n" +
+                         told("Overtime this date", "Y") + "expect @ = Add:\n" + newest +
+                         "expect UN:1 = 8.00\nexpect UN:2 = 2.00\nexpect RT:2 = 27.00\nexpect UN:3 = 7.00\n"),
+            "")
       << "his hours were never passed";
 }
 
