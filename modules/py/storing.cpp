@@ -132,9 +132,12 @@ void tell_limits_reached_since(const py_block& b) {
 
 void tell_limits_counted_on_it(const py_block& b) {
   const std::string taxes = taxes_left_without(b.database, b.rules, b.working_record, b.stored_tj);
+  char date[12] = "";
+  date_day_to_mmddyyyy(day_in(b.working_record, py::fixed::check_date), date);
+  constexpr int year = 4;  // behind month and day
   if (!taxes.empty())
     show_alert(alert::plain, ("Later paychecks have counted this one toward the year's limits: " + taxes +
-                              ".\rThe employee's next paycheck makes up for that.")
+                              ".\rThe employee's next paycheck of " + (date + year) + " makes up for that.")
                                  .c_str());
 }
 
