@@ -23,10 +23,7 @@ static void tell_made_up(py_block& b, const paycheck& check) {
   const std::string taxes = taxes_made_up_for(check);
   if (taxes.empty() || std::exchange(b.told_made_up, true)) return;
   show_alert(alert::plain,
-             ("This check also pays taxes of earlier ones, since a check that had counted toward\r"
-              "the year's limits is void or lower by now: " +
-              taxes)
-                 .c_str());
+             ("This check also settles taxes of earlier ones, by the year's limits:\r" + taxes).c_str());
 }
 
 void compute_check(pay_block& on_screen, typed stays) {

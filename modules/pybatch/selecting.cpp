@@ -182,10 +182,7 @@ int select_employees() {
   if (b.list->count()) b.rows.name.go();
   if (stopped) show_alert(alert::plain, "You have stopped this: not everybody is on the list.");
   tell_names("Left out:", chosen.left_out);
-  tell_names(
-      "These checks also pay taxes of earlier ones, since a check is void that had counted toward the "
-      "year's limits:",
-      chosen.making_up);
+  tell_names("These checks also settle taxes of earlier ones, by the year's limits:", chosen.making_up);
   tell_names("Correct these checks before you file:", chosen.negative);
   if (!b.list->count() && chosen.left_out.empty() && !stopped)
     show_alert(alert::plain, chosen.some_are_paid

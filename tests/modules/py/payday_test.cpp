@@ -163,7 +163,7 @@ message counted this one toward the year's limits: Federal unemployment.
 answer
 expect @ = Add:
 enter DANA
-message also pays taxes of earlier ones
+message also settles taxes of earlier ones
 answer
 expect FC:3 = 29.40
 press F10
