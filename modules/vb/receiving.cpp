@@ -5,28 +5,25 @@
 // would be worth less than nothing, the difference is taken off the cost of sales and stays in the stock.
 // What is paid where nothing has come, a share of the freight for instance, is a cost of sales.
 #include "alerts/alerts.h"
+#include "costs.h"
 #include "modules/document/finding.h"
-#include "modules/document/told_costs.h"
 #include "rightskit/rightskit.h"
 #include "serials.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/tj.h"
 
-namespace {
-
-// How goods of the item come now: so many stock units in one of the bill's; K before them: as a kit or a
-// service.
 std::string comes_as(const record_ptr& item) {
   const amount pack = fixed_int(item.get(), inventory::fixed::unit_ratio);
   return (has_flag(item, inventory::flags::no_stock) ? "K" : "") + std::to_string(pack ? pack : quantity_one);
 }
-bool is_kit(const std::string& came_as) { return came_as.starts_with('K'); }
-amount pack_of(const std::string& came_as) { return text_to_int64(came_as.c_str() + is_kit(came_as)); }
-amount cost_of_unit(amount price, const std::string& came_as) {
-  const amount pack = pack_of(came_as);
-  return pack ? scaled_product(price, quantity_one, pack) : price;
+amount pack_of(const std::string& came_as) {
+  return text_to_int64(came_as.c_str() + came_as.starts_with('K'));
 }
+
+namespace {
+
+bool is_kit(const std::string& came_as) { return came_as.starts_with('K'); }
 
 // What the lines of a stored invoice bring. Filing and taking back ask the same.
 struct receipt {
@@ -117,66 +114,6 @@ bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_ac
   return a.account == (own ? own : m.inventory_account.account);
 }
 
-// Standard costs --------------------------------------------------------------------------------------------
-
-// Prices may go by what an item costs. So what a purchase has told of it doesn't outlast the line, unless
-// somebody has told it since.
-void take_costs_back(const filing& f, const receipt& before, const std::vector<bool>& staying) {
-  const int db = f.notes.database;
-  const column former(f.old_record.get(), vb::text::former_cost),
-      came_as(f.old_record.get(), vb::text::came_as);
-  for (int line = before.lines(); line; --line) {
-    const mlDMA address = occ_value(before.invoice, vb::value::item, line);
-    if (line < std::ssize(staying) && staying[line]) continue;
-    record_ptr item = read_of(db, T_ITEM, address);
-    if (!item) continue;
-    const std::string came = came_as[line].empty() ? comes_as(item) : came_as[line];
-    if (teller_of(item.get()) != f.address) {
-      const receipt after(staying.empty() ? nullptr : f.record.get());
-      const int now = occ_locate_value(after.invoice, vb::value::item, address);
-      const amount price = now && after.quantity(now) > 0 ? after.prices.number(now) : 0;
-      const told_cost was{former[line], occ_value(before.invoice, vb::value::former_teller, line)};
-      correct_later_cost(item.get(), {"", f.address},
-                         price ? told_cost{std::to_string(cost_of_unit(price, came)), f.address} : was);
-      continue;
-    }
-    item = lock_of(db, T_ITEM, address);
-    if (!item) continue;
-    const bool has_told =
-        has_cost_from(f.address, item.get(), cost_of_unit(before.prices.number(line), came));
-    if (has_told && !former[line].empty())
-      put_fixed_int(item.get(), inventory::fixed::standard_cost, former.number(line));
-    if (!has_told && !staying.empty()) continue;  // another line may have
-    const mlDMA teller = occ_value(before.invoice, vb::value::former_teller, line);
-    occ_put_value(item.get(), inventory::value::cost_told_by, 1, record_ptr(rcred(db, teller)) ? teller : 0);
-    rcwrtd(db, item);
-  }
-}
-
-bool is_older_than(const filing& f, mlDMA other) {
-  const record_ptr document(rcred(f.notes.database, other)), journal = journal_of(document.get());
-  return day_in(journal.get(), tj::fixed::date) > bill_of(f.notes).at.date.in(f.screen.get()).day();
-}
-
-// Only a new line tells what the item costs now, and one that is changed or comes back where nobody else has.
-// A line that has got another item is new, but may stand on a bill that is older than the one that told it.
-// `before`: its stored line.
-bool tells_cost(const filing& f, const record_buffer* item, int line, int before) {
-  const mlDMA told_by = teller_of(item);
-  const bool is_last = told_by == f.address ||
-                       (before && told_by == occ_value(f.old_record.get(), vb::value::former_teller, before));
-  if (f.unvoiding) {
-    const record_buffer* stored = f.old_record.get();
-    const std::string former = text_in(stored, vb::text::former_cost, line);
-    const amount cost = former.empty() ? cost_of_unit(number_in(stored, vb::text::unit_price, line),
-                                                      text_in(stored, vb::text::came_as, line))
-                                       : text_to_int64(former.c_str());
-    return is_last && fixed_int(item, inventory::fixed::standard_cost) == cost;
-  }
-  if (!told_by || is_last) return true;
-  return !before && !(f.refiling() && is_older_than(f, told_by));
-}
-
 // Lines -----------------------------------------------------------------------------------------------------
 
 // What the invoice keeps of a line to take it back by.
@@ -185,11 +122,8 @@ struct received_line {
   received_line(const record_buffer* invoice, int line)
       : taken(text_in(invoice, vb::text::taken, line)),
         came_as(text_in(invoice, vb::text::came_as, line)),
-        former_cost(text_in(invoice, vb::text::former_cost, line)),
-        former_teller(occ_value(invoice, vb::value::former_teller, line)),
         cheaper(number_in(invoice, vb::text::sold_cheaper, line)) {}
-  std::string taken, came_as, former_cost;
-  mlDMA former_teller = 0;
+  std::string taken, came_as;
   amount cheaper = 0;
 };
 
@@ -202,7 +136,7 @@ int stored_line(const filing& f, mlDMA item, int line) {
 
 // Its item may have got another pack size since the bill was filed first, which says nothing of those goods.
 received_line receive_line(const filing& f, const receipt& now, int line, amount cents,
-                           const composite_account& account) {
+                           const composite_account& account, item_costs& known) {
   received_line l;
   const mlDMA address = occ_value(now.invoice, vb::value::item, line);
   const record_ptr item = read_of(f.notes.database, T_ITEM, address);
@@ -216,19 +150,10 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
     l.cheaper = sold_cheaper(item, scaled_product(quantity, pack_of(l.came_as), quantity_one), cents);
   else if (lies_in_stock(bill_of(f.notes), item, account))
     l.cheaper = -cents;
-  const amount price = tells_cost(f, item.get(), line, before) ? now.prices.number(line) : 0,
-               known = fixed_int(item.get(), inventory::fixed::standard_cost);
-  if (quantity > 0 && price) {
-    l.former_teller = teller_of(item.get());
-    if (cost_of_unit(price, l.came_as) != known) l.former_cost = std::to_string(known);
-  } else if (quantity > 0 && before) {  // somebody has told it since
-    l.former_teller = occ_value(f.old_record.get(), vb::value::former_teller, before);
-    l.former_cost = text_in(f.old_record.get(), vb::text::former_cost, before);
-    if (f.unvoiding && !l.former_cost.empty())
-      correct_later_cost(item.get(), {l.former_cost, l.former_teller},
-                         {std::to_string(cost_of_unit(now.prices.number(line), l.came_as)), f.address});
-  }
-  now.move(bill_of(f.notes), line, 1, price, cents + l.cheaper, f.address, l.taken, as_then);
+  if (quantity > 0)
+    known.try_emplace(address, fixed_int(item.get(), inventory::fixed::standard_cost), teller_of(item.get()));
+  now.move(bill_of(f.notes), line, 1, now.prices.number(line), cents + l.cheaper, f.address, l.taken,
+           as_then);
   return l;
 }
 
@@ -302,15 +227,14 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const receipt now(f.record.get());
   const std::vector<bool> staying = staying_lines(f, now, amounts);
   take_goods_back(f, staying);
-  column taken, off_sales, former_costs, came_as;
+  column taken, off_sales, came_as;
+  item_costs known;
   for (int line = 1; line < std::ssize(staying); ++line) {
     const composite_account account = e.completed(m.at.account.in(f.screen.get()).account(line));
     const received_line l = staying[line] ? received_line(f.old_record.get(), line)
-                                          : receive_line(f, now, line, amounts.number(line), account);
+                                          : receive_line(f, now, line, amounts.number(line), account, known);
     taken.put(line, l.taken);
     came_as.put(line, l.came_as);
-    former_costs.put(line, l.former_cost);
-    occ_put_value(f.record.get(), vb::value::former_teller, line, l.former_teller);
     if (!l.cheaper) continue;
     off_sales.put_number(line, l.cheaper);
     e.add(account, l.cheaper);
@@ -319,7 +243,7 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   taken.put_into(f.record.get(), vb::text::taken);
   came_as.put_into(f.record.get(), vb::text::came_as);
   off_sales.put_into(f.record.get(), vb::text::sold_cheaper);
-  former_costs.put_into(f.record.get(), vb::text::former_cost);
+  settle_costs(f, f.record.get(), known);
 }
 
 void take_goods_back(const filing& f, const std::vector<bool>& staying) {
@@ -333,5 +257,5 @@ void take_goods_back(const filing& f, const std::vector<bool>& staying) {
     before.move(m, line, -1, 0, cents.number(line) + off_sales.number(line), f.address, taken,
                 text_in(f.old_record.get(), vb::text::came_as, line));
   }
-  take_costs_back(f, before, staying);
+  if (staying.empty()) settle_costs(f, nullptr, {});
 }

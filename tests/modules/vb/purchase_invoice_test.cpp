@@ -1,5 +1,4 @@
 // Purchase invoices: what they do to stock, accounts and orders, and that undoing them restores all of it.
-#include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "tables/ap.h"
 #include "tables/inventoryaux.h"
@@ -133,12 +132,19 @@ TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
   ASSERT_EQ(company.play(newer + undone("U") + older + undone("D") + newer + undone("D")), "");
   EXPECT_EQ(cost(), 24'0000);
 
+  // Two lines told it, and one of them was wrong.
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | TWO | 1 | HOSE\ngo UP:1\nenter 40.00\ngo QO:2\nenter 1 | HOSE\n"
+                   "go UP:2\nenter 30.00\n" +
+                   filed + "press F2\nexpect @ = Select:\ngo IN:1\nenter RAKE\n" + filed),
+      "");
+  EXPECT_EQ(cost(), 30'0000);
+  ASSERT_EQ(company.play("open VB\npress F2\nexpect @ = Select:\n" + undone("D")), "");
+  EXPECT_EQ(cost(), 24'0000);
+
   // Who has confirmed it has done so again when he comes back. An older bill on which the item was wrong
   // doesn't tell what it costs now.
-  char yesterday[12];
-  date_day_to_mmddyyyy(today() - 1, yesterday);
-  const std::string wrong = std::string("open VB\ngo DT\nenter ") + yesterday +
-                            "\ngo NM\nenter IRONWOOD | OLD | 1 | RAKE\n" + filed,
+  const std::string wrong = "open VB\nenter IRONWOOD | OLD | 1 | RAKE\n" + filed,
                     last = "open VB\npress F2\nexpect @ = Select:\n";
   ASSERT_EQ(company.play(
                 wrong + priced("24.00") + last + undone("V") + last + undone("U") +

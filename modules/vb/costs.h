@@ -1,0 +1,21 @@
+// How goods come, and what their items cost from then on: receiving.cpp and costs.cpp.
+#pragma once
+#include <map>
+
+#include "modules/document/told_costs.h"
+#include "vb.h"
+
+// How goods of an item come now: so many stock units in one of the bill's; K before them: as a kit or a
+// service.
+std::string comes_as(const record_ptr& item);
+amount pack_of(const std::string& came_as);
+amount cost_of_unit(amount price, const std::string& came_as);
+
+struct item_cost {
+  amount cost;
+  mlDMA teller;
+  bool operator==(const item_cost&) const = default;
+};
+using item_costs = std::map<mlDMA, item_cost>;  // before their goods were moved, which tells their cost
+// When all goods of the invoice are moved. `now` null: it's undone.
+void settle_costs(const filing&, record_buffer* now, const item_costs& known);
