@@ -105,6 +105,7 @@ void show_seed_columns(const bill_block&);
 std::string show_bill(document_block&);
 const char* refuses_bill(const document_block&, const record_buffer*, bool browsing);
 std::vector<std::string> bill_row(const document_block&, record_buffer*);
+int compare_places(document_block&, int prompt, record_buffer*);  // with a search key for package or location
 
 // recosting.cpp: also the screen LOTCOST, which has nothing else of this module
 int FixSeedCost();

@@ -1,5 +1,6 @@
 // A stored purchase on the screen and in lists.
 #include "grkit/lot_moves.h"
+#include "grkit/packages.h"
 #include "grvb.h"
 #include "modules/document/finding.h"
 #include "tables/name.h"
@@ -112,4 +113,17 @@ std::vector<std::string> bill_row(const document_block& b, record_buffer* bill) 
           flags & (seed_purchase::flags::voided | seed_purchase::flags::paid_up) ? "PAID" : "OPEN",
           flags & seed_purchase::flags::voided ? "  **VOID.**"
                                                : get::trimmed(get::pictured("########^##", total))};
+}
+
+// They stand in one column of the record, "50LB BAG:WH2".
+int compare_places(document_block& b, int prompt, record_buffer* bill) {
+  constexpr int whole_field = 1;
+  std::string parts;
+  for (int n = 1; n <= occ_count(bill, text::package); ++n) {
+    const packing p = SeparateHowpak(text_in(bill, text::package, n));
+    parts += (n > 1 ? "\xFF" : "") + (prompt == bill_of(b).seed.package ? p.package : p.location);
+  }
+  b.seek.candidate_text = parts.c_str();
+  b.seek.text_kind = whole_field;
+  return keys_compare(&b.seek, seek_mode::text);
 }

@@ -3,12 +3,14 @@
 //   const std::vector<followed_line> lines = lines_that_follow(db, lot);    nothing is changed yet
 //   if (!lines.empty() && ask...) correct_followers(db, lines);
 //
-// The rule: whatever is taken out of a lot costs what the lot was worth then, by day, for each unit; the last
-// of it takes all that is left. What was billed after some had been taken, as growers' seed is, counts for
-// all that came. A sheet passes on what its components cost: as long as what came out was worth what went in,
-// it still is, to the cent; otherwise what had the same cost for a pound has it again. So each lot that was
-// filled in between follows, and what was taken out of that. A cost that somebody has told stays, and so does
-// what was posted in a period that isn't open: the difference stays in the lot.
+// The rule: whatever is taken out of a lot costs what the lot was worth then, for each unit; the last of it
+// takes all that is left. Of one day's documents the journal tells which came first. What was billed after
+// some had been taken, as growers' seed is, counts for all that came. A lot goes on costing what it was told
+// to, as long as its documents don't tell more. A sheet passes on what its components cost: as long as what
+// came out was worth what went in, it still is, to the cent; otherwise what had the same cost for a pound
+// has it again. So each lot that was filled in between follows, and what was taken out of that. A cost that
+// somebody has told stays, and so does what was posted in a period that isn't open: the difference stays in
+// the lot.
 #pragma once
 #include "recosting.h"
 
