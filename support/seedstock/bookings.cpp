@@ -1,5 +1,6 @@
 #include "bookings.h"
 
+#include <map>
 #include "bookkit/bookkit.h"
 #include "grkit/seasons.h"
 #include "rightskit/rightskit.h"
@@ -70,14 +71,36 @@ bool is_later(const record_buffer* document, const open_line& l, int season) {
   return told ? told >= season : l.crop_year > season;
 }
 
-// What an unfinished sheet will bring is expected on its contract already, or on its bill of materials.
-bool is_expected_there(const record_buffer* document, const open_line& l, const open_lines& all) {
-  if (l.kind != T_PROCESS) return false;
-  const mlDMA sources[] = {occ_value(document, process::value::contract, l.line),
-                           occ_value(document, process::value::bill, 1)};
-  return std::ranges::any_of(sources, [&](mlDMA source) {
-    return source && std::ranges::find(all, source, &open_line::document) != all.end();
-  });
+// The contract, or the bill of materials, on which an unfinished sheet's seed is expected already. 0: none.
+mlDMA source_of(const record_buffer* document, const open_line& l, const open_lines& all) {
+  if (l.kind != T_PROCESS) return 0;
+  for (const mlDMA source :
+       {occ_value(document, process::value::contract, l.line), occ_value(document, process::value::bill, 1)})
+    if (source && std::ranges::find(all, source, &open_line::document) != all.end()) return source;
+  return 0;
+}
+
+struct sourced_row {
+  std::size_t row;
+  mlDMA source;
+  double quantity;
+};
+
+// What a sheet will bring beyond that counts, and has a row of its own.
+void count_surplus(booking_list& list, const std::vector<sourced_row>& sheets,
+                   std::map<mlDMA, double> expected) {
+  for (const sourced_row& s : sheets) {
+    const double covered = std::min(s.quantity, expected[s.source]), surplus = s.quantity - covered;
+    expected[s.source] -= covered;
+    if (surplus * quantity_one < 0.5) continue;
+    list.total += surplus;
+    booking beyond = list.rows[s.row];
+    list.rows[s.row].quantity -= surplus;
+    beyond.quantity = surplus;
+    beyond.is_apart = false;
+    list.rows.push_back(std::move(beyond));
+  }
+  std::erase_if(list.rows, [](const booking& b) { return b.is_apart && b.quantity == 0; });
 }
 }
 
@@ -101,6 +124,8 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
   booking head;
   std::uint16_t usual = 0;
   std::size_t first = 0;  // of the document's rows
+  std::map<mlDMA, double> expected;  // on each document that counts
+  std::vector<sourced_row> sheets;
   list.rows.reserve(all.size());
   for (const open_line& l : all) {
     if (!l.is_told) continue;
@@ -116,17 +141,24 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
     b.day = l.ship_date.empty() ? usual : ship_date_day(l.ship_date, l.document_day).first;
     b.quantity = l.quantity;
     to_uomf(&b.quantity, l.unit, unit, by_address[l.lot ? l.lot : l.variety]);
-    b.is_apart = (!counts_all && is_later(document.get(), l, season)) ||
-                 (!commits && is_expected_there(document.get(), l, all));
-    if (!b.is_apart) list.total += b.quantity;
+    const bool waits = !counts_all && is_later(document.get(), l, season);
+    const mlDMA source = commits || waits ? 0 : source_of(document.get(), l, all);
+    b.is_apart = waits || source;
+    if (!b.is_apart) {
+      list.total += b.quantity;
+      expected[l.document] += b.quantity;
+    }
     if (l.lot && loose_only) continue;
-    const auto same = std::ranges::find(list.rows.begin() + static_cast<std::ptrdiff_t>(first),
-                                        list.rows.end(), b.date, &booking::date);
+    const auto same =
+        std::find_if(list.rows.begin() + static_cast<std::ptrdiff_t>(first), list.rows.end(),
+                     [&](const booking& r) { return r.date == b.date && r.is_apart == b.is_apart; });
+    if (source) sheets.push_back({static_cast<std::size_t>(same - list.rows.begin()), source, b.quantity});
     if (same == list.rows.end())
       list.rows.push_back(std::move(b));
     else
       same->quantity += b.quantity;
   }
+  count_surplus(list, sheets, std::move(expected));
   std::ranges::stable_sort(list.rows, {}, &booking::day);
   return list;
 }

@@ -282,7 +282,10 @@ TEST_F(varieties, expect_once_what_is_on_its_way) {
                 "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 5000 | WHT88\npress F10\nexpect NM empty\n"
                 "press F9\nopen RECEIVER\nenter 3001 | WHT88.W2 | 30000 | 18000\ngo FL\nenter 3\npress F10\n"
                 "expect GC empty\npress F9\nopen INVENTORY\nenter WHT88\nexpect RE = 5,000.0000\n"
-                "click Orders\nexpect RP:2 = 3001\n"),
+                "click Orders\nexpect RP:2 = 3001\n"
+                "press F9\nopen RECEIVER\nenter 3001\npress Enter\nexpect IT:1 = WHT88.W2\n"
+                "go GW:1\nenter 360000\npress F10\nexpect GC empty\npress F9\nopen INVENTORY\n"
+                "enter WHT88\nexpect RE = 5,700.0000\n"),
             "");
   EXPECT_EQ(
       company.play(
