@@ -39,21 +39,20 @@ void show_flags(const purchase_block& m, std::uint32_t shown) {
 // Finding an invoice by one of its numbers ------------------------------------------------------------------
 
 mlDMA pick_invoice(const purchase_block& m, int index, const std::string& begins_with) {
-  using namespace get::shown_as;
   const mlDMA vendor = m.at.vendor.link();
   const bool by_own = index == vb::index::number;
-  get::row_list list("", {{"Date", 70, visible | centred | date},
-                          {by_own ? "Control" : "Invoice", 110},
-                          {"Name", 170},
-                          {"Description", 220},
-                          {"Amount", 110, figure}});
+  constexpr int number_column = 1;
+  std::vector<get::row_list::column> columns;
+  for (const document_column& c : m.kind->columns) columns.push_back({c.title, c.width, c.format});
+  if (by_own) columns[number_column].title = "Control";
+  get::row_list list("", columns);
   const pick_run run{
       .index = get::index_in(T_VB, index), .pattern = begins_with + '*', .takes = [&](record_buffer* r) {
         return !m.kind->refuses(m, r, true) && (!vendor || vendor_of(r) == vendor);
       }};
   const auto add_row = [&](record_buffer* r, std::vector<pick_row>& rows) {
     std::vector<std::string> cells = m.kind->row(m, r);
-    if (by_own) cells[1] = text_in(r, vb::text::number);
+    if (by_own) cells[number_column] = text_in(r, vb::text::number);
     rows.push_back({.value = head_of(r)->address, .cells = cells});
   };
   return choose_or_tell(list, {current_database(), {run}, add_row, {run.index}},
