@@ -148,11 +148,11 @@ int pls_field() {
 int status_field() {
   const order_block& m = current_order();
   if (!was_edited()) return 0;
-  const std::uint32_t before = flags_from_text(current_pws()->before_text),
-                      typed = flags_from_text(m.own.status.text().c_str());
+  const std::string codes = m.own.status.text();
+  const std::uint32_t before = flags_in_codes(*m.kind, current_pws()->before_text),
+                      typed = flags_in_codes(*m.kind, codes);
   if (!(typed & ~before & status::voided)) return 0;
-  char codes[64];
   show_alert(alert::plain, "You must use F8 to void a document");
-  m.own.status.put(flags_to_text(typed & ~status::voided, codes));
+  m.own.status.put(codes_with_flags(*m.kind, typed & ~status::voided, codes));
   return 0;
 }

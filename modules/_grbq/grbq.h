@@ -5,6 +5,7 @@
 // that receive it (modules/_grvb) have left nothing open.
 #pragma once
 #include "modules/buying/seed_lines.h"
+#include "modules/document/codes.h"
 #include "tables/seed_purchase_order.h"
 
 namespace status {  // bits of the codes

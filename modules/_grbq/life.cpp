@@ -84,7 +84,7 @@ constexpr document_field fields[] = {
     {.label = "DT", .search = by::date, .day = fixed::date},
     {.label = "LI", .search = by::date, .not_copied = true, .day = fixed::last_receipt},
     {.label = "VB", .search = by::document, .second = T_VB, .not_copied = true, .links = value::purchases},
-    {.label = "FL", .search = by::flags, .not_copied = true},
+    {.label = "FL", .search = by::flags},
     {.links = value::column_0_link}, {.links = value::column_1_link}, {.links = value::column_2_link},
     {"IN",  0, by::item,    value::variety, value::lot, 1},
     {"AC",  0, by::account, value::line_account, 0, parts},
@@ -122,7 +122,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   const order_block& m = order_of(b);
   column(0, m.at.ordered).put_into(0, m.seed.second);
-  if (m.is_contract) m.own.status.put("5");
+  m.own.status.put(codes_with_flags(*b.kind, m.is_contract ? status::contract : 0, m.own.status.text()));
 }
 
 const char* refuses(const document_block& b, const record_buffer* order, bool) {
@@ -130,7 +130,7 @@ const char* refuses(const document_block& b, const record_buffer* order, bool) {
 }
 
 const char* other_screen_of(const document_block& b, const record_buffer* order) {
-  const bool is_contract = flags_from_text(occ_text(order, text::status, 1)) & status::contract;
+  const bool is_contract = list_shares_item(occ_text(order, text::status, 1), "5");
   if (is_contract == order_of(b).is_contract) return nullptr;
   return is_contract ? "GROWERCONTRACT" : "BQ";
 }

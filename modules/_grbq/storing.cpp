@@ -49,7 +49,7 @@ bool shares_add_up(const order_block& m) {
 // Whoever orders more of what had come whole opens the order again, and who takes the rest off closes it.
 std::uint32_t status_of(const filing& f) {
   const order_block& m = order_of(f.notes);
-  std::uint32_t flags = flags_from_text(m.own.status.in(f.screen.get()).text().c_str()) & ~status::voided;
+  std::uint32_t flags = flags_in_codes(*m.kind, m.own.status.in(f.screen.get()).text()) & ~status::voided;
   flags = m.is_contract ? flags | status::contract : flags & ~status::contract;
   if (!f.refiling()) return flags;
   if (!f.unvoiding) flags |= status::refiled;
@@ -94,7 +94,7 @@ bool check_order(document_block& b) {
   if (!items_accepted(m, m.item_refused, "?Inventory error")) return false;
   if (!m.at.date.day()) return refuse_filing("?Date error", m.at.date);
   if (m.at.number.empty()) return refuse_filing("?Order number error", m.at.number);
-  if (flags_from_text(occ_text(m.working_record, text::status, 1)) & status::voided)
+  if (list_shares_item(occ_text(m.working_record, text::status, 1), "0"))
     return refuse_filing("Can't alter voided document");
   return !m.is_contract || shares_add_up(m);
 }
@@ -121,7 +121,7 @@ bool store_order(filing& f) {
 bool unpost_order(filing& f, undo why) {
   if (why == undo::refile) return true;  // `store` compares both versions
   record_buffer* now = why == undo::void_it ? f.record.get() : nullptr;
-  if (now) store_flags(f, flags_from_text(occ_text(now, text::status, 1)) | status::voided);
+  if (now) store_flags(f, flags_in_codes(*f.notes.kind, text_in(now, text::status)) | status::voided);
   return relist_document(f.notes.database, f.address, f.old_record.get(), now);
 }
 

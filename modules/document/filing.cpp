@@ -79,11 +79,35 @@ bool linked_are_free(const document_block& b) {
   });
 }
 
+constexpr std::pair<table_slot, const char*> words_among_codes[] = {{T_BQ, "CLN"}};
+
+// Whoever types codes may leave out the commas.
+static std::string word_in(const document& kind, const std::string& codes) {
+  for (const auto& [table, word] : words_among_codes)
+    if (kind.flag_text && kind.table == table && in_capitals(codes).find(word) != std::string::npos)
+      return word;
+  return "";
+}
+
+std::uint32_t flags_in_codes(const document& kind, std::string codes) {
+  const std::string word = word_in(kind, codes);
+  if (!word.empty()) codes.erase(in_capitals(codes).find(word), word.size());
+  return flags_from_text(codes.c_str());
+}
+
+std::string codes_with_flags(const document& kind, std::uint32_t flags, const std::string& codes) {
+  char all[100];
+  flags_to_text(flags, all);
+  list_add_item(all, sizeof all - 1, word_in(kind, codes).c_str());
+  return all;
+}
+
 void store_flags(const filing& f, std::uint32_t flags) {
   const document& kind = *f.notes.kind;
   if (kind.flag_text) {
-    char codes[64];
-    occ_put_text(f.record.get(), kind.flag_text, 0, flags_to_text(flags, codes));
+    const std::string before = f.screen ? prompt_field(f.notes.common.flags).in(f.screen.get()).text()
+                                        : text_in(f.record.get(), kind.flag_text);
+    occ_put_text(f.record.get(), kind.flag_text, 0, codes_with_flags(kind, flags, before).c_str());
     return;
   }
   put_fixed_int(f.record.get(), kind.flags, kind.more_flags.width ? flags & 0xFFFF : flags);

@@ -1,6 +1,7 @@
 // What the files of modules/document call of each other.
 #pragma once
 #include "bookkit/bookkit.h"
+#include "codes.h"
 #include "document.h"
 #include "fields.h"
 #include "journal.h"
@@ -16,7 +17,7 @@ inline const table_entry& table_of(const document_block& b) {
 }
 inline bool is_voidable(const document_block& b) { return b.kind->journal || b.kind->voidable; }
 inline std::uint32_t flags_in(const document_block& b, const record_buffer* r) {
-  if (b.kind->flag_text) return flags_from_text(occ_text(r, b.kind->flag_text, 1));
+  if (b.kind->flag_text) return flags_in_codes(*b.kind, text_in(r, b.kind->flag_text));
   const std::int64_t above = b.kind->more_flags.width ? fixed_int(r, b.kind->more_flags) : 0;
   return static_cast<std::uint32_t>(fixed_int(r, b.kind->flags) | above << 16);
 }

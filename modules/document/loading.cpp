@@ -110,8 +110,9 @@ void put_on_screen(document_block& b) {
   for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
     if (b.prompts[n]) show_field(b, b.kind->fields[n], prompt_field(b.prompts[n]));
   if (b.kind->lines.goods[0]) show_goods(b);
-  char letters[64];
-  prompt_field(b.common.flags).put(flags_to_text(flags_in(b, stored), letters));
+  prompt_field(b.common.flags)
+      .put(codes_with_flags(*b.kind, flags_in(b, stored),
+                            b.kind->flag_text ? text_in(stored, b.kind->flag_text) : ""));
   if (b.stored_tj) prompt_field(b.common.date).put_day(day_in(b.stored_tj, tj::fixed::date));
   b.memorized_source = b.kind->memorized ? occ_value(stored, b.kind->memorized, 1) : 0;
   show_void_stamp(b, is_voided(b, stored));

@@ -59,10 +59,9 @@ bool undo_stored(document_block& b) {
 bool unvoid(document_block& b) {
   put_on_screen(b);
   show_mode(b, "Un-Voiding...");
-  char letters[64];
   const field flags = prompt_field(b.common.flags);
   const std::string voided = flags.text();
-  flags.put(flags_to_text(flags_from_text(voided.c_str()) & ~voided_flag, letters));
+  flags.put(codes_with_flags(*b.kind, flags_in_codes(*b.kind, voided) & ~voided_flag, voided));
   filing f = begin_filing(b);
   flags.put(voided);
   f.unvoiding = true;
