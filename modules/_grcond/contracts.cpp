@@ -7,6 +7,7 @@
 #include "modules/document/finding.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
+#include "seedstock/receipts.h"
 #include "tables/lot.h"
 #include "tables/name.h"
 #include "tables/seed_entry.h"
@@ -83,11 +84,10 @@ void take_line(const sheet_block& m, const record_buffer* contract, int n, int l
 
 void take_open_lines(const sheet_block& m, const record_buffer* contract, int line) {
   for (int n = 1; n <= occ_count_values(contract, value::variety); ++n) {
-    const amount open = quantity_of(occ_text(contract, text::open, n));
-    if (!open || !occ_value(contract, value::variety, n)) continue;
+    if (!awaits_more(contract, n) || !occ_value(contract, value::variety, n)) continue;
     while (m.to.item.link(line)) ++line;
     take_line(m, contract, n, line);
-    put_units(m.to.quantity, open, line);
+    put_units(m.to.quantity, quantity_of(occ_text(contract, text::open, n)), line);
     m.to.extend(line);
     m.at.contract.put_linked(text_in(contract, text::number), head_of(contract)->address, line++);
   }

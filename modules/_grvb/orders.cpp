@@ -8,6 +8,7 @@
 #include "modules/document/finding.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
+#include "seedstock/receipts.h"
 #include "seedstock/varieties.h"
 #include "tables/ap.h"
 #include "tables/lot.h"
@@ -21,8 +22,7 @@ using value = seed_purchase_order::value;
 namespace {
 
 bool is_open_line(const record_buffer* order, int n) {
-  return !list_shares_item(occ_text(order, text::line_codes, n), "C") &&
-         quantity_of(occ_text(order, text::open, n));
+  return !list_shares_item(occ_text(order, text::line_codes, n), "C") && awaits_more(order, n);
 }
 
 bool is_voided(const record_buffer* order) { return list_shares_item(occ_text(order, text::status, 1), "0"); }

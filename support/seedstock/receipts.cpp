@@ -26,6 +26,12 @@ bool has_come_whole(const record_buffer* order) {
   return lines > 0;
 }
 
+// Seed that is to go back is ordered below 0.
+bool awaits_more(const record_buffer* order, int line) {
+  const double open = num_text_to_double(occ_text(order, text::open, line));
+  return num_text_to_double(occ_text(order, text::ordered, line)) < 0 ? open < 0 : open > 0;
+}
+
 namespace {
 
 struct named_order {
@@ -73,6 +79,7 @@ struct receiving {
   std::map<mlDMA, named_order> orders = {};
 
   named_order& order(mlDMA);
+  bool is_still_served(const receipt_line&);
   void give_back(const receipt_line&);
   void take(receipt_line&);
   void split(record_buffer* order, const matched_line&, std::vector<serving>&) const;
@@ -103,6 +110,15 @@ void add_to_open(record_buffer* order, int line, double quantity) {
 }
 
 double rounded(double quantity) { return std::round(quantity * quantity_one) / quantity_one; }
+
+// The order may have got the line that it lacked, or have lost the one that it had.
+bool receiving::is_still_served(const receipt_line& l) {
+  const record_buffer* const r = order(l.order).now.get();
+  if (!r || l.wanted.quantity == 0) return true;
+  const std::vector<serving> parts = served_in(l.taken).by;
+  return !parts.empty() &&
+         std::ranges::all_of(parts, [&](const serving& part) { return line_numbered(r, part.number); });
+}
 
 void receiving::give_back(const receipt_line& l) {
   record_buffer* const r = order(l.order).now.get();
@@ -205,7 +221,7 @@ void receiving::run(const std::vector<receipt_line>& stored, std::vector<receipt
     if (!l.order) continue;
     order(l.order).is_named = true;
     const auto same = std::ranges::find_if(former, [&](const receipt_line* s) { return is_same(*s, l); });
-    if (same == former.end()) {
+    if (same == former.end() || !is_still_served(**same)) {
       changed.push_back(&l);
     } else {
       l.taken = (*same)->taken;
@@ -242,6 +258,8 @@ bool receiving::finish() {
     if (o.is_named) {
       occ_insert_value(r, value::purchases, 1, head.document);
       put_fixed_int(r, seed_purchase_order::fixed::last_receipt, head.day);
+    } else if (!occ_value(r, value::purchases, 1)) {
+      put_fixed_int(r, seed_purchase_order::fixed::last_receipt, 0);
     }
     settle_status(o);
     if (!relist_document(head.db, address, o.before.get(), r) || !rcwrt(head.db, r)) return false;

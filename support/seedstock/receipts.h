@@ -28,6 +28,7 @@ struct order_receipt {
   std::function<bool(const record_buffer* wanted, const record_buffer* offered)> accepts = nullptr;
 };
 bool has_come_whole(const record_buffer* order);  // all that it has of varieties
+bool awaits_more(const record_buffer* order, int line);  // not when more has come than was ordered
 // False: an order is locked or can't be written, and the filing must fail.
 bool receive_on_orders(const order_receipt&, const std::vector<receipt_line>& stored, std::vector<receipt_line>& now);
 // A dry run, for the question before it: an order that somebody has closed would still have something to come.

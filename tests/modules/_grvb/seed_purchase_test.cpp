@@ -83,9 +83,26 @@ TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
                              "press F10\nmessage greater than on order 3001\nanswer\nexpect NM empty\n"
                              "press F9\n" +
                              order_awaits("1", "-600") + order_awaits("2", "0") +
+                             "open VB\nenter BASIN | X-2\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                             "message Nothing is open on this order\nanswer\nexpect IN:1 empty\npress F9\n"
+                             "message Abandon\nanswer Y\n" +
                              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
                              order_awaits("1", "1000") + order_awaits("2", "500"),
                          "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The order lacked the clover that came. When it has that, its purchase is filed again.
+TEST_F(seed_buyer, receives_on_an_order_what_was_added_to_it_afterwards) {
+  EXPECT_EQ(company.play(
+                "open BQ\nenter BASIN | 1000 | ALF301\n" + filed +
+                    "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                    "go IN:1\nenter CLV12.C3\npress F10\nmessage not found on order 3001\nanswer\n"
+                    "expect NM empty\npress F9\nopen BQ\ngo BQ\nenter 3001\ngo QO:2\nenter 1200 | CLV12\n" +
+                    filed + "press F9\nopen VB\ngo VB\nenter 6001\ngo DS:1\nenter Clover\n" + filed +
+                    "press F9\n" + order_awaits("1", "1000") + order_awaits("2", "200"),
+                "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
 }
