@@ -298,6 +298,18 @@ bool moves_stock(const sheet_block& m, const sheet_fields& at, int line) {
          !list_shares_item(at.classes.text(line).c_str(), "S");
 }
 
+// In which unit a lot is kept that is made here: loads are weighed, and a further lot of what comes out above
+// is kept like that one.
+std::string unit_of_new_lot(const sheet_block& m, const sheet_fields& at, int line) {
+  const std::string unit = at.unit.text(line);
+  if (!unit.empty() || &at != &m.to) return unit;
+  if (m.screen->mode == receiving) return "L";
+  const std::string typed = get::before(current_pws()->edit_text, '.');
+  const bool is_further =
+      line > 1 && get::same_text(typed, at.goods(line - 1).variety_text(variety::text::number));
+  return is_further ? at.unit.text(line - 1) : "";
+}
+
 // False: nothing was taken.
 bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* place) {
   seed_choice choice{at.item.link(line), at.lot().link(line)};
@@ -306,7 +318,7 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
   const bool is_usual_unit = unit == at.goods(line).unit();
   pick_seed_item({.with_lots = true,
                   .moves_stock = moves_stock(m, at, line),
-                  .unit = unit.empty() && m.screen->mode == receiving ? "L" : unit,
+                  .unit = unit_of_new_lot(m, at, line),
                   .package_filter = m.screen->mode == composing && &at == &m.from
                                         ? m.to.goods(1).variety_text(variety::text::second_package)
                                         : ""},

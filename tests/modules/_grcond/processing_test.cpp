@@ -72,6 +72,18 @@ TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_bac
   EXPECT_EQ(company.check(), "");
 }
 
+// 12000 pounds with 10 % of dirt are 180 bushels when they are clean.
+TEST_F(seed_plant, counts_loads_without_their_dirt_on_a_contract_for_clean_seed) {
+  EXPECT_EQ(company.play(
+                "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo FL\nenter CLN\npress F10\n"
+                "expect NM empty\ngo BQ\nenter 3001\nexpect FL = 5,CLN\n" +
+                undone("V") + "go BQ\nenter 3001\n" + undone("U") +
+                "press F9\nopen RECEIVER\nenter 3001 | WHT88.W2 | 30000 | 18000\ngo PE\nenter 90\n"
+                "expect QT:1 = 10800\npress F10\nexpect GC empty\npress F9\n"
+                "open INVENTORY\nenter WHT88\nexpect RE = 820.0000\n"),
+            "");
+}
+
 // The second load of the day goes onto the receiver of the first; whoever closes the list begins a new one.
 TEST_F(seed_plant, offers_the_receivers_that_wait_under_a_contract) {
   EXPECT_EQ(company.play(
@@ -470,6 +482,15 @@ TEST_F(seed_plant, weighs_in_pounds_what_is_kept_in_bushels) {
                 "press F9\nopen PROCESS\nenter 1\ngo IF:1\nenter WHT88.W2 | 100\ngo QT:1\nenter 90\n"
                 "click Charges\nexpect TI = 6000\nexpect CL = 5400\nexpect CC:1 = 210.00\n"),
             "");
+}
+
+// Wheat is kept in bushels, but this lot was weighed: so are its screenings.
+TEST_F(seed_plant, keeps_a_further_lot_in_the_unit_of_the_first) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3 | 10000 | 4000\npress F10\n"
+                   "expect GW:1 empty\npress F9\nopen PROCESS\nenter 1,K\ngo IF:1\nenter WHT88.W3\ngo IT:1\n"
+                   "enter WHT88.W4 | 5500 | WHT88.SCR\nexpect U2:2 = L\n"),
+      "");
 }
 
 TEST_F(seed_plant, repeats_the_lot_above_for_another_package) {
