@@ -45,16 +45,19 @@ struct seed_station {
   }
   // What a lot has cost, or one of its lines, whoever has filed that.
   std::string cost() {
-    constexpr const char* lots[] = {"CLV12.C3", "ALF301.A26", "SOY24.24-01"};
+    constexpr const char *lots[] = {"CLV12.C3", "ALF301.A26", "SOY24.24-01"},
+                         *keys[] = {"F5", "F5", "F6", "F7"};
     return std::string("open LOTCOST\nenter ") + lots[upto(std::size(lots))] +
-           "\ngo DOC:" + std::to_string(1 + upto(9)) + "\npress " + (upto(3) ? "F5" : "F6") + "\npress F9\n";
+           "\ngo DOC:" + std::to_string(1 + upto(9)) + "\npress " + keys[upto(std::size(keys))] +
+           "\npress F9\n";
   }
   std::string day(int deeds) {
     std::string steps =
         "pass Filing broke off\npass exceed | Y\npass left to pay\npass is paid.\npass has code 7\npass "
         "Invoice not found\npass Abandon | Y\npass "
         "Document is paid | "
-        "Y\npass Which line shall\npass posted no cost\npass cost to | Y\npass What does it cost | " +
+        "Y\npass Correct them | Y\npass has cost what it should\npass Nothing was corrected\npass Which line "
+        "shall\npass posted no cost\npass cost to | Y\npass What does it cost | " +
         std::to_string(1 + upto(3)) + "." + std::to_string(10 + upto(80)) + "\n";
     for (const seed_clerk& c : clerks) steps += c.work.may_hear;
     while (deeds--) {
