@@ -5,7 +5,10 @@
 #include "modules/document/journal.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/receipts.h"
+#include "tables/gl.h"
 #include "tables/lot.h"
+#include "tables/name.h"
+#include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
 
 namespace {
@@ -70,6 +73,26 @@ bool has_percentage(const sheet_block& m) {
 bool has_debtor(const sheet_block& m) {
   return !m.charge.to_grower.text().starts_with('Y') || !m.charge.total.number() || m.at.contract.link() ||
          m.at.name.link() || refuse_filing("Customer is required", m.at.name);
+}
+
+// A customers' account keeps no balance for somebody who is none: nobody would ask him for the money.
+bool may_owe(const sheet_block& m) {
+  const bool charges = m.charge.to_grower.text().starts_with('Y') && m.charge.total.number() && m.changed;
+  const record_ptr account = get::read(T_GL, m.charge.debit.link());
+  if (!charges || !(fixed_int(account.get(), gl::fixed::flags) & gl::flags::receivable)) return true;
+  const record_ptr contract = read_of(m.database, T_BQ, m.at.contract.link());
+  const int growers = contract ? occ_count_values(contract.get(), seed_purchase_order::value::vendor) : 1;
+  for (int n = 1; n <= growers; ++n) {
+    const mlDMA grower =
+        contract ? occ_value(contract.get(), seed_purchase_order::value::vendor, n) : m.at.name.link();
+    const record_ptr who = read_of(m.database, T_NAME, grower);
+    if (!who || occ_value(who.get(), name::value::customer, 1)) continue;
+    const std::string question = text_in(who.get(), name::text::name) +
+                                 " is no customer, and will have no balance to pay.\xFE" +
+                                 "Charge the growers anyway";
+    return ask_yes_no(message::plain, question.c_str()) || refuse_filing(nullptr, m.charge.debit);
+  }
+  return true;
 }
 
 // Growers are charged on a day of their own.
@@ -146,7 +169,7 @@ bool check_sheet(document_block& b) {
        !accounts_fit(m, m.to, sheet_side::to)))
     return false;
   if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;
-  if (!is_in_limit(m) || (!is_open && (!has_debtor(m) || !may_charge_then(m)))) return false;
+  if (!is_in_limit(m) || (!is_open && (!has_debtor(m) || !may_owe(m) || !may_charge_then(m)))) return false;
   if (letters & is::is_template && !has_own_names(m, m.at.template_name, "Template Name")) return false;
   if (!may_change_exported(m)) return refuse_filing(nullptr);
   if (!ck_required()) return true;
