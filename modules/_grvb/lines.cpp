@@ -207,12 +207,14 @@ int item_field() {
   }
   const auto terms = [&] { return std::pair(m.at.price.number(line), line_quantity(m, line)); };
   const auto before = terms();
+  const std::string class_before = seed_class_of(goods_of(m, line));
   if (!take_purchased_seed(m, line, m.own.order.link(line))) return 0;
   const bool moved = return_commission(m, line);
   if (moved) ++line;
   forget_former_commission(m, line);
   if (m.at.item.link(line)) {
     put_usual_quantity(m, m.seed.second, line);
+    if (m.own.seed_class.text(line) == class_before) m.own.seed_class.put("", line);
     fill_seed_class(m, goods_of(m, line), line);
     if (m.has_tax) fill_tax_rate(m, line);
   }

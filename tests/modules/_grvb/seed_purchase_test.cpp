@@ -107,6 +107,15 @@ TEST_F(seed_buyer, receives_on_an_order_what_was_added_to_it_afterwards) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_buyer, tells_the_class_of_the_lot_that_really_came) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\nclick Receiving\nexpect QU:1 = Certified\n"
+                   "go IN:1\nenter SWG5.S1\nexpect QU:1 empty\ngo QU:1\nenter Registered\ngo IN:1\n"
+                   "enter ALF301.A26\nexpect QU:1 = Registered\n",
+                   "IRIS"),
+      "");
+}
+
 // Two clerks have unpacked the same seed. The second one's further line doesn't make the first one newer.
 TEST_F(seed_buyer, asks_before_an_order_is_received_twice) {
   const std::string receive =
