@@ -32,25 +32,41 @@ int telling_line(const record_buffer* document, const told_in& in, mlDMA item) {
 
 }
 
-// From the last who has told it back to the one who did so next after the document. Nobody waits for whoever
-// is changing that one just now.
-void correct_later_cost(const record_buffer* item, const told_cost& before, const told_cost& now) {
+// Nobody waits for whoever is changing that document just now.
+told_cost replace_former_cost(const record_buffer* item,
+                              const std::function<bool(const told_cost& former)>& is_wanted,
+                              const told_cost& now) {
   const int db = item->database;
   const flag_scope no_waiting(current_pws(), flag::lock_test_only);
+  std::string cost = std::to_string(fixed_int(item, inventory::fixed::standard_cost));
   std::set<mlDMA> seen{0};
   for (mlDMA at = teller_of(item); seen.insert(at).second;) {
     const record_ptr later(rcred(db, at));
     const auto in = std::ranges::find_if(tellers, [&](auto& t) { return belongs_to(later.get(), t.table); });
     const int line = in == std::end(tellers) ? 0 : telling_line(later.get(), *in, head_of(item)->address);
-    if (!line) return;
-    at = occ_value(later.get(), in->former_teller, line);
-    if (at != before.teller) continue;
-    if (!before.cost.empty() && text_in(later.get(), in->former_cost, line) != before.cost) return;
-    record_ptr r = lock_of(db, in->table, head_of(later.get())->address);
-    if (!r) return;
+    if (!line) return {};
+    const told_cost former{text_in(later.get(), in->former_cost, line),
+                           occ_value(later.get(), in->former_teller, line)};
+    if (!former.cost.empty()) cost = former.cost;
+    if (!is_wanted(former)) {
+      at = former.teller;
+      continue;
+    }
+    record_ptr r = lock_of(db, in->table, at);
+    if (!r) return {};
     if (!now.cost.empty()) occ_put_text2(r.get(), in->former_cost, line, now.cost.c_str());
     occ_put_value(r.get(), in->former_teller, line, now.teller);
     rcwrtd(db, r);
-    return;
+    return {cost, former.teller};
   }
+  return {};
+}
+
+void correct_later_cost(const record_buffer* item, const told_cost& before, const told_cost& now) {
+  replace_former_cost(
+      item,
+      [&](const told_cost& former) {
+        return former.teller == before.teller && (before.cost.empty() || former.cost == before.cost);
+      },
+      now);
 }

@@ -1,6 +1,8 @@
 // Standard costs that documents have told of items: purchases, and changes of stock. Each keeps with its line
 // what the item had cost before, and who had told that, to bring it back when it is undone.
 #pragma once
+#include <functional>
+
 #include "records.h"
 #include "tables/inventory.h"
 
@@ -16,3 +18,8 @@ struct told_cost {
 // Somebody has told the item's cost since a document did which is undone now, or put right, or comes back.
 // What he would bring back was `before`, and is `now` from now on. A cost of "" is any, or stays.
 void correct_later_cost(const record_buffer* item, const told_cost& before, const told_cost& now);
+// The same, by the one who did so next: the first from the last one back whose `former` is wanted. Gives
+// that, with its cost.
+told_cost replace_former_cost(const record_buffer* item,
+                              const std::function<bool(const told_cost& former)>& is_wanted,
+                              const told_cost& now);

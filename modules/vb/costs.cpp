@@ -44,13 +44,6 @@ item_lines lines_of(const record_buffer* invoice) {
   return items;
 }
 
-// By their numbers: a vendor's bill may come late.
-bool is_older_than(const filing& f, mlDMA other) {
-  const record_ptr purchase = read_of(f.notes.database, T_VB, other);
-  return purchase && num_docno_to_long(f.number.c_str()) <
-                         num_docno_to_long(text_in(purchase.get(), vb::text::number).c_str());
-}
-
 // `cost`: what the item has, 0 where nothing is told. Gives what the invoice keeps of it.
 struct telling {
   const filing& f;
@@ -83,14 +76,23 @@ struct telling {
     if (!former.cost.empty()) correct_later_cost(item, former, {std::to_string(cost), f.address});
     return former;
   }
+  // By their numbers: a vendor's bill may come late.
+  bool is_later(mlDMA other) const {
+    const record_ptr purchase = other == f.address ? nullptr : read_of(f.notes.database, T_VB, other);
+    return purchase && num_docno_to_long(f.number.c_str()) <
+                           num_docno_to_long(text_in(purchase.get(), vb::text::number).c_str());
+  }
+  // The item wasn't on this purchase when later ones told its cost. The first of them would bring this back.
+  told_cost tell_below(amount cost) const {
+    return replace_former_cost(item, [&](const told_cost& by_later) { return !is_later(by_later.teller); },
+                               {std::to_string(cost), f.address});
+  }
   told_cost settle(amount cost) {
     if (before && before == cost) return former;
     if (before) return change(cost);
     if (!cost) return {};
     if (f.unvoiding) return come_back(cost);
-    const bool is_late =
-        f.refiling() && has.teller && has.teller != f.address && is_older_than(f, has.teller);
-    return is_late ? told_cost{} : tell(cost);
+    return f.refiling() && is_later(has.teller) ? tell_below(cost) : tell(cost);
   }
 };
 
@@ -112,7 +114,8 @@ void settle_costs(const filing& f, record_buffer* now, const item_costs& known) 
     const auto was = before.find(address);
     const auto as_found = known.find(address);
     telling t{f, item.get(), as_found == known.end() ? is : as_found->second, 0, {}};
-    occ_put_value(item.get(), inventory::value::cost_told_by, 1, t.has.teller);  // as it was found
+    put_fixed_int(item.get(), inventory::fixed::standard_cost, t.has.cost);  // as it was found
+    occ_put_value(item.get(), inventory::value::cost_told_by, 1, t.has.teller);
     if (was != before.end()) {
       t.former = was->second.former;
       if (stored_version_stands(f)) t.before = was->second.cost;

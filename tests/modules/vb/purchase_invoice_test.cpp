@@ -143,7 +143,7 @@ TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
   EXPECT_EQ(cost(), 24'0000);
 
   // Who has confirmed it has done so again when he comes back. An older bill on which the item was wrong
-  // doesn't tell what it costs now.
+  // doesn't tell what it costs now, until the later one is gone.
   const std::string wrong = "open VB\nenter IRONWOOD | OLD | 1 | RAKE\n" + filed,
                     last = "open VB\npress F2\nexpect @ = Select:\n";
   ASSERT_EQ(company.play(
@@ -152,6 +152,8 @@ TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
                 filed),
             "");
   EXPECT_EQ(cost(), 24'0000);
+  ASSERT_EQ(company.play(last + undone("D")), "");
+  EXPECT_EQ(cost(), 21'0000);
 }
 
 TEST_F(purchase, of_a_kit_in_a_kit_costs_each_component_its_share) {
