@@ -33,6 +33,19 @@ bool accounts_given(const vb_block& m) {
   return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
 }
 
+// Whoever means to send goods back would get more of them.
+bool goods_are_worth_something(const vb_block& m) {
+  const column amounts(0, m.at.amount);
+  for (int line = 1; m.changed && line <= amounts.lines(); ++line) {
+    if (amounts.number(line) >= 0 || !m.at.item.link(line) || line_quantity(m, line) <= 0) continue;
+    const std::string question = "Line " + std::to_string(line) +
+                                 " brings goods for less than 0. To send them back,\xFE" +
+                                 "enter a quantity below 0 - file anyway";
+    return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, m.at.ordered, line);
+  }
+  return true;
+}
+
 bool stock_agrees(const vb_block& m) {
   const column amounts(0, m.at.amount);
   for (int line = 1; line <= amounts.lines(); ++line)
@@ -80,8 +93,8 @@ bool check_invoice(document_block& b) {
   if (m.terms.flags & terms_flag::cash && m.changed &&
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);
-  if (!jobs_are_open(m) || !accounts_given(m) || !stock_agrees(m) || !serials_are_new(m) ||
-      !may_leave_payments(m, vb::value::checks, m.at.vendor.link()))
+  if (!jobs_are_open(m) || !accounts_given(m) || !goods_are_worth_something(m) || !stock_agrees(m) ||
+      !serials_are_new(m) || !may_leave_payments(m, vb::value::checks, m.at.vendor.link()))
     return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
       !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))

@@ -450,6 +450,7 @@ TEST_F(purchase, refuses_what_is_wrong) {
       {"enter IRONWOOD\ngo BQ\nenter 999\n", "Order not found"},
       {"enter IRONWOOD\nclick Details\ngo FL\nenter 0\n", "You must use F8 to void a document"},
       {"enter IRONWOOD\ngo TN\nenter 1010\n", "Account type must be ACCOUNTS PAYABLE"},
+      {"enter IRONWOOD | I1 | 5 | HOSE\ngo UP:1\nenter -25.00\npress F10\n", "goods for less than 0"},
   };
   for (const auto& [steps, why] : mistakes)
     EXPECT_EQ(company.play("open VB\n"s + steps + told(why) + "pass Abandon | Y\npress F9\nexpect menu"), "")
