@@ -510,6 +510,13 @@ TEST_F(seed_counter, credits_nothing_when_more_was_shipped_than_ordered) {
       "");
 }
 
+// Rye is for licensed growers.
+TEST_F(seed_counter, keeps_nothing_of_a_variety_that_is_refused) {
+  EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CLV12.C3\ngo QO:2\nenter 10 | RYE7.R9\n"
+                 "message NOT AUTHORIZED\nanswer\nexpect IN:2 empty\npress F10\nexpect NA empty\n"),
+            "");
+}
+
 // The owner of the trait gets 42.00 a bag by now, but 38.50 is what he was to have for those that come back.
 TEST_F(seed_counter, owes_less_for_a_trait_by_what_was_owed_for_the_seed_that_comes_back) {
   EXPECT_EQ(
