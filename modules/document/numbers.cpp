@@ -160,8 +160,15 @@ static free_number next_free(const document_block& b, const std::string& typed) 
   for (free_number result{typed};; result.text = number) {
     const char* owner = owner_of_number(b, index, number);
     if (!owner) return result;
-    if (!result.owner) result.owner = owner;
-    if (!next_number_text(number, length)) return {"", owner};
+    const bool is_first = !result.owner;
+    if (is_first) result.owner = owner;
+    // One that was only offered: its series may have gone on since, behind those that a batch is still to
+    // use.
+    const std::string next = is_first && !b.number_typed ? next_number(b) : "";
+    if (!next.empty() && next != number)
+      text_copy_max(number, next.c_str(), length);
+    else if (!next_number_text(number, length))
+      return {"", owner};
   }
 }
 

@@ -236,7 +236,10 @@ void batch_filing::return_numbers() {
     if (given.reserved.empty() || (!given.is_next && given.last == given.reserved)) continue;
     const auto give_back = [&] {
       const std::string next = free_from(db, given.last, !given.is_next);
-      if (next.empty() || next_of(db, given.series) != free_from(db, given.reserved, true)) return true;
+      char behind[longest_number + 1];
+      text_copy_max(behind, given.reserved.c_str(), longest_number);
+      next_number_text(behind, longest_number);
+      if (next.empty() || next_of(db, given.series) != behind) return true;
       return put_module_setting(db, given.series.module, "no", given.series.kind, get::global.station_code,
                                 next.c_str()) != 0;
     };

@@ -15,6 +15,7 @@ void take_settings(record_buffer* settings) {
                  {"TYPE JOURNAL NUMBERS", company_bit::typed_journal_numbers},
                  {"LOCK PERIOD", company_bit::check_period},
                  {"SHARED CHECK NUMBERS", company_bit::shared_check_numbers},
+                 {"SAM", company_bit::shared_check_numbers},  // one series, and so one check for each number
                  {"CHECK STOCK", company_bit::check_stock}};
   if (!settings) return;
   std::uint32_t on = 0;

@@ -38,6 +38,10 @@ TEST_F(invoice, takes_the_next_free_number_and_moves_the_series_only_when_near) 
             "");
   put_module_setting(db, "nv", "nv", 0, "", "1007");
   EXPECT_EQ(company.play(shovels + "press F10\n" + told("Assigning 1009 instead") + "expect NV = 1010"), "");
+  EXPECT_EQ(company.play(shovels + "open NV\n" + numbered("1050") + filed + numbered("1010") + filed +
+                         "close\npress F10\n" + told("Assigning 1051 instead") + "expect NV = 1052"),
+            "")
+      << "the series has gone on while the invoice was typed";
 }
 
 TEST_F(invoice, that_another_station_holds_is_left_alone_and_its_holder_named) {

@@ -345,7 +345,24 @@ enter MARCO
 expect NO = 7700
 expect NA = 1020
 press F10
-expect NO = 7701)")),
+expect NO = 7701
+pass a part of that | N
+open CD
+enter TRICOUNTY
+go DS:1
+enter Stamps | 1.00
+expect NO = 7701
+press F10
+expect NO = 7702
+close
+enter PETRA
+go NO
+press Home Delete x9
+enter 7701
+press F10
+message Disbursement number 7701 has been used
+answer
+expect NO = 7703)")),
             "");
 }
 
