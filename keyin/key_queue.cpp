@@ -46,6 +46,12 @@ static queued_key take_from_behind(const PWS* task) {
   return first;
 }
 
+static bool waits_behind(const PWS* task, int code) {
+  const lock_scope hold(behind_lock);
+  const auto waiting = behind.find(task);
+  return waiting != behind.end() && std::ranges::count(waiting->second, code, &queued_key::code);
+}
+
 bool has_been_seen(PWS* task) {
   const lock_scope hold(task->key_lock);
   const bool asks = task->has(flag::waiting_for_keys) && !task->key_count && task->keyin_block;
@@ -100,7 +106,7 @@ queued_key typed_ahead(PWS* task, int behind) {
 
 bool has_queued(PWS* task, int code) {
   lock_scope hold(task->key_lock);
-  return std::count(task->key_queue, task->key_queue + task->key_count, code) > 0;
+  return std::count(task->key_queue, task->key_queue + task->key_count, code) || waits_behind(task, code);
 }
 
 bool drop_first_key(PWS* task, int code) {
@@ -113,9 +119,7 @@ bool drop_first_key(PWS* task, int code) {
 
 void drop_keys_up_to(PWS* task, int code) {
   lock_scope hold(task->key_lock);
-  const auto place = std::find(task->key_queue, task->key_queue + task->key_count, code) - task->key_queue;
-  if (place == task->key_count) return;
-  for (int n = 0; n <= place; ++n) remove_at(task, 0);
+  for (bool found = !has_queued(task, code); !found; remove_at(task, 0)) found = task->key_queue[0] == code;
 }
 
 void drop_keys(PWS* task) {

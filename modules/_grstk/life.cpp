@@ -70,8 +70,9 @@ void shown(mlDMA variety) {
   put_next_number();
 }
 
-bool may_file(card&) {
-  constexpr std::uint32_t about_record = 0x100c20 | message::expected;
+// Another number may be that of a new variety, typed over a stored one by mistake.
+bool may_file(card& now) {
+  const std::uint32_t about_record = 0x100c20 | (now.key() == current_cards().number ? message::expected : 0);
   const bool asks =
       current_cards().address && is_card_changed() && global.company_flags & company_bit::ask_before_refiling;
   return !asks || ask_yes_no(about_record, "You've altered this record - refile anyway") == 1;

@@ -62,10 +62,24 @@ static bool dates_allowed(const document_block& b) {
   return true;
 }
 
+// Another name may be that of a new document, typed over a stored one by mistake.
+static bool keeps_its_name(const document_block& b) {
+  const auto row = [&](found_by how) {
+    return std::ranges::find(b.kind->fields, how, &document_field::search);
+  };
+  if (const auto f = row(found_by::journal_name); f != b.kind->fields.end())
+    return labelled(f->label).link() == occ_value(b.stored_tj, tj::value::name, 1);
+  const auto f = row(found_by::name);
+  return f == b.kind->fields.end() || labelled(f->label).link() == occ_value(b.working_record, f->links, 1);
+}
+
+// Who corrects a document expects the question, and types its Yes together with the next name. Who doesn't
+// know that he has typed over another one mustn't confirm that with the Y of "yoder".
 static bool refiling_confirmed(const document_block& b) {
-  constexpr std::uint32_t flags = 0x100c20 | message::expected;
   if (!b.stored_loaded || !(global.company_flags & company_bit::ask_before_refiling)) return true;
-  return is_scripted() || b.refile_unasked || ask_yes_no(flags, "You've altered this record - refile anyway");
+  if (is_scripted() || b.refile_unasked) return true;
+  const std::uint32_t flags = 0x100c20 | (keeps_its_name(b) ? message::expected : 0);
+  return ask_yes_no(flags, "You've altered this record - refile anyway");
 }
 
 bool is_edited_elsewhere(int db, mlDMA address) {

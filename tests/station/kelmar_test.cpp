@@ -170,6 +170,11 @@ TEST(key_queue, loses_no_key_and_holds_one_move_of_the_mouse) {
   EXPECT_FALSE(take_key(task.get(), &k));
 
   for (int n = 0; n < many; ++n) put_key(task.get(), {nth(n)});
+  for (const std::uint16_t last : {+key::esc, +key::f2}) put_key(task.get(), {last});
+  drop_keys_up_to(task.get(), key::esc);  // as whoever stops a program with it
+  EXPECT_TRUE(take_key(task.get(), &k) && k.code == key::f2);
+
+  for (int n = 0; n < many; ++n) put_key(task.get(), {nth(n)});
   drop_keys(task.get());
   EXPECT_FALSE(take_key(task.get(), &k));
 }

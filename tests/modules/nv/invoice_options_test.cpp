@@ -139,4 +139,39 @@ TEST_F(invoice_entry, the_calculations_can_be_called_by_name) {
             "");
 }
 
+// Who corrects invoices types the Yes and the next name in one go. Who has typed over a stored one by mistake
+// doesn't know that he is asked.
+TEST_F(invoice_entry, a_name_that_is_typed_on_refiles_no_invoice_of_another_customer) {
+  set("CONFIRM REFILE");
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | RAKE
+    press F10
+    go NV
+    enter 1001
+    go QO:1
+    enter 3
+    pace 100
+    press F10
+    type yoaks
+    press Enter
+    pace
+    expect NM = OAKS
+    expect NV = 1002
+    go NV
+    enter 1001
+    message Abandon your changes
+    answer Y
+    go NM
+    enter MILLER
+    pace 100
+    press F10
+    type yoaks
+    press Enter
+    wait 1000
+    pace
+    message refile anyway
+    answer N
+    expect NM = MILLER)"),
+            "");
+}
 }
