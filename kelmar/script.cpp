@@ -199,14 +199,28 @@ struct point {
 
 point middle(const prompt_descriptor& d) { return {d.x + d.width / 2, d.y + d.depth / 2}; }
 
+// What stands on another page can't be clicked. That page may be on its way.
+void wait_until_shown(const std::string& field) {
+  wait_until_seen([&](const front& f) -> std::string {
+    if (!f.task) return "no screen is open";
+    const pws_scope as(f.task);
+    const bool hidden = as.task->entry(find_field(field).prompt)->hidden == 1;
+    return hidden ? field + " isn't shown: its page must be turned to first" : "";
+  });
+}
+
 point place_named(const std::string& name) {
   if (int x, y; std::sscanf(name.c_str(), "%d,%d", &x, &y) == 2) return {x, y};
   const front f = wait_for_front();
   if (!f.task) fail("no screen is open");
-  const pws_scope as(f.task);
-  const bool label =
-      name.find_first_of("abcdefghijklmnopqrstuvwxyz") == name.npos && find_label(name.c_str());
-  if (const int button = label ? 0 : find_caption(name)) return middle(as.task->entry(button)->patch);
+  {
+    const pws_scope as(f.task);
+    const bool label =
+        name.find_first_of("abcdefghijklmnopqrstuvwxyz") == name.npos && find_label(name.c_str());
+    if (const int button = label ? 0 : find_caption(name)) return middle(as.task->entry(button)->patch);
+  }
+  wait_until_shown(name);
+  const pws_scope as(wait_for_front().task);
   const field_place field = find_field(name);
   const prompt_entry& p = *as.task->entry(field.prompt);
   if (!p.mask.width) return middle(p.patch);
