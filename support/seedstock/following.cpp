@@ -99,6 +99,13 @@ bool goes_round(const std::vector<lot_line>& lines, const lot_line& l) {
          });
 }
 
+// A bill that brings value alone, as growers' do, is for seed that came before. Freight comes with its seed.
+bool is_bill(const std::vector<lot_line>& lines, const lot_line& l) {
+  return !l.quantity && l.kind == cost_of::purchase && std::ranges::none_of(lines, [&](const lot_line& o) {
+    return o.document == l.document && o.quantity > 0;
+  });
+}
+
 // Counts the journal records from one of these to the others: later ones have higher numbers. Empty: they lie
 // too far apart.
 std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
@@ -118,12 +125,15 @@ std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
 // has cost what the lot did then. All corrections of the lot's own cost belong to the first one. False:
 // nobody knows.
 bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
-  if (std::ranges::all_of(day, follows) || std::ranges::none_of(day, follows)) return true;
+  const auto is_told = [](const lot_line& l) { return l.kind == cost_of::lot && !l.is_late; };
+  const auto are_mixed = [&](const auto& test) {
+    return std::ranges::any_of(day, test) && !std::ranges::all_of(day, test);
+  };
+  if (!are_mixed(follows) && !are_mixed(is_told)) return true;
   std::set<mlDMA> journals;
   for (const lot_line& l : day) journals.insert(l.journal);
   const std::map<mlDMA, int> order = order_of_filing(db, journals);
   if (order.empty()) return false;
-  const auto is_told = [](const lot_line& l) { return l.kind == cost_of::lot && !l.is_late; };
   int told = std::numeric_limits<int>::max();
   for (const lot_line& l : day)
     if (is_told(l)) told = std::min(told, order.at(l.journal));
@@ -143,8 +153,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   std::vector<lot_line>& lines = at->second;
   lines = lines_of_lot(db, lot);
   const auto rank = [all = lines](const lot_line& l) {
-    const bool is_bill = !l.quantity && l.kind == cost_of::purchase;
-    return std::pair(l.day, is_bill ? 0 : l.quantity < 0 ? 2 : goes_round(all, l) ? 3 : 1);
+    return std::pair(l.day, is_bill(all, l) ? 0 : l.quantity < 0 ? 2 : goes_round(all, l) ? 3 : 1);
   };
   std::ranges::stable_sort(lines, {}, rank);
   amount quantity = 0;
@@ -185,8 +194,9 @@ void follower::keep_told_cost(const lot_line& correction, amount quantity, amoun
   if (!cost || !corrected || quantity <= 0) return;
   amount more = rounded_product(cost, quantity, per_cent) - worth;
   if (std::abs(more) <= rounding_of_cost(quantity) + rounding) return;
-  if ((corrected + more > 0) != (corrected > 0)) more = -corrected;
-  kept.emplace(correction.lot, followed_line{correction, more});
+  const bool stays = (corrected + more > 0) == (corrected > 0);
+  if (!stays) more = -corrected;
+  kept.emplace(correction.lot, followed_line{correction, more, false, stays ? cost : 0});
   worth += more;
 }
 
@@ -198,7 +208,7 @@ void follower::settle(mlDMA lot) {
   const lot_line* last = nullptr;
   for (const lot_line& l : lines) {
     quantity += l.quantity;
-    const bool is_later_bill = last && !l.quantity && l.kind == cost_of::purchase && l.worth;
+    const bool is_later_bill = last && l.worth && is_bill(lines, l);
     by_average |= quantity < 0 || is_later_bill;
     if (follows(l)) {
       if (l.quantity < 0 && (!last || !goes_round(lines, l))) last = &l;
@@ -372,7 +382,8 @@ bool correct_followers(int db, const std::vector<followed_line>& lines) {
   return posting_lot_entries(db, [&] {
     return std::ranges::all_of(lines, [&](const followed_line& l) {
       return l.is_closed ||
-             (l.line.kind == cost_of::lot ? correct_lot_by(db, l.line.lot, l.worth, l.line.day, today())
+             (l.line.kind == cost_of::lot ? correct_lot_by(db, l.line.lot, l.worth, l.line.day, today()) &&
+                                                put_told_cost_again(db, l.line.lot, l.told_cost)
                                           : put_line_worth(db, l.line, l.worth));
     });
   });

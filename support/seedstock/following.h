@@ -18,6 +18,7 @@ struct followed_line {
   lot_line line;
   amount worth;            // that it shall move; signed like the line's
   bool is_closed = false;  // it stays as it is: its period isn't open
+  amount told_cost = 0;    // that the lot keeps, when its own correction changes
 };
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot);
 // False: one was changed meanwhile, or can't be written. Nothing is changed then.

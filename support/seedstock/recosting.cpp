@@ -23,6 +23,12 @@
 #include "tables/tj.h"
 #include "tables/variety.h"
 
+bool put_told_cost_again(int db, mlDMA lot, amount cost) {
+  const record_ptr r(rcredl(db, lot));
+  if (r) occ_put_text2(r.get(), lot::text::told_cost, 1, cost ? std::to_string(cost).c_str() : "");
+  return r && rcwrt(db, r.get());
+}
+
 namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
@@ -78,13 +84,27 @@ void put_told_cost(record_buffer* lot, amount cost, const std::vector<lot_line>&
       occ_put_value(lot, documents, occ_count_values(lot, documents) + 1, l.document);
 }
 
+// What a document says about the cost that its lot was told: one that had filled it by then may explain it;
+// seed that came later has a cost of its own.
+enum class about_told { unknown, known, later };
+about_told what_is_told(int db, mlDMA lot, mlDMA document) {
+  const record_ptr r = read(db, lot);
+  if (text_in(r.get(), lot::text::told_cost).empty()) return about_told::unknown;
+  return occ_locate_value(r.get(), lot::value::told_for, document) ? about_told::known : about_told::later;
+}
+
+// By how much the correction of a lot's cost gets smaller, or larger, when its documents change by so much:
+// the lot stays at the cost that it was told until they have passed that.
+amount explained_part(about_told told, amount change, amount lead) {
+  const bool stays = told == about_told::known && lead && (lead - change > 0) == (lead > 0);
+  return stays ? change : known_part(change, lead);
+}
+
 // By so many cents the lot now costs something else than it was told to.
 bool told_by_documents(int db, mlDMA lot, amount cents) {
   constexpr amount rounding = 1;
   if (std::abs(cents) <= rounding || text_in(read(db, lot).get(), lot::text::told_cost).empty()) return true;
-  const record_ptr r = lock(db, lot);
-  if (r) put_told_cost(r.get(), 0, {});
-  return r && rcwrt(db, r.get());
+  return put_told_cost_again(db, lot, 0);
 }
 
 // Where a line stands: in the record that tells its quantity and cost, and its two postings.
@@ -357,7 +377,10 @@ bool correction::change_lot(const cost_split& gained) const {
   }
   moves[0].cents = known ? split_like(rest, gained) : gained;
   if (!post_lot_move(db, {.address = asked.document}, {}, moves)) return false;
-  const amount explained = known_part(rest, lead.posted + (sign < 0 ? lead.late : 0));
+  const about_told told = sign > 0 ? what_is_told(db, moves[0].lot, asked.document) : about_told::unknown;
+  const bool has_come = stored_move(0, 0, text_in(told_in(), place->moved, line)).quantity > 0;
+  if (told == about_told::later && has_come) return true;
+  const amount explained = explained_part(told, rest, lead.posted + (sign < 0 ? lead.late : 0));
   if (sign > 0 && !told_by_documents(db, moves[0].lot, rest - explained)) return false;
   moves[0].cents = split_like(-explained, gained);
   const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
@@ -657,8 +680,12 @@ static bool was_corrected(int db, mlDMA lot) {
   return found;
 }
 
+static bool brings_seed(const std::vector<lot_move>& moves, mlDMA lot) {
+  return std::ranges::any_of(moves, [&](const lot_move& m) { return m.lot == lot && m.quantity > 0; });
+}
+
 // By lot: what a line costs more than the one that stood there, for its quantity. A bill may bring value
-// alone.
+// alone; beside new seed that is its freight, and changes no other's cost.
 static std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before,
                                          const std::vector<lot_move>& now) {
   std::map<mlDMA, amount> more;
@@ -669,7 +696,8 @@ static std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before,
   for (const lot_move& m : now) {
     if (!m.lot || m.at_own_cost || m.quantity < 0) continue;
     amount& dearer = more[m.lot];  // 0 for new seed
-    if (!m.quantity) dearer += total(m.cents);
+    const bool is_new = std::ranges::none_of(before, [&](const lot_move& b) { return b.lot == m.lot; });
+    if (!m.quantity && !(is_new && brings_seed(now, m.lot))) dearer += total(m.cents);
     const auto same = std::ranges::find_if(
         former, [&](const lot_move& b) { return b.lot == m.lot && b.quantity > 0 && !b.at_own_cost; });
     if (!m.quantity || same == former.end()) continue;
@@ -725,10 +753,12 @@ bool explain_corrections(int db, const refiled_moves& r) {
     if (kept && !post(kept, lead_of(db, lot).day)) return false;
 
     const seed_goods goods(lot, db);
+    const about_told about = stock_of(goods) ? what_is_told(db, lot, r.document) : about_told::unknown;
+    if (about == about_told::later && (brings_seed(r.before, lot) || brings_seed(r.now, lot))) continue;
     const amount told = stock_of(goods) ? more : total(worth_of_stock(goods));
     if (!told || !was_corrected(db, lot)) continue;
     const lead_of_lot lead = lead_of(db, lot);
-    const amount explained = known_part(told, lead.posted);
+    const amount explained = explained_part(about, told, lead.posted);
     if (!post(-explained, lead.day) || !told_by_documents(db, lot, told - explained)) return false;
   }
   return true;

@@ -59,3 +59,5 @@ bool put_line_worth(int db, const lot_line&, amount worth);  // inside a change;
 // What the lot's own cost was corrected by changes by so many cents, inside a change: on the day on which it
 // was told, or on the other one when that isn't open.
 bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise);
+// It was told to cost that, and does again, after its documents were corrected. 0: they tell more.
+bool put_told_cost_again(int db, mlDMA lot, amount cost);

@@ -595,6 +595,47 @@ TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_less_had_come) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Two purchases were told to cost 4.00. Of both less had come, and it was cheaper: 170 pounds still cost
+// that. So they do when a later purchase turns out to be cheaper.
+TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_its_purchases_were_cheaper) {
+  const auto corrected = [](const char* number, const char* pounds, const char* price) {
+    return std::string("open VB\ngo VB\nenter ") + number + "\nexpect @ = Select:\ngo QO:1\nenter " + pounds +
+           "\ngo UP:1\nenter " + price + "\n" + filed + "press F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 300, 1.50) + bought("K-2", 270, 2.50) +
+                       "open LOTCOST\nenter ALF301.K1\npress F6\nmessage What does it cost\nanswer 4.00\n"
+                       "press F9\n" +
+                       corrected("6001", "100", "0.95") + corrected("6002", "70", "1.37") +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 680.00\npress F9\n" +
+                       bought("K-3", 100, 3.00) + corrected("6003", "90", "2.00") +
+                       corrected("6001", "200", "1.00") +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 1260.00\npress F7\n"
+                       "message All that was taken\nanswer\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 100 of 1000 pounds were sold at 2.00, and the others told to cost 3.00. Then 500 come at 3.00, with 50.00
+// of the freight.
+TEST_F(seed_buyer, counts_freight_for_the_seed_that_came_with_it) {
+  EXPECT_EQ(company.play(without_standard_cost + "today TODAY-10\n" + bought("K-1", 1000, 2.00) +
+                             "today TODAY+5\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress "
+                             "F10\nexpect NA empty\npress F9\ntoday TODAY+5\nopen LOTCOST\nenter ALF301.K1\n"
+                             "press F6\nmessage What does it cost\nanswer 3.00\npress F9\n"
+                             "open VB\nenter BASIN | K-2 | 500 | ALF301.K1\ngo UP:1\nenter 3.00\ngo QO:2\n"
+                             "enter 200 | CLV12.C3\ngo QO:3\nenter 1 | FRT\ngo UP:3\nenter 70\n"
+                             "message Apportion\nanswer Y\n" +
+                             filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 4250.00\npress F7\n"
+                             "message All that was taken\nanswer\npress F9\n" +
+                             cost_variance("-900.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 300 of 1000 pounds were sold at 3.50 before the lot was told to cost 4.00, and 100 afterwards. The bill
 // says 3.80: so the first have cost that, and the others what they did.
 TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_what_followed_is_corrected) {
