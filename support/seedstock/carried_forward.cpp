@@ -118,6 +118,7 @@ carried_result carry_stock_forward(int db, const carrying& c) {
     done = {};
     if (is_carried_already(db, c.day)) {
       done.why = "Stock was carried forward to this day already.";
+      done.is_carried = true;
       return false;
     }
     const std::vector<carried_line> lines = lines_until(db, c.day);
@@ -127,10 +128,10 @@ carried_result carry_stock_forward(int db, const carrying& c) {
       ++done.entries;
     }
     done.lines = static_cast<int>(lines.size());
-    return true;
+    return done.is_carried = true;
   });
   rcdunlok(db, numbers);
   show_status("");
-  if (!written && done.why.empty()) done.why = "Nothing was carried forward.";
-  return done;
+  if (written || !done.why.empty()) return done;
+  return {.why = "Nothing was carried forward."};
 }

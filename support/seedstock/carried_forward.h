@@ -9,7 +9,8 @@ struct carrying {
 };
 struct carried_result {
   int entries = 0, lines = 0;
-  std::string why;  // not empty: it was refused
+  std::string why;          // not empty: it was refused
+  bool is_carried = false;  // to that day, now or before
   std::string last_number;
 };
 // A day that was carried forward already isn't a second time.

@@ -109,7 +109,7 @@ bool is_bill(const std::vector<lot_line>& lines, const lot_line& l) {
 // Counts the journal records from one of these to the others: later ones have higher numbers. Empty: they lie
 // too far apart.
 std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
-  constexpr int farthest = 2000;
+  constexpr int farthest = 20000;  // some weeks of a busy office
   std::map<mlDMA, int> found;
   mlDMA later = *journals.begin(), earlier = later;
   for (int n = 0; n < farthest && found.size() < journals.size(); ++n) {

@@ -105,7 +105,8 @@ TEST_F(paid_orders, are_put_away_when_they_are_closed) {
           "go CC4\nenter 100.00\npress F7\nexpect CCT = 100.00\ngo FL\nenter 1\npress F10\n"
           "expect ON = 26002\nclick Order\ngo NA\nenter LINDEN | | 5 | BRM40\npress F10\nexpect ON = 26003\n"
           "press F9\n"
-          "open PURGE\nenter 06152027\npress F10\nmessage carried forward\nanswer\n"
+          "open PURGE\nenter 12312037\npress F10\nmessage This day is still to come\nanswer\nexpect at DAY\n"
+          "enter 06152027\npress F10\nmessage carried forward\nanswer\n"
           "message Delete 1 closed order and 0 contracts\nanswer Y\nmessage 1 document was deleted\nanswer\n"
           "press F9\nopen KO\ngo ON\nenter 26001\nexpect @ = Add:\ngo ON\nenter 26002\nexpect @ = Select:"),
       "");
