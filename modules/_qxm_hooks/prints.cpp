@@ -164,11 +164,22 @@ bool number_boxes(mlDMA address, const labelled_document& d, int count) {
   });
 }
 
+// Beside it stand the words that name firms and labels.
+std::string bar_code_of(const record_buffer* item) {
+  const column numbers(item, inventory::text::part_numbers);
+  const std::vector<std::string> labels = get::split(text_in(item, inventory::text::label_marks), '|');
+  for (int n = 1; n <= numbers.lines(); ++n)
+    if (!occ_value(item, inventory::value::role_names, n) &&
+        (n > std::ssize(labels) || labels[n - 1].empty()))
+      return numbers[n];
+  return "";
+}
+
 values of_item(mlDMA address) {
   const record_ptr item = get::read(T_ITEM, address);
   return {{"ITEM", text_in(item.get(), inventory::text::number)},
           {"NAME", text_in(item.get(), inventory::text::description)},
-          {"UPC", text_in(item.get(), inventory::text::part_numbers)}};
+          {"UPC", bar_code_of(item.get())}};
 }
 
 // `from` and `to`: the only boxes; 0: all.
