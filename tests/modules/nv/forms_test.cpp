@@ -192,6 +192,16 @@ TEST_F(forms, hidden_lines_count_with_the_line_above) {
   expect_in(print("1001 | | I | 2"), {"SHOVEL", "RAKE", "HOSE"});
 }
 
+TEST_F(forms, nobody_picks_a_discount) {
+  ASSERT_EQ(company.play("open NV\nenter MILLER | | 2 | SHOVEL | 2\ngo DS:2\nenter Early pay | | -3.00\n" +
+                         filed),
+            "");
+  expect_in(print("1001"), {"Early pay 2 2 -3.00 -6.00"});
+  const std::string list = print("1001 | | P");
+  expect_in(list, {"SHOVEL", "PICKED BY"});
+  EXPECT_EQ(list.find("Early pay"), list.npos);
+}
+
 TEST_F(forms, rights_hold_for_printing_too) {
   ASSERT_EQ(
       company.play("open NV\nenter BAKER | | 1 | RAKE\n" + filed + "enter MILLER | | 1 | RAKE\n" + filed),
