@@ -77,20 +77,27 @@ void tell_others_order(const invoice_block& m) {
     show_alert(alert::plain, "Sales order doesn't belong to customer");
 }
 
-// The customer may have been changed after the invoice was named.
-bool credited_is_his(const invoice_block& m) {
-  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
+// What comes back has quantities below 0: a memo that charges is a debit memo. The customer may have been
+// changed after the invoice was named.
+bool memo_accepted(const invoice_block& m) {
   const std::uint32_t letters = typed_letters(m);
-  const bool credits = letters & invoice_flag::memo || m.only_memos,
-             charges = m.at.total.number() > 0 && credits && !(letters & invoice_flag::debit_memo);
-  if (charges) return refuse_filing("What comes back has quantities below 0", m.at.ordered);
-  if (!credits || !credited || is_memo(credited.get())) return true;
+  if (!m.only_memos && !(letters & invoice_flag::memo)) return true;
+  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
+  const bool names_sale = credited && !is_memo(credited.get()),
+             charges = m.at.total.number() > 0 && !(letters & invoice_flag::debit_memo);
+  if (charges && !names_sale) {
+    if (!ask_yes_no(message::caution, "This memo charges the customer. File it as a debit memo"))
+      return refuse_filing(nullptr, m.at.ordered);
+    char text[64];
+    m.own.flags.put(flags_to_text((letters & ~invoice_flag::credit_memo) | invoice_flag::debit_memo, text));
+  }
+  if (!names_sale) return true;
   if (occ_value(m.working_record, seed_invoice::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.at.credited);
-  if (m.at.total.number() > 0) return refuse_filing("What comes back has quantities below 0", m.at.ordered);
+  if (charges) return refuse_filing("What comes back has quantities below 0", m.at.ordered);
   if (customer_of(credited.get()) != m.at.customer.link())
     return refuse_filing("Invoice doesn't belong to customer", m.at.credited);
-  return may_credit(m);
+  return letters & invoice_flag::debit_memo || may_credit(m);
 }
 
 // Lines -----------------------------------------------------------------------------------------------------
@@ -181,7 +188,7 @@ bool check_invoice(document_block& b) {
   follow_currency(m);
   if (!head_accepted(m)) return false;
   if (!within_credit(m)) return refuse_filing(nullptr);
-  if (!credited_is_his(m)) return false;
+  if (!memo_accepted(m)) return false;
   tell_others_order(m);
   const std::uint32_t letters = typed_letters(m);
   if (letters & invoice_flag::voided) return refuse_filing("You must use F8 to void a document", m.own.flags);

@@ -136,7 +136,8 @@ std::uint32_t store_flags_and_payment(const filing& f) {
                  .credit = letters & invoice_flag::not_posted ? 0 : -m.own.on_account.in(screen).number()},
                 paid);
   if (paid) put_fixed_int(f.record.get(), fixed::paid, paid);
-  if (letters & invoice_flag::memo || is_paid_up(total, paid)) letters |= invoice_flag::paid_up;
+  const bool gives_back = letters & invoice_flag::memo && total <= 0;  // nobody is asked for money
+  if (gives_back || is_paid_up(total, paid)) letters |= invoice_flag::paid_up;
   if (f.refiling() && !f.unvoiding) letters |= invoice_flag::refiled;
   if (has_backorder(f.record.get())) letters |= invoice_flag::backordered;
   if (m.at_till) letters |= invoice_flag::at_till;

@@ -95,10 +95,25 @@ bool order_is_his(const nv_block& m) {
          refuse_filing("Sales order doesn't belong to customer", m.own.order);
 }
 
-// A memo counts as paid: nobody would ask for what one charges.
+// Whoever means to take goods back would give more of them away. What isn't kept in stock may be a discount.
+bool goods_are_worth_something(const nv_block& m) {
+  for (int line = last_line(m); m.changed && !has_memo_terms(m) && line > 0; --line) {
+    const bool sells = m.at.price.number(line) < 0 && m.at.shipped.quantity(line, quantity_one) > 0;
+    const record_ptr item = get::read(T_ITEM, sells ? m.at.item.link(line) : 0);
+    if (!item || !is_kept_in_stock(item.get())) continue;
+    const std::string question = "Line " + std::to_string(line) +
+                                 " sells goods for less than 0. To take them back,\xFE" +
+                                 "enter a quantity below 0 - file anyway";
+    return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, m.at.ordered, line);
+  }
+  return true;
+}
+
+// Quantities of what comes back are entered without a minus. A repair may charge.
 bool gives_back(const nv_block& m) {
-  return !has_memo_terms(m) || m.at.total.number() >= 0 ||
-         refuse_filing("What comes back has no minus", m.at.ordered);
+  return !has_memo_terms(m) || m.at.total.number() >= 0 || m.terms.flags & terms_flag::repair ||
+         ask_yes_no(message::caution, "This credit memo charges the customer - file anyway") ||
+         refuse_filing(nullptr, m.at.ordered);
 }
 
 // The customer may have been changed after the invoice was named.
@@ -135,7 +150,9 @@ bool check_invoice(document_block& b) {
   keep_memo_terms(m);
   if (!check_payments(m) || !fields_accepted(m)) return false;
   if (stored_flags(m) & nv::flags::voided) return refuse_filing("Can't alter voided document");
-  if (!within_credit_limit(m) || !order_is_his(m) || !gives_back(m) || !credited_is_his(m)) return false;
+  if (!within_credit_limit(m) || !order_is_his(m) || !goods_are_worth_something(m) || !gives_back(m) ||
+      !credited_is_his(m))
+    return false;
   if (flags_from_text(m.at.flags.text().c_str()) & nv::flags::voided)
     return refuse_filing(void_by_key, m.at.flags);
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())

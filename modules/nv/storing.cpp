@@ -78,8 +78,7 @@ std::uint32_t flags_by_terms(const terms_block& terms) {
   const std::uint32_t memo = terms.flags & terms_flag::credit_memo  ? nv::flags::credit_memo
                              : terms.flags & terms_flag::debit_memo ? nv::flags::debit_memo
                                                                     : 0;
-  return (memo ? memo | nv::flags::paid_up : 0) |
-         (terms.flags & terms_flag::layaway ? nv::flags::as_ordered : 0);
+  return memo | (terms.flags & terms_flag::layaway ? nv::flags::as_ordered : 0);
 }
 
 bool has_stored_totals(const filing& f, const invoice_amounts& a) {
@@ -94,13 +93,18 @@ std::uint32_t flags_of(const filing& f, const nv_block& m, const invoice_amounts
   flags = backordered && !taken_off ? flags | nv::flags::backordered : flags & ~nv::flags::backordered;
 
   const amount total = a.cash + a.on_account;
-  const bool was_paid = fixed_int(f.old_record.get(), nv::fixed::flags) & nv::flags::paid_up;
-  const bool has_memos = !flags_by_terms(m.terms) && occ_value(f.record.get(), nv::value::credited, 1);
-  if ((total && a.paid == total) || (has_memos && a.paid > total))
+  const std::uint32_t by_terms = flags_by_terms(m.terms);
+  const bool was_paid = fixed_int(f.old_record.get(), nv::fixed::flags) & nv::flags::paid_up,
+             is_memo = by_terms & memo_flags, is_linked = occ_value(f.record.get(), nv::value::credited, 1);
+  // Nobody is asked for the money of a credit. A memo that charges is owed, unless the invoice that it names
+  // has taken it over.
+  const bool is_settled =
+      is_memo ? total <= 0 || (has_memo_terms(m) && is_linked) : !by_terms && is_linked && a.paid > total;
+  if ((total && a.paid == total) || is_settled)
     flags |= nv::flags::paid_up;
-  else if (was_paid && !has_stored_totals(f, a) && std::abs(a.paid) < std::abs(total))
+  else if (is_memo || (was_paid && !has_stored_totals(f, a) && std::abs(a.paid) < std::abs(total)))
     flags &= ~nv::flags::paid_up;
-  return flags | (f.refiling() ? nv::flags::refiled : 0) | flags_by_terms(m.terms);
+  return flags | (f.refiling() ? nv::flags::refiled : 0) | by_terms;
 }
 
 // What a job has billed with it -----------------------------------------------------------------------------

@@ -16,7 +16,6 @@ constexpr std::int64_t memo = flags::credit_memo | flags::debit_memo;
 static_assert(vb::flags::voided == flags::voided && vb::flags::paid_up == flags::paid_up &&
               (vb::flags::credit_memo | vb::flags::debit_memo) == memo);
 
-// Nobody is asked for the money of a memo, so it always counts as paid.
 bool is_memo(const owed_invoice& i) { return fixed_int(i.record.get(), i.kind.invoices.flags) & memo; }
 
 std::string money_text(amount cents) { return get::trimmed(get::pictured("###,###,###^##", cents)); }
@@ -34,7 +33,9 @@ void add_to_paid(owed_invoice& invoice, amount more) {
   if (is_paid_at_once(invoice)) return;
   const amount paid = fixed_int(r, invoice.kind.invoices.paid) + more;
   put_fixed_int(r, invoice.kind.invoices.paid, paid);
-  const bool covered = is_memo(invoice) || (paid && paid == invoice.total());
+  const amount total = invoice.total();
+  const bool gives_back = is_memo(invoice) && total <= 0,  // nobody is asked for money
+      covered = gives_back || (paid && paid == total);
   put_flags(r, invoice.kind.invoices.flags, flags::paid_up, covered);
   if (!invoice.journal) return;
   put_flags(invoice.journal.get(), tj::fixed::flags, tj::flags::paid, covered);

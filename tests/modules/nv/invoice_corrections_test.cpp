@@ -167,8 +167,8 @@ TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
     open ARMEMO
     enter BAKER | | -1 | RAKE
     press F10
-    message no minus
-    answer
+    message charges the customer
+    answer N
     expect at QO
     enter 1
     click Details
@@ -181,6 +181,30 @@ TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
             "");
   EXPECT_EQ(customers(), (figures{{"BAKER", 4280}, {"OAKS", -1926}}));
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0);
+}
+
+TEST_F(corrections, goods_are_not_sold_for_less_than_0_unasked) {
+  EXPECT_EQ(on_invoice("enter BAKER | | 5 | RAKE\ngo UP:1\nenter -20.00\npress F10\n" +
+                       told("goods for less than 0", "N") + "expect at QO\nenter -5\ngo UP:1\nenter 20.00\n" +
+                       filed),
+            "");
+  EXPECT_EQ(stock(), (figures{{"RAKE", 5 * one}}));
+}
+
+TEST_F(corrections, a_memo_that_charges_is_owed_until_it_is_paid) {
+  ASSERT_EQ(company.play("open ARMEMO\nenter BAKER | | 1 | RAKE\ngo TR\nenter NET 30,DRMEMO\n" + filed +
+                         "enter BAKER | | -1 | RAKE\npress F10\n" + told("charges the customer", "Y") +
+                         "expect NM empty"),
+            "");
+  const auto is_paid_up = [&](const char* memo) {
+    return (invoice_figure(memo, nv::fixed::flags) & nv::flags::paid_up) != 0;
+  };
+  EXPECT_EQ(customers(), (figures{{"BAKER", 42'80}}));
+  EXPECT_FALSE(is_paid_up("1001") || is_paid_up("1002"));
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\n" + filed + "enter BAKER | 1002\n" + filed),
+            "");
+  EXPECT_FALSE(is_paid_up("1001"));
+  EXPECT_TRUE(is_paid_up("1002"));
 }
 
 TEST_F(corrections, a_credit_gives_back_what_its_invoice_has_charged) {
