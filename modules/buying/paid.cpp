@@ -2,6 +2,7 @@
 #include "bills.h"
 
 #include "alerts/alerts.h"
+#include "forex/forex.h"
 #include "modules/document/records.h"
 #include "picformat/picformat.h"
 #include "tables/cd.h"
@@ -83,6 +84,9 @@ void compare_with_payments(purchase_block& m) {
       paid_by(m, vb::value::checks, paid_by_check) + paid_by(m, vb::value::memos, credited_by_memo);
   const amount computed = in_document_currency(m, paid);
   if (computed == m.bill.paid.number()) return;
+  // A foreign bill got another day: what was paid is the same, at another rate.
+  if (paid && rounded_quotient(m.bill.paid.behind(1).number(), fx::twin_factor) == paid)
+    return keep_home_money(m, m.bill.paid);
   if (m.bill.paid.is_current() && m.bill.paid.number()) {
     const std::string sum = get::trimmed(get::pictured("#,###,###,###^##", computed));
     show_alert(alert::plain, ("Computed Paid Amount is $" + sum + ".").c_str());

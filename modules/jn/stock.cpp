@@ -69,8 +69,10 @@ bool sets_cost_again(const filing& f, mlDMA address) {
   if (!line || !item) return false;
   const told_cost former = former_cost(f.old_record.get(), line);
   const mlDMA told_by = teller_of(item.get());
-  return (told_by == former.teller || told_by == f.address) &&
-         fixed_int(item.get(), inventory::fixed::standard_cost) == text_to_int64(former.cost.c_str());
+  const bool former_is_gone = !told_by && former.teller;
+  return former_is_gone ||
+         ((told_by == former.teller || told_by == f.address) &&
+          fixed_int(item.get(), inventory::fixed::standard_cost) == text_to_int64(former.cost.c_str()));
 }
 
 bool is_on_screen(const filing& f, mlDMA item) {
@@ -95,8 +97,9 @@ void take_costs_back(const filing& f) {
       continue;
     }
     const amount posted = amounts.number(static_cast<int>(postings.number(line)));
-    if (!has_cost_from(f.address, item.get(), unit_cost_of(posted, quantities.number(line)))) continue;
-    if (!former.cost.empty())
+    const bool typed_since =
+        !has_cost_from(f.address, item.get(), unit_cost_of(posted, quantities.number(line)));
+    if (!former.cost.empty() && !typed_since)
       put_fixed_int(item.get(), inventory::fixed::standard_cost, text_to_int64(former.cost.c_str()));
     occ_put_value(item.get(), inventory::value::cost_told_by, 1, former.teller);
     rcwrtd(f.notes.database, item);

@@ -33,11 +33,13 @@ bool accounts_given(const vb_block& m) {
   return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
 }
 
-// Whoever means to send goods back would get more of them.
+// Whoever means to send goods back would get more of them. A discount may well be an item of its own.
 bool goods_are_worth_something(const vb_block& m) {
   const column amounts(0, m.at.amount);
   for (int line = 1; m.changed && line <= amounts.lines(); ++line) {
-    if (amounts.number(line) >= 0 || !m.at.item.link(line) || line_quantity(m, line) <= 0) continue;
+    if (amounts.number(line) >= 0 || line_quantity(m, line) <= 0) continue;
+    const record_ptr item = read_of(m.database, T_ITEM, m.at.item.link(line));
+    if (!item || !is_kept_in_stock(item.get())) continue;
     const std::string question = "Line " + std::to_string(line) +
                                  " brings goods for less than 0. To send them back,\xFE" +
                                  "enter a quantity below 0 - file anyway";

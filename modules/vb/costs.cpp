@@ -72,17 +72,20 @@ struct telling {
   }
   told_cost come_back(amount cost) {
     const amount left = former.cost.empty() ? cost : text_to_int64(former.cost.c_str());
-    if (has.teller == former.teller && has.cost == left) return tell(cost);
-    if (!former.cost.empty()) correct_later_cost(item, former, {std::to_string(cost), f.address});
-    return former;
+    const bool as_left = has.teller == former.teller && has.cost == left;
+    if (!as_left && is_later(has.teller)) return tell_below(cost);
+    return as_left || has.teller != former.teller ? tell(cost) : former;
   }
-  // By their numbers: a vendor's bill may come late.
+  // Purchases by their numbers: a vendor's bill may come late.
   bool is_later(mlDMA other) const {
-    const record_ptr purchase = other == f.address ? nullptr : read_of(f.notes.database, T_VB, other);
-    return purchase && num_docno_to_long(f.number.c_str()) <
-                           num_docno_to_long(text_in(purchase.get(), vb::text::number).c_str());
+    if (!other || other == f.address) return false;
+    if (const record_ptr purchase = read_of(f.notes.database, T_VB, other))
+      return num_docno_to_long(f.number.c_str()) <
+             num_docno_to_long(text_in(purchase.get(), vb::text::number).c_str());
+    return f.unvoiding && other != former.teller;
   }
-  // The item wasn't on this purchase when later ones told its cost. The first of them would bring this back.
+  // The purchase, or the item on it, has come back after later ones told the cost. The first of those would
+  // bring this back.
   told_cost tell_below(amount cost) const {
     return replace_former_cost(item, [&](const told_cost& by_later) { return !is_later(by_later.teller); },
                                {std::to_string(cost), f.address});

@@ -221,6 +221,14 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
   EXPECT_EQ(cost_after(undone("V") + "expect @ = Add:\n"), 15'0000);
   ASSERT_EQ(company.play("open VB\npress F2\nexpect @ = Select:\n" + undone("D")), "");
   EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 12'0000);
+  // Whoever had told it before is gone when it comes back.
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 1 | RAKE\ngo UP:1\nenter 15.00\n" + filed +
+                         "open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\ngo UC\nenter Y\n"
+                         "go AC:2\nenter 5300\n" +
+                         filed + "open IC\n" + newest + undone("V") +
+                         "open VB\npress F2\nexpect @ = Select:\n" + undone("D")),
+            "");
+  EXPECT_EQ(cost_after(undone("U") + "expect @ = Add:\n"), 13'0000);
   // The job is for a customer of the second price.
   EXPECT_EQ(company.play("open INVJOB\nenter 2 | VS101\nexpect JAM:1 = 6.98\nenter 1200+J100\n"
                          "expect JAM:1 = 6.50"),

@@ -154,6 +154,16 @@ TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
   EXPECT_EQ(cost(), 24'0000);
   ASSERT_EQ(company.play(last + undone("D")), "");
   EXPECT_EQ(cost(), 21'0000);
+
+  // The one before it was voided as well, when it comes back.
+  const auto bill = [](const std::string& number) {
+    return "open VB\ngo VI\nenter " + number + "\nexpect @ = Select:\n";
+  };
+  ASSERT_EQ(
+      company.play(priced("31.00") + priced("32.00") + priced("33.00") + bill("32.00") + undone("V") +
+                   bill("31.00") + undone("V") + bill("32.00") + undone("U") + bill("33.00") + undone("D")),
+      "");
+  EXPECT_EQ(cost(), 32'0000);
 }
 
 TEST_F(purchase, of_a_kit_in_a_kit_costs_each_component_its_share) {
@@ -585,6 +595,12 @@ TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
                          shown + "expect WG = 112.02\ngo VI\nenter IW-4\n" + filed),
             "");
   EXPECT_EQ(accounts(), (figures{{"1230", 74'99}, {"1220", 1'52}, {"5200", 7'51}, {"2010", -84'02}}));
+
+  // On another day a check has paid as much as before, at the rate of that day.
+  ASSERT_EQ(
+      company.play("open CD\nenter IRONWOOD\ngo NV:1\nenter IW-4\ngo AM:1\nenter 12.00\n" + filed + shown +
+                   "expect PD = 16.00\ngo DT\nenter 12012026\n" + filed + shown + "expect PD = 15.00\n"),
+      "");
 }
 
 TEST_F(purchase, for_a_job_is_its_work_in_progress) {
