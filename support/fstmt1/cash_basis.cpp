@@ -21,14 +21,13 @@ bool is_invoice(const ledger_entry& e) {
   return e.kind == tj::kind::sales_invoice || e.kind == tj::kind::purchase_invoice;
 }
 
-// What a payment that counts has posted for this invoice, 0 outside of the days.
-amount posted_by(int db, mlDMA payment, mlDMA invoice, int first, int last) {
+// What a payment that counts has posted for this invoice, 0 after the last day.
+amount posted_by(int db, mlDMA payment, mlDMA invoice, int last) {
   const record_ptr r(rcred(db, payment));
   if (!r || fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided) return 0;
   const record_ptr journal(rcred(db, occ_value(r.get(), cr::value::journal, 1)));
   const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
-  if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided || day < first || day > last)
-    return 0;
+  if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided || day > last) return 0;
   amount sum = 0;  // several lines may pay the same invoice
   for (int line = occ_count_values(r.get(), cr::value::paid); line > 0; --line) {
     if (occ_value(r.get(), cr::value::paid, line) != invoice) continue;
@@ -71,8 +70,16 @@ std::set<mlDMA> cash_basis::settled_by(const ledger_entry& e) const {
   return found;
 }
 
+// What several months have of an invoice adds up to what the year has, to the cent.
 std::vector<amount> cash_basis::paid_part(const ledger_entry& e, int first, int last) const {
-  const bool sale = e.kind == tj::kind::sales_invoice, in_days = e.day >= first && e.day <= last;
+  std::vector<amount> part = paid_until(e, last);
+  const std::vector<amount> before = paid_until(e, first - 1);
+  for (std::size_t n = 0; n < part.size(); ++n) part[n] -= before[n];
+  return part;
+}
+
+std::vector<amount> cash_basis::paid_until(const ledger_entry& e, int last) const {
+  const bool sale = e.kind == tj::kind::sales_invoice, in_days = e.day <= last;
   const record_ptr invoice(rcred(db, e.document));
   std::vector<amount> part(e.postings.size());
   const auto place_of = [&](int field) {
@@ -89,7 +96,7 @@ std::vector<amount> cash_basis::paid_part(const ledger_entry& e, int first, int 
   const int payments = sale ? nv::value::receipts : vb::value::checks;
   if (owed >= 0)
     for (int n = occ_count_values(invoice.get(), payments); n > 0; --n)
-      part[owed] -= posted_by(db, occ_value(invoice.get(), payments, n), e.document, first, last);
+      part[owed] -= posted_by(db, occ_value(invoice.get(), payments, n), e.document, last);
   if (cash >= 0 && in_days) part[cash] = e.postings[cash].cents;
   const int shared_lines = static_cast<int>(part.size()) - 2 * moves_cards(e, cash);
   for (int n = shared_lines; in_days && n < std::ssize(part); ++n) part[n] = e.postings[n].cents;

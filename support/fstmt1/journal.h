@@ -37,6 +37,7 @@ struct cash_basis {
   // Invoices with payments in these days, or paid at once.
   std::set<mlDMA> settled_by(const ledger_entry&) const;  // their journal records
   std::vector<amount> paid_part(const ledger_entry& invoice, int first, int last) const;
+  std::vector<amount> paid_until(const ledger_entry& invoice, int last) const;
 };
 
 // Line entries by account.

@@ -366,6 +366,27 @@ TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
         {-5000, accounts["1010"]}},
        {{nv::text::account_posting, "2"}, {nv::text::cash_posting, "3"}});
   EXPECT_EQ(words(rows_of(month, day("05312026"))), "1510 5000\n4010 -5000\n");
+
+  // 100.00 for two things, paid in three parts: the months add up to the year.
+  const mlDMA sale = file(nv::table, tj::kind::sales_invoice, "01052027",
+                          {{10000, accounts["1100"]}, {-5000, accounts["4010"]}, {-5000, accounts["4020"]}},
+                          {{nv::text::account_posting, "1"}});
+  const std::pair<const char*, amount> parts[] = {{"01152027", 3333}, {"02152027", 3333}, {"03152027", 3334}};
+  for (const auto& [on, paid] : parts) {
+    const mlDMA part =
+        file(cr::table, tj::kind::receipt, on, {{paid, accounts["1010"]}, {-paid, accounts["1100"]}}, {});
+    edit(sale, [&](record_buffer* r) {
+      occ_put_value(r, nv::value::receipts, occ_count_values(r, nv::value::receipts) + 1, part);
+    });
+    edit(part, [&](record_buffer* r) {
+      occ_put_value(r, cr::value::paid, 1, sale);
+      occ_put_text2(r, cr::text::line_posting, 1, "2");
+    });
+  }
+  const mlDMA sales = make_form("I,%", {"4010|Sales"}, {"Name|1", "Month|U|M", "Year|U|Y"});
+  EXPECT_EQ(words(rows_of(sales, day("01312027"))), "Sales -1667 -1667\n");
+  EXPECT_EQ(words(rows_of(sales, day("02282027"))), "Sales -1666 -3333\n");
+  EXPECT_EQ(words(rows_of(sales, day("03312027"))), "Sales -1667 -5000\n");
 }
 
 TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
