@@ -130,15 +130,20 @@ void tell_limits_reached_since(const py_block& b) {
                                  .c_str());
 }
 
+// No other one may follow in a year that is over.
 void tell_limits_counted_on_it(const py_block& b) {
   const std::string taxes = taxes_left_without(b.database, b.rules, b.working_record, b.stored_tj);
+  if (taxes.empty()) return;
   char date[12] = "";
   date_day_to_mmddyyyy(day_in(b.working_record, py::fixed::check_date), date);
-  constexpr int year = 4;  // behind month and day
-  if (!taxes.empty())
-    show_alert(alert::plain, ("Later paychecks have counted this one toward the year's limits: " + taxes +
-                              ".\rThe employee's next paycheck of " + (date + year) + " makes up for that.")
-                                 .c_str());
+  const std::string year = date + 4;  // behind month and day
+  const std::string way_out =
+      std::to_string(payroll_year(b.database)) == year
+          ? "The employee's next paycheck of " + year + " makes up for that."
+          : "Change the employee's last paycheck of " + year + ", and let its amounts be recomputed.";
+  show_alert(
+      alert::plain,
+      ("Later paychecks have counted this one toward the year's limits: " + taxes + ".\r" + way_out).c_str());
 }
 
 mlDMA payer_of(const py_block& b, const record_buffer* ticket) {
