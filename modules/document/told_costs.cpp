@@ -5,6 +5,7 @@
 
 #include "pws.h"
 #include "tables/jn.h"
+#include "tables/tj.h"
 #include "tables/vb.h"
 
 namespace {
@@ -30,6 +31,18 @@ int telling_line(const record_buffer* document, const told_in& in, mlDMA item) {
   return first;
 }
 
+struct told_place {
+  const told_in* in;
+  int line;  // 0: this document doesn't tell the item's cost
+};
+told_place place_of(const record_buffer* document, mlDMA item) {
+  const auto in = std::ranges::find_if(tellers, [&](auto& t) { return belongs_to(document, t.table); });
+  return {in, in == std::end(tellers) ? 0 : telling_line(document, *in, item)};
+}
+
+told_cost former_on(const record_buffer* document, const told_in& in, int line) {
+  return {text_in(document, in.former_cost, line), occ_value(document, in.former_teller, line)};
+}
 }
 
 // Nobody waits for whoever is changing that document just now.
@@ -42,11 +55,9 @@ told_cost replace_former_cost(const record_buffer* item,
   std::set<mlDMA> seen{0};
   for (mlDMA at = teller_of(item); seen.insert(at).second;) {
     const record_ptr later(rcred(db, at));
-    const auto in = std::ranges::find_if(tellers, [&](auto& t) { return belongs_to(later.get(), t.table); });
-    const int line = in == std::end(tellers) ? 0 : telling_line(later.get(), *in, head_of(item)->address);
+    const auto [in, line] = place_of(later.get(), head_of(item)->address);
     if (!line) return {};
-    const told_cost former{text_in(later.get(), in->former_cost, line),
-                           occ_value(later.get(), in->former_teller, line)};
+    const told_cost former = former_on(later.get(), *in, line);
     if (!former.cost.empty()) cost = former.cost;
     if (!is_wanted(former)) {
       at = former.teller;
@@ -69,4 +80,17 @@ void correct_later_cost(const record_buffer* item, const told_cost& before, cons
         return former.teller == before.teller && (before.cost.empty() || former.cost == before.cost);
       },
       now);
+}
+
+told_cost still_told(const record_buffer* item, told_cost former) {
+  std::set<mlDMA> seen{0};
+  while (seen.insert(former.teller).second) {
+    const record_ptr before(rcred(item->database, former.teller));
+    const auto [in, line] = place_of(before.get(), head_of(item)->address);
+    const record_ptr journal = line ? journal_of(before.get()) : nullptr;
+    if (!journal || !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided)) break;
+    const told_cost own = former_on(before.get(), *in, line);
+    former = {own.cost.empty() ? former.cost : own.cost, own.teller};
+  }
+  return former;
 }

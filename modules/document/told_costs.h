@@ -23,3 +23,5 @@ void correct_later_cost(const record_buffer* item, const told_cost& before, cons
 told_cost replace_former_cost(const record_buffer* item,
                               const std::function<bool(const told_cost& former)>& is_wanted,
                               const told_cost& now);
+// What to bring back, when whoever had told that was voided while somebody edited the later document.
+told_cost still_told(const record_buffer* item, told_cost former);

@@ -58,6 +58,7 @@ struct telling {
   }
   // Whoever has typed another cost on the item's own screen means that.
   void take_back() {
+    former = still_told(item, former);
     if (has.cost == before && !former.cost.empty()) has.cost = text_to_int64(former.cost.c_str());
     has.teller = record_ptr(rcred(f.notes.database, former.teller)) ? former.teller : 0;
   }
@@ -79,10 +80,11 @@ struct telling {
   // Purchases by their numbers: a vendor's bill may come late.
   bool is_later(mlDMA other) const {
     if (!other || other == f.address) return false;
-    if (const record_ptr purchase = read_of(f.notes.database, T_VB, other))
+    const record_ptr teller(rcred(f.notes.database, other));
+    if (belongs_to(teller.get(), T_VB))
       return num_docno_to_long(f.number.c_str()) <
-             num_docno_to_long(text_in(purchase.get(), vb::text::number).c_str());
-    return f.unvoiding && other != former.teller;
+             num_docno_to_long(text_in(teller.get(), vb::text::number).c_str());
+    return f.unvoiding && teller && other != former.teller;
   }
   // The purchase, or the item on it, has come back after later ones told the cost. The first of those would
   // bring this back.

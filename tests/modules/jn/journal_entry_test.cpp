@@ -229,6 +229,12 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
                          "open VB\npress F2\nexpect @ = Select:\n" + undone("D")),
             "");
   EXPECT_EQ(cost_after(undone("U") + "expect @ = Add:\n"), 13'0000);
+  // A bill was of another item.
+  ASSERT_EQ(company.play(
+                "open VB\nenter IRONWOOD | IW-3 | 1 | HOSE\n" + filed +
+                "open VB\npress F2\nexpect @ = Select:\ngo IN:1\nenter RAKE\ngo UP:1\nenter 14.00\n" + filed),
+            "");
+  EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 14'0000);
   // The job is for a customer of the second price.
   EXPECT_EQ(company.play("open INVJOB\nenter 2 | VS101\nexpect JAM:1 = 6.98\nenter 1200+J100\n"
                          "expect JAM:1 = 6.50"),

@@ -1,5 +1,6 @@
 // Purchase invoices: what they do to stock, accounts and orders, and that undoing them restores all of it.
 #include "forex/forex.h"
+#include "modules/document/told_costs.h"
 #include "tables/ap.h"
 #include "tables/inventoryaux.h"
 #include "tables/job.h"
@@ -163,6 +164,14 @@ TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
       company.play(priced("31.00") + priced("32.00") + priced("33.00") + bill("32.00") + undone("V") +
                    bill("31.00") + undone("V") + bill("32.00") + undone("U") + bill("33.00") + undone("D")),
       "");
+  EXPECT_EQ(cost(), 32'0000);
+
+  // Somebody is at the later bill while the one before it is voided.
+  ASSERT_EQ(company.play(priced("34.00") + priced("35.00")), "");
+  record_ptr edited = lock_of(db, T_VB, teller_of(read(T_ITEM, "HOSE").get()));
+  ASSERT_EQ(company.play(bill("34.00") + undone("V")), "");
+  edited.reset();
+  ASSERT_EQ(company.play(bill("35.00") + undone("D")), "");
   EXPECT_EQ(cost(), 32'0000);
 }
 
