@@ -218,6 +218,22 @@ bool certificates_suffice(const nv_block& m) {
   return true;
 }
 
+bool may_take_back_certificates(const nv_block& m) {
+  const record_buffer* sale = m.working_record;
+  const bool voided = fixed_int(sale, nv::fixed::flags) & nv::flags::voided;
+  for (int n = voided ? 0 : occ_count_values(sale, nv::value::lot); n > 0; --n) {
+    const record_ptr certificate = get::read(T_AUX, occ_value(sale, nv::value::lot, n));
+    if (!certificate ||
+        !is_kind(get::read(T_ITEM, occ_value(sale, nv::value::item, n)), inventory::kind::moved_by_amount))
+      continue;
+    const amount left = mark_count(certificate.get());
+    if (left < number_in(sale, nv::text::unit_price, n) &&
+        !ask_yes_no(message::caution, (told_remaining(left) + " - take it back anyway").c_str()))
+      return false;
+  }
+  return true;
+}
+
 // Floral invoices call for every way out of a price: a category is complete then, and nothing else changes.
 static bool passes_price(const nv_block& m) {
   const PWS* task = current_pws();

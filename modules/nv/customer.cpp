@@ -276,9 +276,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   }
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_conditions(m, customer.get());
-  m.line_busy = true;
   const bool has_new_prices = renew_prices(m, prices);
-  m.line_busy = false;
   if (is_another) renew_accounts(m, typed);
   if (his == head::is_new) fill_head(m, customer.get());
   if (his == head::is_back) {

@@ -71,7 +71,7 @@ void blanked(document_block& b) {
   m.ar_account = m.default_ar_account;
   forget_customer(m);
   forget_payments(m);
-  m.credit_warned = m.order_repeats = m.in_stored_currency = false;
+  m.credit_warned = m.order_repeats = m.in_stored_currency = m.lines_taken_over = false;
   m.own.order_date.put(m.today_text);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.at.terms.put(text_upper(read_terms(m, company_text(m, defaults::settings::sales_terms)).data()));
@@ -89,6 +89,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   nv_block& m = invoice_of(b);
   forget_payments(m);
+  m.lines_taken_over = true;
   m.tax_rate_override = 0;
   if (!(m.terms.flags & (terms_flag::cash | terms_flag::credit_card))) clear_money(m, m.own.cash);
   calculate_totals(m, totals::tax_as_it_stands);
@@ -247,7 +248,10 @@ constexpr document invoice_document{
     .linked = linked_documents,
     .prepare =
         [](document_block& b, deed d) {
-          return d != deed::file || order_is_as_noted(invoice_of(b), invoice_of(b).own.order);
+          nv_block& m = invoice_of(b);
+          if (d == deed::file) return order_is_as_noted(m, m.own.order);
+          if (d == deed::unvoid) return may_credit(m);
+          return may_take_back_certificates(m);
         },
     .save_keys_stay = !build.memorizes,
     .unpost = unpost_invoice,

@@ -219,6 +219,7 @@ void copy_lines(nv_block& m, const record_buffer* order) {
   if constexpr (build.by_box) share_out_categories(m);
   m.line_busy = false;
   m.brought = goods_on_lines(m);
+  m.lines_taken_over = true;
 }
 
 // A wrong order was named first. What it has brought goes again, unless the clerk has made it his own.

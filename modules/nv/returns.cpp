@@ -127,7 +127,8 @@ amount tax_given_back(const nv_block& m, amount taxable, amount by_rate) {
 }
 
 bool may_credit(const nv_block& m) {
-  return may_credit(m, credited_sale(m).get(), figures, m.at.total.number());
+  const record_ptr sale = credited_sale(m);
+  return !sale || may_credit(m, sale.get(), figures, m.at.total.number());
 }
 
 void give_back_at_home(const filing& f) {

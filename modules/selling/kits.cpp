@@ -232,12 +232,24 @@ void scale_components(sale_block& m, int kit, amount ordered_before) {
   }
 }
 
-void roll_up_kit(const sale_block& m, int kit) {
-  if (!kit || role_of(m, kit + 1) != kit_role::rolled_up) return;
+static wide_amount worth_of_components(const sale_block& m, int kit) {
   wide_amount worth = 0;
   for (int line = kit + 1; role_of(m, line) == kit_role::rolled_up; ++line)
     worth += wide_amount{m.at.component_price.number(line)} * m.at.ordered.quantity(line, quantity_one);
-  const wide_amount kits = ordered_quantity(m, kit);
+  return worth;
+}
+
+bool is_rolled_up(const sale_block& m, int kit) {
+  const wide_amount worth = worth_of_components(m, kit), kits = ordered_quantity(m, kit);
+  const amount price = current_pws()->has(flag::foreign_currency)
+                           ? price_on_screen(m, in_document_currency(m, rounded_quotient(worth, kits)))
+                           : rounded_quotient(worth, kits * units_in_shown_price(m));
+  return m.at.price.number(kit) == price;
+}
+
+void roll_up_kit(const sale_block& m, int kit) {
+  if (!kit || role_of(m, kit + 1) != kit_role::rolled_up) return;
+  const wide_amount worth = worth_of_components(m, kit), kits = ordered_quantity(m, kit);
   if (current_pws()->has(flag::foreign_currency))
     put_price(m, rounded_quotient(worth, kits), kit);
   else

@@ -89,7 +89,7 @@ static amount charged_quantity(const sale_block& m, int line) {
 }
 
 // Goods that come back whole give back what was charged for them, to the cent.
-static amount amount_by_price(const sale_block& m, int line) {
+amount amount_by_price(const sale_block& m, int line) {
   const amount price = m.at.price.number(line), quantity = charged_quantity(m, line);
   const auto charged = m.sale->charged_before ? m.sale->charged_before(m, line) : std::nullopt;
   if (charged && charged->price == price && charged->quantity == quantity) return charged->total;

@@ -1,4 +1,5 @@
 // All that follows for a line from its item, its customer and its quantity: price, cost, tax, accounts.
+#include <utility>
 #include "accounts.h"
 #include "keyin/keyin.h"
 #include "prices.h"
@@ -219,16 +220,19 @@ void renew_accounts(sale_block& m, const std::vector<typed_account>& typed) {
   }
 }
 
+// A kit whose price was typed keeps it, whatever its components come to.
 static bool has_listed_price(const sale_block& m, const record_ptr& item, int line) {
   const amount quantity = ordered_quantity(m, line);
   if (role_of(m, line) == kit_role::rolled_up)
-    return m.at.component_price.number(line) == price_on_line(m, item, line, quantity).price;
-  return m.at.price.number(line) && m.at.price.number(line) == list_price(m, line, quantity);
+    return m.at.component_price.number(line) == price_on_line(m, item, line, quantity).price &&
+           is_rolled_up(m, kit_above(m, line));
+  return m.at.price.number(line) && m.at.price.number(line) == list_price(m, line, quantity) &&
+         m.at.line_amount.number(line) == amount_by_price(m, line);
 }
 
 std::vector<line_price> typed_prices(const sale_block& m) {
   std::vector<line_price> prices;
-  for (int line = m.doc_address ? 0 : last_line(m); line > 0; --line) {
+  for (int line = m.doc_address || m.lines_taken_over ? 0 : last_line(m); line > 0; --line) {
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
     if (!item) continue;
     const std::string code = m.at.price_code.text(line);
@@ -241,6 +245,7 @@ std::vector<line_price> typed_prices(const sale_block& m) {
 
 bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
   bool changed = false;
+  const bool busy = std::exchange(m.line_busy, true);
   for (const auto& [line, own_code, own_price] : prices) {
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
     const customers_terms his(m);
@@ -249,11 +254,15 @@ bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
     const std::string code = own_code ? m.at.price_code.text(line) : price_code_of(m, rule, line);
     if (own_price) continue;
     const item_price p = price_of(his.terms, item, code, ordered_quantity(m, line), rule);
-    const amount before = m.at.line_amount.number(line);
+    const auto charged = [&] {  // with its kit, or by itself
+      return std::pair{m.at.component_price.number(line), m.at.line_amount.number(line)};
+    };
+    const auto before = charged();
     write_price(m, p, p.price, line);
     settle_line(m, line);
-    changed |= m.at.line_amount.number(line) != before;
+    changed |= charged() != before;
   }
+  m.line_busy = busy;
   return changed;
 }
 

@@ -103,6 +103,7 @@ struct sale_block : document_block {
 
   // Of the order or quotation that was taken over: what was open then, in short. 0: it doesn't matter.
   std::size_t order_state;
+  bool lines_taken_over;  // from another document: what they cost was agreed on
 
   refusal name_refused, account_refused, item_refused;
 };
@@ -148,6 +149,7 @@ void put_price(const sale_block&, amount stored_price, int line);
 void store_prices(const sale_block&, record_buffer*, int field);
 void show_prices(const sale_block&);
 void calculate_line(sale_block&, int line);  // its amount; or the price, from an amount that stands
+amount amount_by_price(const sale_block&, int line);
 // The one that was typed. True: the document is shown in it now, and has to be added up again.
 bool select_currency(sale_block&);
 
@@ -232,6 +234,7 @@ void remove_components(sale_block&, int kit);
 void dissolve_kit(sale_block&, int kit);       // the components become lines like all others
 void join_kit(const sale_block&, int line);    // one that was inserted among components becomes one of them
 void roll_up_kit(const sale_block&, int kit);  // its price from those of the components
+bool is_rolled_up(const sale_block&, int kit);  // false: another was typed
 void roll_up_from(sale_block&, int component);
 void scale_components(sale_block&, int kit, amount ordered_before);
 void follow_with_cost(const sale_block&, int line);  // more of an item may come from stock of another cost

@@ -97,6 +97,15 @@ TEST_F(corrections, the_right_customer_pays_his_own_prices) {
   EXPECT_EQ(on_invoice("pass Abandon | Y\n" + lines + "expect SU = 99.50\n" + back + "close\nopen KO\n" +
                        lines + back),
             "");
+  EXPECT_EQ(on_invoice("enter LAKESIDE\ngo QO:1\nenter 10 | MULCH\npress Alt+F10\n" + told("Copy", "Y") +
+                       "go NM\nenter GREEN\nexpect UP:1 = 5.00\n"),  // as the original says
+            "");
+  record_ptr kit = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
+  occ_put_text(kit.get(), inventory::text::price, 0, "");  // costs what is in it
+  rcwrtd(db, kit);
+  EXPECT_EQ(on_invoice("enter LAKESIDE\ngo QO:1\nenter 1 | BEDKIT\ngo UP:1\nenter 70.00\ngo NM\nenter GREEN\n"
+                       "expect UP:1 = 70.00\ngo NM\n"),
+            "");
 }
 
 TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {

@@ -202,10 +202,19 @@ TEST_F(invoice_entry, a_gift_certificate_is_sold_and_gives_no_more_than_it_has) 
     press F2
     go UP:2
     enter -19                     # of the 25 that it has taken itself, too
-    expect AM:2 = -19.00)"),
+    expect AM:2 = -19.00
+    press F10
+    go NV
+    enter 1001                    # its sale
+    press F8
+    message Void or delete
+    answer V
+    message only $6 remaining
+    answer N
+    expect NV = 1001)"),
             "");
   EXPECT_EQ(fixed_int(get::read(T_AUX, find(T_AUX, "G1")).get(), inventoryaux::fixed::quantity),
-            5 * quantity_one);
+            6 * quantity_one);
 }
 
 TEST_F(invoice_entry, a_sale_costs_what_the_card_of_its_item_says) {
