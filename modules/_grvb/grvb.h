@@ -4,6 +4,7 @@
 // less the variance, by which the price differs from what the variety should cost. What all lines post is owed to the
 // vendor, or paid at once.
 #pragma once
+#include "grkit/lot_moves.h"
 #include "modules/buying/bills.h"
 #include "modules/buying/seed_lines.h"
 #include "modules/document/open_orders.h"
@@ -96,6 +97,7 @@ std::vector<mlDMA> linked_documents(const document_block&);
 
 // storing.cpp, showing.cpp
 bool is_inventory(mlDMA account);
+std::vector<lot_move> moves_of(const record_buffer* bill);
 bool keeps_stock(const seed_goods&);  // services don't, nor do mixes that are made to order
 composite_account posted_account(const bill_block&, int posting);  // of the stored version
 bool store_bill(filing&);

@@ -115,6 +115,26 @@ void balance_line(const bill_block& m, int line) {
   renew_tax(m, line);
 }
 
+// Seed that goes back to its vendor: what the lot loses by it, whatever seed should cost by now. Without such
+// a cost that is what the vendor pays, but the last of a lot takes all that is left. What isn't there was
+// brought by this very purchase.
+static std::optional<amount> worth_given_back(const bill_block& m, int line, bool has_usual_cost) {
+  const seed_goods goods = goods_of(m, line);
+  amount quantity = line_quantity(m, line);
+  if (quantity >= 0) return std::nullopt;
+  if (!m.seed.is_pls.empty(line)) quantity = pls_to_bulk(goods, quantity, m.seed.pls_share.number(line));
+  if (!to_lot_uom(&quantity, unit_of(m, line), goods)) return std::nullopt;
+  amount there = stock_of(goods), worth = total(worth_of_stock(goods));
+  for (const lot_move& filed : moves_of(m.working_record))
+    if (filed.lot == m.lot().link(line) && filed.variety == m.at.item.link(line)) {
+      there -= filed.quantity;
+      worth -= total(filed.cents);
+    }
+  const bool is_last = there + quantity == 0;
+  if (there + quantity < 0 || worth < 0 || (!has_usual_cost && !is_last)) return std::nullopt;
+  return rounded_product(worth, quantity, there);
+}
+
 // What a line for freight, treating or a test costs is no matter of the seed's price. Seed that is free was
 // cheaper by all that it should cost.
 void renew_variance(const bill_block& m, int line) {
@@ -130,10 +150,15 @@ void renew_variance(const bill_block& m, int line) {
     bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
   const amount price = in_home_currency(m, m.at.price.number(line)),
                usual = std::llround(cost * quantity_one);
-  const bool differs = usual && price != usual;
-  per_unit.put_amount(differs ? price - usual : 0, line);
-  sum.put_amount(differs ? rounded_product(price - usual, line_quantity(m, line), per_cent) : 0, line);
-  m.own.variance_account.put_account(differs ? m.variance_account : composite_account{}, line);
+  amount more = usual ? price - usual : 0, in_all = rounded_product(more, line_quantity(m, line), per_cent);
+  if (!is_cost && goods && keeps_stock(goods))
+    if (const auto worth = worth_given_back(m, line, usual)) {
+      in_all = in_home_currency(m, m.at.amount.number(line)) - *worth;
+      more = rounded_product(in_all, per_cent, line_quantity(m, line));
+    }
+  per_unit.put_amount(more, line);
+  sum.put_amount(in_all, line);
+  m.own.variance_account.put_account(more || in_all ? m.variance_account : composite_account{}, line);
 }
 
 // What follows from its quantity, unit or cost.

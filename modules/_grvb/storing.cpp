@@ -21,6 +21,14 @@ bool is_inventory(mlDMA account) {
   return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
 }
 
+std::vector<lot_move> moves_of(const record_buffer* bill) {
+  std::vector<lot_move> moves;
+  for (int n = 1; n <= (bill ? occ_count(bill, text::moved) : 0); ++n)
+    if (const std::string moved = text_in(bill, text::moved, n); !moved.empty())
+      moves.push_back(stored_move(occ_value(bill, value::variety, n), occ_value(bill, value::lot, n), moved));
+  return moves;
+}
+
 namespace {
 
 constexpr seed_line_columns columns{{text::ordered, text::received},
@@ -67,9 +75,7 @@ std::vector<receipt_line> receipts_of(const record_buffer* bill, std::uint32_t l
     l.wanted.place = text_in(bill, text::package, n);
     l.wanted.description = text_in(bill, text::description, n);
     l.wanted.number = static_cast<int>(number_in(bill, text::order_line, n));
-    if (const amount fraction = number_in(bill, text::pls_share, n);
-        fraction && !text_in(bill, text::is_pls, n).empty())
-      l.pure = static_cast<double>(fraction) / quantity_one;
+    l.wanted.pure_share = static_cast<double>(number_in(bill, text::pls_share, n)) / quantity_one;
   }
   return lines;
 }
@@ -104,14 +110,6 @@ std::string cost_class_of(std::uint32_t classes) {
   for (const auto& [bit, code] : known)
     if (classes & bit) return code;
   return "";
-}
-
-std::vector<lot_move> moves_of(const record_buffer* bill) {
-  std::vector<lot_move> moves;
-  for (int n = 1; n <= (bill ? occ_count(bill, text::moved) : 0); ++n)
-    if (const std::string moved = text_in(bill, text::moved, n); !moved.empty())
-      moves.push_back(stored_move(occ_value(bill, value::variety, n), occ_value(bill, value::lot, n), moved));
-  return moves;
 }
 
 std::vector<lot_move> stored_moves(const filing& f) {

@@ -1,6 +1,5 @@
 #include "receipts.h"
 
-#include <cmath>
 #include <map>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
@@ -46,6 +45,12 @@ int line_numbered(const record_buffer* order, int number) {
   return 0;
 }
 
+// An order has bulk. But while it names no lot, nobody knows the fraction: it has pure live seed, as typed.
+bool awaits_pure_seed(const record_buffer* order, int n) {
+  return !occ_value(order, value::lot, n) && !text_in(order, text::is_pls, n).empty() &&
+         !is_by_area(text_in(order, text::unit, n));
+}
+
 matched_line line_in(const record_buffer* order, int n) {
   return {occ_value(order, value::variety, n),
           occ_value(order, value::lot, n),
@@ -55,7 +60,8 @@ matched_line line_in(const record_buffer* order, int n) {
           text_in(order, text::description, n),
           "",
           std::atoi(occ_text(order, text::line_number, n)),
-          list_shares_item(occ_text(order, text::line_codes, n), "C") != 0};
+          list_shares_item(occ_text(order, text::line_codes, n), "C") != 0,
+          awaits_pure_seed(order, n)};
 }
 
 // Another variety will do when it has the same name.
@@ -109,15 +115,14 @@ void add_to_open(record_buffer* order, int line, double quantity) {
   occ_put_text2(order, text::open, line, quantity_text(open + quantity).c_str());
 }
 
-double rounded(double quantity) { return std::round(quantity * quantity_one) / quantity_one; }
-
-// The order may have got the line that it lacked, or have lost the one that it had.
+// The order may have got the line that it lacked, or have lost the one that it had. A contract may turn out
+// to be for clean seed, of which less has come.
 bool receiving::is_still_served(const receipt_line& l) {
   const record_buffer* const r = order(l.order).now.get();
   if (!r || l.wanted.quantity == 0) return true;
-  const std::vector<serving> parts = served_in(l.taken).by;
-  return !parts.empty() &&
-         std::ranges::all_of(parts, [&](const serving& part) { return line_numbered(r, part.number); });
+  const served s = served_in(l.taken);
+  return !s.by.empty() && quantity_text(s.quantity) == quantity_text(l.wanted.quantity) &&
+         std::ranges::all_of(s.by, [&](const serving& part) { return line_numbered(r, part.number); });
 }
 
 void receiving::give_back(const receipt_line& l) {
@@ -190,22 +195,12 @@ void receiving::take(receipt_line& l) {
   if (!r || l.wanted.quantity == 0 || (!l.wanted.variety && l.wanted.description.empty())) return;
   std::vector<matched_line> lines;
   const int count = std::max(occ_count_values(r, value::variety), occ_count(r, text::description));
-  // An order has bulk. But while it names no lot, nobody knows the fraction: it has pure live seed, as typed.
-  const auto pure_in = [&](int n) {
-    return occ_value(r, value::lot, n) || text_in(r, text::is_pls, n).empty() ? 1.0 : l.pure;
-  };
-  for (int n = 1; n <= count; ++n) {
-    lines.push_back(line_in(r, n));
-    lines.back().quantity = rounded(lines.back().quantity / pure_in(n));
-  }
+  for (int n = 1; n <= count; ++n) lines.push_back(line_in(r, n));
   bool is_short = false;
   std::vector<serving> parts =
       match_line(head.db, lines, l.wanted, {head.accepts ? head.accepts : same_name}, &is_short);
-  for (serving& part : parts)
-    if (const int n = line_numbered(r, part.number)) {
-      part.quantity = rounded(part.quantity * pure_in(n));
-      add_to_open(r, n, -part.quantity);
-    }
+  for (const serving& part : parts)
+    if (const int n = line_numbered(r, part.number)) add_to_open(r, n, -part.quantity);
   if (is_trial) return;
   if (is_short && !head.is_silent) tell(l, r, !parts.empty());
   split(r, l.wanted, parts);

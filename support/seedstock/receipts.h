@@ -14,7 +14,6 @@ struct receipt_line {
   mlDMA order = 0;
   matched_line wanted;
   std::string taken;
-  double pure = 1;  // the fraction of pure live seed, where that was bought
 };
 
 struct order_receipt {

@@ -658,6 +658,22 @@ TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_what_followed_is_corr
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 pounds came at 1.60. By now they should cost 2.15, and 40 of them go back; then the rest, for 1.50.
+TEST_F(seed_buyer, gives_seed_back_at_what_its_lot_has_cost) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 100, 1.60) +
+                       "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\nenter 2.15\npress F10\n"
+                       "expect @ = Filed. Add:\npress F9\n" +
+                       "open VB\nenter BASIN | R-1 | -40 | ALF301.K1\ngo UP:1\nenter 1.60\n" + filed +
+                       "press F9\n" + lot_costs("ALF301.K1", "1.6000") + cost_variance("") +
+                       "open VB\nenter BASIN | R-2 | -60 | ALF301.K1\ngo UP:1\nenter 1.50\n" + filed +
+                       "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n" +
+                       cost_variance("6.00"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Nobody else could file an entry while it waited for the clerk who has the invoice open.
 TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
   EXPECT_EQ(company.play("pass Prebuy\npass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
@@ -900,7 +916,12 @@ TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
               // Ordered without a lot, whose fraction nobody knows yet
               "open BQ\nenter BASIN | 500 | CLV12\nclick Receiving\ngo PL:1\n" + filed + "press F9\n" +
               "open VB\nenter BASIN | P-2\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\n" +
-              filed + "press F9\n" + order_awaits("1", "0"),
+              filed + "press F9\n" + order_awaits("1", "0") +
+              // The vendor counts bulk, of which 81.58 % live
+              "open BQ\nenter BASIN | 1000 | BRM40\nclick Receiving\ngo PL:1\n" + filed +
+              "press F9\nopen VB\nenter BASIN | P-3\nclick Receiving\ngo BQ:1\nenter 3002\ngo IN:1\n"
+              "enter BRM40.B7\ngo PL:1\ngo QR:1\nenter 100\n" +
+              filed + "press F9\nopen BQ\ngo BQ\nenter 3002\nclick Receiving\nexpect ND:1 = 918.42\n",
           "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
