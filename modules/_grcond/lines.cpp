@@ -350,14 +350,19 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
 
 // Growers mark their loads with a code that tells lot and line of the parents: 251 for the female one of lot
 // A25, 252 for the male.
-void put_ip_codes(const sheet_block& m, bool all) {
+std::string ip_code(const sheet_block& m, const seed_goods& goods, int grower) {
+  std::string lot = text_in(goods.is_lot() ? goods.record() : nullptr, lot::text::number);
+  std::erase_if(lot, [](char c) { return c < '0' || c > '9'; });
+  return lot.empty() ? "" : lot + (m.load.male.text(grower).starts_with('M') ? "2" : "1");
+}
+
+// One that tells of another lot was typed.
+void put_ip_codes(const sheet_block& m, bool all, const seed_goods& lot_before) {
   const field code = labelled("IP");
   if (!code || !m.at.contract.link()) return;
-  std::string lot = text_in(m.to.goods(1).is_lot() ? m.to.goods(1).record() : nullptr, lot::text::number);
-  std::erase_if(lot, [](char c) { return c < '0' || c > '9'; });
   for (int n = m.at.name.lines(); n; --n)
-    if (m.at.name.link(n) && (all || !code.number(n)))
-      code.put(lot.empty() ? "" : lot + (m.load.male.text(n).starts_with('M') ? "2" : "1"), n);
+    if (m.at.name.link(n) && (all || !code.number(n) || code.text(n) == ip_code(m, lot_before, n)))
+      code.put(ip_code(m, m.to.goods(1), n), n);
 }
 
 void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
@@ -406,6 +411,7 @@ int item_field() {
   if ((!was_edited() && !refused_before && !star_typed()) || !may_change(m)) return 0;
   std::string place;
   const mlDMA before = at.item.link(line);
+  const seed_goods first_before = m.to.goods(1);
   const bool is_new = !m.doc_address;
   const proposed_line proposed = &at == &m.from ? proposed_by(m, line) : proposed_line{};
   const std::vector<repeated_cell> loads =
@@ -441,7 +447,7 @@ int item_field() {
     if (line == 1 && variety != before) forget_composition(m, before);
     fill_composition(m);
   }
-  if (&at == &m.to) put_ip_codes(m, variety != before);
+  if (&at == &m.to) put_ip_codes(m, variety != before, first_before);
   renew_packet(m);
   offer_charges(m);
   spread_costs(m);

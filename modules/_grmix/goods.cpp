@@ -129,7 +129,8 @@ int item_field() {
     return 0;
   }
   if (!may_change(m)) return 0;
-  seed_choice choice{at.item.link(line), at.lot().link(line)};
+  const seed_choice before{at.item.link(line), at.lot().link(line)};
+  seed_choice choice = before;
   const bool weighs = is_mix_for_acres(m, at, line);
   if (!take_goods(m, at, line, choice)) return 0;
   if (!choice.variety) {
@@ -141,7 +142,8 @@ int item_field() {
   const bool is_whole = m.to.lines() < 2 && m.to.share.number() == quantity_one;
   if (weighs || (is_whole && (&at == &m.from || line == 1))) m.to.quantity.put("");
   if (weighs) m.to.unit.put("L");
-  for (const field f : {at.cost, at.package, at.location}) f.put("", line);
+  if (choice.variety != before.variety || choice.lot != before.lot)
+    for (const field f : {at.cost, at.package, at.location}) f.put("", line);
   const bool is_seed = !seed_goods(choice.variety, m.database).has_class("NSD");
   if (&at == &m.from && line > 1 && at.is_pls.empty(line))
     at.is_pls.put(is_seed ? at.is_pls.text(line - 1) : "", line);

@@ -1,6 +1,7 @@
 // What a receiving sheet takes from growers' contracts and purchase orders.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "grkit/pure_seed.h"
 #include "seedstock/receipts.h"
 #include "sheets.h"
 #include "sheets_inside.h"
@@ -17,10 +18,12 @@ bool receives(const record_buffer* sheet) {
   return is_in_books(sheet) && list_shares_item(types, "6") && !list_shares_item(types, "U");
 }
 
-// Contracts count what the grower delivers, unless they are for clean seed.
+// Contracts count what the grower delivers, unless they are for clean seed. Older ones keep that code as
+// three.
 bool is_for_clean_seed(int db, mlDMA contract) {
-  const record_ptr r = read_of(db, T_BQ, contract);
-  return list_shares_item(occ_text(r.get(), seed_purchase_order::text::status, 1), "CLN");
+  const std::string codes = text_in(read_of(db, T_BQ, contract).get(), seed_purchase_order::text::status);
+  const auto has = [&](const char* code) { return list_shares_item(codes.c_str(), code) != 0; };
+  return has("CLN") || (has("C") && has("L") && has("N"));
 }
 
 std::vector<receipt_line> receipts_of(int db, const record_buffer* sheet) {
@@ -40,6 +43,7 @@ std::vector<receipt_line> receipts_of(int db, const record_buffer* sheet) {
     r.wanted.quantity = static_cast<double>(l.quantity) / quantity_one / share;
     r.wanted.unit = {l.unit};
     r.wanted.place = l.place;
+    r.wanted.pure_share = lot_pls_pct({l.lot, db});
   }
   return receipts;
 }

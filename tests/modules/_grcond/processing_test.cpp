@@ -80,7 +80,13 @@ TEST_F(seed_plant, counts_loads_without_their_dirt_on_a_contract_for_clean_seed)
                 undone("V") + "go BQ\nenter 3001\n" + undone("U") +
                 "press F9\nopen RECEIVER\nenter 3001 | WHT88.W2 | 30000 | 18000\ngo PE\nenter 90\n"
                 "expect QT:1 = 10800\npress F10\nexpect GC empty\npress F9\n"
-                "open INVENTORY\nenter WHT88\nexpect RE = 820.0000\n"),
+                "open INVENTORY\nenter WHT88\nexpect RE = 820.0000\npress F9\n"
+                // It is for what is delivered, after all
+                "open GROWERCONTRACT\ngo BQ\nenter 3001\ngo FL\npress End Backspace x9\nexpect FL "
+                "empty\npress F10\n"
+                "expect NM empty\npress F9\nopen RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\ngo "
+                "DE\nenter Damp\n"
+                "press F10\nexpect GC empty\npress F9\nopen INVENTORY\nenter WHT88\nexpect RE = 800.0000\n"),
             "");
 }
 
@@ -150,7 +156,8 @@ TEST_F(seed_plant, takes_another_variety_of_the_specie_from_a_contract_when_told
           "open INVENTORY\ngo CODE\nenter WHT89\ngo NAME\nenter 89\ngo SPECIE\nenter WHEAT\n"
           "go UNIT\nenter B\nclick Details\ngo BUSHEL\nenter 60LB\npress F10\nexpect CODE empty\npress F9\n"
           "open RECEIVER\nenter 3001 | WHT89.W25\nmessage add it now\nanswer Y\n"
-          "enter 10000 | 4000\nexpect G4:1 = 2100\nexpect IP:1 = 251\n"
+          "enter 10000 | 4000\nexpect G4:1 = 2100\nexpect IP:1 = 251\ngo IT:1\nenter WHT89.W26\n"
+          "message add it now\nanswer Y\nexpect IP:1 = 261\n"
           "press F10\nmessage 89 not found on order\nanswer Y\nexpect GC empty\npress F9\n" +
           open_on_contract("900") + "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n" + undone("V") +
           "press F9\n" + open_on_contract("1000")),

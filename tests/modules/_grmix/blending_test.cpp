@@ -193,6 +193,12 @@ TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of
   EXPECT_FALSE(is_blended("PLOT1.W1"));
 }
 
+TEST_F(blender, leaves_a_component_where_it_lies_when_it_is_typed_again) {
+  EXPECT_EQ(company.play("open BLEND\ngo IF:1\nenter CLV12.C3 | 40\nexpect FLO:1 = WH1\ngo IF:1\n"
+                         "enter CLV12.C3\nexpect FLO:1 = WH1\n"),
+            "");
+}
+
 TEST_F(blender, offers_templates_bills_and_what_there_is_of_a_component) {
   const std::string finished = "enter ALF301 | 60 | CLV12 | 40\ngo IT:1\nenter PLOT1\n" + filed;
   EXPECT_EQ(company.play("pass Blend Name\nopen BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\ngo IF:1\n" +
