@@ -215,7 +215,7 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
   const std::string said =
       company.play(find + "go BIL:1\ntype X\nwait 2000\n" + bill +
                    // Its price has four decimals: 10107 times 0.0099 are 100.06.
-                   "go CO\nenter Thanks\npress F11\nexpect @ = Select:\nexpect GT = 100.00\n"
+                   "click Details\ngo CO\nenter Thanks\npress F11\nexpect @ = Select:\nexpect GT = 100.00\n"
                    "press F9\n");
   other.join();
   EXPECT_EQ(said, "");
