@@ -122,8 +122,8 @@ std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
 }
 
 // Documents tell no hour. What came stands first, until the journal tells that some was taken before it: that
-// has cost what the lot did then. All corrections of the lot's own cost belong to the first one. False:
-// nobody knows.
+// has cost what the lot did then. Corrections of the lot's own cost that followed from its documents belong
+// to the last one that somebody has told. False: nobody knows.
 bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
   const auto is_told = [](const lot_line& l) { return l.kind == cost_of::lot && !l.is_late; };
   const auto are_mixed = [&](const auto& test) {
@@ -134,12 +134,16 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
   for (const lot_line& l : day) journals.insert(l.journal);
   const std::map<mlDMA, int> order = order_of_filing(db, journals);
   if (order.empty()) return false;
-  int told = std::numeric_limits<int>::max();
-  for (const lot_line& l : day)
-    if (is_told(l)) told = std::min(told, order.at(l.journal));
+  int first = std::numeric_limits<int>::max(), last = std::numeric_limits<int>::min();
+  for (const lot_line& l : day) {
+    if (is_told(l)) first = std::min(first, order.at(l.journal));
+    if (l.is_own) last = std::max(last, order.at(l.journal));
+  }
+  const auto place_of = [&](const lot_line& l) {
+    return l.is_own || !is_told(l) ? order.at(l.journal) : std::max(first, last);
+  };
   std::vector<lot_line> filed(day.begin(), day.end());
-  std::ranges::stable_sort(filed, {},
-                           [&](const lot_line& l) { return is_told(l) ? told : order.at(l.journal); });
+  std::ranges::stable_sort(filed, {}, place_of);
   for (const lot_line& l : filed)
     if ((quantity += l.quantity) < 0) return false;
   std::ranges::copy(filed, day.begin());

@@ -69,6 +69,7 @@ bool post_lot_entry(int db, const lot_entry& e) {
   const std::string number = next_entry_number(db);
   occ_put_text2(entry.get(), columns::number, 1, number.c_str());
   occ_put_text2(entry.get(), columns::kind, 1, e.kind);
+  if (*e.told) occ_put_text2(entry.get(), columns::kind, 2, e.told);
   put_fixed_int(entry.get(), seed_entry::fixed::flags, seed_entry::flags::inventory_change);
   current_pws()->raise(flag::keep_locked);
   const mlDMA address = rcwrt(db, entry.get());

@@ -11,6 +11,7 @@
 
 namespace entry_of {
 constexpr char count[] = "COUNT", cost[] = "COST", forward[] = "FORWARD";
+constexpr char told[] = "Told";  // text of a cost that somebody has told; others follow from documents
 }
 
 struct lot_entry {
@@ -18,6 +19,7 @@ struct lot_entry {
   std::uint16_t day;
   lot_move moved;  // its cents are posted to the lot's inventory account
   composite_account against;
+  const char* told = "";  // the line's text
 };
 // Inside a change that holds the lock of their table, since numbers are given out under that.
 bool post_lot_entry(int db, const lot_entry&);

@@ -67,8 +67,8 @@ void put_unposted(record_buffer* lot, amount cents) {
 }
 
 // What a lot is worth more or less than was paid for it, when nobody has told yet why.
-bool post_variance(int db, const lot_move& m, std::uint16_t day) {
-  return post_lot_entry(db, {entry_of::cost, day, m, variance_account(db)});
+bool post_variance(int db, const lot_move& m, std::uint16_t day, const char* told = "") {
+  return post_lot_entry(db, {entry_of::cost, day, m, variance_account(db), told});
 }
 
 record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
@@ -479,7 +479,8 @@ bool correct_lot(int db, mlDMA address, amount cost) {
     put_unposted(lot.get(), 0);
     if (total(more.cents))
       put_told_cost(lot.get(), stock_of(goods) > 0 ? cost : 0, lines_of_lot(db, address));
-    if (!rcwrt(db, lot.get()) || (total(more.cents) && !post_variance(db, more, day))) return false;
+    if (!rcwrt(db, lot.get()) || (total(more.cents) && !post_variance(db, more, day, entry_of::told)))
+      return false;
     log_change(before.get(), read(db, address).get(), "LOT", ee::action::cost_corrected);
     return true;
   });
@@ -652,8 +653,13 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
     const record_ptr sheet =
         read(db, sheets.handle ? index_cursor(db, sheets.handle).is(number.c_str()).first() : 0);
     const posted_on day = journal_of(db, r);
-    if (text_in(r, seed_entry::text::kind) == entry_of::cost)
-      return all.take(r, of_entry, cost_of::lot, "Correction " + number, day);
+    if (text_in(r, seed_entry::text::kind) == entry_of::cost) {
+      const std::size_t first = all.lines.size();
+      all.take(r, of_entry, cost_of::lot, "Correction " + number, day);
+      for (std::size_t n = first; n < all.lines.size(); ++n)
+        all.lines[n].is_own = text_in(r, seed_entry::text::kind, 2) == entry_of::told;
+      return;
+    }
     if (!sheet || occ_value(sheet.get(), process::value::entry, 1) != head_of(r)->address)
       return all.take(r, of_entry, cost_of::entry, "Count " + number, day);
     const int from = std::max(occ_count_values(sheet.get(), process::value::from_variety),

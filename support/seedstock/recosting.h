@@ -38,6 +38,7 @@ struct lot_line {
   // Sold before it came, at another cost: what that line has posted as a variance. Of kind `lot`, too.
   bool is_late = false;
   mlDMA journal = 0;
+  bool is_own = false;  // of kind `lot`: somebody has told it
   amount cost() const {
     return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
   }

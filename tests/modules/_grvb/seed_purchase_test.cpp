@@ -636,6 +636,21 @@ TEST_F(seed_buyer, counts_freight_for_the_seed_that_came_with_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 500 of 1000 pounds are sold between, and 100 come at 1.00.
+TEST_F(seed_buyer, leaves_a_lot_alone_that_was_told_its_cost_twice_on_a_day) {
+  const std::string told =
+      "open LOTCOST\nenter ALF301.K1\npress F6\nmessage What does it cost\nanswer 1.80\npress F9\n";
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 1000, 2.00) + told +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 500 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\n" +
+                       bought("K-2", 100, 1.00) + told +
+                       "open LOTCOST\nenter ALF301.K1\npress F7\nmessage All that was taken\nanswer\n"
+                       "expect ALL = 1080.00\n",
+                   "IRIS"),
+      "");
+}
+
 // 300 of 1000 pounds were sold at 3.50 before the lot was told to cost 4.00, and 100 afterwards. The bill
 // says 3.80: so the first have cost that, and the others what they did.
 TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_what_followed_is_corrected) {
