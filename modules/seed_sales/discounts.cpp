@@ -1,5 +1,7 @@
 // Discounts of a variety: lines of their own, below the line that they lower.
 #include <cstdlib>
+#include <numeric>
+#include <utility>
 #include "alerts/alerts.h"
 #include "customer.h"
 #include "grkit/line_worth.h"
@@ -14,7 +16,7 @@ namespace {
 
 int type_of(const seed_sale_block& m, const record_buffer* variety, int line) {
   const std::string text = m.at.description.text(line);
-  int n = text.empty() ? 0 : occ_count(variety, variety::text::discount_name);
+  int n = !variety || text.empty() ? 0 : occ_count(variety, variety::text::discount_name);
   while (n && text != text_in(variety, variety::text::discount_name, n)) --n;
   return n;
 }
@@ -118,15 +120,31 @@ int offer_discounts(seed_sale_block& m, int line) {
   return last;
 }
 
-// Its item goes. What was copied by mistake leaves them to the line above.
+// Their item goes.
 void drop_discounts(const seed_sale_block& m, int line) {
-  const seed_sale_fields& at = m.at;
-  const record_ptr variety = get::read(T_ITEM, at.item.link(line));
-  const bool is_copy = line > 1 && at.item.link(line - 1) == at.item.link(line) &&
-                       at.lot().link(line - 1) == at.lot().link(line) &&
-                       at.ordered.text(line - 1) == at.ordered.text(line);
-  if (!variety || is_copy) return;
-  for (int last = last_discount(m, variety.get(), line); last > line; --last) remove_line(m, last);
+  const int last = m.at.item.link(line) ? last_discount(m, line) : line;
+  for (int discount = last; discount > line; --discount) remove_line(m, discount);
+}
+
+// The copy stands right below the first one, above its discounts. Each gets its own:
+//
+//   item, copy, A, B    ->    item, A, B, copy, A, B
+void copy_discounts(seed_sale_block& m) {
+  const int item = std::exchange(m.copied_line, 0), copy = item + 1;
+  if (!item || !m.changed || !m.at.item.link(copy)) return;
+  const int last = last_discount(m, copy);
+  if (last == copy) return;
+  for (int line = last; line > copy; --line) copy_line(m, line);
+  std::vector<int> lines(item);
+  std::iota(lines.begin(), lines.end(), 1);
+  for (int line = copy + 1; line <= last; ++line) lines.push_back(2 * line - copy - 1);
+  lines.push_back(copy);
+  for (int line = copy + 1; line <= last; ++line) lines.push_back(2 * line - copy);
+  reorder_lines(m, lines);
+  const int copy_now = last;
+  m.at.group.put("", copy_now);
+  for (int line = copy_now + 1; line <= std::ssize(lines); ++line) tie_to_item(m, copy_now, line);
+  redisplay();
 }
 
 static void renew_discount(const seed_sale_block& m, int line) {

@@ -73,6 +73,7 @@ struct seed_sale_block : document_block {
 
   amount summed;             // the lines' amounts, when they were last added up
   bool lines_moved;          // some were copied, inserted or removed since
+  int copied_line;           // just now; 0: none
   std::size_t mixes_summed;  // which lines were parts of which mix then: a number that tells another grouping
   std::size_t parts_summed;  // likewise of what these parts were: a mix has the price that was typed until
                              // they change
@@ -167,6 +168,7 @@ void insert_discount(const seed_sale_block&, int item, int line, const std::stri
                      const composite_account&);
 int last_discount(const seed_sale_block&, int line);  // that belongs to the item; itself: it has none
 void drop_discounts(const seed_sale_block&, int line);         // that belong to it
+void copy_discounts(seed_sale_block&);                         // those of a line that has just been copied
 void follow_with_discounts(const seed_sale_block&, int line);  // its quantity has changed
 void follow_price(const seed_sale_block&, int line, amount before,
                   bool in_other_unit = false);  // so has its exact price

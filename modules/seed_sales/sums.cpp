@@ -264,9 +264,11 @@ void renew_lines_below(const seed_sale_block& m, int line) {
 // Commands for whole lines ----------------------------------------------------------------------------------
 
 void note_moved_lines(document_block& b) {
-  const int event = current_pws()->reqevent;
-  if (event == field_event::copy_line || event == field_event::insert_line)
-    static_cast<seed_sale_block&>(b).lines_moved = true;
+  auto& m = static_cast<seed_sale_block&>(b);
+  const PWS* task = current_pws();
+  if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
+  m.lines_moved = true;
+  if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
 }
 
 // It is about to go, and counts no longer: neither in the sums nor in the mix above it.
@@ -292,6 +294,7 @@ amount sum_of_lines(const seed_sale_block& m) {
 void follow_copied_lines(document_block& b) {
   auto& m = static_cast<seed_sale_block&>(b);
   follow_currency(m);
+  copy_discounts(m);
   if (!b.changed || (!m.lines_moved && sum_of_lines(m) == m.summed)) return;
   m.lines_moved = false;
   b.kind->totals(b);
