@@ -4,6 +4,7 @@
 // that. Either way cost of sales and the inventory account get the same cents. Seed that a line has taken
 // before keeps its cost.
 #include <cmath>
+#include <span>
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "modules/document/payments.h"
@@ -79,6 +80,43 @@ void put_cost(const record_buffer* stored, record_buffer* invoice, const seed_go
                   rounded_product(-total(m.cents), per_cent, shipped_quantity(invoice, n)));
 }
 
+// Of the credited invoice and its other memos.
+std::vector<lot_move> moves_credited(const filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  const record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.in(f.screen.get()).link());
+  if (!sale || is_memo(sale.get())) return {};
+  std::vector<lot_move> all = moves_of(sale.get());
+  for (const record_ptr& memo : other_memos(m, sale.get()))
+    for (lot_move& move : moves_of(memo.get())) all.push_back(std::move(move));
+  return all;
+}
+
+// Seed that comes back in parts is rounded each time. The last part brings all that is still out of the lot,
+// and the cents that this has cost.
+struct still_out {
+  still_out(const lot_move& back, std::span<const lot_move> credited, std::span<const lot_move> above) {
+    for (const std::span<const lot_move> moves : {credited, above})
+      for (const lot_move& m : moves) {
+        if (m.lot != back.lot || (!m.lot && m.variety != back.variety)) continue;
+        quantity -= m.quantity;
+        for (int c = 0; c < cost_category::count; ++c) cents[c] -= m.cents[c];
+        ++roundings;
+      }
+    if (credited.empty() || back.quantity <= 0) quantity = 0;
+  }
+  void settle_quantity(lot_move& back) const {
+    if (quantity > 0 && std::abs(quantity - back.quantity) <= roundings) back.quantity = quantity;
+  }
+  void settle_cents(lot_move& back) const {
+    for (int c = 0; c < cost_category::count && quantity > 0 && back.quantity == quantity; ++c)
+      if (std::abs(cents[c] - back.cents[c]) <= roundings) back.cents[c] = cents[c];
+  }
+
+ private:
+  amount quantity = 0, roundings = 0;
+  cost_split cents = {};
+};
+
 moving_document document_of(const filing& f, std::uint16_t day) {
   return {f.address, text_in(f.record.get(), text::number), day};
 }
@@ -114,6 +152,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
   record_buffer* const invoice = f.record.get();
   const std::uint16_t day = m.at.date.in(f.screen.get()).day();
   const record_buffer* const stored = standing_version(f);
+  const std::vector<lot_move> credited = moves_credited(f);
   std::vector<lot_move> moves;
   std::vector<int> lines;
   goods_at_hand known(m.database);
@@ -128,7 +167,10 @@ bool move_goods(filing& f, std::uint32_t letters) {
                     goods))
       return false;
     if (!move.quantity) continue;
+    const still_out out(move, credited, moves);
+    out.settle_quantity(move);
     put_cost(stored, invoice, goods, n, move);
+    out.settle_cents(move);
     moves.push_back(move);
     lines.push_back(n);
   }
