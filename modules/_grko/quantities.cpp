@@ -8,6 +8,7 @@
 #include "grko.h"
 #include "modules/seed_sales/orders.h"
 #include "screen/screen.h"
+#include "seedstock/order_links.h"
 #include "tables/seed_order.h"
 
 namespace {
@@ -36,11 +37,14 @@ amount delivered(const order_block& m, int line) {
                        SeparateHowpak(text_in(order, text::package, at)).package};
   double quantity = static_cast<double>(bulk) / quantity_one;
   if (bulk) to_uomf(&quantity, unit, unit_of(m, line), goods_of(m, line));
-  const bool by_pls = !m.at.is_pls.empty(line);
-  if (!by_pls && !pure) return std::llround(quantity * quantity_one);
-  constexpr int thousandth = 10;  // finer figures only come from the conversion
-  const double share = by_pls ? static_cast<double>(m.at.pls_share.number(line)) : quantity_one;
-  return std::llround(quantity * share / thousandth) * thousandth;
+  const bool by_pls = !m.at.is_pls.empty(line), was_pure = is_open_in_pure(order, at);
+  if (by_pls == was_pure && !pure) return std::llround(quantity * quantity_one);
+  const amount known = m.at.pls_share.number(line);
+  const double share = known ? static_cast<double>(known) / quantity_one : 1;
+  if (by_pls && !was_pure) quantity *= share;
+  if (!by_pls && was_pure) quantity /= share;
+  constexpr int per_unit = 1000;  // finer figures only come from the conversion
+  return std::llround(quantity * per_unit) * (quantity_one / per_unit);
 }
 
 // What he gets on top is measured as the rest of the line is.
@@ -119,7 +123,8 @@ void put_open(const order_block& m, int line) {
 
 // Of a copied line nothing has been shipped yet.
 void follow_order_lines(document_block& b) {
-  const order_block& m = order_of(b);
+  order_block& m = order_of(b);
+  copy_discounts(m);
   std::set<std::string> met;
   for (int line = 1, last = m.lines_moved ? last_line(m) : 0; line <= last; ++line) {
     const std::string number = m.own.line_number.text(line);

@@ -68,7 +68,7 @@ void note_order(seed_sale_block& m, const record_buffer* order) {
 
 // What the lines take is still open on their lines of the order.
 static bool covers_lines(const seed_sale_block& m, const record_buffer* order) {
-  constexpr double rounding = 0.5 / quantity_one;
+  constexpr double rounding = 2.5 / quantity_one;
   std::map<int, double> left;
   for (int line = last_line(m); line; --line) {
     const int number = std::atoi(m.at.source_line.text(line).c_str()),
@@ -80,9 +80,8 @@ static bool covers_lines(const seed_sale_block& m, const record_buffer* order) {
     const seed_unit sold_by{text_in(order, text::unit, from),
                             SeparateHowpak(text_in(order, text::package, from)).package};
     if (!to_uomf(&taken, unit_of(m, line), sold_by, goods)) continue;
-    if (const amount share = m.at.pls_share.number(line);
-        share && goods.is_lot() && is_open_in_pure(order, from))
-      taken *= static_cast<double>(share) / quantity_one;
+    if (goods.is_lot())
+      taken *= pure_factor(static_cast<double>(m.at.pls_share.number(line)) / quantity_one, order, from);
     double& rest = left.try_emplace(from, num_text_to_double(open.c_str())).first->second;
     rest -= taken;
     if (taken > 0 && rest < -rounding) return false;

@@ -12,7 +12,15 @@ amount quantity_in(const record_buffer* r, int field, int line) {
 }
 }
 
-amount pure_line::shown(amount bulk) const { return bulk_to_pls(lot, bulk, fraction); }
+// What was typed is the roundest quantity that is as much, also where a part of it has been shipped since.
+amount pure_line::shown(amount bulk) const {
+  const amount exact = bulk_to_pls(lot, bulk, fraction);
+  for (const amount step : {10000, 1000, 100, 10})
+    if (const amount round = rounded_quotient(exact, step) * step;
+        std::abs(pls_to_bulk(lot, round, fraction) - bulk) <= 1)
+      return round;
+  return exact;
+}
 
 // Several prices have the same one in bulk: what was typed is the roundest of them.
 amount pure_line::shown_price(amount bulk, amount agreed) const {

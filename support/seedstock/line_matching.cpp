@@ -75,13 +75,15 @@ bool matching::fits_place(const matched_line& l) {
 void matching::take(matched_line& l) {
   const seed_goods goods(wanted.lot ? wanted.lot : wanted.variety, db);
   const seed_unit theirs = unit_of(l), ours = unit_of(wanted);
-  double factor = units_in(ours, theirs, goods).value_or(1);
-  if (l.is_pure && !wanted.is_pure && wanted.pure_share > 0) factor *= wanted.pure_share;
-  const double needed = rounded(wanted.quantity * factor);
+  const double factor = units_in(ours, theirs, goods).value_or(1) * pure_factor(wanted, l);
+  double needed = rounded(wanted.quantity * factor);
+  constexpr double roundings =
+      2.5 / quantity_one;  // of both documents: nothing is left of what was pure live seed
+  if ((l.is_pure || l.is_for_pure) && std::fabs(needed - l.quantity) < roundings) needed = l.quantity;
   const double served = below_zero ? needed : std::min(needed, l.quantity);
   l.quantity = rounded(l.quantity - served);
   wanted.quantity = served == needed ? 0 : (needed - served) / factor;
-  found.push_back({l.number, served, theirs});
+  found.push_back({l.number, served, theirs, l.is_pure});
 }
 
 void matching::pass(int from) {
@@ -110,6 +112,13 @@ bool matching::relax() {
     by_specie = any_lot = any_package = any_location = any_ship_date = true;
   return true;
 }
+}
+
+double pure_factor(const matched_line& wanted, const matched_line& other) {
+  const double have = wanted.is_pure ? 1 : wanted.pure_share, count = other.is_pure       ? 1
+                                                                      : other.is_for_pure ? other.pure_share
+                                                                                          : 0;
+  return have > 0 && count > 0 ? have / count : 1;
 }
 
 std::vector<serving> match_line(int db, std::vector<matched_line>& lines, const matched_line& wanted,
@@ -146,6 +155,7 @@ double quantity_for(int db, const matched_line& l, const serving& part) {
   double quantity = part.quantity;
   const quiet_units quiet;
   if (!part.unit.unit.empty()) to_uomf(&quantity, part.unit, unit_of(l), {l.lot ? l.lot : l.variety, db});
+  if (part.is_pure && !l.is_pure && l.pure_share > 0) quantity /= l.pure_share;
   return std::round(quantity * quantity_one) / quantity_one;
 }
 
@@ -168,7 +178,7 @@ std::string text_of(const served& s) {
   for (const serving& part : s.by)
     if (part.quantity != 0)
       text += (text.empty() ? "" : " ") + std::to_string(part.number) + ":" + quantity_text(part.quantity) +
-              unit_in_word(part.unit);
+              unit_in_word(part.unit) + (part.is_pure ? "*" : "");
   return text.empty() ? "" : quantity_text(s.quantity) + "=" + text;
 }
 
@@ -178,10 +188,12 @@ served served_in(const std::string& text) {
   for (std::string word; words >> word;) {
     const std::size_t colon = word.find(':');
     if (colon == word.npos) continue;
+    const bool is_pure = word.ends_with('*');
+    if (is_pure) word.pop_back();
     const std::size_t unit = std::min(word.find_first_not_of("0123456789.-", colon + 1), word.size());
     s.by.push_back({std::atoi(word.c_str()),
                     num_text_to_double(word.substr(colon + 1, unit - colon - 1).c_str()),
-                    unit_in(word.substr(unit))});
+                    unit_in(word.substr(unit)), is_pure});
   }
   return s;
 }

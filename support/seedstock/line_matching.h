@@ -18,14 +18,18 @@ struct matched_line {
   bool closed = false;
   bool is_pure = false;   // the quantity is for pure live seed, and no lot tells yet how much that is in bulk
   double pure_share = 0;  // of its lot; 0: unknown
+  bool is_for_pure = false;  // in bulk of its lot, but another one serves with as much pure live seed
 };
 
 seed_unit unit_of(const matched_line&);  // with the package by which it is counted
+// How much of the other line a pound of this one's lot makes up for, where that is for pure live seed.
+double pure_factor(const matched_line& wanted, const matched_line& other);
 
 struct serving {
   int number = 0;       // of the line that serves
   double quantity = 0;  // in the unit that it had then
   seed_unit unit = {};  // that one; empty: the line still has it
+  bool is_pure = false;  // of pure live seed: the line had no lot yet
 };
 // What goes back into the line, which may be sold by another unit by now.
 double quantity_for(int db, const matched_line&, const serving&);
@@ -38,8 +42,8 @@ struct match_rules {
 std::vector<serving> match_line(int db, std::vector<matched_line>& lines, const matched_line& wanted,
                                 const match_rules&, bool* is_short);
 
-// As documents keep it with their line: "10=3:4L 4:6U/50LB_BAG", for 10 of its own unit 4 pounds of line 3 and 6 bags
-// of line 4.
+// As documents keep it with their line: "10=3:4L* 4:6U/50LB_BAG", for 10 of its own unit 4 pounds of pure
+// live seed of line 3 and 6 bags of line 4.
 struct served {
   double quantity = 0;
   std::vector<serving> by;

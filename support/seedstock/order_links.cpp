@@ -29,9 +29,12 @@ static double pure_share_of(const record_buffer* order, int n) {
   return occ_value(order, value::lot, n) ? share : 0;
 }
 
+static bool is_for_pure(const record_buffer* order, int n) {
+  return !text_in(order, text::is_pls, n).empty() && !is_by_area(text_in(order, text::unit, n));
+}
+
 bool is_open_in_pure(const record_buffer* order, int n) {
-  return !text_in(order, text::is_pls, n).empty() && !is_by_area(text_in(order, text::unit, n)) &&
-         pure_share_of(order, n) == 0;
+  return is_for_pure(order, n) && pure_share_of(order, n) == 0;
 }
 
 namespace {
@@ -84,7 +87,8 @@ matched_line line_in(const record_buffer* order, int n) {
           std::atoi(occ_text(order, text::line_number, n)),
           list_shares_item(occ_text(order, text::line_codes, n), "C") != 0,
           is_open_in_pure(order, n),
-          pure_share_of(order, n)};
+          pure_share_of(order, n),
+          is_for_pure(order, n)};
 }
 
 int lines_in(const record_buffer* order) {
@@ -154,7 +158,7 @@ served drawing::give_back(mlDMA from, served s, double open) {
     const int n = r ? numbered_line_of(r, part.number) : 0;
     if (!n) continue;
     const double left = num_text_to_double(occ_text(r, text::open, n)),
-                 more = quantity_for(db, line_in(r, n), {part.number, returned, part.unit});
+                 more = quantity_for(db, line_in(r, n), {part.number, returned, part.unit, part.is_pure});
     const bool is_for_one = text_in(r, text::ordered, n).empty() && left + more == 1;  // freight, say
     occ_put_text2(r, text::open, n, is_for_one ? "" : quantity_text(left + more).c_str());
   }
@@ -329,6 +333,12 @@ bool relist_documents_of(int db, mlDMA variety, mlDMA keeper) {
       if (l.lot) with_lots.insert({l.lot, T_LOT, lot::value::orders});
     return !document || relist(db, address, with_lots, lists_of(db, document.get()));
   });
+}
+
+double pure_factor(double share, const record_buffer* order, int line) {
+  matched_line of_lot;
+  of_lot.pure_share = share;
+  return pure_factor(of_lot, line_in(order, line));
 }
 
 bool source_answers::accepts(const record_buffer* wanted, const record_buffer* offered) const {

@@ -49,6 +49,8 @@ bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, recor
 int numbered_line_of(const record_buffer* order, int number);  // 0: it has none
 // What is open of the line is pure live seed: it has no lot yet that tells how much that is in bulk.
 bool is_open_in_pure(const record_buffer* order, int line);
+// How much of what is open there a pound of a lot makes up for that is pure live seed to this part.
+double pure_factor(double share, const record_buffer* order, int line);
 
 // An invoice ships from its orders in the same way. `stored` and `now` have its lines as if it were an order.
 struct shipment {

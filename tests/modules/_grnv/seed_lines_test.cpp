@@ -267,7 +267,7 @@ expect UC:1 = 50.0000)"),
             "");
 }
 
-// Discounts go with their item, but not with a copy of it. An item that nobody knows is told wherever its
+// Discounts go with their item, and a copy of it has its own. An item that nobody knows is told wherever its
 // line has gone.
 TEST_F(seed_counter, charges_what_is_left_when_a_clerk_changes_his_mind) {
   constexpr char orders[] = R"(pass this season
@@ -297,7 +297,10 @@ press Enter
 press Escape
 go QO:1
 press Ctrl+G
-go QO:2
+go QO:3
+enter 5
+expect SU = 3,434.25
+go QO:3
 press Ctrl+Del
 go PR
 expect SU = 2,289.50
@@ -485,13 +488,26 @@ TEST_F(seed_counter, owes_for_a_trait_what_the_grower_has_agreed_on) {
             "");
 }
 
-// Of 1,000 pounds of pure live seed 300 are 367.7 in bulk, as the lot tells that is shipped.
+// Of 1,000 pounds of pure live seed 300 are 367.7 in bulk, as the lot tells that is shipped. 400 are 400 also
+// out of another lot than was ordered, with less of it.
 TEST_F(seed_counter, leaves_an_order_for_pure_live_seed_the_rest_of_that) {
+  const std::string order = "open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 1000 | ",
+                    invoice = "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 2600",
+                    filed = "press F10\nexpect NA empty\n";
   EXPECT_EQ(
-      play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 1000 | BRM40\nclick Seed\ngo PL:1\n"
-           "expect OQ:1 = 1000\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\n"
-           "go KO:1\nenter 26001\nclick Sale\ngo IN:1\nenter BRM40.B7\ngo QS:1\nenter 300\npress F10\n"
-           "expect NA empty\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect QS:1 = 700\n"),
+      play(order + "BRM40\nclick Seed\ngo PL:1\nexpect OQ:1 = 1000\n" + filed + "press F9\n" + invoice +
+           "1\nclick Sale\ngo IN:1\nenter BRM40.B7\ngo QS:1\nenter 300\n" + filed + "press F9\n" + invoice +
+           "1\nexpect QS:1 = 700\npress F9\nmessage Abandon\nanswer Y\nopen KO\ngo ON\nenter 26001\n"
+           "expect @ = Select:\ngo OQ:1\nenter 1200\nexpect QO:1 = 900\ngo IN:1\nenter BRM40.B7\n" +
+           filed +
+           "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\n"
+           "answer V\nexpect @ = Add:\npress F9\n" +
+           invoice +
+           "1\nexpect QS:1 = 1200\npress F9\n"
+           "message Abandon\nanswer Y\n" +
+           order + "ALF301.A26\nclick Seed\ngo PL:1\ngo OQ:1\nenter 1000\n" + filed + "press F9\n" + invoice +
+           "2\nclick Sale\ngo IN:1\nenter ALF301.A27\ngo QS:1\nenter 400\n" + filed + "press F9\n" + invoice +
+           "2\nexpect QS:1 = 600\n"),
       "");
 }
 
