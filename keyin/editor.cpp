@@ -438,7 +438,8 @@ bool has_impossible_date(PWS* task) {
                         task->date_reference);
 }
 
-// The mouse may only look at something, and the date is typed on: the screen finishes it when the cursor goes.
+// The mouse may only look at something, and the date is typed on: the screen finishes it when the cursor
+// goes.
 static void finish_text(editing& e) {
   inp_vals& in = e.in;
   PWS* const task = e.task;

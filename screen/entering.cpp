@@ -231,11 +231,11 @@ bool entry::tell(int spot, int at, int event) {
   const bool of_prompt = spot > 0 && spot <= task->maxprompt && binds_key(task, spot, key);
   if (!of_prompt && !binds_key(task, 0, key)) return false;
   std::optional<flag_scope> not_theirs;
-  if (spot) {
-    if (!finish_field()) return true;
-  } else {  // beside everything: the typing goes on
+  if (!spot && task->input.field_flags & field_flag::date) {  // beside everything: half a date is typed on
     store();
     not_theirs.emplace(task, flag::changed, false);
+  } else if (!finish_field()) {
+    return true;
   }
   const pass_scope only_these(task, own_entries);
   task->reqevent = static_cast<std::uint16_t>(event);

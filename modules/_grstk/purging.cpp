@@ -16,9 +16,9 @@ int SedPurgeInv() {
   const carried_result done = carry_stock_forward(current_database(), {.day = day});
   labelled("NUMBER").put(done.last_number);
   const std::string said =
-      !done.why.empty() ? done.why
-                        : std::to_string(done.lines) + (done.lines == 1 ? " lot was" : " lots were") +
-                              " carried forward.";
+      !done.why.empty()
+          ? done.why
+          : std::to_string(done.lines) + (done.lines == 1 ? " lot was" : " lots were") + " carried forward.";
   show_alert(alert::plain, said.c_str());
   if (!done.is_carried) {  // without it nothing is put away
     labelled("DAY").go();

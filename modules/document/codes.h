@@ -1,5 +1,5 @@
-// Codes that documents keep as a text (document::flag_text): single letters and figures, which are flags, and in some
-// tables one word: "5,CLN".
+// Codes that documents keep as a text (document::flag_text): single letters and figures, which are flags, and
+// in some tables one word: "5,CLN".
 #pragma once
 #include "document.h"
 

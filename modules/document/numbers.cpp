@@ -150,6 +150,11 @@ struct free_number {
   const char* owner = nullptr;  // of the number that was typed; null: that is free
 };
 
+// What the numbers of a series have in common: Q of Q401.
+static std::string stem_of(const std::string& number) {
+  return number.substr(0, number.find_last_not_of("0123456789") + 1);
+}
+
 // "": there is none that an index tells apart.
 static free_number next_free(const document_block& b, const std::string& typed) {
   const index_handle index = table_of(b).index[number_index];
@@ -165,7 +170,7 @@ static free_number next_free(const document_block& b, const std::string& typed) 
     // One that was only offered: its series may have gone on since, behind those that a batch is still to
     // use.
     const std::string next = is_first && !b.number_typed ? next_number(b) : "";
-    if (!next.empty() && next != number)
+    if (!next.empty() && next != number && stem_of(next) == stem_of(typed))
       text_copy_max(number, next.c_str(), length);
     else if (!next_number_text(number, length))
       return {"", owner};

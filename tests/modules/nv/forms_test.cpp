@@ -193,9 +193,9 @@ TEST_F(forms, hidden_lines_count_with_the_line_above) {
 }
 
 TEST_F(forms, nobody_picks_a_discount) {
-  ASSERT_EQ(company.play("open NV\nenter MILLER | | 2 | SHOVEL | 2\ngo DS:2\nenter Early pay | | -3.00\n" +
-                         filed),
-            "");
+  ASSERT_EQ(
+      company.play("open NV\nenter MILLER | | 2 | SHOVEL | 2\ngo DS:2\nenter Early pay | | -3.00\n" + filed),
+      "");
   expect_in(print("1001"), {"Early pay 2 2 -1.50 -3.00"});
   const std::string list = print("1001 | | P");
   expect_in(list, {"SHOVEL", "PICKED BY"});

@@ -260,19 +260,19 @@ TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
   EXPECT_EQ(company.play(R"(
       open TAXES
       type X
-      expect TAX = XIA
+      expect TAX = X
       open TAXES
       expect TAX = IA
       type Y
       press F10
-      expect TAX = XIA
+      expect TAX = X
       press F10
       message Somebody else has changed this list
       answer
       press Escape
       message Abandon your changes
       answer N
-      expect TAX = XIA)"),
+      expect TAX = X)"),
             "");
 }
 

@@ -456,7 +456,7 @@ TEST_F(purchase, without_goods_is_asked_about_on_the_account_of_the_stock) {
       company.play(paint + "enter 1230\npress F10\n" + told("no goods come or go", "N") +
                    "expect at AC\nenter 6310\n" + filed + hoses + "go AC:1\nenter 6310\npress F10\n" +
                    told("6310 isn't an account of that", "Y") +
-                   "expect NM empty\npress F2\ngo SV\nenter TRUCK\n" + filed +
+                   "expect NM empty\npress F2\nclick Details\ngo SV\nenter TRUCK\n" + filed +
                    "enter IRONWOOD | IW-7 | 1 | HOSE\ngo AC:1\nenter 1240\ngo DS:2\nenter Twine | 5.00\n"
                    "expect AC:2 = 5040\n" +
                    filed),
