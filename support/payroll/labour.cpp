@@ -11,6 +11,7 @@
 #include "seriesdefs/seriesdefs.h"
 #include "tables/jn.h"
 #include "tables/job.h"
+#include "tables/name.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
 
@@ -57,9 +58,19 @@ composite_account labour_in_progress(const record_buffer* job, const labour_acco
 
 // The lines -------------------------------------------------------------------------------------------------
 
-// A salary is paid once, however few of its hours a job has had.
-static amount wages_for_job(const wage_line& line, amount cost) {
-  return line.kind & pay_kind::salary ? std::min(line.pay(), cost) : line.pay();
+static amount hours_of_salary(const record_buffer* ticket) {
+  const record_ptr name(rcred(ticket->database, occ_value(ticket, timeticket::value::employee, 1)));
+  const record_ptr employee(rcred(ticket->database, occ_value(name.get(), name::value::employee, 1)));
+  return fixed_int(employee.get(), emp::fixed::standard_hours);
+}
+
+// A salary is paid once, however few of its hours a job has had: only these are the job's.
+static amount wages_for_job(const record_buffer* ticket, const wage_line& line, amount cost) {
+  if (!(line.kind & pay_kind::salary)) return line.pay();
+  const amount usual = hours_of_salary(ticket);
+  const amount salary = line.pay();
+  const amount worked = usual && line.hours ? scaled_product(salary, line.hours, usual) : salary;
+  return std::min({worked, salary, cost});
 }
 
 std::vector<job_labour> labour_of_ticket(const record_buffer* ticket) {
@@ -68,7 +79,9 @@ std::vector<job_labour> labour_of_ticket(const record_buffer* ticket) {
   for (const wage_line& line : lines_of_ticket(ticket)) {
     const amount cost = number_in(ticket, timeticket::text::job_cost, ++n);
     const mlDMA job = occ_value(ticket, timeticket::value::job, n);
-    if (job && cost) all.push_back({job, line.account, cost, wages_for_job(line, cost)});
+    if (!job || !cost) continue;
+    const bool is_salary = line.kind & pay_kind::salary;
+    all.push_back({job, line.account, cost, wages_for_job(ticket, line, cost), is_salary});
   }
   return all;
 }

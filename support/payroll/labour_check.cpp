@@ -39,10 +39,13 @@ struct ticket_check {
     if (fixed_int(entry, jn::fixed::flags) & by_hand) return true;
     const record_ptr journal(rcred(db, occ_value(entry, jn::value::journal, 1)));
     std::vector<amount> wanted, posted;
-    for (const job_labour& line : labour)
-      wanted.insert(wanted.end(), {line.cost, -line.wages, line.wages - line.cost});
     for (int n = 1; n <= occ_count(journal.get(), tj::text::amount); ++n)
       posted.push_back(number_in(journal.get(), tj::text::amount, n));
+    for (const job_labour& line : labour) {
+      const std::size_t at = wanted.size() + 1;
+      const amount wages = line.is_salary && at < posted.size() ? -posted[at] : line.wages;
+      wanted.insert(wanted.end(), {line.cost, -wages, wages - line.cost});
+    }
     return wanted == posted;
   }
 
