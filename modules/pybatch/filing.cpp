@@ -28,9 +28,9 @@ struct number_series {
   int kind = 0;  // paid_by
 };
 
-std::string next_of(int db, const number_series& series) {
+std::string next_of(int db, const number_series& series, const char* station = get::global.station_code) {
   char number[100] = "";
-  get_module_setting(db, series.module, "no", series.kind, get::global.station_code, number);
+  get_module_setting(db, series.module, "no", series.kind, station, number);
   return number;
 }
 
@@ -47,6 +47,73 @@ bool is_used(int db, const char* number) {
   const bool shared = get::global.company_flags & company_bit::shared_check_numbers;
   return index_cursor(db, py::table, py::index::number).is(number).first() ||
          (shared && get::find_exact(T_CD, cd::index::number, number));
+}
+
+// The first from there on. "": there is none.
+std::string free_from(int db, const std::string& number, bool behind_it) {
+  char next[longest_number + 1];
+  text_copy_max(next, number.c_str(), longest_number);
+  if (!*next || (behind_it && !next_number_text(next, longest_number))) return "";
+  while (is_used(db, next))
+    if (!next_number_text(next, longest_number)) return "";
+  return next;
+}
+
+bool with_numbers_locked(int db, const std::function<bool()>& body) {
+  const std::uint64_t numbering = chain_key(get::global.tables[T_PY][db].number);
+  if (!rcdlok(db, numbering)) return false;
+  const bool done = body();
+  rcdunlok(db, numbering);
+  return done;
+}
+
+// The series goes on with `next` again, unless others have gone on behind what was reserved.
+bool give_back(int db, const number_series& series, const char* station, const std::string& next,
+               const std::string& last) {
+  char behind[longest_number + 1];
+  text_copy_max(behind, last.c_str(), longest_number);
+  next_number_text(behind, longest_number);
+  return !next.empty() && next_of(db, series, station) == behind &&
+         put_module_setting(db, series.module, "no", series.kind, station, next.c_str());
+}
+
+// Notes -----------------------------------------------------------------------------------------------------
+
+// As long as a batch is filed, the company has a note of the numbers that it has reserved, in a place that
+// the batch has locked: "py|1|OFFICE|9003|9040". One in a free place is that of a station that has died.
+constexpr char notes_of[] = "pybatch", reserved_by[] = "reserved";
+constexpr int most_notes = 7;
+
+std::uint64_t key_of_place(int db, int place) {
+  return chain_key(get::global.tables[T_PY][db].number) + static_cast<std::uint64_t>(place);
+}
+
+bool take_place(int db, int place) {
+  const flag_scope no_waiting(current_pws(), flag::lock_test_only);
+  const int taken = rcdlok(db, key_of_place(db, place));
+  return taken && taken != lock_is_held;
+}
+
+int free_place(int db) {  // 0: none
+  for (int place = 1; place <= most_notes; ++place) {
+    if (!take_place(db, place)) continue;
+    char note[2] = "";
+    if (!get_module_setting(db, notes_of, reserved_by, place, nullptr, note, 1)) return place;
+    rcdunlok(db, key_of_place(db, place));
+  }
+  return 0;
+}
+
+// Gives which numbers are left over for good, or "".
+std::string settle_reserved(int db, const std::string& note) {
+  const std::vector<std::string> parts = get::split(note, '|');
+  if (parts.size() != 5) return "";
+  const std::string &module = parts[0], &station = parts[2], &first = parts[3], &last = parts[4];
+  const std::string next = free_from(db, first, false);
+  const bool all_used = num_docno_to_long(next.c_str()) > num_docno_to_long(last.c_str());
+  const number_series series{module.c_str(), std::atoi(parts[1].c_str())};
+  if (next.empty() || all_used || give_back(db, series, station.c_str(), next, last)) return "";
+  return next + " to " + last;
 }
 
 // The first number is that of the checks, or of direct deposits where the batch is for these alone.
@@ -75,6 +142,7 @@ struct batch_filing {
   std::set<int> declined = {}, last = {};  // lines: without pay; of employees who leave
   std::vector<std::string> passed_over = {};
   int filed = 0;
+  int place = 0;  // of its note of reserved numbers
 
   bool is_sound();
   bool is_confirmed();
@@ -85,6 +153,7 @@ struct batch_filing {
 
  private:
   void reserve(const number_series&, int count);
+  bool note_reserved() const;
   std::string fault_of(int line) const;
   bool is_paid_already(const record_buffer* employee) const {
     return !b.rules.only_tickets && is_paid_on(day, employee);
@@ -94,7 +163,6 @@ struct batch_filing {
   composite_account cash_for(int way) const;
   bool write_check(int line, paycheck&, number_series, std::string& why);
   std::string free_number(const number_series&) const;
-  bool with_numbers_locked(const std::function<bool()>& body) const;
 };
 
 // Before anything is written --------------------------------------------------------------------------------
@@ -171,29 +239,11 @@ bool batch_filing::is_confirmed() {
 
 // One check -------------------------------------------------------------------------------------------------
 
-// The first from there on. "": there is none.
-static std::string free_from(int db, const std::string& number, bool behind_it) {
-  char next[longest_number + 1];
-  text_copy_max(next, number.c_str(), longest_number);
-  if (!*next || (behind_it && !next_number_text(next, longest_number))) return "";
-  while (is_used(db, next))
-    if (!next_number_text(next, longest_number)) return "";
-  return next;
-}
-
 // Behind the last one that the batch has given, or what the series offers.
 std::string batch_filing::free_number(const number_series& series) const {
   const given_numbers& given = numbers[series.kind];
   const bool begins = given.last.empty() || given.is_next;
   return free_from(db, given.last.empty() ? next_of(db, series) : given.last, !begins);
-}
-
-bool batch_filing::with_numbers_locked(const std::function<bool()>& body) const {
-  const std::uint64_t numbering = chain_key(get::global.tables[T_PY][db].number);
-  if (!rcdlok(db, numbering)) return false;
-  const bool done = body();
-  rcdunlok(db, numbering);
-  return done;
 }
 
 // The clerk prints his checks from the first number to the last: none of another station may lie between.
@@ -209,11 +259,11 @@ void batch_filing::reserve(const number_series& series, int count) {
     const auto goes_on_behind = [&](const std::string& number, bool however_far) {
       return series_filed(db, series.module, "no", series.kind, station, number.c_str(), however_far) != 0;
     };
-    if (goes_on_behind(first, begins_series) && (last == first || goes_on_behind(last, true)))
-      given = {.last = first, .is_next = true, .series = series, .reserved = last};
-    return true;
+    if (!goes_on_behind(first, begins_series) || (last != first && !goes_on_behind(last, true))) return true;
+    given = {.last = first, .is_next = true, .series = series, .reserved = last};
+    return note_reserved();
   };
-  all_or_nothing(db, [&] { return with_numbers_locked(take); });
+  all_or_nothing(db, [&] { return with_numbers_locked(db, take); });
 }
 
 void batch_filing::reserve_numbers() {
@@ -230,21 +280,25 @@ void batch_filing::reserve_numbers() {
     if (const int count = std::exchange(wanted[series.kind], 0)) reserve(series, count);
 }
 
-// What was reserved for checks that weren't filed, unless others have gone on behind it.
+bool batch_filing::note_reserved() const {
+  std::string all;
+  for (const given_numbers& given : numbers)
+    if (const number_series& of = given.series; !given.reserved.empty())
+      all += (all.empty() ? "" : "\xFE") + std::string(of.module) + '|' + std::to_string(of.kind) + '|' +
+             get::global.station_code + '|' + given.last + '|' + given.reserved;
+  return !place || put_module_setting(db, notes_of, reserved_by, place, nullptr, all.c_str());
+}
+
+// What was reserved for checks that weren't filed.
 void batch_filing::return_numbers() {
-  for (const given_numbers& given : numbers) {
-    if (given.reserved.empty() || (!given.is_next && given.last == given.reserved)) continue;
-    const auto give_back = [&] {
-      const std::string next = free_from(db, given.last, !given.is_next);
-      char behind[longest_number + 1];
-      text_copy_max(behind, given.reserved.c_str(), longest_number);
-      next_number_text(behind, longest_number);
-      if (next.empty() || next_of(db, given.series) != behind) return true;
-      return put_module_setting(db, given.series.module, "no", given.series.kind, get::global.station_code,
-                                next.c_str()) != 0;
-    };
-    all_or_nothing(db, [&] { return with_numbers_locked(give_back); });
-  }
+  const auto settle = [&] {
+    for (const given_numbers& given : numbers)
+      if (!given.reserved.empty() && (given.is_next || given.last != given.reserved))
+        give_back(db, given.series, get::global.station_code, free_from(db, given.last, !given.is_next),
+                  given.reserved);
+    return !place || put_module_setting(db, notes_of, reserved_by, place, nullptr, "");
+  };
+  all_or_nothing(db, [&] { return with_numbers_locked(db, settle); });
 }
 
 // Inside the change, with the numbers locked.
@@ -313,7 +367,7 @@ std::string batch_filing::file_line(int line) {
   held_alerts notes;
   const auto file = [&] {
     why.clear();
-    return with_numbers_locked([&] { return write_check(line, check, series, why); });
+    return with_numbers_locked(db, [&] { return write_check(line, check, series, why); });
   };
   const bool ticket_is_free = !check.ticket || !is_edited_elsewhere(db, check.ticket);
   const bool written = ticket_is_free && all_or_nothing(db, file);
@@ -382,6 +436,26 @@ int include_deposits() {
   return 0;
 }
 
+void settle_broken_batches(const pybatch_block& b) {
+  const int db = b.database;
+  std::vector<std::string> left_over;
+  for (const module_setting& note : module_settings(db)) {
+    if (note.module != notes_of || note.key != reserved_by || !take_place(db, note.kind)) continue;
+    std::vector<std::string> found;
+    const auto settle = [&] {
+      found.clear();
+      for (const std::string& range : get::split(note.value, '\xFE'))
+        if (const std::string left = settle_reserved(db, range); !left.empty()) found.push_back(left);
+      return put_module_setting(db, notes_of, reserved_by, note.kind, nullptr, "") != 0;
+    };
+    if (all_or_nothing(db, [&] { return with_numbers_locked(db, settle); }))
+      left_over.insert(left_over.end(), found.begin(), found.end());
+    rcdunlok(db, key_of_place(db, note.kind));
+  }
+  tell_names("A payroll batch broke off. These check numbers were set aside for it, and nobody uses them:",
+             left_over);
+}
+
 int file_batch() {
   pybatch_block& b = batch_screen();
   PWS* task = current_pws();
@@ -394,12 +468,14 @@ int file_batch() {
     return 0;
   if (!batch.is_confirmed()) return 0;
   bool done = false;
+  batch.place = free_place(b.database);
   in_one_run([&] {
     batch.reserve_numbers();
     done = batch.run();
     batch.return_numbers();
     return true;
   });
+  if (batch.place) rcdunlok(b.database, key_of_place(b.database, batch.place));
   note_numbers(batch.numbers[paid_by::check]);
   batch.tell();
   begin_batch(b);

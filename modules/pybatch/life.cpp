@@ -183,6 +183,7 @@ void begin_batch(pybatch_block& b) {
   for (const field date : {b.at.check_date, b.at.period_end}) date.put(date_day_to_mmddyyyy(today(), now));
   b.only.period.put(company_text(b, defaults::settings::pay_frequency).substr(0, 1));
   b.at.cash.put_account(usual_cash(b, paid_by::check));
+  settle_broken_batches(b);
   include_deposits();
   show_line(b, 1);
   show_rows(b);

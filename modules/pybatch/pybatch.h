@@ -54,7 +54,8 @@ std::string name_of_employee(int db, mlDMA employee);
 bool is_paid_on(std::uint16_t day, const record_buffer* employee);
 void tell_names(const char* heading, const std::vector<std::string>& lines);  // nothing where there are none
 
-bool number_is_used(const pybatch_block&);  // the first one
+bool number_is_used(const pybatch_block&);         // the first one
+void settle_broken_batches(const pybatch_block&);  // check numbers that a station which died had reserved
 int quit_batch();
 void begin_batch(pybatch_block&);  // a blank list and today's head (life.cpp)
 composite_account usual_cash(const pybatch_block&, int paid_by);

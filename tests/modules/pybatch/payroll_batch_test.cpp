@@ -412,7 +412,9 @@ TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pa
   EXPECT_EQ(company.check(), "");
   const std::string rest = "expect CN = " + std::to_string(staff + 9 - first) + "\n";
   EXPECT_EQ(company.play("pass Filing broke off\n" + batch + rest + filed), "");
-  EXPECT_EQ(checks().size(), staff + 9u);
+  const std::map<std::string, std::string> all = checks();
+  EXPECT_EQ(all.size(), staff + 9u);
+  EXPECT_TRUE(all.contains(std::to_string(9000 + staff + 7))) << "no number was left out";
   EXPECT_EQ(company.check(), "");
 }
 
