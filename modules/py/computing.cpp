@@ -20,7 +20,7 @@ pay_block& pay_screen() { return py_screen(); }
 
 // An employee who asks why he pays more than usual gets an answer.
 static void tell_made_up(py_block& b, const paycheck& check) {
-  const std::string taxes = taxes_made_up_for(check);
+  const std::string taxes = taxes_settled_by(check, b.rules);
   if (taxes.empty() || std::exchange(b.told_made_up, true)) return;
   show_alert(alert::plain,
              ("This check also settles taxes of earlier ones, by the year's limits:\r" + taxes).c_str());

@@ -116,6 +116,16 @@ void tell_left_out(py_block& b, const paycheck& check) {
              ("The employer's share isn't posted, since no account is set for " + left_out).c_str());
 }
 
+std::string year_of(const py_block& b) {
+  char date[12] = "";
+  date_day_to_mmddyyyy(day_in(b.working_record, py::fixed::check_date), date);
+  return date + 4;  // behind month and day
+}
+bool is_of_current_year(const py_block& b) { return std::to_string(payroll_year(b.database)) == year_of(b); }
+std::string next_makes_up(const py_block& b) {
+  return "The employee's next paycheck of " + year_of(b) + " makes up for that.";
+}
+
 // It comes back as it was paid. Only the user knows whether its replacement stays, too.
 void tell_limits_reached_since(const py_block& b) {
   const std::string over = deductions_over_limit(b.database, b.working_record);
@@ -124,23 +134,24 @@ void tell_limits_reached_since(const py_block& b) {
                               ".\rLower the deduction when the check stands again.")
                                  .c_str());
   const std::string taxes = taxes_due_otherwise(b.database, b.rules, b.working_record, b.stored_tj);
-  if (!taxes.empty())
-    show_alert(alert::plain, ("Other paychecks have counted toward the year's limits since: " + taxes +
-                              ".\rChange this check when it stands again, and let its amounts be recomputed.")
-                                 .c_str());
+  if (taxes.empty()) return;
+  const bool is_settled =
+      is_of_current_year(b) &&
+      taxes == taxes_left_to_next(b.database, b.rules, b.working_record, b.stored_tj, true);
+  show_alert(alert::plain,
+             ("Other paychecks have counted toward the year's limits since: " + taxes + ".\r" +
+              (is_settled ? next_makes_up(b)
+                          : "Change this check when it stands again, and let its amounts be recomputed."))
+                 .c_str());
 }
 
 // No other one may follow in a year that is over.
 void tell_limits_counted_on_it(const py_block& b) {
-  const std::string taxes = taxes_left_without(b.database, b.rules, b.working_record, b.stored_tj);
+  const std::string taxes = taxes_left_to_next(b.database, b.rules, b.working_record, b.stored_tj, false);
   if (taxes.empty()) return;
-  char date[12] = "";
-  date_day_to_mmddyyyy(day_in(b.working_record, py::fixed::check_date), date);
-  const std::string year = date + 4;  // behind month and day
-  const std::string way_out =
-      std::to_string(payroll_year(b.database)) == year
-          ? "The employee's next paycheck of " + year + " makes up for that."
-          : "Change the employee's last paycheck of " + year + ", and let its amounts be recomputed.";
+  const std::string way_out = is_of_current_year(b) ? next_makes_up(b)
+                                                    : "Change the employee's last paycheck of " + year_of(b) +
+                                                          ", and let its amounts be recomputed.";
   show_alert(
       alert::plain,
       ("Later paychecks have counted this one toward the year's limits: " + taxes + ".\r" + way_out).c_str());

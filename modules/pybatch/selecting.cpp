@@ -114,7 +114,7 @@ bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
     left_out.push_back(name() + ": his check has " + too_much);
     return false;
   }
-  if (const std::string taxes = taxes_made_up_for(check); !taxes.empty())
+  if (const std::string taxes = taxes_settled_by(check, b.rules); !taxes.empty())
     making_up.push_back(name() + ": " + taxes);
   if (check.net < 0) negative.push_back(name() + " has a Net Amount less than 0");
   failed = !write_line(b, b.list->count() + 1, check, "", due.seen);

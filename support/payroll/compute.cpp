@@ -290,7 +290,7 @@ static std::map<int, amount> made_by_record(const paycheck& check) {
 }
 
 static bool same_limited_taxes(const paycheck& one, const paycheck& other) {
-  return std::ranges::all_of(std::array{FC, ME, FC3, SD, SU, OT1, OT2}, [&](payroll_tax n) {
+  return std::ranges::all_of(limited_taxes, [&](payroll_tax n) {
     return one.taxes[n].withheld == other.taxes[n].withheld &&
            one.taxes[n].employer == other.taxes[n].employer;
   });

@@ -43,6 +43,7 @@ amount gross_of_year(const record_buffer* employee);  // that taxes go by, of th
 //   "D3 5000"       the employee's deduction line 3, this year
 //   "CD 5000"       the year-end code D
 //   "L5 5000"       pay above the yearly limit of the fifth tax, and "L8IA 5000" of Iowa's eighth
+//   "LW5 9000"      pay below it that was taxed; older checks don't tell it
 //   "A2 5000"       other deductions by account, the second of py::value::added_account
 //   "V 800" "S 800" hours of leave that it has used; accrued ones are below 0
 //   "M 1"           it is one of the month's checks
@@ -67,6 +68,8 @@ added_amounts added_by(const paycheck&);
 void add_counted_deductions(added_amounts&, const paycheck&, const record_buffer* employee);
 void add_leaving(added_amounts&, const record_buffer* employee, std::uint16_t day);
 std::string limit_of(const paycheck&, int tax);  // "5", "8IA": each state has limits of its own
+constexpr char within_limit[] = "W";             // before that
+inline constexpr std::array limited_taxes{FC, ME, FC3, SD, SU, OT1, OT2};
 amount beyond_limit(const record_buffer* employee, const std::string& limit);
 added_amounts read_added(const record_buffer* stored);
 void put_added(record_buffer* stored, const added_amounts&);

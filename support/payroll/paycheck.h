@@ -224,11 +224,12 @@ std::string taxes_due_otherwise(int db, const pay_rules&, const record_buffer* s
                                 const record_buffer* journal);
 // Likewise the names of the deductions that it would take over their limits.
 std::string deductions_over_limit(int db, const record_buffer* stored);
-// And the other way round: later checks have come to yearly limits by counting this one. Without it, the next
-// check makes up for these taxes; and of that one, which it does.
-std::string taxes_left_without(int db, const pay_rules& rules, const record_buffer* stored,
-                               const record_buffer* journal);
-std::string taxes_made_up_for(const paycheck&);
+// When a check goes, later ones may have come to yearly limits by counting it; when it stands again, others
+// may have been taxed in its place. The names of the taxes of which the next check settles that; and of that
+// one, which it does.
+std::string taxes_left_to_next(int db, const pay_rules& rules, const record_buffer* stored,
+                               const record_buffer* journal, bool stands);
+std::string taxes_settled_by(const paycheck&, const pay_rules&);
 
 // What the formulas of tax tables ask of the check that the calling thread is computing: both modules export
 // them under names of their own.

@@ -90,6 +90,7 @@ static tax_request request_for(const paycheck& check, const pay_rules& rules, co
   const bool by_own_wages = n == FC || n == ME || n == FC3 || n == SD || n == SU;
   request.ytd_wages = gross_of_year(employee) - (by_own_wages ? total_of(employee, kind.exempt_total) : 0);
   request.ytd_beyond = beyond_limit(employee, limit_of(check, n));
+  request.ytd_within = beyond_limit(employee, within_limit + limit_of(check, n));
   request.check_day = check.check_day;
   request.employee = employee;
   request.batch = rules.batch;
@@ -134,20 +135,26 @@ std::string tax_names(const std::function<bool(int tax)>& of) {
   return names;
 }
 
-std::string taxes_made_up_for(const paycheck& check) {
-  return tax_names([&](int n) { return check.taxes[n].beyond < 0 && check.sums.taxable_gross > 0; });
+static bool settles_earlier(amount beyond, amount wages) { return beyond < 0 || beyond > wages; }
+
+std::string taxes_settled_by(const paycheck& check, const pay_rules& rules) {
+  return tax_names([&](int n) {
+    return check.sums.taxable_gross > 0 && settles_earlier(check.taxes[n].beyond, taxable(check, rules, n));
+  });
 }
 
-std::string taxes_left_without(int db, const pay_rules& rules, const record_buffer* stored,
-                               const record_buffer* journal) {
+std::string taxes_left_to_next(int db, const pay_rules& rules, const record_buffer* stored,
+                               const record_buffer* journal, bool stands) {
   const paycheck check = read_paycheck(db, stored, journal);
   const record_ptr employee = employee_for_check(db, check.employee, check.check_day, stored);
   if (!employee) return "";
+  if (stands) count_in(employee.get(), check);
   const tax_tables tables = tables_for(check, rules, db);
   return tax_names([&](int n) {
     tax_request next = request_for(check, rules, employee.get(), n);
     next.taxable = 1;
-    return is_due(n, tax_status(employee.get())) && compute_tax(tables, next).empty() && next.beyond < 0;
+    return is_due(n, tax_status(employee.get())) && compute_tax(tables, next).empty() &&
+           settles_earlier(next.beyond, next.taxable);
   });
 }
 

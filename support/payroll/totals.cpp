@@ -93,6 +93,11 @@ void add_taxes(added_amounts& added, const paycheck& check) {
     if (kind.exempt_total.width) added.add_total(kind.exempt_total, free_of(check.sums, n));
     added.add('L', limit_of(check, n), tax.beyond);
   }
+  for (const payroll_tax n : limited_taxes) {
+    const paycheck_tax& tax = check.taxes[n];
+    const amount wages = check.sums.taxable_gross - free_of(check.sums, n);
+    if (tax.withheld || tax.employer) added.add('L', within_limit + limit_of(check, n), wages - tax.beyond);
+  }
 }
 
 }

@@ -188,11 +188,14 @@ struct both {
 // checks they were paid. So a check that replaces a voided one of January is taxed in its place, though the
 // later ones have come to the limit since. Where nothing replaces it, the next check makes up for the wages
 // that these have left to it: all at once where only the employer pays, else for as much again as its own.
+// When the voided one stands again after that, the next check gives back what was taxed beyond the limit.
 std::int64_t wages_beyond(std::int64_t limit, const tax_request& request, bool employee_pays) {
   constexpr std::int64_t any = 99'999'999'999;
   const std::int64_t of_year = std::max<std::int64_t>(request.ytd_wages + request.taxable - limit, 0);
   const std::int64_t most_made_up = employee_pays || request.taxable <= 0 ? std::abs(request.taxable) : any;
-  return std::clamp(of_year - request.ytd_beyond, -most_made_up, std::max<std::int64_t>(request.taxable, 0));
+  const std::int64_t too_much = std::max<std::int64_t>(request.ytd_within - limit, 0);
+  return std::clamp(of_year - request.ytd_beyond, -most_made_up,
+                    request.taxable > 0 ? request.taxable + too_much : 0);
 }
 
 // That of a kind has one such limit at most: what lies above a second one goes by the order of the checks.
@@ -206,6 +209,10 @@ both reckon(const tax_rule& rule, const tax_request& request, const statement& s
   const std::string& letters = stated.filing.letters;
   const std::int64_t before = std::max<std::int64_t>(request.ytd_wages, 0);
   const std::int64_t wages = request.taxable - (rule.limit ? request.beyond : 0);
+  if (wages < 0) {  // a tax that goes back
+    const fine returned = wages;
+    return {returned * rule.rates.employee, returned * rule.rates.employer};
+  }
 
   // What somebody states for a year counts whole where the tax is reckoned by the year, else by his periods.
   const int in_year = periods_a_year(request.period), times = rule.yearly ? in_year : 1;

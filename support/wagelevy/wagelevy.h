@@ -42,10 +42,11 @@ tax_tables load_tax_tables(int db, const char* state);
 
 struct tax_request {
   std::uint16_t kind = 0;
-  std::int64_t taxable = 0;    // wages of this check that the kind taxes
-  std::int64_t ytd_wages = 0;  // and those of the year's other checks
+  std::int64_t taxable = 0;     // wages of this check that the kind taxes
+  std::int64_t ytd_wages = 0;   // and those of the year's other checks
   std::int64_t ytd_beyond = 0;  // what these answered as `beyond`
-  char period = 'W';           // how often he is paid: the letter of emp::text::pay_period
+  std::int64_t ytd_within = 0;  // and what they were taxed for as wages within the limit; 0: not known
+  char period = 'W';            // how often he is paid: the letter of emp::text::pay_period
   std::uint16_t check_day = 0;
   const record_buffer* employee = nullptr;  // for filing codes, credits and the like; null: "S" without any
 
@@ -53,9 +54,11 @@ struct tax_request {
   // being computed, on the same thread. With `batch` those of "pybatch", else those of "py".
   bool batch = false;
 
-  std::int64_t amount = 0;        // answers: the employee's tax (of an employer-only kind, the employer's)
-  std::int64_t employer = 0;      // the employer's share
-  std::int64_t beyond = 0;        // of `taxable`: what a yearly limit has left untaxed, or taxed higher
+  std::int64_t amount = 0;    // answers: the employee's tax (of an employer-only kind, the employer's)
+  std::int64_t employer = 0;  // the employer's share
+  // Of `taxable`: what a yearly limit has left untaxed, or taxed higher. Below 0, or more than `taxable`: the
+  // check settles what earlier ones were taxed too little or too much.
+  std::int64_t beyond = 0;
   composite_account accounts[3];  // of OT1 and OT2: withheld, the employer's credit and debit; or 0
 };
 

@@ -78,6 +78,13 @@ struct payroll : books {
     return at;
   }
 
+  void take_back(mlDMA check) {
+    record_ptr r(rcredl(db, check));
+    EXPECT_TRUE(take_back_paycheck(db, r.get()));
+    put_fixed_int(r.get(), py::fixed::flags, py::flags::voided);
+    rcwrtd(db, r);
+  }
+
   std::string faults() {
     std::string all;
     check_payroll(db, [&](const char* fault) { all += fault; });
@@ -247,12 +254,6 @@ TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
     sum += number_in(journal.get(), tj::text::amount, n);
   EXPECT_EQ(sum, 0);
 
-  const auto take_back = [&](mlDMA check) {
-    record_ptr r(rcredl(db, check));
-    EXPECT_TRUE(take_back_paycheck(db, r.get()));
-    put_fixed_int(r.get(), py::fixed::flags, py::flags::voided);
-    rcwrtd(db, r);
-  };
   take_back(later);
   EXPECT_EQ(state(), after_first);
   EXPECT_TRUE(repost_payroll(db, 2026));
@@ -332,12 +333,6 @@ TEST_F(payroll, a_check_knows_what_its_year_and_leave_were) {
 // Federal unemployment counts 7,000.00 of the year, Social Security 184,500.00, and Medicare 0.9 % more above
 // 200,000.00: whichever checks are taken back and paid again, or not at all, the year owes the same.
 TEST_F(payroll, the_checks_of_a_year_together_owe_what_its_limits_say) {
-  const auto take_back = [&](mlDMA check) {
-    record_ptr r(rcredl(db, check));
-    EXPECT_TRUE(take_back_paycheck(db, r.get()));
-    put_fixed_int(r.get(), py::fixed::flags, py::flags::voided);
-    rcwrtd(db, r);
-  };
   const auto pay = [&](const char* day, amount wages, bool batch) {
     return file_check(computed(day, batch, [&](paycheck& c) { c.wages[0].rate = wages * 100; }));
   };
@@ -360,6 +355,36 @@ TEST_F(payroll, the_checks_of_a_year_together_owe_what_its_limits_say) {
       EXPECT_EQ(figure(ann, emp::fixed::fc3), year.unemployment) << year.first_again;
       EXPECT_EQ(figure(ann, emp::fixed::fc_tax), year.social_security) << year.first_again;
       EXPECT_EQ(figure(ann, emp::fixed::me_tax), year.medicare) << year.first_again;
+      EXPECT_EQ(faults(), "");
+      for (const mlDMA check : checks) take_back(check);
+    }
+}
+
+// The first of three was replaced, and stands again after that: the next check gives back what the year has
+// paid too much, and pays what it owes.
+TEST_F(payroll, the_next_check_settles_the_taxes_of_one_that_stands_again) {
+  const struct {
+    amount wages, unemployment, social_security, medicare;
+  } years[] = {{300000, 4200, 93000, 21750}, {10000000, 4200, 1143900, 995000}};
+  for (const bool batch : {false, true})
+    for (const auto& year : years) {
+      edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, year.wages); });
+      std::vector<mlDMA> checks;
+      const auto pay = [&](const paycheck& check) { checks.push_back(file_check(check)); };
+      const paycheck first = computed("01152026", batch);
+      const mlDMA voided = file_check(first);
+      for (const char* day : {"02152026", "03152026"}) pay(computed(day, batch));
+      take_back(voided);
+      pay(computed("04152026", batch));
+      pay(first);
+      const paycheck next = computed("05152026", batch);
+      EXPECT_EQ(taxes_settled_by(next, read_pay_rules(db, company.get(), batch)),
+                year.wages == 300000 ? "Federal unemployment"
+                                     : "Social Security, Medicare, Federal unemployment, State unemployment");
+      pay(next);
+      EXPECT_EQ(figure(ann, emp::fixed::fc3), year.unemployment);
+      EXPECT_EQ(figure(ann, emp::fixed::fc_tax), year.social_security);
+      EXPECT_EQ(figure(ann, emp::fixed::me_tax), year.medicare);
       EXPECT_EQ(faults(), "");
       for (const mlDMA check : checks) take_back(check);
     }

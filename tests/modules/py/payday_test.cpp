@@ -130,6 +130,16 @@ message year's limits since: Federal unemployment
 answer
 expect @ = Select:
 expect FC:3 = 42.00
+press F6
+enter DANA
+message already paid
+answer
+message also settles taxes of earlier ones
+answer
+expect FC:3 = -42.00
+press F6
+press F3
+expect @ = Select:
 go UN:1
 enter 81
 message Recompute paycheck
