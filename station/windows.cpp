@@ -159,12 +159,19 @@ PWS* typed_into(PWS* task) {
   }
 }
 
+// The open screen that the task waits for. A print program that it works unseen may have opened that, to show
+// the user what it prints.
+PWS* child_in_front(const PWS* task) {
+  bool waits = task->waiting_for_child;
+  PWS* child = task->child_pws;
+  for (; child && !child->task_window && !child->has(flag::ended); child = child->child_pws) waits = true;
+  return waits && child && !child->has(flag::ended) ? child : nullptr;
+}
+
 // The screen in which work goes on: the task's own, or the one opened from it that it waits for.
 PWS* waited_for(PWS* task) {
-  const auto is_open = [](const PWS* child) {
-    return child && child->task_window && !child->has(flag::ended);
-  };
-  while (task->waiting_for_child && is_open(task->child_pws)) task = task->child_pws;
+  const lock_scope stays(global.use_count_lock);
+  while (PWS* const child = child_in_front(task)) task = child;
   return task;
 }
 

@@ -24,6 +24,7 @@
 #include "slotio/slotio.h"
 #include "station/closing.h"
 #include "station/main_window.h"
+#include "station/station.h"
 #include "tests/fixtures/built.h"
 #include "tests/fixtures/own_screens.h"
 
@@ -765,6 +766,28 @@ TEST_F(tasks, a_hidden_screen_takes_what_a_program_types) {
   });
   driver.join();
   EXPECT_EQ(take_shown().size(), 1u);
+}
+
+// As a print program does with its preview.
+TEST_F(tasks, what_a_hidden_screen_shows_is_read_before_its_opener_goes_on) {
+  PWS* const host = open("HOST");
+  const auto open_from = [](PWS* opener, int how, const char* name) {
+    const pws_scope as(opener);
+    screen(opened::by_name | how, 1, 0, name);
+    return opener->child_pws.load();
+  };
+  PWS* const hidden = open_from(host, opened::functions_only, "HOST");
+  ASSERT_TRUE(hidden && serve_until([=] { return is_idle(hidden); }));
+  hidden->lower(flag::driven);
+  PWS* const shown = open_from(hidden, 0, "WORK");
+  ASSERT_TRUE(shown && serve_until([=] { return is_idle(shown); }));
+  send_window_command(host, window_command::activate);
+  EXPECT_EQ(front_task(), shown);
+  close(shown);
+  EXPECT_EQ(front_task(), host);
+  put_auto_spec_key(hidden, key::f9);
+  EXPECT_TRUE(serve_until([=] { return hidden->has(flag::ended); }));
+  close(host);
 }
 
 TEST_F(tasks, a_switch_is_thrown_by_dragging_and_a_key_goes_to_the_screen) {
