@@ -362,6 +362,7 @@ static void put_list(field f, const std::string& list) {
   occ_put_text2(current_pws()->screen_record, screen::text::default_text, f, list.c_str());
 }
 
+// Without braces around the name: like names that aren't in the list, the field shows the chosen one's code.
 void list_names(field f, const record_buffer* owner, int value, bool fill_only_one, int list_from) {
   constexpr std::size_t longest_list = 3999;
   if (!f) return;
@@ -369,7 +370,7 @@ void list_names(field f, const record_buffer* owner, int value, bool fill_only_o
   int count = 0;
   while (const record_ptr r = get::read(T_NAME, occ_value(owner, value, count + 1))) {
     const std::string entry =
-        text_in(r.get(), name::text::code) + "; - {" + text_in(r.get(), name::text::name) + "}";
+        text_in(r.get(), name::text::code) + "; - " + text_in(r.get(), name::text::name);
     if (list.size() + entry.size() >= longest_list) break;
     list = joined(list, get::line_break, entry);
     ++count;
