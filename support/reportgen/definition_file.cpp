@@ -1,4 +1,5 @@
 #include "definition_file.h"
+#include <cstring>
 #include "picformat/picformat.h"
 #include "textops/textops.h"
 
@@ -217,6 +218,23 @@ std::string definition_text(const report_definition& d) {
   return w.text;
 }
 
+constexpr const char* sum_label = "! Sum of the lines above: ";
+
+// Of the report's code up to the end of the text, whatever an editor has made of tags and ends of lines.
+static std::string sum_of_program(const std::string& text) {
+  std::uint32_t sum = 0;
+  for (std::size_t from = text.rfind(code_begins); from < text.size();) {
+    const std::size_t end = std::min(text.find('\n', from), text.size());
+    std::string_view line = std::string_view(text).substr(from, end - from);
+    if (line.size() >= tag_bytes && line[0] == '{' && line[tag_bytes - 1] == '}')
+      line.remove_prefix(tag_bytes);
+    for (const char c : line)
+      if (c != '\r') sum = sum * 31 + static_cast<unsigned char>(c);
+    from = end + 1;
+  }
+  return std::to_string(sum);
+}
+
 std::string program_text(const std::vector<std::string>& program) {
   writer w;
   w.line("", "");
@@ -224,7 +242,15 @@ std::string program_text(const std::vector<std::string>& program) {
   w.head(code_begins);
   w.line("", "");
   for (const std::string& statement : program) w.text += tag_column("CODE") + " " + clean(statement) + "\r\n";
+  w.text += tag_column("CODE") + " " + sum_label + sum_of_program(w.text) + "\r\n";
   return std::move(w.text);
+}
+
+bool is_changed_by_hand(const std::string& file) {
+  const std::size_t label = file.rfind(sum_label);
+  if (label == std::string::npos) return false;
+  const std::size_t from = label + std::strlen(sum_label), end = file.find_first_of("\r\n", from);
+  return file.substr(from, end - from) != sum_of_program(file.substr(0, file.rfind('\n', label) + 1));
 }
 
 // Reading --------------------------------------------------------------------------------------------------

@@ -14,6 +14,10 @@
 std::string definition_text(const report_definition&);  // from its first line to the freeform code
 std::string program_text(const std::vector<std::string>& program);  // what follows it
 
+// Whoever has changed the program wants it as it is now. Of files without the sum in their last line nobody
+// knows.
+bool is_changed_by_hand(const std::string& file);
+
 // False: it is no whole definition, and `told` says what is wrong in which line. The definition is then
 // empty.
 bool read_definition(const std::string& text, report_definition&, std::string* told);

@@ -405,7 +405,7 @@ static bool has_older_program(const std::string& file) {
 std::string with_current_program(const std::string& file, int database) {
   report_definition d;
   std::string told;
-  if (!has_older_program(file) || !read_definition(file, d, &told)) return file;
+  if (!has_older_program(file) || is_changed_by_hand(file) || !read_definition(file, d, &told)) return file;
   const script_names own;
   const data_lookup lookup = read_lookup(database);
   name_own_company(d, database);

@@ -15,10 +15,10 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 2;
+constexpr int generator_version = 3;
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
-// where no program can be made of it.
+// where somebody has changed that by hand or no program can be made of it.
 std::string with_current_program(const std::string& file, int database);
 
 // A definition names its company, also where that is the only one. Copied to another company, or under a new

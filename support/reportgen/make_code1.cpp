@@ -172,9 +172,9 @@ std::vector<std::string> generator::total_names() const {
 }
 
 // An amount of another record, such as the balance of the customer beside each of his invoices. Prices aren't
-// meant: each line may add the one of its item.
+// meant: each line may add the one of its item, and each paycheck the salary. They have other masks.
 std::string generator::linked_amount(int column) const {
-  constexpr const char* of_money = "#,###,###^##";  // as all columns of amounts are printed
+  constexpr const char* of_money = "#,###,###^##";
   const std::string text = trimmed(d.text(translation, column));
   const std::size_t last_step = text.rfind("->");
   const bool is_linked = last_step != std::string::npos && text[0] == '$' &&

@@ -7,8 +7,10 @@
 #include "rptout/rptout.h"
 #include "runner/running.h"
 #include "scriptcomp/scriptcomp.h"
+#include "tables/emp.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
+#include "tables/py.h"
 #include "tests/fixtures/books.h"
 #include "tests/fixtures/zex_programs.h"
 #include "textops/textops.h"
@@ -308,6 +310,19 @@ TEST_F(designer, a_file_keeps_the_definition) {
   EXPECT_EQ(unpacked_page(packed_page(page)).text(item_data, 2), page.text(item_data, 2));
 }
 
+TEST_F(designer, an_older_program_is_made_anew_unless_somebody_has_changed_it) {
+  report_definition d = sales_by_customer();
+  resolve_definition(d, lookup, db);
+  const std::string older =
+      definition_text(d) + program_text({"! Made by the report designer, version 1", "x = 1"});
+  std::string without_returns = older, changed = older;
+  std::erase(without_returns, '\r');
+  changed.replace(changed.find("x = 1"), 5, "x = 2");
+  for (const std::string& unchanged : {older, without_returns})
+    EXPECT_EQ(with_current_program(unchanged, db).find("x = 1"), std::string::npos);
+  EXPECT_EQ(with_current_program(changed, db), changed);
+}
+
 // Programs -------------------------------------------------------------------------------------------------
 
 TEST_F(designer, records_are_selected_and_sorted) {
@@ -528,6 +543,22 @@ TEST_F(designer, sorted_by_its_lines_a_record_counts_once) {
   d.put(exports, 1, "Y");
   d.put(export_type, 1, "C");
   EXPECT_TRUE(printed(d).ends_with("1001,25.50,125.50\n1004,0.00,7.01\n1004,0.01,7.01\n")) << printed(d);
+}
+
+// Each check pays it for a period of its own.
+TEST_F(designer, a_salary_beside_paychecks_adds_up) {
+  const mlDMA employee = add(emp::table, {"WADE"});
+  edit(employee, [](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 150000); });
+  for (const char* number : {"1", "2"})
+    edit(add(py::table, {number}),
+         [&](record_buffer* r) { occ_put_value(r, py::value::employee, 1, employee); });
+  report_definition d;
+  add_column(d, 1, "NUMBER OF PY", "'    '");
+  add_column(d, 10, "SALARY OF EMP", "#,###,###^##", "TOT");
+  subtotal_page& of_all = d.pages.emplace_back();
+  of_all.put(controls, 1, "2");
+  add_item(of_all, 1, 10, "TOT", "#,###,###^##");
+  EXPECT_TRUE(printed(d).ends_with("3,000.00\n")) << printed(d);
 }
 
 TEST_F(designer, stock_from_several_purchases_is_one_figure) {
