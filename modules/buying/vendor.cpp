@@ -58,7 +58,7 @@ bool needs_approval(const record_buffer* vendor) {
 }
 
 static bool is_inactive(const record_buffer* vendor) {
-  return seed_mode() && list_shares_item(occ_text(vendor, ap::text::options, 1), "0");
+  return list_shares_item(occ_text(vendor, ap::text::options, 1), "0");
 }
 
 static bool accepts_hold(const purchase_block& m, const record_buffer* vendor) {

@@ -14,35 +14,45 @@ namespace {
 
 // Number series
 
+enum class firms { all, seed, others };
+
 constexpr struct series {
   const char *title, *module, *key;
   int kind = 1;
-  bool seed = false;
+  firms used_by = firms::all;
 } all_series[] = {
-    {"Sales invoices", "nv", "nv"},
-    {"Sales orders", "ko", "ko"},
-    {"Quotations", "quote", "qn"},
+    {"Sales invoices", "nv", "nv", 1, firms::others},
+    {"Sales orders", "ko", "ko", 1, firms::others},
+    {"Quotations", "quote", "qn", 1, firms::others},
+    {"Sales invoices", "", "nv", 1, firms::seed},
+    {"Sales orders", "ko", "on", 1, firms::seed},
+    {"Quotations", "ko", "on", 2, firms::seed},
     {"Cash receipts", "cr", "no"},
     {"Purchase orders", "bq", "bq"},
     {"Purchase invoices", "vb", "vb"},
     {"Checks", "cd", "no"},
     {"Journal entries", "jn", "no"},
-    {"Inventory changes", "ic", "no"},
-    {"Inventory used on jobs", "invjob", "no"},
-    {"Jobs", "job", "nu"},
+    {"Inventory changes", "ic", "no", 1, firms::others},
+    {"Inventory used on jobs", "invjob", "no", 1, firms::others},
+    {"Jobs", "job", "nu", 1, firms::others},
     {"Paychecks", "py", "no"},
     {"Direct deposits", "py", "no", 2},
     {"Pay in cash", "py", "no", 3},
-    {"Recommendations", "agronote", "in"},
-    {"Seed invoices", "", "nv", 1, true},
-    {"Seed orders", "ko", "on", 1, true},
-    {"Seed quotations", "ko", "on", 2, true},
-    {"Pallet tags", "ko", "pt", 1, true},
-    {"Varieties", "inventory", "nm", 1, true},
-    {"Processing sheets", "process", "pn", 1, true},
-    {"Receivers", "receiver", "pn", 1, true},
-    {"Blend sheets", "blend", "pn", 1, true},
+    {"Recommendations", "agronote", "in", 1, firms::others},
+    {"Processing sheets", "process", "pn", 1, firms::seed},
+    {"Receivers", "receiver", "pn", 1, firms::seed},
+    {"Blend sheets", "blend", "pn", 1, firms::seed},
+    {"Varieties", "inventory", "nm", 1, firms::seed},
+    {"Pallet tags", "ko", "pt", 1, firms::seed},
 };
+
+// Those that this company numbers by: a line each.
+std::vector<series> own_series() {
+  std::vector<series> own;
+  for (const series& s : all_series)
+    if (s.used_by == firms::all || (s.used_by == firms::seed) == (seed_mode() != 0)) own.push_back(s);
+  return own;
+}
 
 const char* station() { return get_global_record()->station_code; }
 
@@ -56,8 +66,7 @@ std::string stored_number(const series& s, const char* workstation) {
 
 void show_series() {
   int line = 0;
-  for (const series& s : all_series) {
-    if (s.seed && !seed_mode()) break;
+  for (const series& s : own_series()) {
     at("SERIES").put(s.title, ++line);
     at("NEXT").put(stored_number(s, ""), line);
     at("OWN").put(stored_number(s, station()), line);
@@ -76,11 +85,12 @@ bool may_set(const series& s, const module_setting& e) {
 }
 
 bool file_series() {
+  const std::vector<series> own = own_series();
   std::vector<module_setting> changed;
   for (int line = 1, count = at("SERIES").lines(); line <= count; ++line)
     for (const field column : {at("NEXT"), at("OWN")}) {
       if (!is_changed(column, line)) continue;
-      const series& s = all_series[line - 1];
+      const series& s = own[line - 1];
       changed.push_back(
           {s.module, s.key, s.kind, column == at("OWN") ? station() : "", trimmed_text(column, line)});
       if (!may_set(s, changed.back())) {
