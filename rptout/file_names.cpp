@@ -136,9 +136,23 @@ bool ask_for_file(report_area& area) {
   return true;
 }
 
+// While a report is printed into a PDF, its name is taken for all stations that write into the folder: an
+// empty file stands there, locked, until the report replaces it.
+struct taken_name {
+  std::string name;
+  disk_file file;
+};
 std::mutex pdf_lock;
-std::map<const report_area*, std::string> pdfs_being_made;  // their files appear only at the end
+std::map<const report_area*, taken_name> pdfs_being_made;
 
+// A PDF that is older than a few minutes has been looked at or sent: its name serves again.
+bool is_still_needed(const std::string& pdf) {
+  constexpr int kept_seconds = 6 * 60;
+  const disk_file f = disk_open(pdf.c_str(), file_mode::read_only);
+  const bool is_empty = !disk_size(f);
+  disk_close(f);
+  return !is_empty && std::abs(std::time(nullptr) - disk_changed_at(pdf.c_str())) < kept_seconds;
+}
 }
 
 bool choose_output_file(report_area& area, const std::string& named) {
@@ -156,22 +170,23 @@ bool choose_output_file(report_area& area, const std::string& named) {
   }
 }
 
-// A PDF that is older than a few minutes has been looked at or sent: its name serves again.
 void name_pdf(report_area& area) {
-  constexpr int kept_seconds = 6 * 60, most_numbers = 99999;
+  constexpr int most_numbers = 99999;
   const std::string start = folder_of("PDF FOLDER") + "varnex_pdf_";
-  const std::lock_guard hold(pdf_lock);
-  pdfs_being_made.erase(&area);
-  std::string name;
-  for (int n = 1; n <= most_numbers; ++n) {
-    name = numbered(start, n, ".pdf");
-    if (std::ranges::any_of(pdfs_being_made, [&](const auto& other) { return other.second == name; }))
-      continue;
-    const std::int64_t written = disk_changed_at(name.c_str()), age = std::time(nullptr) - written;
-    if (written < 0 || (std::abs(age) >= kept_seconds && why_not_writable(name.c_str()).empty())) break;
+  release_pdf_name(area);
+  taken_name taken{"", no_file};
+  for (int n = 1; n <= most_numbers && taken.file == no_file; ++n) {
+    taken.name = numbered(start, n, ".pdf");
+    const char* const name = taken.name.c_str();
+    if (is_still_needed(name) || (disk_exists(name) && !why_not_writable(name).empty())) continue;
+    taken.file = disk_open(name, file_mode::create | file_mode::exclusive);
+    if (taken.file == no_file && errno != EWOULDBLOCK) break;  // the user is told when it is written
+    // Another station may have been quicker, and be done with it by now.
+    if (!disk_exists(name) || is_still_needed(name)) disk_close(std::exchange(taken.file, no_file));
   }
-  pdfs_being_made[&area] = name;
-  text_copy_max(area.pdf_file, name.c_str(), longest_name);
+  text_copy_max(area.pdf_file, taken.name.c_str(), longest_name);
+  const std::lock_guard hold(pdf_lock);
+  pdfs_being_made[&area] = std::move(taken);
 }
 
 bool choose_pdf_file(report_area& area, const std::string& named) {
@@ -190,7 +205,13 @@ bool choose_pdf_file(report_area& area, const std::string& named) {
 
 void release_pdf_name(const report_area& area) {
   const std::lock_guard hold(pdf_lock);
-  pdfs_being_made.erase(&area);
+  const auto taken = pdfs_being_made.extract(&area);
+  if (!taken) return;
+  const auto& [name, file] = taken.mapped();
+  const disk_file there = disk_open(name.c_str(), file_mode::read_only);
+  if (!disk_size(there)) disk_remove(name.c_str());
+  disk_close(there);
+  disk_close(file);
 }
 
 // The screens' functions ------------------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include "bookkit/bookkit.h"
 #include "key_codes.h"
+#include "platform/devices.h"
 #include "platform/programs.h"
 #include "printers/printers.h"
 #include "rptout/outputs.h"
@@ -246,6 +247,8 @@ TEST_F(reports, a_pdf_takes_the_first_name_that_is_old_and_goes_into_a_mail) {
   run([](report_area& area) {
     begin(area, "E");
     print("Mailed");
+    rm_rprint(print_kind::page_end);
+    EXPECT_TRUE(is_open_elsewhere(area.pdf_file));  // no other station takes the name now
     rm_rprint(print_kind::report_end);
     EXPECT_FALSE(area.to_email || area.to_pdf || area.destination_named);
   });
