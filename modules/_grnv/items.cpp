@@ -10,9 +10,12 @@
 #include "tables/tj.h"
 
 static line_fees fees_of(const invoice_block& m, int line) {
-  return GetTrait(goods_of(m, line).variety(),
-                  {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()},
-                  m.at.treatment.text(line), m.at.coating.text(line), m.at.agreement.text(line));
+  const seed_goods goods = goods_of(m, line);
+  line_fees fees =
+      GetTrait(goods.variety(), {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()},
+               m.at.treatment.text(line), m.at.coating.text(line), m.at.agreement.text(line));
+  fees.for_trait = fee_for_traits(goods.variety(), fees.agreement);
+  return fees;
 }
 
 // For a unit of the line.

@@ -77,3 +77,11 @@ line_fees GetTrait(const record_buffer* r, std::initializer_list<mlDMA> names, c
   fees.for_coating = fee_of_code(r, coating, columns::coating, links::coating_fees, links::coating_fees_2);
   return fees;
 }
+
+line_fee fee_for_traits(const record_buffer* r, const std::string& agreement) {
+  line_fee fee{.income = account_at(r, variety::value::trait_fee),
+               .expense = account_at(r, variety::value::trait_fee_2)};
+  for (int n = occ_count(r, variety::text::agreements); n; --n)
+    fee.charged += fee_under(text_in(r, variety::text::agreements, n), agreement);
+  return fee;
+}

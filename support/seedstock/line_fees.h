@@ -22,3 +22,6 @@ struct line_fees {
 line_fees GetTrait(const record_buffer* variety, std::initializer_list<mlDMA> names,
                    const std::string& treatment = "", const std::string& coating = "",
                    const std::string& typed_agreement = "");
+
+// What an invoice owes for all traits of the variety: each under that agreement, else under its first one.
+line_fee fee_for_traits(const record_buffer* variety, const std::string& agreement);

@@ -58,7 +58,7 @@ expect UM:2 = B)"),
 }
 
 // 50 bags of a lot of which nothing has come yet go straight from Basin to Linden, and then it were 80. The
-// order for 200 has 120 open then, and all again when the invoice is voided.
+// order for 200 has 120 open then, 140 when it were only 60, and all again when the invoice is voided.
 TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
   const int db = company.open();
   ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
@@ -77,6 +77,8 @@ TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
           "go NV\nenter 1001\ngo QO:1\nenter 80\npress F10\nmessage Do you want to receive enough\nanswer Y\n"
           "message Apply receipt to purchase contract #3001\nanswer Y\nexpect NA empty\npress F9\n" +
           open("120") +
+          "open NV\ngo NV\nenter 1001\ngo QO:1\nenter 60\npress F10\nexpect NA empty\npress F9\n" +
+          open("140") +
           "open NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer V\n"
           "expect @ = Add:\npress F9\n" +
           open("200")),
@@ -470,9 +472,10 @@ TEST_F(seed_counter, charges_by_the_pound_to_the_cent_at_another_rate) {
 }
 
 TEST_F(seed_counter, ships_from_where_the_lot_lies_when_it_is_typed_once_more) {
-  EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
-                 "enter 25 | CRN4210.4210-F\ngo IN:1\nenter CRN4210.4210-F\nclick Shipping\nexpect LOC:1 = WH1\n"),
-            "");
+  EXPECT_EQ(
+      play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
+           "enter 25 | CRN4210.4210-F\ngo IN:1\nenter CRN4210.4210-F\nclick Shipping\nexpect LOC:1 = WH1\n"),
+      "");
 }
 
 // The fee is for the trait's owner, by the agreement of whoever sows the seed: 38.50 a bag for Rusk, 35.00
@@ -486,6 +489,18 @@ TEST_F(seed_counter, owes_for_a_trait_what_the_grower_has_agreed_on) {
                  "go QS:1\nenter 0\npress F10\nexpect NA empty\n"  // shipped later
                  "go NV\nenter 1001\nexpect @ = Select:\nexpect TFP:1 = 42.5810\n"),
             "");
+}
+
+// Pine has agreed on nothing: then each trait costs what its first agreement says. Bags that replace lost
+// ones are his for nothing, but their traits are owed.
+TEST_F(seed_counter, owes_for_all_traits_also_without_an_agreement) {
+  EXPECT_EQ(play("open INVENTORY\nenter CRN4210\nclick Fees\ngo TRAIT:2\nenter DRY1 | PLAINS=4.00\n"
+                 "press F10\nexpect @ = Filed. Add:\npress F9\npass ORGANIC\nopen NV\nenter PINE\ngo QO:1\n"
+                 "enter 10 | CRN4210.4210-F\nexpect TFP:1 = 42.5000\ngo NA\nenter LINDEN\n"
+                 "expect TFP:1 = 39.0000\nclick Fees\ngo DS:1\nenter 100\nexpect GT = 0.00\npress F10\n"
+                 "expect NA empty\npress F9\nopen GL\nenter 5400\nexpect BALANCE = 390.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // Of 1,000 pounds of pure live seed 300 are 367.7 in bulk, as the lot tells that is shipped. 400 are 400 also
@@ -719,10 +734,10 @@ TEST_F(seed_counter, credits_for_parts_of_a_line_give_back_all_of_it) {
                     recalled = "go NV\nenter 1004\nexpect @ = Select:\n",
                     sold = "\ngo QO:1\nenter 3 | CRN4210.4210-F\ngo AM:1\nenter 1000.00\n";
   EXPECT_EQ(
-      play("pass Prebuy\npass has been paid\npass Document is paid | Y\nopen NV\nenter OTTO" + sold + "expect GT = 1,055.00\n" +
-           filed + "press F9\nopen ARMEMO\n" + otto + "expect GT = -351.66\n" + filed + otto + filed + otto +
-           last + recalled + "go QO:1\nenter -2\ngo QO:1\nenter -1\n" + last + recalled +
-           "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" + otto + last +
+      play("pass Prebuy\npass has been paid\npass Document is paid | Y\nopen NV\nenter OTTO" + sold +
+           "expect GT = 1,055.00\n" + filed + "press F9\nopen ARMEMO\n" + otto + "expect GT = -351.66\n" +
+           filed + otto + filed + otto + last + recalled + "go QO:1\nenter -2\ngo QO:1\nenter -1\n" + last +
+           recalled + "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" + otto + last +
            "press F9\nopen NV\ngo NV\nenter 1001\nexpect PD = 1,055.00\npress F6\n"
            // Less 10 %, each comes back for 300.00.
            "enter RUSK" +
