@@ -4,6 +4,7 @@
 // The questions come before the change, and the block keeps their answers. Voiding or deleting the invoice
 // takes the sheet back too.
 #include <functional>
+#include <map>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "grkit/lot_moves.h"
@@ -173,45 +174,121 @@ static void tell_excess(int db, mlDMA address, const sheet_line& received) {
                                                .c_str()));
 }
 
-bool receive_missing(filing& f) {
+namespace {
+
+struct receipt {
+  std::vector<sheet_line> lines = {};
+  std::vector<mlDMA> contracts = {};  // of each line; 0: none
+
+  void add(const sheet_line& line, amount quantity, mlDMA contract) {
+    lines.push_back({.variety = line.variety,
+                     .lot = line.lot,
+                     .quantity = quantity,
+                     .unit = line.unit,
+                     .place = line.place});
+    contracts.push_back(contract);
+  }
+};
+
+void add_missing(const filing& f, receipt& now) {
   const invoice_block& m = invoice_of(f.notes);
-  record_buffer *const invoice = f.record.get(), *const screen = f.screen.get();
-  if (!m.receives_missing) return true;
+  const record_buffer* const invoice = f.record.get();
+  const shipped_lines shipped{m, f.screen.get(), [&](int line) { return shipped_quantity(invoice, line); }};
+  for (int line = 1; line < std::ssize(m.received_on); ++line)
+    if (const amount missing = missing_on(shipped, line))
+      now.add({.variety = occ_value(invoice, seed_invoice::value::variety, line),
+               .lot = occ_value(invoice, seed_invoice::value::lot, line),
+               .unit = text_in(invoice, seed_invoice::text::unit, line),
+               .place = text_in(invoice, seed_invoice::text::package, line)},
+              missing, m.received_on[line]);
+}
+
+amount in_lot_units(const sheet_line& line, int db) {
+  amount quantity = line.quantity;
+  to_lot_uom(&quantity, line.in_unit(), line.goods(db));
+  return quantity;
+}
+
+// By lot: what was received for the invoice, and isn't shipped on it any more.
+std::map<mlDMA, amount> surplus_of(const filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  const record_buffer* const invoice = f.record.get();
+  std::map<mlDMA, amount> surplus;
+  for (int n = occ_count_values(invoice, seed_invoice::value::receipt); n; --n)
+    if (const record_ptr sheet =
+            read_of(m.database, T_PROCESS, occ_value(invoice, seed_invoice::value::receipt, n)))
+      for (const sheet_line& line : sheet_lines(sheet.get(), sheet_side::to))
+        surplus[line.lot] += in_lot_units(line, m.database);
+  const bool ships_nothing = typed_letters(m, f.screen.get()) & invoice_flag::moves_nothing;
+  const shipped_lines shipped{m, f.screen.get(), [&](int line) { return shipped_quantity(invoice, line); }};
+  for (int line = ships_nothing ? 0 : occ_count_values(invoice, seed_invoice::value::lot); line; --line)
+    if (const auto of_lot = surplus.find(shipped.lot(line)); of_lot != surplus.end())
+      of_lot->second -=
+          std::max<amount>(shipped.in_lot_units(line, seed_goods(of_lot->first, m.database)), 0);
+  std::erase_if(surplus, [](const auto& of_lot) {
+    constexpr amount roundings = 10;
+    return of_lot.second <= roundings;
+  });
+  return surplus;
+}
+
+// The sheets that have brought it go. What else they have brought comes on the new one.
+bool take_surplus_back(const filing& f, receipt& now) {
+  const int db = f.notes.database;
+  record_buffer* const invoice = f.record.get();
+  std::map<mlDMA, amount> surplus = surplus_of(f);
+  for (int n = surplus.empty() ? 0 : occ_count_values(invoice, seed_invoice::value::receipt); n; --n) {
+    const mlDMA address = occ_value(invoice, seed_invoice::value::receipt, n);
+    const record_ptr sheet = read_of(db, T_PROCESS, address);
+    const std::vector<sheet_line> lines = sheet_lines(sheet.get(), sheet_side::to);
+    if (std::ranges::none_of(lines, [&](const sheet_line& line) { return surplus[line.lot] > 0; })) continue;
+    for (std::size_t at = 0; at < lines.size(); ++at) {
+      const amount brought = in_lot_units(lines[at], db), less = std::min(surplus[lines[at].lot], brought);
+      surplus[lines[at].lot] -= less;
+      if (less < brought)
+        now.add(lines[at], lines[at].quantity - rounded_product(lines[at].quantity, less, brought),
+                occ_value(sheet.get(), process::value::contract, static_cast<int>(at) + 1));
+    }
+    if (!delete_sheet(db, address) || !remove_link(invoice, seed_invoice::value::receipt, address))
+      return false;
+  }
+  return true;
+}
+
+bool write_receipt(const filing& f, const receipt& now) {
+  const int db = f.notes.database;
   const record_ptr sheet(rctmp());
-  sheet->database = m.database;
-  std::vector<sheet_line> received;
+  sheet->database = db;
   source_answers answers;
   mlDMA vendor = 0;
-  const shipped_lines shipped{m, screen, [&](int line) { return shipped_quantity(invoice, line); }};
-  for (int line = 1; line < std::ssize(m.received_on); ++line) {
-    const amount missing = missing_on(shipped, line);
-    if (!missing) continue;
-    received.push_back({.variety = occ_value(invoice, seed_invoice::value::variety, line),
-                        .lot = occ_value(invoice, seed_invoice::value::lot, line),
-                        .quantity = missing,
-                        .unit = text_in(invoice, seed_invoice::text::unit, line),
-                        .place = text_in(invoice, seed_invoice::text::package, line)});
-    const mlDMA on = m.received_on[line];
-    const record_ptr order = read_of(m.database, T_BQ, on);
+  for (std::size_t at = 0; at < now.lines.size(); ++at) {
+    const record_ptr order = read_of(db, T_BQ, now.contracts[at]);
     if (!order) continue;
-    occ_put_value(sheet.get(), process::value::contract, static_cast<int>(received.size()), on);
+    occ_put_value(sheet.get(), process::value::contract, static_cast<int>(at) + 1, now.contracts[at]);
     if (!vendor) vendor = occ_value(order.get(), contract::value::vendor, 1);
     for (int n = occ_count_values(order.get(), contract::value::variety); n; --n)
-      answers.accepted.insert({received.back().variety, occ_value(order.get(), contract::value::variety, n)});
+      answers.accepted.insert({now.lines[at].variety, occ_value(order.get(), contract::value::variety, n)});
   }
-  if (received.empty()) return true;
-  put_sheet_lines(sheet.get(), sheet_side::to, received);
+  put_sheet_lines(sheet.get(), sheet_side::to, now.lines);
   occ_put_text2(sheet.get(), process::text::types, 1,
                 "6,T");  // received; what it costs comes with the grower's bill
   occ_put_text2(sheet.get(), process::text::description, 1,
                 ("Receive product for drop-shipment for NV #" + f.number).c_str());
-  put_fixed_int(sheet.get(), process::fixed::date, m.at.date.in(screen).day());
-  const mlDMA written = write_sheet(m.database, sheet.get(), vendor, &answers);
-  if (written) add_link(invoice, seed_invoice::value::receipt, written);
-  for (std::size_t n = 0; written && n < received.size(); ++n)
-    if (const mlDMA on = occ_value(sheet.get(), process::value::contract, static_cast<int>(n) + 1))
-      tell_excess(m.database, on, received[n]);
+  put_fixed_int(sheet.get(), process::fixed::date, invoice_of(f.notes).at.date.in(f.screen.get()).day());
+  const mlDMA written = write_sheet(db, sheet.get(), vendor, &answers);
+  if (written) add_link(f.record.get(), seed_invoice::value::receipt, written);
+  for (std::size_t at = 0; written && at < now.lines.size(); ++at)
+    if (now.contracts[at]) tell_excess(db, now.contracts[at], now.lines[at]);
   return written;
+}
+
+}
+
+bool receive_missing(filing& f) {
+  receipt now;
+  if (invoice_of(f.notes).receives_missing) add_missing(f, now);
+  if (stored_version_stands(f) && !take_surplus_back(f, now)) return false;
+  return now.lines.empty() || write_receipt(f, now);
 }
 
 bool return_receipt(const filing& f) {
