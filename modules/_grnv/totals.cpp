@@ -24,6 +24,14 @@ struct sums {
   double pounds = 0;
 };
 
+// `above`: see discount_on_part
+amount discount_on_line(const invoice_block& m, sold_lines& lines, int line, amount worth, amount& above) {
+  const amount rate = lines.discounts.number(line);
+  return discount_as_told(
+      lines.told_discounts[line], worth, rate,
+      discount_on_part(above, !m.rounds_each_discount && lines.goes_on(line), worth, rate));
+}
+
 sums sums_of(const invoice_block& m, sold_lines& lines) {
   sums all;
   const column amounts(0, m.at.amount);
@@ -37,10 +45,7 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
       continue;
     }
     const amount worth = amounts.number(line),
-                 off = lines.takes_discounts
-                           ? discount_on_part(above, !m.rounds_each_discount && lines.goes_on(line), worth,
-                                              lines.discounts.number(line))
-                           : 0;
+                 off = lines.takes_discounts ? discount_on_line(m, lines, line, worth, above) : 0;
     all.pounds += weight;
     all.lines += worth;
     all.discounts += off;
@@ -123,8 +128,7 @@ amount discounts_of(const invoice_block& m, record_handle screen) {
   amount sum = 0, above = 0;
   for (int line = 1; line <= lines.discounts.lines(); ++line)
     if (line > std::ssize(mixes) || !mixes[line - 1])
-      sum += discount_on_part(above, !m.rounds_each_discount && lines.goes_on(line),
-                              lines.amounts.number(line), lines.discounts.number(line));
+      sum += discount_on_line(m, lines, line, lines.amounts.number(line), above);
   return sum;
 }
 

@@ -21,6 +21,7 @@ namespace {
 constexpr filed_figures figures{.currency = text::currency,
                                 .discount = text::discount,
                                 .discount_posting = text::discount_posting,
+                                .told_discount = text::told_discount,
                                 .credits_below_0 = true};
 
 // In the unit of the lot.
@@ -258,7 +259,9 @@ amount charged_above(const seed_sale_block& m, int line, int item, const returne
   for (int n = item, last = last_discount(m, item); n <= std::min(last, line - 1); ++n) {
     const bool belongs = n == item ? what.discount.empty()
                                    : how == told::with_discounts || m.at.description.text(n) == what.discount;
-    if (belongs) sum += m.at.amount.number(n) - discount_on(m.at.amount.number(n), m.at.discount.number(n));
+    if (!belongs) continue;
+    const amount worth = m.at.amount.number(n), rate = m.at.discount.number(n);
+    sum += worth - discount_as_told(m.at.told_discount.text(n), worth, rate, discount_on(worth, rate));
   }
   return sum;
 }
@@ -297,28 +300,38 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
   const sold_lines_of sold{m.at.item.link(what.item), m.at.lot().link(what.item), goods_of(m, what.item)};
   double open = 0;
   amount left = 0, cents = 0;  // that rounding can have cost
-  const auto count = [&](double quantity, amount worth) {
+  amount left_in_full = 0;     // without the discount
+  const auto count = [&](double quantity, amount worth, amount in_full) {
     open += quantity;
     left += worth;
+    left_in_full += in_full;
     ++cents;
   };
   const auto count_filed = [&](const record_buffer* r) {
     const filed_sale filed(r, figures, foreign);
     for (int n = 1; n <= occ_count_values(r, value::variety); ++n)
-      if (sold.is_on(r, n)) count(sold.quantity_on(r, n), filed.sign * charged_for(filed, n, what, how));
+      if (sold.is_on(r, n))
+        count(sold.quantity_on(r, n), filed.sign * charged_for(filed, n, what, how),
+              filed.sign * filed.charged(n));
   };
   count_filed(record.get());
   for (const record_ptr& memo : other_memos(m, record.get())) count_filed(memo.get());
   for (int n = 1; n <= what.item; ++n)
     if (m.at.item.link(n) == sold.variety && m.at.lot().link(n) == sold.lot)
       count(in_own_unit(sold.goods, bulk_quantity(m, sold.goods, n), unit_of(m, n)),
-            charged_above(m, line, n, what, how));
+            charged_above(m, line, n, what, how), n < line ? m.at.amount.number(n) : 0);
   if (std::fabs(open) > rounding) return by_price;
   int parts = 1;  // of a mix, which is worth what they are
   if (sold.goods.has_class("OSM"))
     for (sold_lines lines(m); lines.is_component(line + parts);) ++parts;
+  const auto is_near = [rounding = cents * parts](amount a, amount b) { return std::abs(a - b) <= rounding; };
+  const amount in_full = -left_in_full, off = left - left_in_full, by_rate = discount_on(in_full, discount);
+  if (discount && !foreign && is_near(in_full, by_price) && is_near(off, by_rate)) {
+    m.at.told_discount.put(off == by_rate ? "" : told_discount(in_full, discount, off), line);
+    return in_full;
+  }
   const amount rest = -rounded_product(left, all, all - discount);
-  return std::abs(rest - by_price) <= cents * parts ? rest : by_price;
+  return is_near(rest, by_price) ? rest : by_price;
 }
 
 amount tax_coming_back(const seed_sale_block& m, amount taxable, amount by_rate) {

@@ -23,7 +23,7 @@ struct seed_sale_fields {
   field item, ordered;
   field shipped;  // that amounts go by; on an order, what is still to be shipped
   field unit, package, location, description, price, amount, taxable, discount;
-  field exact_price;  // hidden: see grkit/line_worth.h
+  field exact_price, told_discount;  // hidden: see grkit/line_worth.h
   field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
       coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
   field account, line_codes, unit_cost, weight, price_of_pound;

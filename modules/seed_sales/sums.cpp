@@ -17,6 +17,7 @@ sold_lines::sold_lines(const seed_sale_block& b, record_handle screen)
       prices(screen, b.at.price),
       discounts(screen, b.at.discount),
       exact_prices(screen, b.at.exact_price),
+      told_discounts(screen, b.at.told_discount),
       taxable(screen, b.at.taxable),
       units(screen, b.at.unit),
       packages(screen, b.at.package),

@@ -40,7 +40,7 @@ struct sold_lines {
   record_handle screen;
   bool takes_discounts = true;
   column shipped, prices, discounts;
-  const column exact_prices, taxable, units, packages, pure, shares, amounts, codes;
+  const column exact_prices, told_discounts, taxable, units, packages, pure, shares, amounts, codes;
   int count;
 
  private:

@@ -2,6 +2,7 @@
 
 #include <map>
 #include "alerts/alerts.h"
+#include "grkit/line_worth.h"
 #include "modules/document/lines.h"
 #include "tables/nv.h"
 #include "tables/seed_invoice.h"
@@ -72,10 +73,12 @@ amount filed_sale::charged(int line) const {
 }
 
 amount filed_sale::less_discount(int line) const {
-  constexpr amount all = 10000;
   const amount worth = charged(line);
-  return takes_discounts ? worth - rounded_product(worth, number_in(record, of_kind.discount, line), all)
-                         : worth;
+  if (!takes_discounts) return worth;
+  const amount rate = number_in(record, of_kind.discount, line), by_rate = discount_on(worth, rate);
+  if (!of_kind.told_discount) return worth - by_rate;
+  return worth - sign * discount_as_told(text_in(record, of_kind.told_discount, line), sign * worth, rate,
+                                         sign * by_rate);
 }
 
 amount filed_sale::taxable() const {

@@ -24,6 +24,7 @@ amount stored_tax_rate(const record_buffer* invoice);
 struct filed_figures {
   int currency;                            // the text; the foreign figures stand behind it
   int discount = 0, discount_posting = 0;  // of lines whose amounts are without it
+  int told_discount = 0;                   // see grkit/line_worth.h
   bool credits_below_0 = false;            // in a foreign currency, as on their screen
 };
 // The screen shows the currency of the sale.

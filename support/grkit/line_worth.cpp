@@ -1,7 +1,23 @@
 #include "line_worth.h"
 
+#include "corekit/corekit.h"
+
 amount price_of_mix(amount worth, amount quantity) {
   return rounded_product(worth, quantity_one * quantity_one / money_one, quantity);
+}
+
+static std::string told_for(amount worth, amount rate) {
+  return std::to_string(worth) + ' ' + std::to_string(rate) + ' ';
+}
+
+std::string told_discount(amount worth, amount rate, amount discount) {
+  return told_for(worth, rate) + std::to_string(discount);
+}
+
+amount discount_as_told(const std::string& told, amount worth, amount rate, amount by_rate) {
+  if (told.empty()) return by_rate;
+  const std::string lead = told_for(worth, rate);
+  return told.starts_with(lead) ? text_to_int64(told.c_str() + lead.size()) : by_rate;
 }
 
 static std::vector<amount> full_worths(const std::vector<priced_line>& lines) {

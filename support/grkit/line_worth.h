@@ -8,6 +8,7 @@
 // A line may go on with the one above: the same seed for the same price, out of another lot. Together they
 // are worth what one line would be, so each has what it adds to those above it.
 #pragma once
+#include <string>
 #include <vector>
 #include "fixed_amount.h"
 
@@ -39,6 +40,10 @@ inline amount discount_on(amount worth, amount discount) {
   constexpr amount all = 10000;
   return rounded_product(worth, discount, all);
 }
+// Of seed that comes back in parts the last one brings the cents that are left of its discount. They are kept
+// with the amount and the rate, and hold as long as both stand there.
+std::string told_discount(amount worth, amount rate, amount discount);
+amount discount_as_told(const std::string& told, amount worth, amount rate, amount by_rate);
 // Line by line. `above` is kept by the caller: what the lines are worth with which this one goes on.
 inline amount discount_on_part(amount& above, bool goes_on, amount worth, amount discount) {
   const amount before = goes_on ? above : 0;

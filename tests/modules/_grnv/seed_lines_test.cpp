@@ -742,7 +742,9 @@ TEST_F(seed_counter, credits_for_parts_of_a_line_give_back_all_of_it) {
            // Less 10 %, each comes back for 300.00.
            "enter RUSK" +
            sold + "click Fees\ngo DS:1\nenter 10\nexpect GT = 900.00\n" + filed + "press F9\nopen ARMEMO\n" +
-           rusk + rusk + rusk + "press F9\nopen NV\ngo NV\nenter 1006\nexpect PD = 900.00\n"),
+           rusk + rusk + rusk +
+           "press F9\nopen NV\ngo NV\nenter 1006\nexpect PD = 900.00\n"
+           "press F9\nopen GL\nenter 4900\nexpect BALANCE empty\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
