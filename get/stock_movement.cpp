@@ -74,12 +74,6 @@ marks by_their_kinds(const marks& given) {
   return sorted;
 }
 
-void movement::tell_standard_cost() const {
-  put_standard_cost(cost);
-  if (document || occ_value(item, inventory::value::cost_told_by, 1))
-    occ_put_value(item, inventory::value::cost_told_by, 1, document);
-}
-
 void movement::follow_cost_with_prices() const {
   constexpr amount priced_by_margin = -1;
   if (fixed_int(item, inventory::fixed::cost) != priced_by_margin) return;
@@ -135,7 +129,7 @@ bool movement::is_worth_less(amount unit_cost) const {
 void movement::add(amount added_cost) {
   const value before = worth();
   if (rules & stock_rule::purchase && !(rules & stock_rule::standard_cost) && !inquiry && cost)
-    tell_standard_cost();
+    put_standard_cost(cost);
   cost += added_cost;
   if (posted) cost = unit_cost_of(static_cast<amount>(*posted / cent), quantity);
   if (inquiry) return;

@@ -3,12 +3,17 @@
 #include <algorithm>
 #include <set>
 
-#include "pws.h"
+#include "lines.h"
 #include "tables/jn.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 
 namespace {
+
+using telling = told_costs::telling;
+constexpr std::ptrdiff_t most_tellings = 16;  // an item lists no more, however often it is bought
+
+// Items from before they listed that ------------------------------------------------------------------------
 
 struct told_in {
   table_slot table;
@@ -31,66 +36,140 @@ int telling_line(const record_buffer* document, const told_in& in, mlDMA item) {
   return first;
 }
 
-struct told_place {
-  const told_in* in;
-  int line;  // 0: this document doesn't tell the item's cost
-};
-told_place place_of(const record_buffer* document, mlDMA item) {
-  const auto in = std::ranges::find_if(tellers, [&](auto& t) { return belongs_to(document, t.table); });
-  return {in, in == std::end(tellers) ? 0 : telling_line(document, *in, item)};
+bool is_voided(const record_buffer* document) {
+  return fixed_int(journal_of(document).get(), tj::fixed::flags) & tj::flags::voided;
 }
 
-told_cost former_on(const record_buffer* document, const told_in& in, int line) {
-  return {text_in(document, in.former_cost, line), occ_value(document, in.former_teller, line)};
-}
+// The oldest bills don't tell who had told the cost before them: the one with the number before.
+mlDMA bill_before(int db, const record_buffer* bill, mlDMA item) {
+  constexpr int most_looked_at = 100;  // of those that are due last
+  const auto number_of = [](const record_buffer* r) {
+    return num_docno_to_long(text_in(r, vb::text::number).c_str());
+  };
+  index_cursor bills(db, get::index_in(T_VB, vb::index::item));
+  record_ptr best;
+  mlDMA at = bills.is(item).last();
+  for (int n = 0; at && n < most_looked_at; at = bills.previous(), ++n)
+    if (record_ptr r(rcred(db, at));
+        r && number_of(r.get()) < number_of(bill) && (!best || number_of(r.get()) > number_of(best.get())))
+      best = std::move(r);
+  return best ? head_of(best.get())->address : 0;
 }
 
-// Nobody waits for whoever is changing that document just now.
-told_cost replace_former_cost(const record_buffer* item,
-                              const std::function<bool(const told_cost& former)>& is_wanted,
-                              const told_cost& now) {
+// Each document kept with its line what the item had cost before, and who had told that.
+std::vector<telling> told_by_documents(const record_buffer* item) {
   const int db = item->database;
-  const flag_scope no_waiting(current_pws(), flag::lock_test_only);
+  const mlDMA address = head_of(item)->address;
+  std::vector<telling> all;
   std::string cost = std::to_string(fixed_int(item, inventory::fixed::standard_cost));
   std::set<mlDMA> seen{0};
-  for (mlDMA at = teller_of(item); seen.insert(at).second;) {
-    const record_ptr later(rcred(db, at));
-    const auto [in, line] = place_of(later.get(), head_of(item)->address);
-    if (!line) return {};
-    const told_cost former = former_on(later.get(), *in, line);
-    if (!former.cost.empty()) cost = former.cost;
-    if (!is_wanted(former)) {
-      at = former.teller;
-      continue;
-    }
-    record_ptr r = lock_of(db, in->table, at);
-    if (!r) return {};
-    if (!now.cost.empty()) occ_put_text2(r.get(), in->former_cost, line, now.cost.c_str());
-    occ_put_value(r.get(), in->former_teller, line, now.teller);
-    rcwrtd(db, r);
-    return {cost, former.teller};
+  for (mlDMA at = teller_of(item); std::ssize(all) + 1 < most_tellings && seen.insert(at).second;) {
+    const record_ptr document(rcred(db, at));
+    const auto in =
+        std::ranges::find_if(tellers, [&](auto& t) { return belongs_to(document.get(), t.table); });
+    const int line = in == std::end(tellers) ? 0 : telling_line(document.get(), *in, address);
+    if (!line) break;
+    all.push_back({is_voided(document.get()) ? "" : cost, at});
+    const std::string former = text_in(document.get(), in->former_cost, line);
+    if (!former.empty()) cost = former;
+    at = occ_value(document.get(), in->former_teller, line);
+    if (!at && in->table == T_VB) at = bill_before(db, document.get(), address);
   }
-  return {};
+  all.push_back({cost, 0});
+  return all;
 }
 
-void correct_later_cost(const record_buffer* item, const told_cost& before, const told_cost& now) {
-  replace_former_cost(
-      item,
-      [&](const told_cost& former) {
-        return former.teller == before.teller && (before.cost.empty() || former.cost == before.cost);
-      },
-      now);
+// The list --------------------------------------------------------------------------------------------------
+
+// Each document is followed by what it says. Costs are odd numbers there, which no address is.
+mlDMA packed(const std::string& cost) { return cost.empty() ? 1 : text_to_int64(cost.c_str()) * 4 + 3; }
+std::string unpacked(mlDMA value) { return value == 1 ? "" : std::to_string(value / 4); }
+
+constexpr int list = inventory::value::cost_told_by;
+
+std::vector<telling> listed_in(const record_buffer* item) {
+  const int values = occ_count_values(item, list);
+  if (values < 2) return told_by_documents(item);
+  std::vector<telling> all;
+  for (int n = 1; n < values; n += 2)
+    all.push_back({unpacked(occ_value(item, list, n + 1)), occ_value(item, list, n)});
+  return all;
 }
 
-told_cost still_told(const record_buffer* item, told_cost former) {
-  std::set<mlDMA> seen{0};
-  while (seen.insert(former.teller).second) {
-    const record_ptr before(rcred(item->database, former.teller));
-    const auto [in, line] = place_of(before.get(), head_of(item)->address);
-    const record_ptr journal = line ? journal_of(before.get()) : nullptr;
-    if (!journal || !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided)) break;
-    const told_cost own = former_on(before.get(), *in, line);
-    former = {own.cost.empty() ? former.cost : own.cost, own.teller};
+void put_list(record_buffer* item, const std::vector<telling>& all) {
+  occ_put_value(item, list, 0, 0);
+  for (int n = 1; const telling& t : all) {
+    occ_put_value(item, list, n++, t.by);
+    occ_put_value(item, list, n++, packed(t.cost));
   }
-  return former;
+}
+
+auto place_of(std::vector<telling>& all, mlDMA document) {
+  return std::ranges::find(all, document, &telling::by);
+}
+
+}
+
+bool told_costs::has(mlDMA document) const {
+  return std::ranges::find(all, document, &telling::by) != all.end();
+}
+
+void told_costs::change(mlDMA document, amount cost) {
+  if (const auto own = place_of(all, document); own != all.end())
+    own->cost = cost ? std::to_string(cost) : "";
+}
+
+void told_costs::forget(mlDMA document) {
+  if (const auto own = place_of(all, document); own != all.end()) all.erase(own);
+}
+
+void told_costs::add(mlDMA document, amount cost, const std::function<bool(mlDMA)>& is_later) {
+  forget(document);
+  if (!cost) return;
+  auto place = all.begin();
+  for (auto at = place; is_later && at != all.end(); ++at)
+    if (at->by && is_later(at->by)) place = at + 1;
+  const bool is_too_old = std::ssize(all) >= most_tellings && place + 1 == all.end();
+  if (is_too_old) return;
+  all.insert(place, {std::to_string(cost), document});
+  while (std::ssize(all) > most_tellings) {
+    const auto oldest = all.end() - 2;  // what it says is what the item had cost before all that are listed
+    if (!oldest->cost.empty()) all.back().cost = oldest->cost;
+    all.erase(oldest);
+  }
+}
+
+void told_costs::type(amount cost) {
+  if (all.front().by) all.insert(all.begin(), telling{});
+  all.front().cost = std::to_string(cost);
+}
+
+amount told_costs::cost() const {
+  const auto says = std::ranges::find_if(all, [](const telling& t) { return !t.cost.empty(); });
+  return says == all.end() ? 0 : text_to_int64(says->cost.c_str());
+}
+
+void change_told_costs(const document_block& b, mlDMA address, const amount* known,
+                       const std::function<void(told_costs&)>& change) {
+  record_ptr item = read_of(b.database, T_ITEM, address);
+  if (!item || (costing_rule(b) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::standard_cost)
+    return;
+  const amount is = fixed_int(item.get(), inventory::fixed::standard_cost), was = known ? *known : is;
+  put_fixed_int(item.get(), inventory::fixed::standard_cost, was);
+  told_costs costs{listed_in(item.get())};
+  if (costs.cost() != was) costs.type(was);
+  const std::vector<telling> before = costs.all;
+  change(costs);
+  if (costs.all == before && costs.cost() == is) return;
+  item = lock_of(b.database, T_ITEM, address);
+  if (!item) return;
+  put_fixed_int(item.get(), inventory::fixed::standard_cost, costs.cost());
+  put_list(item.get(), costs.all);
+  rcwrtd(b.database, item);
+}
+
+void take_told_cost_back(const filing& f, mlDMA item, undo why) {
+  change_told_costs(f.notes, item, nullptr, [&](told_costs& costs) {
+    why == undo::void_it ? costs.change(f.address, 0) : costs.forget(f.address);
+  });
 }

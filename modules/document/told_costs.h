@@ -1,8 +1,14 @@
-// Standard costs that documents have told of items: purchases, and changes of stock. Each keeps with its line
-// what the item had cost before, and who had told that, to bring it back when it is undone.
+// What items cost by the documents. Prices may go by that.
+//
+// The rule: an item costs what the last document says that has told its cost and stands. Purchases do, and
+// changes of stock that shall. The item lists them, the last one first; one that is voided keeps its place
+// there and says nothing until it is un-voided. A cost that was typed on the item's own screen stands among
+// them without a document.
 #pragma once
 #include <functional>
+#include <vector>
 
+#include "document.h"
 #include "records.h"
 #include "tables/inventory.h"
 
@@ -10,18 +16,26 @@ inline mlDMA teller_of(const record_buffer* item) {
   return occ_value(item, inventory::value::cost_told_by, 1);
 }
 
-struct told_cost {
-  std::string cost;  // "": the same as before
-  mlDMA teller = 0;
+struct told_costs {
+  struct telling {
+    std::string cost;  // "": it says nothing now
+    mlDMA by = 0;      // 0: typed, or what the item had cost before all documents
+    bool operator==(const telling&) const = default;
+  };
+  std::vector<telling> all;  // the last one first
+
+  bool has(mlDMA document) const;
+  void change(mlDMA document, amount cost);  // in its place; 0: it says nothing
+  // The last one from now on, but for those of which `is_later` says so.
+  void add(mlDMA document, amount cost, const std::function<bool(mlDMA)>& is_later = nullptr);
+  void forget(mlDMA document);
+  void type(amount cost);
+  amount cost() const;
 };
 
-// Somebody has told the item's cost since a document did which is undone now, or put right, or comes back.
-// What he would bring back was `before`, and is `now` from now on. A cost of "" is any, or stays.
-void correct_later_cost(const record_buffer* item, const told_cost& before, const told_cost& now);
-// The same, by the one who did so next: the first from the last one back whose `former` is wanted. Gives
-// that, with its cost.
-told_cost replace_former_cost(const record_buffer* item,
-                              const std::function<bool(const told_cost& former)>& is_wanted,
-                              const told_cost& now);
-// What to bring back, when whoever had told that was voided while somebody edited the later document.
-told_cost still_told(const record_buffer* item, told_cost former);
+// Changes what the item lists, and its cost with that. `known`: what it cost before its goods were moved,
+// which tells their cost; null: what it costs now. Not where costs are set by hand alone.
+void change_told_costs(const document_block&, mlDMA item, const amount* known,
+                       const std::function<void(told_costs&)>& change);
+// The document is voided or deleted.
+void take_told_cost_back(const filing&, mlDMA item, undo);

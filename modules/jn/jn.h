@@ -62,6 +62,7 @@ amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity
                       int line);  // cents, signed alike
 bool move_stock(const filing&, const column& postings, const std::vector<posting_line>&);
 void take_stock_back(const filing&);
+void take_costs_back(const filing&, undo);
 void forget_jobs(const filing&);
 
 // What modules/document calls (storing.cpp, showing.cpp) ----------------------------------------------------

@@ -1,4 +1,5 @@
 // The stock that an entry moves, and the jobs that it is for.
+#include <map>
 #include <set>
 
 #include "alerts/alerts.h"
@@ -33,93 +34,35 @@ amount move(const document_block& b, stock_line& l, amount quantity, amount* pos
   return moved || current_pws()->has(flag::cost_inquiry) ? unit_cost : -1;
 }
 
-// What the item of a line had cost before that has set another cost.
-told_cost former_cost(const record_buffer* entry, int line) {
-  return {text_in(entry, jn::text::former_cost, line), occ_value(entry, jn::value::former_teller, line)};
+// Costs -----------------------------------------------------------------------------------------------------
+
+std::set<mlDMA> items_taken_in(const record_buffer* entry) {
+  const column quantities(entry, jn::text::quantity);
+  std::set<mlDMA> items;
+  for (int line = quantities.lines(); line; --line)
+    if (quantities.number(line) > 0) items.insert(occ_value(entry, jn::value::item, line));
+  items.erase(0);
+  return items;
 }
 
-told_cost put_standard_cost(const filing& f, mlDMA address, amount unit_cost) {
-  const document_block& b = f.notes;
-  told_cost former;
-  record_ptr item = lock_of(b.database, T_ITEM, address);
-  if (!item || (costing_rule(b) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::standard_cost)
-    return former;
-  const amount known = fixed_int(item.get(), inventory::fixed::standard_cost);
-  if (known != unit_cost) former.cost = std::to_string(known);
-  former.teller = teller_of(item.get());
-  put_fixed_int(item.get(), inventory::fixed::standard_cost, unit_cost);
-  occ_put_value(item.get(), inventory::value::cost_told_by, 1, f.address);
-  rcwrtd(b.database, item);
-  return former;
-}
-
-// The line of the stored version that has set the item's cost; 0: none.
-int line_with_cost(const record_buffer* before, mlDMA item) {
-  const column former(before, jn::text::former_cost);
-  int line = former.lines();
-  while (line && (former[line].empty() || occ_value(before, jn::value::item, line) != item)) --line;
-  return line;
-}
-
-// The screen doesn't tell any more whether the stored version has set costs. It does so again, unless
-// somebody else has set one since. By now the item costs what it did before.
-bool sets_cost_again(const filing& f, mlDMA address) {
-  const int line = line_with_cost(f.old_record.get(), address);
-  const record_ptr item = read_of(f.notes.database, T_ITEM, address);
-  if (!line || !item) return false;
-  const told_cost former = former_cost(f.old_record.get(), line);
-  const mlDMA told_by = teller_of(item.get());
-  const bool former_is_gone = !told_by && former.teller;
-  return former_is_gone ||
-         ((told_by == former.teller || told_by == f.address) &&
-          fixed_int(item.get(), inventory::fixed::standard_cost) == text_to_int64(former.cost.c_str()));
-}
-
-bool is_on_screen(const filing& f, mlDMA item) {
-  const field at = entry_of(f.notes).at.item.in(f.screen.get());
-  int line = f.screen ? at.lines() : 0;
-  while (line && at.link(line) != item) --line;
-  return line;
-}
-
-void take_costs_back(const filing& f) {
-  const record_buffer* entry = f.old_record.get();
-  const column quantities(entry, jn::text::quantity), postings(entry, jn::text::line_posting),
-      amounts(f.journal.get(), tj::text::amount);
-  for (int line = quantities.lines(); line; --line) {
-    const mlDMA address = occ_value(entry, jn::value::item, line);
-    const told_cost former = former_cost(entry, line);
-    if (quantities.number(line) <= 0 || (former.cost.empty() && !former.teller)) continue;
-    record_ptr item = lock_of(f.notes.database, T_ITEM, address);
-    if (!item) continue;
-    if (teller_of(item.get()) != f.address) {
-      if (!is_on_screen(f, address)) correct_later_cost(item.get(), {"", f.address}, former);
-      continue;
-    }
-    const amount posted = amounts.number(static_cast<int>(postings.number(line)));
-    const bool typed_since =
-        !has_cost_from(f.address, item.get(), unit_cost_of(posted, quantities.number(line)));
-    if (!former.cost.empty() && !typed_since)
-      put_fixed_int(item.get(), inventory::fixed::standard_cost, text_to_int64(former.cost.c_str()));
-    occ_put_value(item.get(), inventory::value::cost_told_by, 1, former.teller);
-    rcwrtd(f.notes.database, item);
-  }
-}
-
-// Somebody has set it since. What he would bring back is what this entry says now, unless it shall set costs
-// no longer.
-told_cost correct_cost(const filing& f, mlDMA address, amount unit_cost, bool no_longer) {
-  const int before = line_with_cost(f.old_record.get(), address);
-  const record_ptr item = before ? read_of(f.notes.database, T_ITEM, address) : nullptr;
-  if (!item) return {};
-  const told_cost former = former_cost(f.old_record.get(), before);
-  if (no_longer) {
-    correct_later_cost(item.get(), {"", f.address}, former);
-    return {};
-  }
-  correct_later_cost(item.get(), f.unvoiding ? former : told_cost{"", f.address},
-                     {std::to_string(unit_cost), f.address});
-  return former;
+// `costs`: of a unit of all goods that come in. The screen doesn't tell any more whether a stored entry has
+// set costs. It does so again, unless somebody answers otherwise.
+void tell_costs(const filing& f, const std::map<mlDMA, amount>& costs) {
+  const jn_block& b = entry_of(f.notes);
+  const std::string answer = b.at.updates_cost.in(f.screen.get()).text();
+  const bool sets = answer.starts_with('Y'), is_new_answer = *answer.c_str() != b.shown_answer;
+  for (const auto& [item, cost] : costs)
+    change_told_costs(b, item, nullptr, [&, cost = cost](told_costs& told) {
+      const bool has_told = f.refiling() && told.has(f.address);
+      if (sets && (is_new_answer || !has_told))
+        told.add(f.address, cost);
+      else if (has_told && !sets && is_new_answer)
+        told.forget(f.address);
+      else if (has_told)
+        told.change(f.address, cost);
+    });
+  for (const mlDMA item : items_taken_in(f.old_record.get()))
+    if (!costs.contains(item)) take_told_cost_back(f, item, undo::remove);
 }
 
 // What goods that a line moves are worth: cents, signed as the quantity.
@@ -188,9 +131,8 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
   const jn_block& b = entry_of(f.notes);
   const record_buffer* entry = f.record.get();
   const column quantities(entry, jn::text::quantity);
-  column taken, former_costs;
-  const std::string answer = b.at.updates_cost.in(f.screen.get()).text();
-  const bool sets_cost = answer.starts_with('Y'), no_longer = !sets_cost && *answer.c_str() != b.shown_answer;
+  column taken;
+  std::map<mlDMA, amount> costs;
   for (int line = 1; line <= quantities.lines(); ++line) {
     const amount quantity = quantities.number(line);
     stock_line l(entry, line);
@@ -211,22 +153,17 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
       return false;
     }
     taken.put(line, l.taken);
-    if (quantity < 0) continue;
-    const amount unit_cost = unit_cost_of(posted, quantity);
-    const bool sets = sets_cost || (!no_longer && sets_cost_again(f, l.item));
-    const told_cost former =
-        sets ? put_standard_cost(f, l.item, unit_cost) : correct_cost(f, l.item, unit_cost, no_longer);
-    former_costs.put(line, former.cost);
-    if (former.teller) occ_put_value(f.record.get(), jn::value::former_teller, line, former.teller);
+    if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);
   }
   taken.put_into(f.record.get(), jn::text::taken);
-  former_costs.put_into(f.record.get(), jn::text::former_cost);
+  tell_costs(f, costs);
   return true;
 }
 
-void take_stock_back(const filing& f) {
-  take_back(f.notes, f.old_record.get(), f.journal.get());
-  take_costs_back(f);
+void take_stock_back(const filing& f) { take_back(f.notes, f.old_record.get(), f.journal.get()); }
+
+void take_costs_back(const filing& f, undo why) {
+  for (const mlDMA item : items_taken_in(f.old_record.get())) take_told_cost_back(f, item, why);
 }
 
 void forget_jobs(const filing& f) {

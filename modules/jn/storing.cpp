@@ -445,6 +445,7 @@ bool store_entry(filing& f) {
 }
 
 bool unpost_entry(filing& f, undo why) {
+  if (why != undo::refile) take_costs_back(f, why);
   if (fixed_int(f.old_record.get(), jn::fixed::flags) & jn::flags::voided) return true;
   if (why != undo::refile && !may_take_back(f.old_record.get())) return false;
   take_stock_back(f);

@@ -11,11 +11,7 @@ std::string comes_as(const record_ptr& item);
 amount pack_of(const std::string& came_as);
 amount cost_of_unit(amount price, const std::string& came_as);
 
-struct item_cost {
-  amount cost;
-  mlDMA teller;
-  bool operator==(const item_cost&) const = default;
-};
-using item_costs = std::map<mlDMA, item_cost>;  // before their goods were moved, which tells their cost
-// When all goods of the invoice are moved. `now` null: it's undone.
-void settle_costs(const filing&, record_buffer* now, const item_costs& known);
+using item_costs = std::map<mlDMA, amount>;
+// When all goods of the invoice are moved. `known`: before that, which tells their cost.
+void tell_costs(const filing&, const item_costs& known);
+void take_costs_back(const filing&, undo);

@@ -150,8 +150,7 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
     l.cheaper = sold_cheaper(item, scaled_product(quantity, pack_of(l.came_as), quantity_one), cents);
   else if (lies_in_stock(bill_of(f.notes), item, account))
     l.cheaper = -cents;
-  if (quantity > 0)
-    known.try_emplace(address, fixed_int(item.get(), inventory::fixed::standard_cost), teller_of(item.get()));
+  if (quantity > 0) known.try_emplace(address, fixed_int(item.get(), inventory::fixed::standard_cost));
   now.move(bill_of(f.notes), line, 1, now.prices.number(line), cents + l.cheaper, f.address, l.taken,
            as_then);
   return l;
@@ -243,7 +242,7 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   taken.put_into(f.record.get(), vb::text::taken);
   came_as.put_into(f.record.get(), vb::text::came_as);
   off_sales.put_into(f.record.get(), vb::text::sold_cheaper);
-  settle_costs(f, f.record.get(), known);
+  tell_costs(f, known);
 }
 
 void take_goods_back(const filing& f, const std::vector<bool>& staying) {
@@ -257,5 +256,4 @@ void take_goods_back(const filing& f, const std::vector<bool>& staying) {
     before.move(m, line, -1, 0, cents.number(line) + off_sales.number(line), f.address, taken,
                 text_in(f.old_record.get(), vb::text::came_as, line));
   }
-  if (staying.empty()) settle_costs(f, nullptr, {});
 }

@@ -4,6 +4,7 @@
 // the freight that wasn't spread.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "costs.h"
 #include "jobcost/charges.h"
 #include "modules/document/finding.h"
 #include "modules/document/parted.h"
@@ -216,7 +217,10 @@ bool store_invoice(filing& f) {
 bool unpost_invoice(filing& f, undo why) {
   if (why != undo::refile && !may_take_back(f.old_record.get())) return false;
   if (stored_version_stands(f)) reopen_order(f, why);
-  if (why != undo::refile) take_goods_back(f);
+  if (why != undo::refile) {
+    take_goods_back(f);
+    take_costs_back(f, why);
+  }
   if (why == undo::remove) release_payments(f);
   if (why != undo::void_it)
     list_on_jobs(f, f.journal.get(), tj::value::job, job::value::purchase_invoices, false);

@@ -24,6 +24,11 @@ const std::string done = "expect NM empty\npress F9\nexpect menu\n";
 struct buying : invoice {
   buyer clerk{*this, 1};
   amount first_owed = owed();
+  figures first_costs = [this] {
+    figures costs;
+    for (const char* item : {"HOSE", "RAKE", "GLOVES", "GD103"}) costs[item] = cost_of(item);
+    return costs;
+  }();
 
   // What must hold
   // --------------------------------------------------------------------------------------------
@@ -32,6 +37,28 @@ struct buying : invoice {
     const record_ptr who = read(T_NAME, "IRONWOOD");
     return fixed_int(read_of(db, T_VENDOR, occ_value(who.get(), name::value::vendor, 1)).get(),
                      ap::fixed::balance);
+  }
+  amount cost_of(const std::string& item) const {
+    return fixed_int(read(T_ITEM, item.c_str()).get(), inventory::fixed::standard_cost);
+  }
+  // The latest bill that stands and brings goods for money tells it.
+  void expect_costs_are_told() const {
+    std::map<std::string, std::pair<std::string, amount>> last;  // by item: number of the bill, cost
+    for (const mlDMA at : all(T_VB)) {
+      const record_ptr r = read_of(db, T_VB, at);
+      if (fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided) continue;
+      for (int line = 1; line <= occ_count_values(r.get(), vb::value::item); ++line) {
+        const std::string item = text_in(read_of(db, T_ITEM, occ_value(r.get(), vb::value::item, line)).get(),
+                                         1),
+                          number = text_in(r.get(), vb::text::number);
+        const amount price = number_in(r.get(), vb::text::unit_price, line);
+        if (!price || quantity_in(r.get(), vb::text::received, line) <= 0) continue;
+        auto& known = last[item];
+        if (number >= known.first) known = {number, item == "GD103" ? price / 12 : price};
+      }
+    }
+    for (const auto& [item, cost] : first_costs)
+      EXPECT_EQ(cost_of(item), last.contains(item) ? last[item].second : cost) << item;
   }
   amount value_missing_in_ledger() const {
     amount missing = worth_of_stock();
@@ -70,6 +97,7 @@ struct buying : invoice {
     EXPECT_EQ(owed() - first_owed, billed);
     for (int line : {1, 2})
       EXPECT_EQ(quantity_in(on_order.get(), bq::text::open, line), std::max<amount>(open[line], 0));
+    expect_costs_are_told();
     EXPECT_EQ(company.check(), "");
   }
 };
