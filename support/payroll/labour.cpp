@@ -58,19 +58,19 @@ composite_account labour_in_progress(const record_buffer* job, const labour_acco
 
 // The lines -------------------------------------------------------------------------------------------------
 
-static amount hours_of_salary(const record_buffer* ticket) {
-  const record_ptr name(rcred(ticket->database, occ_value(ticket, timeticket::value::employee, 1)));
-  const record_ptr employee(rcred(ticket->database, occ_value(name.get(), name::value::employee, 1)));
-  return fixed_int(employee.get(), emp::fixed::standard_hours);
+// A salary is paid once, in the first line of the ticket. Of that, a job bears the hours that it has had, in
+// whichever lines they stand.
+static bool is_of_salary(const wage_line& line) {
+  return line.kind & pay_kind::salary || (!line.rate && !(line.kind & pay_kind::any));
 }
 
-// A salary is paid once, however few of its hours a job has had: only these are the job's.
-static amount wages_for_job(const record_buffer* ticket, const wage_line& line, amount cost) {
-  if (!(line.kind & pay_kind::salary)) return line.pay();
-  const amount usual = hours_of_salary(ticket);
-  const amount salary = line.pay();
-  const amount worked = usual && line.hours ? scaled_product(salary, line.hours, usual) : salary;
-  return std::min({worked, salary, cost});
+static amount part_of_salary(const record_buffer* ticket, const wage_line& line) {
+  const record_ptr name(rcred(ticket->database, occ_value(ticket, timeticket::value::employee, 1)));
+  const record_ptr employee(rcred(ticket->database, occ_value(name.get(), name::value::employee, 1)));
+  const amount usual = fixed_int(employee.get(), emp::fixed::standard_hours);
+  const amount salary = line.rate ? line.pay() : fixed_int(employee.get(), emp::fixed::salary);
+  if (!usual || !line.hours) return line.pay();
+  return std::min(scaled_product(salary, line.hours, usual), salary);
 }
 
 std::vector<job_labour> labour_of_ticket(const record_buffer* ticket) {
@@ -80,8 +80,11 @@ std::vector<job_labour> labour_of_ticket(const record_buffer* ticket) {
     const amount cost = number_in(ticket, timeticket::text::job_cost, ++n);
     const mlDMA job = occ_value(ticket, timeticket::value::job, n);
     if (!job || !cost) continue;
-    const bool is_salary = line.kind & pay_kind::salary;
-    all.push_back({job, line.account, cost, wages_for_job(ticket, line, cost), is_salary});
+    const bool by_salary = is_of_salary(line);
+    const amount wages = by_salary ? std::clamp(part_of_salary(ticket, line), std::min<amount>(cost, 0),
+                                                std::max<amount>(cost, 0))
+                                   : line.pay();
+    all.push_back({job, line.account, cost, wages, by_salary});
   }
   return all;
 }

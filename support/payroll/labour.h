@@ -26,7 +26,7 @@ struct job_labour {  // one line of a ticket
   mlDMA job = 0;
   composite_account account;  // of its wages
   amount cost = 0, wages = 0;
-  bool is_salary = false;  // its hours are worth what the employee's record says on the day of filing
+  bool by_salary = false;  // wages are what the employee's record says on the day of filing
 };
 std::vector<job_labour> labour_of_ticket(const record_buffer* ticket);  // lines without job or cost left out
 

@@ -43,7 +43,7 @@ struct ticket_check {
       posted.push_back(number_in(journal.get(), tj::text::amount, n));
     for (const job_labour& line : labour) {
       const std::size_t at = wanted.size() + 1;
-      const amount wages = line.is_salary && at < posted.size() ? -posted[at] : line.wages;
+      const amount wages = line.by_salary && at < posted.size() ? -posted[at] : line.wages;
       wanted.insert(wanted.end(), {line.cost, -wages, wages - line.cost});
     }
     return wanted == posted;

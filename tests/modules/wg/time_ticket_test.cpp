@@ -212,10 +212,15 @@ go UN:1
 press Enter
 expect JAM:1 = 500.00
 expect JCS:1 = 306.25
+go DT:2
+press Enter
+go UN:2
+enter 4
+expect JCS:2 = 153.12
 )" + kept + "open PY\nenter DANA\nexpect GW = 2,450.00\n"),
             "");
-  EXPECT_EQ(accounts(), (figures{{"1255", 306'25}, {"6010", -245'00}, {"6040", -61'25}}))
-      << "8 hours of 80, and a quarter more";
+  EXPECT_EQ(accounts(), (figures{{"1255", 459'37}, {"6010", -367'50}, {"6040", -91'87}}))
+      << "12 hours of 80, and a quarter more";
   EXPECT_EQ(company.play(new_ticket + "enter MARCO\nenter\nenter\nenter | | | | 8\n" + kept +
                          "close\nopen PY\nenter MARCO\n" + told("BOTH a timeticket AND default hours") +
                          "expect GW = 1,892.00\npress F6\nenter MARCO\n" + told("BOTH a timeticket")),
