@@ -201,20 +201,24 @@ void put_deposit(const order_block& m, mlDMA box, amount boxes, int above) {
 
 }
 
+// It stands below the discounts of its seed.
+void drop_deposit(const order_block& m, int line) {
+  const int below = last_discount(m, line) + 1;
+  if (is_firm("SORVEN") && !is_deposit(m, line) && is_deposit(m, below)) remove_line(m, below);
+}
+
 void settle_deposit(const order_block& m, int line) {
   if (!is_firm("SORVEN") || is_deposit(m, line)) return;
   const std::string package = m.at.package.text(line);
   const bool boxed = package.find('/') != std::string::npos && get::holds(package, "BOX");
-  if (!boxed) {
-    if (is_deposit(m, line + 1)) remove_line(m, line + 1);
-    return;
-  }
+  if (!boxed || !m.at.ordered.quantity(line)) return drop_deposit(m, line);
   const seed_goods goods = goods_of(m, line);
   const auto box = box_for(goods);
   double boxes = bulk_quantity(m, goods, line);
   if (!box || !*box || !to_uomf(&boxes, unit_of(m, line), {"U", package}, goods) || boxes == 0) return;
   constexpr double rounding = 0.00005;
-  put_deposit(m, *box, static_cast<amount>(std::ceil(boxes - rounding)) * quantity_one, line);
+  put_deposit(m, *box, static_cast<amount>(std::ceil(boxes - rounding)) * quantity_one,
+              last_discount(m, line));
 }
 
 // Treatments ------------------------------------------------------------------------------------------------

@@ -39,6 +39,7 @@ int item_field() {
   }
   if (!take_sold_seed(m, line, {.with_lots = true, .selling = true, .unit = m.at.unit.text(line)})) return 0;
   if (!m.at.item.link(line)) {
+    drop_deposit(m, line);
     add_up_order(m);
     if (moves_on()) m.at.description.go(line);
     return 0;

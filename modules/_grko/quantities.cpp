@@ -150,6 +150,7 @@ int quantity_field() {
   if (!m.screen || !may_change(m)) return 0;
   if (task->reqevent == field_event::delete_line) {
     if (!is_in_lines(m)) return receipt_deleted(line);
+    drop_deposit(m, line);
     line_deleted(m, line);
   } else {
     if (!was_edited() || (is_in_lines(m) && refuses_line(m, line))) return 0;
