@@ -5,6 +5,7 @@
 #include "get/common.h"
 #include "grkit/prices.h"
 #include "grko.h"
+#include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/sums.h"
 
 namespace {
@@ -22,7 +23,9 @@ void warn_of_credit_limit(order_block& m) {
   if (flags_from_text(m.own.status.text().c_str()) & (status::quotation | status::like_quotation)) return;
   if (is_for_cash(m)) return;
   if (m.open_orders < 0) m.open_orders = GetOpenSalesOrderBalance(m.at.customer.link(), m.doc_address);
-  if (in_home_currency(m, m.at.total.number()) + m.balance + m.open_orders <= m.credit_limit) return;
+  const amount owed = in_home_currency(m, m.at.total.number()) + m.balance + m.open_orders;
+  if (owed <= m.credit_limit) return;
+  if (!m.doc_address && owed - taken_from_open_orders(m, m.open_orders) <= m.credit_limit) return;
   m.credit_warned = true;
   if (!current_pws()->has(flag::driven))
     show_alert(stop_sign, "Customer exceeds credit limit. Redo as CASH sale");

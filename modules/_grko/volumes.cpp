@@ -1,10 +1,12 @@
 // How much a customer buys of some varieties in a season. Their classes say which.
 #include <cmath>
+#include <set>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "grkit/prices.h"
 #include "grkit/seasons.h"
 #include "grko.h"
+#include "seedstock/open_lines.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
 
@@ -69,6 +71,38 @@ double volume_since(std::uint16_t first_day, const order_block& m, goods_at_hand
   return sum;
 }
 
+// Open contracts and orders of the customer are counted, and until this order is filed they have all that its
+// lines take from them. `measured` gives the part of a line that counts; crop year 0 is any.
+template <class Measure>
+double counted_twice(const order_block& m, int year, Measure measured) {
+  std::set<mlDMA> sources;
+  for (int n = last_line(m); n; --n) sources.insert(m.at.source.link(n));
+  sources.erase(0);
+  double twice = 0;
+  for (const mlDMA address : sources) {
+    const record_ptr source = read_of(m.database, T_SEED_ORDER, address);
+    if (occ_value(source.get(), seed_order::value::customer, 1) != m.at.customer.link()) continue;
+    double open = 0, taken = 0;
+    for (const open_line& l : lines_of(source.get(), stock_role::commits))
+      if (l.quantity > 0 && (!year || l.crop_year == year))
+        open += measured(l.variety, l.lot, l.unit, l.quantity);
+    for (int n = last_line(m); n; --n)
+      if (m.at.source.link(n) == address)
+        taken += measured(m.at.item.link(n), m.at.lot().link(n), unit_of(m, n),
+                          bulk_quantity(m, goods_of(m, n), n));
+    const record_buffer* const stored = m.doc_address ? m.working_record : nullptr;
+    for (int n = stored ? occ_count_values(stored, seed_order::value::source) : 0; n; --n)
+      if (occ_value(stored, seed_order::value::source, n) == address)
+        taken -= measured(occ_value(stored, seed_order::value::variety, n),
+                          occ_value(stored, seed_order::value::lot, n),
+                          seed_unit{text_in(stored, seed_order::text::unit, n),
+                                    text_in(stored, seed_order::text::package, n)},
+                          static_cast<double>(open_on_order(stored, n)) / quantity_one);
+    const bool stays_open = list_shares_item(occ_text(source.get(), seed_order::text::status, 1), "3,7");
+    twice += stays_open ? std::min(taken, open) : open;
+  }
+  return twice;
+}
 }
 
 void tell_season_volume(const order_block& m, int line) {
@@ -87,12 +121,24 @@ void tell_season_volume(const order_block& m, int line) {
       total += in_packages(of_line, unit_of(m, n), bulk_quantity(m, of_line, n), volume->package);
   }
   total += volume_since(first_day, m, known, *volume);
+  total -= counted_twice(m, 0, [&](mlDMA variety, mlDMA lot, const seed_unit& unit, double quantity) {
+    const seed_goods& sold = known[lot ? lot : variety];
+    return sold.has_class(volume->product_class) ? in_packages(sold, unit, quantity, volume->package) : 0;
+  });
   show_alert(alert::plain, ("Including this order, customer has purchased\r" +
                             std::to_string(std::llround(total)) + " units of this product class this season")
                                .c_str());
 }
 
 void tell_order_allocation(const order_block& m, int line) {
+  const mlDMA allocated = m.at.item.link(line);
+  const auto also_on_sources = [&](const seed_unit& counted, int year) {
+    return counted_twice(m, year, [&](mlDMA variety, mlDMA lot, const seed_unit& unit, double quantity) {
+      const bool counts =
+          variety == allocated && to_uomf(&quantity, unit, counted, {lot ? lot : variety, m.database});
+      return counts ? quantity : 0;
+    });
+  };
   tell_allocation(m, line, "Quantity ordered will exceed allocation",
-                  std::atoi(m.own.crop_year.text().c_str()));
+                  std::atoi(m.own.crop_year.text().c_str()), {}, also_on_sources);
 }

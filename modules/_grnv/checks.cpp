@@ -1,5 +1,4 @@
 // What an invoice must be to be filed or undone, and what the user is asked before.
-#include <map>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grkit/line_worth.h"
@@ -38,23 +37,6 @@ bool head_accepted(const invoice_block& m) {
 
 // Credit ----------------------------------------------------------------------------------------------------
 
-// By how much the invoice lowers what his open orders come to. An order of somebody else, or a quotation,
-// isn't among them.
-amount shipped_from(const invoice_block& m, amount open_orders) {
-  std::map<mlDMA, amount> shipped;
-  sold_lines lines(m);
-  const std::vector<amount> worths = lines.worths();
-  const std::vector<int> mixes = lines.mixes();
-  for (int line = m.at.source ? lines.count : 0; line; --line)
-    if (!mixes[line - 1]) shipped[m.at.source.link(line)] += worths[line - 1];
-  shipped.erase(0);
-  amount sum = 0;
-  for (const auto& [order, worth] : shipped)
-    sum += std::min(in_home_currency(m, worth),
-                    open_orders - GetOpenSalesOrderBalance(m.at.customer.link(), order));
-  return sum;
-}
-
 bool within_credit(const invoice_block& m) {
   if (!m.credit_limit) return true;
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
@@ -64,7 +46,7 @@ bool within_credit(const invoice_block& m) {
                                                       seed_invoice::text::account_posting)
                                       : 0,
                orders = is_firm("DRUMBAL") ? 0 : GetOpenSalesOrderBalance(m.at.customer.link()),
-               counted = m.doc_address || !orders ? 0 : shipped_from(m, orders),
+               counted = m.doc_address || !orders ? 0 : taken_from_open_orders(m, orders),
                balance = fixed_int(customer.get(), seed_customer::fixed::balance);
   if (charged <= 0 || balance + charged + orders - before - counted <= m.credit_limit) return true;
   return ask_yes_no(message::caution, "Sale will exceed customer's credit limit - file anyway") &&

@@ -56,7 +56,8 @@ static double counted_before(const seed_sale_block& m, mlDMA variety, const seed
   return total;
 }
 
-void tell_allocation(const seed_sale_block& m, int line, const char* message, int year, field from_order) {
+void tell_allocation(const seed_sale_block& m, int line, const char* message, int year, field from_order,
+                     const std::function<double(const seed_unit&, int)>& counted_twice) {
   const mlDMA variety = m.at.item.link(line), customer = m.at.customer.link();
   const seed_goods goods(variety, m.database);
   if (!customer || !goods.has_class("ALC")) return;
@@ -76,6 +77,7 @@ void tell_allocation(const seed_sale_block& m, int line, const char* message, in
     double quantity = bulk_quantity(m, goods_of(m, n), n);
     if (to_uomf(&quantity, unit_of(m, n), counted, goods_of(m, n))) total += quantity;
   }
+  if (total > a.allocated + 0.00005 && counted_twice) total -= counted_twice(counted, year);
   if (total > a.allocated + 0.00005) show_alert(alert::refusal, message);
 }
 

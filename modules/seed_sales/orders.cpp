@@ -101,6 +101,21 @@ bool orders_are_as_noted(seed_sale_block& m) {
                                               {T_SEED_ORDER, state_of, name_of, serves}, m.at.source);
 }
 
+amount taken_from_open_orders(const seed_sale_block& m, amount open_orders) {
+  std::map<mlDMA, amount> taken;
+  sold_lines lines(m);
+  const std::vector<amount> worths = lines.worths();
+  const std::vector<int> mixes = lines.mixes();
+  for (int line = m.at.source ? lines.count : 0; line; --line)
+    if (!mixes[line - 1]) taken[m.at.source.link(line)] += worths[line - 1];
+  taken.erase(0);
+  amount sum = 0;
+  for (const auto& [order, worth] : taken)
+    sum += std::min(in_home_currency(m, worth),
+                    open_orders - GetOpenSalesOrderBalance(m.at.customer.link(), order));
+  return sum;
+}
+
 // One line --------------------------------------------------------------------------------------------------
 
 namespace {

@@ -40,6 +40,10 @@ struct offered_line {
 void note_order(seed_sale_block&, const record_buffer* order);
 bool orders_are_as_noted(seed_sale_block&);
 
+// By how much a new document lowers what his open orders come to, when it is filed. An order of somebody
+// else, or a quotation, isn't among them.
+amount taken_from_open_orders(const seed_sale_block&, amount open_orders);
+
 // What the user marks in the list of the customer's open orders; without any mark, the order that he stands on.
 // `taken`: the column of those that stand
 // already.

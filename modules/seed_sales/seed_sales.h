@@ -5,6 +5,7 @@
 //
 // Records keep quantities and prices in bulk. A line that is sold by pure live seed shows the other figures.
 #pragma once
+#include <functional>
 #include "bookkit/bookkit.h"
 #include "grkit/units.h"
 #include "modules/document/lines.h"
@@ -126,9 +127,11 @@ mlDMA buyer_of(const seed_sale_block&);                    // where the seed goe
 
 // limits.cpp: who may buy a variety, how much of it, and from where
 bool may_buy(seed_sale_block&, int line);
-// `from_order`: the column of an invoice whose lines count as those of their orders.
+// `from_order`: the column of an invoice whose lines count as those of their orders. `counted_twice`: what of
+// an order the customer's other orders have, too, in that unit and for that crop year.
 void tell_allocation(const seed_sale_block&, int line, const char* message, int crop_year = 0,
-                     field from_order = {});
+                     field from_order = {},
+                     const std::function<double(const seed_unit&, int)>& counted_twice = {});
 bool refuses_place(const seed_sale_block&, int line);  // after a message: the user may not sell from there
 
 // Prices, and what is typed (pricing.cpp, typing.cpp, discounts.cpp) ----------------------------------------

@@ -201,6 +201,23 @@ TEST_F(seed_desk, asks_when_an_order_grows_beyond_the_limit) {
       "");
 }
 
+// Otto may owe 15,000.00, and Linden buy 90 bags of CRN5518. What they take from their contracts was theirs
+// before.
+TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
+  const std::string contract = "pass this season\npass Calculate a discount | N\nopen KO\nenter ",
+                    draws = "press F10\nexpect @ = Add:\nenter ",
+                    all = "click Shipping\ngo CS:1\nenter 26001\npress F10\nexpect @ = Add:\n";
+  EXPECT_EQ(company.play(contract + "OTTO\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210.4210-F\n" + draws +
+                         "OTTO\n" + all),
+            "");
+  EXPECT_EQ(company.play(
+                contract + "LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 40 | CRN5518\n" + draws +
+                "LINDEN\nclick Shipping\ngo CS:1\nenter 26003\ngo OQ:1\nenter 90\ngo OQ:1\nenter 91\n"
+                "message will exceed allocation\nanswer\ngo OQ:1\nenter 50\npress F11\nexpect @ = Select:\n"
+                "go OQ:1\nenter 85\ngo OQ:1\nenter 91\nmessage will exceed allocation\nanswer"),
+            "");
+}
+
 TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
   EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 1000 | ALF301.A26\ngo UM:1\nenter M\n"
                          "expect UP:1 = 0.0166\ngo UM:1\nenter K\nexpect UP:1 = 7.6721\ngo UM:1\nenter L\n"
@@ -352,6 +369,14 @@ TEST_F(seed_desk, bills_a_deposit_for_hard_boxes_of_another) {
                    "go OQ:1\nenter 8100\nexpect OQ:2 = 26\ngo PA:1\nenter 80M BAG\nexpect IN:2 empty\n"
                    "press F10\nexpect @ = Add:"),
       "");
+  // They stand below what is taken off the seed, and go with it.
+  ASSERT_EQ(company.play(
+                "pass this season\npass hard box\nopen KO\nenter LINDEN | | 40 | CRN4210\n"
+                "message Calculate a discount\nanswer Y\npress Enter\npress Enter\ngo PA:1\nenter 4/80M BOX\n"
+                "expect OQ:3 = 40\nexpect IN:4 = CORNHARDBOX\nexpect OQ:4 = 40\ngo OQ:1\nenter 80\n"
+                "expect OQ:3 = 80\nexpect OQ:4 = 80\ngo OQ:1\npress Ctrl+Delete\nexpect GT = 0.00\n"
+                "expect IN:1 empty"),
+            "");
 }
 
 }
