@@ -95,7 +95,10 @@ void description_typed(order_block& m, int line) {
 void acres_typed(order_block& m, int) {
   constexpr std::uint32_t yes_proposed = 0x100420;
   const amount before = text_to_int64(current_pws()->before_text), now = m.at.acres.number();
-  if (now && ask_yes_no(yes_proposed, "Multiply quantities by acres", 10, 20)) sow_acres(m, before, now);
+  if (!now || !ask_yes_no(yes_proposed, "Multiply quantities by acres", 10, 20)) return;
+  sow_acres(m, before, now);
+  for (int line = last_line(m); line; --line)
+    if (delivered(m, line)) put_open(m, line);
 }
 
 void tax_rate_typed(order_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }

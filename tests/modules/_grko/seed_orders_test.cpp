@@ -115,6 +115,18 @@ TEST_F(seed_desk, takes_discounts_off_what_is_open_in_another_unit) {
       "");
 }
 
+// 50 of 200 pounds were delivered when the customer sows 40 acres instead of 20.
+TEST_F(seed_desk, leaves_delivered_what_was_sown_on_fewer_acres) {
+  EXPECT_EQ(
+      company.play("pass ORGANIC\nopen KO\nenter PINE\ngo FL\nenter 3\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
+                   "enter 10 | ALF301.A26\nclick Details\ngo AC\nenter 20\nmessage Multiply\nanswer Y\n"
+                   "press F10\nexpect NA empty\npress F9\nopen NV\nenter PINE\nclick Shipping\ngo KO:1\n"
+                   "enter 26001\ngo QS:2\nenter 50\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\n"
+                   "enter 26001\nclick Details\ngo AC\nenter 40\nmessage Multiply\nanswer Y\nclick Shipping\n"
+                   "expect QO:1 = 350\nexpect QO:2 = 350\n"),
+      "");
+}
+
 // 25 pounds of clover and a mix of 15. Sorted by their names the clover would come below the mix, and belong to it.
 TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
   EXPECT_EQ(
