@@ -4,6 +4,7 @@
 #include "hidden.h"
 #include "modules/document/finding.h"
 #include "modules/document/labels.h"
+#include "tables/seed_invoice.h"
 
 paid_invoice::paid_invoice() {
   PWS* const program = current_pws();
@@ -37,6 +38,11 @@ bool paid_invoice::file_for(const record_buffer* order) const {
   type("KO", text_in(order, seed_order::text::number), "order");
   type("TE", "CASH", "terms");
   labelled("DT").put_day(day_in(order, seed_order::fixed::date));
+  const std::string number = text_in(order, seed_order::text::number);  // all that the portal knows of it
+  if (!get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, number)) {
+    labelled("NV").put(number);
+    b.number_typed = true;
+  }
   return labelled("NA").link() && labelled("KO").link() == head_of(order)->address && document_edited(b) &&
          file_document(b);
 }

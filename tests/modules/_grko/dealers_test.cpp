@@ -6,6 +6,7 @@
 #include "scriptcomp/bindings.h"
 #include "scriptcomp/scriptcomp.h"
 #include "tables/name.h"
+#include "tables/seed_invoice.h"
 #include "tables/seed_order.h"
 #include "tests/fixtures/in_station.h"
 
@@ -28,6 +29,8 @@ TEST_F(dealers, order_as_clerks_do_and_disturb_nobody) {
   std::ifstream in(said);
   EXPECT_EQ(std::string(std::istreambuf_iterator<char>(in), {}), "");
   EXPECT_EQ(status, 0);
+  EXPECT_TRUE(get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, "26004"))
+      << "invoices bear their order's number";
   for (const shown_text& shown : take_shown()) EXPECT_EQ(shown.awaits, answer_kind::none) << shown.text;
   close_conduit();
 }
