@@ -90,13 +90,18 @@ bool take_lines(order_block& m, mlDMA address, int only, int& line) {
   if (!takes_customer(m, occ_value(source.get(), value::customer, 1), "Order")) return false;
   take_currency(m, source.get());
   note_order(m, source.get());
+  bool has_any = false;
   for (int from = only ? only : 1; from <= (only ? only : lines_in(source.get())); ++from) {
     if (!only && !is_offered(source.get(), from, variety)) continue;
+    has_any = true;
     if (m.at.source.link(line)) insert_line(m, ++line);
     line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);
   }
-  copy_head(m, source.get());
+  if (has_any)
+    copy_head(m, source.get());
+  else
+    show_alert(alert::plain, "Nothing is open on this order");
   return true;
 }
 
