@@ -199,7 +199,8 @@ static amount customers_discount(const seed_sale_block& m, amount rate, int line
 }
 
 void take_customers_discount(const seed_sale_block& m, int line) {
-  if (m.at.discount.empty(line)) m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
+  if (m.at.discount.empty(line) && !m.at.source.link(line))
+    m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
 }
 
 lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_prices)

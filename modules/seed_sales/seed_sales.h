@@ -180,7 +180,8 @@ void list_treatments(const seed_sale_block&);   // for one firm
 // names its acres; `on_all_lines`: so does every variety from the first mix on.
 void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_lines = false);
 
-void take_customers_discount(const seed_sale_block&, int line);  // his own, on a line that has none yet
+void take_customers_discount(const seed_sale_block&,
+                             int line);  // his own, on a line that has none yet, nor an order
 
 // credited.cpp: what comes back, for what the credited invoice has charged
 struct sold_for {

@@ -230,6 +230,17 @@ TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
             "");
 }
 
+// Otto gets 5 % off, but not off what a contract says: 30 bags for 55.50 and 5.5 % tax.
+TEST_F(seed_desk, takes_no_further_discount_off_what_was_agreed) {
+  EXPECT_EQ(company.play(
+                "pass this season\npass Calculate a discount | N\nopen AR\nenter OTTO\nclick Account\n"
+                "go DISCOUNT\nenter 5.00\npress F10\nexpect @ = Filed. Add:\npress F9\nopen KO\nenter OTTO\n"
+                "go FL\nenter 3\ngo OQ:1\nenter 100 | SOY24\nclick Fees\ngo DI:1\n"
+                "press Home Shift+End Delete Enter\npress F10\nexpect NA empty\nenter OTTO\nclick Shipping\n"
+                "go CS:1\nenter 26001\ngo OQ:1\nenter 30\nexpect GT = 1,756.58"),
+            "");
+}
+
 TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
   EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 1000 | ALF301.A26\ngo UM:1\nenter M\n"
                          "expect UP:1 = 0.0166\ngo UM:1\nenter K\nexpect UP:1 = 7.6721\ngo UM:1\nenter L\n"
