@@ -3,6 +3,7 @@
 //
 // A rate is a percentage of the line's amount, "2.5", or so much a unit, "0.50/B" or "1.20/50LB BAG". Letters
 // may stand before it, and behind it the account in brackets.
+#include "seedstock/commission.h"
 #include <cmath>
 #include <numeric>
 #include "alerts/alerts.h"
@@ -12,8 +13,6 @@
 #include "tables/variety.h"
 
 namespace {
-
-constexpr const char* commission_words = " commission tax @";
 
 struct commission_rate {
   std::string text;
@@ -36,7 +35,7 @@ commission_rate read_rate(const std::string& typed) {
 amount commission_of(const bill_block& m, const std::string& rate, int line) {
   const double number = num_text_to_double(get::before(rate, '/').c_str());
   const std::string per = get::behind(rate, '/');
-  if (per.empty()) return std::llround(static_cast<double>(m.at.amount.number(line)) * number / 100);
+  if (per.empty()) return percentage_of(m.at.amount.number(line), number);
   double quantity = static_cast<double>(line_quantity(m, line)) / quantity_one;
   const seed_unit unit = per.size() > 1 ? seed_unit{"U", per} : seed_unit{per};
   if (!to_uomf(&quantity, unit_of(m, line), unit, goods_of(m, line))) return 0;

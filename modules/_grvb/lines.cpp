@@ -142,8 +142,10 @@ void renew_variance(const bill_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   const std::uint32_t classes = flags_from_text(m.own.classes.text(line).c_str()),
                       letters = flags_from_text(m.bill.flags.text().c_str());
-  const bool is_cost =
-      classes & (bill_flag::part_of_cost | bill_flag::freight) || (classes | letters) & bill_flag::no_value;
+  // The bill for seed that has come already, as growers' is: for one, it tells a sum and no price.
+  const bool is_sum = classes & bill_flag::value_only && line_quantity(m, line) == quantity_one;
+  const bool is_cost = is_sum || classes & (bill_flag::part_of_cost | bill_flag::freight) ||
+                       (classes | letters) & bill_flag::no_value;
   double cost = !goods || is_cost || !keeps_stock(goods) ? 0 : lot_cost(goods).value_or(0);
   cost = cost_in_line_unit(m, line, cost);
   if (cost != 0 && !m.seed.is_pls.empty(line))

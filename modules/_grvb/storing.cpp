@@ -177,7 +177,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
       !explain_corrections(m.database, {f.address, stored_version_stands(f), former, moves,
                                         m.at.date.in(f.screen.get()).day()}))
     return false;
-  tell_of_followers(m.database, f.address, before, moves);
+  tell_of_followers(m.database, f.address, before, moves, true);
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) {
     const int line = lines[n];

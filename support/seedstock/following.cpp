@@ -106,13 +106,12 @@ bool is_bill(const std::vector<lot_line>& lines, const lot_line& l) {
   });
 }
 
-// Counts the journal records from one of these to the others: later ones have higher numbers. Empty: they lie
-// too far apart.
+// Counts the journal records from one of these to the others: later ones have higher numbers. Empty: one is
+// missing.
 std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
-  constexpr int farthest = 20000;  // some weeks of a busy office
   std::map<mlDMA, int> found;
   mlDMA later = *journals.begin(), earlier = later;
-  for (int n = 0; n < farthest && found.size() < journals.size(); ++n) {
+  for (int n = 0; found.size() < journals.size() && (earlier || later); ++n) {
     if (journals.contains(earlier)) found.emplace(earlier, -n);
     if (journals.contains(later)) found.emplace(later, n);
     earlier = earlier ? mlget(db, earlier, 1) : 0;
@@ -248,11 +247,12 @@ void follower::settle(mlDMA lot) {
       price = worth;
     }
     if (is_empty && &l == last) continue;  // it takes what is left
+    const bool takes_all = !by_average && there > 0 && quantity == 0;
     amount due = rounded_product(price, l.quantity, priced);
     const amount missed = std::abs(due - worth_of(l)),
                  share =
                      by_average || there <= 0 ? 0 : rounded_product(rounding, std::abs(l.quantity), there);
-    if (missed <= rounding_of_cost(l.quantity) + share) {
+    if (!takes_all && missed <= rounding_of_cost(l.quantity) + share) {
       due = worth_of(l);
       rounding += missed;
     }

@@ -137,7 +137,8 @@ void receiving::tell(const receipt_line& l, const record_buffer* order, bool is_
   const seed_goods goods(l.wanted.variety, head.db);
   const std::string number = text_in(order, text::number);
   if (!goods) {
-    if (is_found) show_alert(alert::plain, ("Quantity of \ninvoice greater than on order " + number).c_str());
+    if (is_found)
+      show_alert(alert::plain, ("Quantity of \non invoice greater than on order " + number).c_str());
     return;
   }
   const record_buffer* const v = goods.record();

@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
+#include "commission.h"
 #include "global_record.h"
 #include "grkit/packages.h"
 #include "lot_entries.h"
@@ -175,6 +176,7 @@ struct correction {
   amount new_worth(amount cost) const;
   amount drop_variance();
   void settle_variance(amount paid, const lot_move&);
+  void renew_taxes(amount before, amount now);
   cost_split change_postings(amount worth);
   cost_split change_move(amount worth);
   bool change_lot(const cost_split&) const;
@@ -414,6 +416,33 @@ bool correction::write() {
          (!entry || rcwrt(db, entry.get())) && rcwrt(db, document.get());
 }
 
+// What is kept back from the vendor, or comes on top, follows the line's amount, as long as it was what its
+// rate makes.
+void correction::renew_taxes(amount before, amount now) {
+  using text = seed_purchase::text;
+  constexpr amount rate_one = 1000000, rounding = 1;
+  record_buffer* const r = document.get();
+  const auto post = [&](int posting, amount more) {
+    for (const auto& [n, sum] : {std::pair{posting, more}, {counter_posting, -more}})
+      put_number_in(journal.get(), tj::text::amount, n, number_in(journal.get(), tj::text::amount, n) + sum);
+  };
+  const amount rate = number_in(r, text::line_tax_rate, line), tax = number_in(r, text::line_tax, line);
+  if (const int n = posting_in(r, text::tax_posting, 1);
+      n && tax && std::abs(tax - rounded_product(before, rate, rate_one)) <= rounding) {
+    const amount due = rounded_product(now, rate, rate_one);
+    put_number_in(r, text::line_tax, line, due);
+    post(n, due - tax);
+  }
+  const std::optional<double> share = commission_share(text_in(r, text::description, line + 1));
+  const int n = posting_in(r, text::line_posting, line + 1);
+  if (!share || !n || occ_value(r, seed_purchase::value::variety, line + 1)) return;
+  const amount kept_back = -number_in(journal.get(), tj::text::amount, n);
+  if (std::abs(kept_back - percentage_of(before, *share)) > rounding) return;
+  const amount due = percentage_of(now, *share);
+  put_number_in(r, text::unit_price, line + 1, -due * (quantity_one / money_one));
+  post(n, kept_back - due);
+}
+
 std::uint16_t day_of(const correction& c) {
   return static_cast<std::uint16_t>(fixed_int(c.journal.get(), tj::fixed::date));
 }
@@ -425,8 +454,12 @@ bool correction::apply(amount cost, amount worth) {
   put_number_in(document.get(), place->cost, line, cost);
   const bool has_postings = !only_moves();
   if (has_postings) begin_postings();
+  const amount posted_before = stock_posting ? number_in(journal.get(), tj::text::amount, stock_posting) : 0;
   const cost_split gained = has_postings ? change_postings(worth) : change_move(worth);
-  if (asked.kind == cost_of::purchase) settle_payment();
+  if (asked.kind == cost_of::purchase) {
+    renew_taxes(posted_before, number_in(journal.get(), tj::text::amount, stock_posting));
+    settle_payment();
+  }
   if (!write() || !change_lot(gained)) return false;
   const char* const log = std::ranges::find(kinds, asked.kind, &document_kind::kind)->log;
   log_change(document_before.get(), document.get(), log, ee::action::cost_corrected);
@@ -714,16 +747,25 @@ static std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before,
   return more;
 }
 
+static amount late_cost(const std::vector<lot_move>& moves, mlDMA lot) {
+  amount late = 0;
+  for (const lot_move& m : moves)
+    if (m.lot == lot) late += m.late.cents;
+  return late;
+}
+
 void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& before,
-                       const std::vector<lot_move>& now) {
+                       const std::vector<lot_move>& now, bool tells_late) {
   constexpr std::size_t most = 6;
   const auto was_used = [&](const lot_line& l) {
     return l.quantity < 0 && l.kind != cost_of::purchase && l.document != document;
   };
   std::set<std::string> lots;
-  for (const auto& [lot, dearer] : dearer_by(before, now))
-    if (dearer && lots.size() < most && std::ranges::any_of(lines_of_lot(db, lot), was_used))
+  for (const auto& [lot, dearer] : dearer_by(before, now)) {
+    const bool costs_other = dearer || (tells_late && late_cost(before, lot) != late_cost(now, lot));
+    if (costs_other && lots.size() < most && std::ranges::any_of(lines_of_lot(db, lot), was_used))
       lots.insert(seed_goods(lot, db).number());
+  }
   std::string names;
   for (const std::string& lot : lots) names += (names.empty() ? "" : ", ") + lot;
   if (!lots.empty())

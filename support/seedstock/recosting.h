@@ -48,9 +48,9 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot);
 amount unexplained(const std::vector<lot_line>&);
 
 // When a document is filed whose seed was made into something or sold before, at another cost. A grower's
-// bill may come after that.
+// bill may come after that. `tells_late`: also of seed that has come by no other document.
 void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& before,
-                       const std::vector<lot_move>& now);
+                       const std::vector<lot_move>& now, bool tells_late = false);
 
 // For lines that follow others (following.h)
 bool may_change_costs();                                     // the user: of all kinds of documents

@@ -73,6 +73,9 @@ TEST_F(varieties, a_day_in_the_office) {
   const sample_company other{"seed"};
   ASSERT_EQ(other.play(R"(open INVENTORY
 enter OATS9 | Oats 9 | OATS | GRAIN | 50LB BAG | B
+click Details
+go STDCOST
+enter 7
 click Prices
 go PRICE
 enter 12
@@ -201,6 +204,7 @@ answer)"),
   EXPECT_EQ(of("SOY24")["DISCOUNT"], card_lines{"Early pay"});
   EXPECT_EQ(of("SOY24")["DISCACCT"], card_lines{"4010"});
   EXPECT_EQ(of("OATS9")["PRICE"], card_lines{});
+  EXPECT_EQ(of("OATS9")["STDCOST"], card_lines{});
   EXPECT_EQ(of("OATS9")["STOCKACCT"], card_lines{"1210"});
   EXPECT_EQ(occ_value(record_ptr(rcred(db, of("OATS9").address)).get(), variety::value::entry_amount, 1),
             900u * quantity_one);
