@@ -187,7 +187,7 @@ bool return_goods(const filing& f) {
   const std::vector<lot_move> before = moves_of(standing_version(f));
   const std::uint16_t day = day_in(f.journal.get(), tj::fixed::date);
   return post_lot_move(f.notes.database, document_of(f, day), before, none) &&
-         explain_corrections(f.notes.database, {f.address, true, before, none, day}) &&
+         explain_corrections(f.notes.database, {f.address, 0, before, none, day}) &&
          count_allocations(f.notes.database, stored_uses(f), {});
 }
 

@@ -51,10 +51,11 @@ struct sheet_flow {
 
 struct follower {
   int db;
+  const refiled_moves* filing = nullptr;
   std::map<std::pair<mlDMA, int>, followed_line> changed = {};
   std::map<mlDMA, std::vector<lot_line>> known = {};
-  std::map<mlDMA, lot_line> told = {};  // a lot's last own correction, when it's known what was there then
   std::map<mlDMA, followed_line> kept = {};
+  std::map<mlDMA, amount> worth_at_end = {};
   std::map<mlDMA, int> settled = {};
   std::deque<mlDMA> waiting = {};
 
@@ -66,8 +67,7 @@ struct follower {
   bool put(const lot_line&, amount worth);
   const std::vector<lot_line>& lines_of(mlDMA lot);
   bool put_in_order(std::span<lot_line> day, amount quantity) const;
-  void keep_told_cost(const lot_line& correction, amount quantity, amount& worth, amount corrected,
-                      amount rounding);
+  void put_filed(std::vector<lot_line>&, mlDMA lot) const;
   void settle(mlDMA lot);
   void take(const lot_line&, amount cents);
   std::vector<sheet_part> parts_of(const record_buffer* sheet, bool from, const lot_line& like) const;
@@ -121,32 +121,46 @@ std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
 }
 
 // Documents tell no hour. What came stands first, until the journal tells that some was taken before it: that
-// has cost what the lot did then. Corrections of the lot's own cost that followed from its documents belong
-// to the last one that somebody has told. False: nobody knows.
+// has cost what the lot did then. Nothing passes the moment at which somebody told the lot's cost. False:
+// nobody knows that.
 bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
-  const auto is_told = [](const lot_line& l) { return l.kind == cost_of::lot && !l.is_late; };
   const auto are_mixed = [&](const auto& test) {
     return std::ranges::any_of(day, test) && !std::ranges::all_of(day, test);
   };
-  if (!are_mixed(follows) && !are_mixed(is_told)) return true;
+  if (!are_mixed(follows) && !are_mixed(&lot_line::is_told)) return true;
   std::set<mlDMA> journals;
-  for (const lot_line& l : day) journals.insert(l.journal);
+  for (const lot_line& l : day)
+    if (l.journal) journals.insert(l.journal);
   const std::map<mlDMA, int> order = order_of_filing(db, journals);
   if (order.empty()) return false;
-  int first = std::numeric_limits<int>::max(), last = std::numeric_limits<int>::min();
-  for (const lot_line& l : day) {
-    if (is_told(l)) first = std::min(first, order.at(l.journal));
-    if (l.is_own) last = std::max(last, order.at(l.journal));
+  constexpr int newest = std::numeric_limits<int>::max();  // it gets its journal record just now
+  const auto filed_at = [&](const lot_line& l) { return l.journal ? order.at(l.journal) : newest; };
+  std::vector<int> told;
+  for (const lot_line& l : day)
+    if (l.is_told) told.push_back(filed_at(l));
+  std::ranges::stable_sort(day, {}, [&](const lot_line& l) {
+    return std::pair(std::ranges::count_if(told, [&](int at) { return at < filed_at(l); }), l.is_told);
+  });
+  for (auto from = day.begin(); from != day.end();) {
+    const auto end = std::find_if(from, day.end(), [](const lot_line& l) { return l.is_told; });
+    std::vector<lot_line> filed(from, end);
+    std::ranges::stable_sort(filed, {}, filed_at);
+    bool is_short = false;
+    for (const lot_line& l : filed) is_short |= (quantity += l.quantity) < 0;
+    if (!is_short) std::ranges::copy(filed, from);
+    from = end == day.end() ? end : end + 1;
   }
-  const auto place_of = [&](const lot_line& l) {
-    return l.is_own || !is_told(l) ? order.at(l.journal) : std::max(first, last);
-  };
-  std::vector<lot_line> filed(day.begin(), day.end());
-  std::ranges::stable_sort(filed, {}, place_of);
-  for (const lot_line& l : filed)
-    if ((quantity += l.quantity) < 0) return false;
-  std::ranges::copy(filed, day.begin());
   return true;
+}
+
+// The record of the document that is being filed still tells its last version.
+void follower::put_filed(std::vector<lot_line>& lines, mlDMA lot) const {
+  std::erase_if(lines, [&](const lot_line& l) { return l.document == filing->document; });
+  for (const lot_move& m : filing->now)
+    if (m.lot == lot)
+      add_moved(lines,
+                {cost_of::purchase, filing->document, 0, filing->day, "", 0, 0, lot, false, filing->journal},
+                m);
 }
 
 // Bills that bring value alone count for all of their day. What a sheet puts back comes behind what it took.
@@ -155,6 +169,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   if (!is_new) return at->second;
   std::vector<lot_line>& lines = at->second;
   lines = lines_of_lot(db, lot);
+  if (filing) put_filed(lines, lot);
   const auto rank = [all = lines](const lot_line& l) {
     return std::pair(l.day, is_bill(all, l) ? 0 : l.quantity < 0 ? 2 : goes_round(all, l) ? 3 : 1);
   };
@@ -166,9 +181,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
     const bool is_known = put_in_order({rest, end}, quantity);
     for (; day != end; ++day) {
       quantity += day->quantity;
-      if (day->kind != cost_of::lot || day->is_late) continue;
-      told.erase(lot);
-      if (is_known) told.emplace(lot, *day);
+      if (!is_known) day->told_cost = 0;
     }
   }
   return lines;
@@ -187,71 +200,71 @@ void follower::take(const lot_line& l, amount worth) {
   if (!is_lost && put(l, worth)) pass_on(flow, l, -before, -worth);
 }
 
-// What was there when the lot's cost was told goes on costing that, unless its documents tell more by now.
-// `corrected`: by how much, so far.
-void follower::keep_told_cost(const lot_line& correction, amount quantity, amount& worth, amount corrected,
-                              amount rounding) {
+// What was there when somebody told the lot's cost goes on costing that, unless the documents tell more by
+// now. `worth`: that it has by them. Gives how much more it is worth so.
+amount told_part(const lot_line& told, amount quantity, amount worth) {
   constexpr amount per_cent = quantity_one * quantity_one / money_one;
-  const amount cost = number_in(read(db, correction.lot).get(), lot::text::told_cost);
-  kept.erase(correction.lot);
-  if (!cost || !corrected || quantity <= 0) return;
-  amount more = rounded_product(cost, quantity, per_cent) - worth;
-  if (std::abs(more) <= rounding_of_cost(quantity) + rounding) return;
-  const bool stays = (corrected + more > 0) == (corrected > 0);
-  if (!stays) more = -corrected;
-  kept.emplace(correction.lot, followed_line{correction, more, false, stays ? cost : 0});
-  worth += more;
+  if (!told.told_cost) return told.worth;
+  if (quantity <= 0) return 0;
+  const amount more = rounded_product(told.told_cost, quantity, per_cent) - worth;
+  if (std::abs(more - told.worth) <= rounding_of_cost(quantity)) return told.worth;
+  return (more > 0) == told.is_more ? more : 0;
 }
 
 void follower::settle(mlDMA lot) {
   const std::vector<lot_line> lines = lines_of(lot);
-  amount quantity = 0, worth = 0, came = 0, brought = 0;
-  amount late = unexplained(lines);  // the sales that follow explain it: it is no part of what came
-  bool by_average = false;           // seed was taken before it came, or before it was billed
-  const lot_line* last = nullptr;
+  amount quantity = 0, came = 0, brought = 0;
+  amount corrected = -unexplained(lines);  // the sales that follow explain late costs
+  bool by_average = false;                 // seed was taken before it came, or before it was billed
+  const lot_line *last = nullptr, *told = nullptr;
   for (const lot_line& l : lines) {
     quantity += l.quantity;
-    const bool is_later_bill = last && l.worth && is_bill(lines, l);
-    by_average |= quantity < 0 || is_later_bill;
-    if (follows(l)) {
+    by_average |= quantity < 0 || ((last || told) && l.worth && is_bill(lines, l));
+    if (l.kind == cost_of::lot) {
+      corrected += l.worth;
+      if (l.is_told) told = &l;
+    } else if (follows(l)) {
       if (l.quantity < 0 && (!last || !goes_round(lines, l))) last = &l;
     } else {
       came += l.quantity;
       brought += worth_of(l);
     }
   }
-  brought -= late;
-  const bool is_empty = quantity == 0;
-  if (came <= 0 || brought < 0) return;
-  amount left = brought;
+  if (brought < 0) return;
+  const bool is_empty = quantity == 0, is_complete = quantity == stock_of(seed_goods(lot, db)),
+             is_known = std::ranges::any_of(lines, [](const lot_line&l) { return l.told_cost != 0; });
+  amount older = is_known ? 0 : corrected;  // nobody knows what they have told: they stay
+  amount due_to_told = 0;
+  amount worth = 0, left = brought;
   amount priced = came, price = brought;  // what the lot cost when there was something in it
   amount rounding = 0;                    // that the lines so far have left to the others
-  amount corrected = 0;                   // the lot's own cost, by all lines so far
   quantity = 0;
   for (const lot_line& l : lines) {
     const amount there = quantity;
     quantity += l.quantity;
-    if (!follows(l)) {
-      worth += worth_of(l) - (l.is_late ? std::exchange(late, 0) : 0);
-      corrected += l.kind == cost_of::lot && !l.is_late ? l.worth : 0;
-      const auto last_told = told.find(lot);
-      if (!by_average && last_told != told.end() && last_told->second.document == l.document) {
-        left -= worth;
-        keep_told_cost(l, quantity, worth, corrected, rounding);
-        left += worth;
-      }
+    if (l.kind == cost_of::lot) {
+      if (l.is_late) continue;
+      const amount more = l.is_told && is_known ? told_part(l, quantity, worth) : std::exchange(older, 0);
+      due_to_told += more;
+      worth += more;
+      left += more;
       continue;
     }
-    if (!by_average && there > 0) {
+    if (!follows(l)) {
+      worth += by_average && came > 0 ? rounded_product(brought, l.quantity, came) : worth_of(l);
+      continue;
+    }
+    if (came <= 0) continue;
+    const bool by_worth = there > 0 && (!by_average || due_to_told);
+    if (by_worth) {
       priced = there;
       price = worth;
     }
     if (is_empty && &l == last) continue;  // it takes what is left
-    const bool takes_all = !by_average && there > 0 && quantity == 0;
+    const bool takes_all = by_worth && quantity == 0;
     amount due = rounded_product(price, l.quantity, priced);
     const amount missed = std::abs(due - worth_of(l)),
-                 share =
-                     by_average || there <= 0 ? 0 : rounded_product(rounding, std::abs(l.quantity), there);
+                 share = by_worth ? rounded_product(rounding, std::abs(l.quantity), there) : 0;
     if (!takes_all && missed <= rounding_of_cost(l.quantity) + share) {
       due = worth_of(l);
       rounding += missed;
@@ -260,7 +273,11 @@ void follower::settle(mlDMA lot) {
     worth += worth_of(l);
     left += worth_of(l);
   }
-  if (is_empty && last) take(*last, -left);
+  if (is_empty && last && came > 0) take(*last, -left);
+  worth_at_end[lot] = worth;
+  kept.erase(lot);
+  const amount more = due_to_told - corrected;
+  if (told && is_complete && std::abs(more) > rounding + 1) kept.emplace(lot, followed_line{*told, more});
 }
 
 std::vector<sheet_part> follower::parts_of(const record_buffer* sheet, bool from,
@@ -382,13 +399,33 @@ std::vector<followed_line> lines_that_follow(int db, mlDMA lot) {
   return lines;
 }
 
+bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_moves* filing) {
+  if (text_in(read(db, lot).get(), lot::text::told_cost).empty()) return true;
+  follower f{db, filing};
+  f.settle(lot);
+  const auto kept = f.kept.find(lot);
+  return kept == f.kept.end() || posting_lot_entries(db, [&] {
+           const auto& [correction, more, is_closed] = kept->second;
+           return correct_lot_by(db, lot, more, correction.day, otherwise);
+         });
+}
+
+amount worth_when_followed(int db, mlDMA lot) {
+  follower f{db};
+  f.settle(lot);
+  return f.worth_at_end[lot];
+}
+
+// Another station may have corrected the same lots meanwhile: what they were told is worked out anew.
 bool correct_followers(int db, const std::vector<followed_line>& lines) {
+  const auto is_told = [](const followed_line& l) { return l.line.kind == cost_of::lot; };
   return posting_lot_entries(db, [&] {
-    return std::ranges::all_of(lines, [&](const followed_line& l) {
-      return l.is_closed ||
-             (l.line.kind == cost_of::lot ? correct_lot_by(db, l.line.lot, l.worth, l.line.day, today()) &&
-                                                put_told_cost_again(db, l.line.lot, l.told_cost)
-                                          : put_line_worth(db, l.line, l.worth));
-    });
+    return std::ranges::all_of(lines,
+                               [&](const followed_line& l) {
+                                 return l.is_closed || is_told(l) || put_line_worth(db, l.line, l.worth);
+                               }) &&
+           std::ranges::all_of(lines, [&](const followed_line& l) {
+             return !is_told(l) || keep_told_cost(db, l.line.lot, today());
+           });
   });
 }

@@ -5,21 +5,25 @@
 //
 // The rule: whatever is taken out of a lot costs what the lot was worth then, for each unit; the last of it
 // takes all that is left. Of one day's documents the journal tells which came first. What was billed after
-// some had been taken, as growers' seed is, counts for all that came. A lot goes on costing what it was told
-// to, as long as its documents don't tell more. A sheet passes on what its components cost: as long as what
-// came out was worth what went in, it still is, to the cent; otherwise what had the same cost for a pound
-// has it again. So each lot that was filled in between follows, and what was taken out of that. A cost that
-// somebody has told stays, and so does what was posted in a period that isn't open: the difference stays in
-// the lot.
+// some had been taken, as growers' seed is, counts for all that came. When somebody tells what a lot costs,
+// what is there costs that from then on, until its documents tell more themselves. A sheet passes on what its
+// components cost: as long as what came out was worth what went in, it still is, to the cent; otherwise what
+// had the same cost for a pound has it again. So each lot that was filled in between follows, and what was
+// taken out of that. A cost that somebody has told stays, and so does what was posted in a period that isn't
+// open: the difference stays in the lot.
 #pragma once
+#include "lot_entries.h"
 #include "recosting.h"
 
 struct followed_line {
   lot_line line;
   amount worth;            // that it shall move; signed like the line's
   bool is_closed = false;  // it stays as it is: its period isn't open
-  amount told_cost = 0;    // that the lot keeps, when its own correction changes
 };
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot);
+// The lot goes on costing what it was told, now that its documents have changed: inside that change. `filing`
+// is the one that is being filed. What that changes is posted as told_on in correct_lot_by.
+bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_moves* filing = nullptr);
+amount worth_when_followed(int db, mlDMA lot);
 // False: one was changed meanwhile, or can't be written. Nothing is changed then.
 bool correct_followers(int db, const std::vector<followed_line>&);

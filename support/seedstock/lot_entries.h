@@ -11,7 +11,9 @@
 
 namespace entry_of {
 constexpr char count[] = "COUNT", cost[] = "COST", forward[] = "FORWARD";
-constexpr char told[] = "Told";  // text of a cost that somebody has told; others follow from documents
+// Texts of a cost that somebody has told, more or less than the documents had it ("Told": an older one), and
+// of what it has changed by when they were corrected.
+constexpr char told[] = "Told", told_more[] = "Told more", told_less[] = "Told less", kept[] = "Kept";
 }
 
 struct lot_entry {
@@ -20,18 +22,16 @@ struct lot_entry {
   lot_move moved;  // its cents are posted to the lot's inventory account
   composite_account against;
   const char* told = "";  // the line's text
+  amount cost = 0;        // that was told
 };
 // Inside a change that holds the lock of their table, since numbers are given out under that.
 bool post_lot_entry(int db, const lot_entry&);
 bool posting_lot_entries(int db, const std::function<bool()>& change);  // such a one
 
-// A lot's corrected cost stands until documents tell it themselves. What the lines of a document bring more
-// or less than before explains so much of the correction, which is taken back, as is that of a lot that has
-// nothing left. More or less seed than there was when the lot's cost was told costs the same as the rest.
-// Inside the change that files the document, when its lots have been moved.
+// What somebody has told that a lot costs holds for the documents as they are by now (following.h). Inside
+// the change that files one of them, when its lots have been moved: its record still tells the last version.
 struct refiled_moves {
-  mlDMA document;
-  bool stood;                                // its last version wasn't voided
+  mlDMA document, journal;                   // 0: a new one
   const std::vector<lot_move>&before, &now;  // `before`: the last version, also a voided one
   std::uint16_t day;
 };

@@ -7,6 +7,7 @@
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "commission.h"
+#include "following.h"
 #include "global_record.h"
 #include "grkit/packages.h"
 #include "lot_entries.h"
@@ -24,12 +25,6 @@
 #include "tables/tj.h"
 #include "tables/variety.h"
 
-bool put_told_cost_again(int db, mlDMA lot, amount cost) {
-  const record_ptr r(rcredl(db, lot));
-  if (r) occ_put_text2(r.get(), lot::text::told_cost, 1, cost ? std::to_string(cost).c_str() : "");
-  return r && rcwrt(db, r.get());
-}
-
 namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
@@ -39,12 +34,12 @@ amount known_part(amount change, amount lead) {
   return std::clamp(change, std::min<amount>(lead, 0), std::max<amount>(lead, 0));
 }
 
-// How much more a lot is worth than the documents say that have moved it: in `posted` by corrections of its
-// cost. Older corrections have posted nothing. `late` is what purchases have posted for seed that was sold
-// before it came: only the costs of those sales can explain it.
+// How much more a lot is worth than its lines say: older corrections of its cost have posted nothing. `late`
+// is what purchases have posted for seed that was sold before it came: only the costs of those sales can
+// explain it.
 struct lead_of_lot {
-  amount posted = 0, unposted = 0, late = 0;
-  std::uint16_t day = 0;  // when the last of it was posted
+  amount unposted = 0, late = 0;
+  std::uint16_t day = 0;  // of the last correction
 };
 lead_of_lot lead_of(int db, mlDMA lot) {
   const seed_goods goods(lot, db);
@@ -54,11 +49,8 @@ lead_of_lot lead_of(int db, mlDMA lot) {
   for (const lot_line& l : lines) {
     lead.unposted -= l.worth;
     left -= l.quantity;
-    if (l.kind != cost_of::lot) continue;
-    lead.posted += l.worth;
-    lead.day = l.day;
+    if (l.kind == cost_of::lot) lead.day = l.day;
   }
-  lead.posted -= lead.late;
   // Where documents are missing, they don't tell its worth either.
   if (left) lead.unposted = number_in(goods.record(), lot::text::corrected);
   return lead;
@@ -68,45 +60,12 @@ void put_unposted(record_buffer* lot, amount cents) {
 }
 
 // What a lot is worth more or less than was paid for it, when nobody has told yet why.
-bool post_variance(int db, const lot_move& m, std::uint16_t day, const char* told = "") {
-  return post_lot_entry(db, {entry_of::cost, day, m, variance_account(db), told});
+bool post_variance(int db, const lot_move& m, std::uint16_t day, const char* told = "", amount cost = 0) {
+  return post_lot_entry(db, {entry_of::cost, day, m, variance_account(db), told, cost});
 }
 
 record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
 record_ptr lock(int db, mlDMA address) { return record_ptr(address ? rcredl(db, address) : nullptr); }
-
-void put_told_cost(record_buffer* lot, amount cost, const std::vector<lot_line>& lines) {
-  constexpr int documents = lot::value::told_for;
-  occ_put_text2(lot, lot::text::told_cost, 1, cost ? std::to_string(cost).c_str() : "");
-  while (const int last = occ_count_values(lot, documents)) occ_delete_value(lot, documents, last);
-  for (const lot_line& l : lines)
-    if (cost && (l.kind == cost_of::purchase || l.kind == cost_of::sheet_made) &&
-        !occ_locate_value(lot, documents, l.document))
-      occ_put_value(lot, documents, occ_count_values(lot, documents) + 1, l.document);
-}
-
-// What a document says about the cost that its lot was told: one that had filled it by then may explain it;
-// seed that came later has a cost of its own.
-enum class about_told { unknown, known, later };
-about_told what_is_told(int db, mlDMA lot, mlDMA document) {
-  const record_ptr r = read(db, lot);
-  if (text_in(r.get(), lot::text::told_cost).empty()) return about_told::unknown;
-  return occ_locate_value(r.get(), lot::value::told_for, document) ? about_told::known : about_told::later;
-}
-
-// By how much the correction of a lot's cost gets smaller, or larger, when its documents change by so much:
-// the lot stays at the cost that it was told until they have passed that.
-amount explained_part(about_told told, amount change, amount lead) {
-  const bool stays = told == about_told::known && lead && (lead - change > 0) == (lead > 0);
-  return stays ? change : known_part(change, lead);
-}
-
-// By so many cents the lot now costs something else than it was told to.
-bool told_by_documents(int db, mlDMA lot, amount cents) {
-  constexpr amount rounding = 1;
-  if (std::abs(cents) <= rounding || text_in(read(db, lot).get(), lot::text::told_cost).empty()) return true;
-  return put_told_cost_again(db, lot, 0);
-}
 
 // Where a line stands: in the record that tells its quantity and cost, and its two postings.
 struct line_place {
@@ -379,11 +338,7 @@ bool correction::change_lot(const cost_split& gained) const {
   }
   moves[0].cents = known ? split_like(rest, gained) : gained;
   if (!post_lot_move(db, {.address = asked.document}, {}, moves)) return false;
-  const about_told told = sign > 0 ? what_is_told(db, moves[0].lot, asked.document) : about_told::unknown;
-  const bool has_come = stored_move(0, 0, text_in(told_in(), place->moved, line)).quantity > 0;
-  if (told == about_told::later && has_come) return true;
-  const amount explained = explained_part(told, rest, lead.posted + (sign < 0 ? lead.late : 0));
-  if (sign > 0 && !told_by_documents(db, moves[0].lot, rest - explained)) return false;
+  const amount explained = sign < 0 ? known_part(rest, lead.late) : 0;
   moves[0].cents = split_like(-explained, gained);
   const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
   return !explained || post_variance(db, moves[0], is_open(lead.day) ? lead.day : day);
@@ -497,6 +452,7 @@ bool correct_lot(int db, mlDMA address, amount cost) {
     const record_ptr lot = lock(db, address), before = read(db, address);
     if (!lot) return false;
     const seed_goods goods(lot.get());
+    const amount by_documents = worth_when_followed(db, address);
     // The lot tells its cost for a unit of its own.
     double units = 1;
     if (!FromLotCostf(&units, {goods.unit(), own_package(goods)}, goods) || units == 0) return false;
@@ -510,9 +466,12 @@ bool correct_lot(int db, mlDMA address, amount cost) {
       more.cents[c] -= worth[c];
     }
     put_unposted(lot.get(), 0);
-    if (total(more.cents))
-      put_told_cost(lot.get(), stock_of(goods) > 0 ? cost : 0, lines_of_lot(db, address));
-    if (!rcwrt(db, lot.get()) || (total(more.cents) && !post_variance(db, more, day, entry_of::told)))
+    const bool has_stock = stock_of(goods) > 0;
+    if (has_stock) put_number_in(lot.get(), lot::text::told_cost, 1, cost);
+    const bool is_more = total(worth) + total(more.cents) > by_documents;
+    const char* const told = is_more ? entry_of::told_more : entry_of::told_less;
+    if (!rcwrt(db, lot.get()) ||
+        (total(more.cents) && !post_variance(db, more, day, told, has_stock ? cost : 0)))
       return false;
     log_change(before.get(), read(db, address).get(), "LOT", ee::action::cost_corrected);
     return true;
@@ -545,7 +504,8 @@ bool correct_cost(int db, const cost_correction& asked) {
     correction c{.db = db, .asked = agreed, .lead = lot ? lead_of(db, lot) : lead_of_lot{}};
     if (!c.find(true)) return false;
     const std::optional<amount> in_line = c.cost_in_line_unit();
-    return in_line && c.apply(*in_line, c.new_worth(*in_line));
+    return in_line && c.apply(*in_line, c.new_worth(*in_line)) &&
+           (!lot || keep_told_cost(db, lot, day_of(c)));
   });
 }
 
@@ -591,7 +551,7 @@ bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std:
   const seed_goods goods(lot, db);
   lot_move m{.variety = occ_value(goods.record(), lot::value::variety, 1), .lot = lot};
   m.cents = split_like(cents, worth_of_stock(goods));
-  return post_variance(db, m, is_open(told_on) ? told_on : otherwise);
+  return post_variance(db, m, is_open(told_on) ? told_on : otherwise, entry_of::kept);
 }
 
 // What has moved a lot --------------------------------------------------------------------------------------
@@ -629,12 +589,8 @@ void collector::take(const record_buffer* r, const line_place& place, int kind, 
     const std::string moved = text_in(r, place.moved, n);
     if (occ_value(r, place.lot, n) != lot || moved.empty()) continue;
     const lot_move m = stored_move(0, 0, moved);
-    const mlDMA document = head_of(r)->address;
     const int at = line_for ? line_for(n) : n;
-    lines.push_back({kind, document, at, on.day, name, m.quantity, posted_by(m), lot, false, on.journal});
-    if (m.late.cents)
-      lines.push_back({cost_of::lot, document, at, on.day, name + ", sold before", 0, -m.late.cents, lot,
-                       true, on.journal});
+    add_moved(lines, {kind, head_of(r)->address, at, on.day, name, 0, 0, lot, false, on.journal}, m);
   }
 }
 
@@ -658,10 +614,23 @@ posted_on journal_of(int db, const record_buffer* r) {
 }
 }
 
+void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
+  l.quantity = m.quantity;
+  l.worth = posted_by(m);
+  lines.push_back(l);
+  if (!m.late.cents) return;
+  l.kind = cost_of::lot;
+  l.number += ", sold before";
+  l.quantity = 0;
+  l.worth = -m.late.cents;
+  l.is_late = true;
+  lines.push_back(l);
+}
+
 amount unexplained(const std::vector<lot_line>& lines) {
   amount late = 0, corrected = 0;
   for (const lot_line& l : lines)
-    if (l.kind == cost_of::lot) (l.is_late ? late : corrected) += l.worth;
+    if (l.kind == cost_of::lot && !l.is_told && !l.is_kept) (l.is_late ? late : corrected) += l.worth;
   return late - known_part(-corrected, late);
 }
 
@@ -679,6 +648,7 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
              all.take(r, of_invoice, cost_of::invoice, "Invoice " + text_in(r, seed_invoice::text::number),
                       journal_of(db, r));
            });
+  std::set<mlDMA> older;  // of them the lot knows what was told last
   const company_index sheets(db, T_PROCESS, process::table, process::index::number);
   all.walk(T_JN, "jn", entries_by_variety, [&](const record_buffer* r) {
     if (fixed_int(r, seed_entry::fixed::flags) & seed_entry::flags::voided) return;
@@ -689,8 +659,15 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
     if (text_in(r, seed_entry::text::kind) == entry_of::cost) {
       const std::size_t first = all.lines.size();
       all.take(r, of_entry, cost_of::lot, "Correction " + number, day);
-      for (std::size_t n = first; n < all.lines.size(); ++n)
-        all.lines[n].is_own = text_in(r, seed_entry::text::kind, 2) == entry_of::told;
+      const std::string told = text_in(r, seed_entry::text::kind, 2);
+      for (std::size_t n = first; n < all.lines.size(); ++n) {
+        lot_line& l = all.lines[n];
+        l.is_told = told.starts_with(entry_of::told);
+        l.is_more = told == entry_of::told_more || (told == entry_of::told && l.worth > 0);
+        l.told_cost = l.is_told ? number_in(r, seed_entry::text::unit_cost) : 0;
+        l.is_kept = told == entry_of::kept;
+      }
+      if (told == entry_of::told) older.insert(head_of(r)->address);
       return;
     }
     if (!sheet || occ_value(sheet.get(), process::value::entry, 1) != head_of(r)->address)
@@ -705,19 +682,13 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
   std::ranges::stable_sort(all.lines, {}, [](const lot_line& l) {
     return std::pair(l.day, l.kind == cost_of::lot ? 2 : l.quantity < 0 ? 1 : 0);
   });
+  const auto last = std::ranges::find_if(all.lines.rbegin(), all.lines.rend(), &lot_line::is_told);
+  if (last != all.lines.rend() && older.contains(last->document))
+    last->told_cost = number_in(read(db, lot).get(), lot::text::told_cost);
   return all.lines;
 }
 
 // What documents tell later --------------------------------------------------------------------------------
-
-static bool was_corrected(int db, mlDMA lot) {
-  bool found = false;
-  collector(db, lot).walk(T_JN, "jn", entries_by_variety, [&](const record_buffer* r) {
-    found |= occ_value(r, seed_entry::value::lot, 1) == lot &&
-             text_in(r, seed_entry::text::kind) == entry_of::cost;
-  });
-  return found;
-}
 
 static bool brings_seed(const std::vector<lot_move>& moves, mlDMA lot) {
   return std::ranges::any_of(moves, [&](const lot_move& m) { return m.lot == lot && m.quantity > 0; });
@@ -774,40 +745,10 @@ void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& befo
                                  .c_str());
 }
 
-// By how many cents a lot's correction changes with the quantity that was there when its cost was told.
-static amount kept_at_told_cost(const record_buffer* lot, const refiled_moves& r, amount dearer) {
-  const amount told = number_in(lot, lot::text::told_cost);
-  if (!told || !occ_locate_value(lot, lot::value::told_for, r.document)) return 0;
-  amount quantity = 0, cents = 0;
-  const auto add = [&](const std::vector<lot_move>& moves, int sign) {
-    for (const lot_move& m : moves) {
-      if (m.lot != head_of(lot)->address || m.at_own_cost || m.quantity < 0) continue;
-      quantity += sign * m.quantity;
-      cents += sign * total(m.cents);
-    }
-  };
-  add(r.now, 1);
-  if (r.stood) add(r.before, -1);
-  return rounded_product(told, quantity, per_cent) - (cents - dearer);
-}
-
 bool explain_corrections(int db, const refiled_moves& r) {
-  for (const auto& [lot, more] : dearer_by(r.before, r.now)) {
-    const auto post = [&](amount cents, std::uint16_t told_on) {
-      return !cents ||
-             posting_lot_entries(db, [&] { return correct_lot_by(db, lot, cents, told_on, r.day); });
-    };
-    const amount kept = kept_at_told_cost(seed_goods(lot, db).record(), r, more);
-    if (kept && !post(kept, lead_of(db, lot).day)) return false;
-
-    const seed_goods goods(lot, db);
-    const about_told about = stock_of(goods) ? what_is_told(db, lot, r.document) : about_told::unknown;
-    if (about == about_told::later && (brings_seed(r.before, lot) || brings_seed(r.now, lot))) continue;
-    const amount told = stock_of(goods) ? more : total(worth_of_stock(goods));
-    if (!told || !was_corrected(db, lot)) continue;
-    const lead_of_lot lead = lead_of(db, lot);
-    const amount explained = explained_part(about, told, lead.posted);
-    if (!post(-explained, lead.day) || !told_by_documents(db, lot, told - explained)) return false;
-  }
-  return true;
+  std::set<mlDMA> lots;
+  for (const std::vector<lot_move>* moves : {&r.before, &r.now})
+    for (const lot_move& m : *moves)
+      if (m.lot) lots.insert(m.lot);
+  return std::ranges::all_of(lots, [&](mlDMA lot) { return keep_told_cost(db, lot, r.day, &r); });
 }

@@ -38,12 +38,17 @@ struct lot_line {
   // Sold before it came, at another cost: what that line has posted as a variance. Of kind `lot`, too.
   bool is_late = false;
   mlDMA journal = 0;
-  bool is_own = false;  // of kind `lot`: somebody has told it
+  // Of kind `lot`
+  bool is_told = false;  // by somebody: the lot cost so much a unit, which was more than its documents said
+  bool is_more = false;  // or less
+  amount told_cost = 0;  // 0: nobody knows by now
+  bool is_kept = false;  // follows from that
   amount cost() const {
     return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
   }
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);
+void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line, and its late cost
 // What of late costs no correction of the sales has explained.
 amount unexplained(const std::vector<lot_line>&);
 
@@ -60,5 +65,3 @@ bool put_line_worth(int db, const lot_line&, amount worth);  // inside a change;
 // What the lot's own cost was corrected by changes by so many cents, inside a change: on the day on which it
 // was told, or on the other one when that isn't open.
 bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise);
-// It was told to cost that, and does again, after its documents were corrected. 0: they tell more.
-bool put_told_cost_again(int db, mlDMA lot, amount cost);

@@ -10,6 +10,7 @@
 #include "tables/lot.h"
 #include "tables/seed_invoice.h"
 #include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
 #include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/pole_display.h"
 #include "tests/fixtures/session.h"
@@ -380,6 +381,24 @@ TEST_F(seed_buyer, follows_the_settings_of_the_company) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 2.5 % of the amount are kept back, and 6 % come on top.
+TEST_F(seed_buyer, owes_the_taxes_of_a_corrected_price) {
+  const int db = company.open();
+  for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
+    ASSERT_TRUE(put_setting(db, keyword, value));
+  EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n"
+                         "pass add it now | Y\nopen VB\nenter BASIN | X-1 | 1000 | ALF301.K1\n"
+                         "expect WG = 2225.25\n" +
+                             filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\ngo DOC:1\npress F5\n"
+                             "message What does it cost\nanswer 2.00\nmessage Change\nanswer Y\npress F9\n"
+                             "open VB\ngo VB\nenter 6001\nexpect AM:2 = -50.00\nexpect TO = 120.00\n"
+                             "expect WG = 2070.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 33.33 of freight are shared out by 1000 and 500 pounds, with the tax on them that the vendor has charged.
 TEST_F(seed_buyer, keeps_each_lines_tax_as_it_was_charged) {
   const int db = company.open();
@@ -554,21 +573,36 @@ TEST_F(seed_buyer, leaves_alone_what_was_sold_before_the_lot_was_corrected) {
       "");
 }
 
-// 100 pounds at 2.00, 50 sold, 100 at 3.00 and 50 sold on one day. The second sale costs what both purchases
-// did, also when that was 2.40.
+// 100 pounds at 2.00, 50 sold, 100 at 3.00 and 50 sold on one day, but filed months apart. The second sale
+// costs what both purchases did, also when that was 2.40.
 TEST_F(seed_buyer, knows_which_sale_of_a_day_came_before_a_dearer_purchase) {
   const std::string
       sale = "open NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n",
       costs = "open LOTCOST\nenter ALF301.K1\npress F7\n",
       all_right = costs + "message All that was taken\nanswer\n";
+  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 100, 2.00) + sale, "IRIS"), "");
+  const int db = company.open();
+  std::vector<mlDMA> of_others;
+  while (of_others.size() < 21000) {
+    record_ptr journal(rcalc(db, dadfil(db, tj::table)));
+    put_fixed_int(journal.get(), tj::fixed::flags, tj::flags::voided);
+    of_others.push_back(rcwrtd(db, journal));
+  }
+  company.close();
   EXPECT_EQ(
-      company.play(without_standard_cost + bought("K-1", 100, 2.00) + sale + bought("K-2", 100, 3.00) + sale +
-                       all_right + "expect ALL = 266.67\npress F9\n" +
+      company.play("pass Prebuy\npass this season\n" + bought("K-2", 100, 3.00) + sale + all_right +
+                       "expect ALL = 266.67\npress F9\n" +
                        "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo UP:1\nenter 2.40\npress F10\n"
                        "message ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\npress F9\n" +
                        costs + "message Invoice 1002\nanswer Y\nexpect ALL = 226.67\npress F9\n" + all_right,
                    "IRIS"),
       "");
+  company.open();
+  for (const mlDMA at : of_others) {
+    record_ptr journal(rcredl(db, at));
+    rcdel(db, journal);
+  }
+  company.close();
   EXPECT_EQ(company.check(), "");
 }
 
@@ -670,6 +704,61 @@ TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_what_followed_is_corr
                        cost_variance("-140.00"),
                    "IRIS"),
       "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 1000 pounds at 2.00 were sold before the lot was told to cost 4.00: what their purchase costs by now is
+// that sale's, to the cent. Nor does a second telling hide what was sold at the first one.
+TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_whatever_seed_has_cost_that_was_sold_before) {
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  const auto told = [](const char* cost) {
+    return std::string("open LOTCOST\nenter ALF301.K1\npress F6\nmessage What does it cost\nanswer ") + cost +
+           "\npress F9\n";
+  };
+  const auto corrected = [](const char* price) {
+    return std::string("open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter ") + price +
+           "\npress F10\nexpect NM empty\npress F9\n";
+  };
+  const std::string followed = "open LOTCOST\nenter ALF301.K1\npress F7\nexpect ALL = ";
+  EXPECT_EQ(company.play(without_standard_cost + "pass is below cost\npass at its former cost\n" +
+                             "pass Correct them | Y\n" + bought("K-1", 1000, 2.00) + sold("1000") +
+                             bought("K-2", 100, 3.00) + told("4.00") + corrected("5.00") + followed +
+                             "400.00\npress F9\n" + sold("40") + told("1.00") + corrected("1.00") + followed +
+                             "60.00\npress F9\n" + cost_variance("80.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 16 pounds at 1.40 and 651 at 1.87 are sold while an earlier purchase of the lot has been corrected, and its
+// sale hasn't.
+TEST_F(seed_buyer, leaves_no_cent_of_seed_that_was_sold_in_a_lot_that_is_filled_again) {
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\npass Correct them | Y\n" +
+                             bought("K-1", 1000, 3.00) + sold("1000") + bought("K-2", 16, 1.40) +
+                             bought("K-3", 651, 1.87) +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.00\n" + filed +
+                             "press F9\n" + sold("667") + bought("K-4", 100, 1.00) +
+                             "open LOTCOST\nenter ALF301.K1\npress F7\nexpect ALL = 100.00\n",
+                         "IRIS"),
+            "");
+}
+
+// Wheat should cost 9.10 a bushel, whatever its grower gets for all that he has brought.
+TEST_F(seed_buyer, adds_all_of_a_growers_bill_to_his_lot) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\nenter 10000 | 4000\n"
+                         "press F10\nexpect GW:1 empty\npress F9\nopen VB\nenter HOLM | H-1\ngo QO:1\n"
+                         "enter 1 | WHT88.W3\nclick Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\n"
+                         "enter 500.00\n" +
+                             filed + "press F9\nopen LOTCOST\nenter WHT88.W3\nexpect ALL = 500.00\n",
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -829,11 +918,12 @@ TEST_F(seed_buyer, pays_for_seed_that_was_sold_before_it_came) {
       company.play(
           without_standard_cost + bought("K-1", 10, 1.00) +
               "open NV\nenter RUSK\ngo QO:1\nenter 110 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
-              bought("K-2", 110, 0.95) + costs + "expect ALL = 9.50\npress F9\n" + cost_variance("-5.00") +
-              purchase +
-              "go UP:1\nenter 1.05\npress F10\nmessage at its former cost\nanswer\nexpect NM empty\n" +
-              "press F9\n" + cost_variance("5.00") + purchase + undone("V") + "press F9\n" + costs +
-              "expect ALL = -100.00\npress F9\n" + purchase + undone("U") + "press F9\n" + costs +
+              "open VB\nenter BASIN | K-2 | 110 | ALF301.K1\ngo UP:1\nenter 0.95\npress F10\n"
+              "message at its former cost\nanswer\nexpect NM empty\npress F9\npass at its former cost\n" +
+              costs + "expect ALL = 9.50\npress F9\n" + cost_variance("-5.00") + purchase +
+              "go UP:1\nenter 1.05\npress F10\nexpect NM empty\npress F9\n" + cost_variance("5.00") +
+              purchase + undone("V") + "press F9\n" + costs + "expect ALL = -100.00\npress F9\n" + purchase +
+              undone("U") + "press F9\n" + costs +
               "expect ALL = 10.50\nexpect COST:1 = 1.0500\ngo DOC:1\npress F5\nmessage What does it cost\n"
               "answer 1.10\nmessage Change\nanswer Y\nexpect ALL = 11.00\ngo DOC:3\npress F5\n"
               "message What does it cost\nanswer 1.10\nmessage Change\nanswer Y\nexpect ALL = 10.00\npress "
