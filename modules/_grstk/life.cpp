@@ -82,6 +82,7 @@ bool may_file(card& now) {
 void copied() {
   clear_figures();
   put_lines(0, labelled("SUBST"), {});
+  put_next_number();
 }
 
 // Lots that are used up ------------------------------------------------------------------------------------

@@ -235,6 +235,7 @@ bool gives_way(const bill_block& m, int first, int line) {
 void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   const int first = current_pws()->curline;
   const mlDMA variety = m.at.item.link(first), lot = m.lot().link(first);
+  const bool was_taken = !m.doc_address && !m.own.order_line.empty(first);  // with another order, by mistake
   int line = first;
   mlDMA last = 0;
   m.own.order.clear(first);
@@ -244,13 +245,14 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
     note_order(m.orders_noted, m.own.order, l.order, state_of(order.get()));
     const int before = line;
     line = copy_lines(m, order.get(), {l.line, variety, lot}, line);
+    if (line == before && was_taken) line = copy_lines(m, order.get(), {l.line, 0, 0}, line);
     if (line == before) show_alert(alert::plain, "Nothing is open on this order");
     if (l.order != last) copy_head(m, order.get());
     last = l.order;
     // It has no such variety, or nothing open of it: the order may be corrected before this is filed.
     if (line == first && variety) m.own.order.put_linked(text_in(order.get(), text::number), l.order, first);
   }
-  if (line > first && gives_way(m, first, line)) {
+  if (line > first && (was_taken || gives_way(m, first, line))) {
     if (m.at.item.link(line) && has_commission(m, line)) remove_line(m, line + 1);
     remove_line(m, line);
   }

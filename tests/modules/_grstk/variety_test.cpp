@@ -8,6 +8,7 @@
 #include "seedstock/figures.h"
 #include "seedstock/line_fees.h"
 #include "seedstock/moved_after.h"
+#include "seriesdefs/seriesdefs.h"
 #include "tests/fixtures/seed_orders.h"
 #include "tests/fixtures/session.h"
 
@@ -222,6 +223,14 @@ answer)"),
   EXPECT_EQ(GetTrait(r.get(), {0, 0, customer}).for_trait.charged, 112500);
   EXPECT_EQ(GetTrait(r.get(), {0, 0, customer}).agreement, "PLAINS");
   EXPECT_EQ(GetTrait(r.get(), {}).for_trait.charged, 0);
+}
+
+TEST_F(varieties, are_numbered_by_their_series_also_as_copies) {
+  put_module_setting(db, "inventory", "nm", 0, "", "V100");
+  EXPECT_EQ(company.play("open INVENTORY\nexpect CODE = V100\ngo NAME\nenter Clover\npress Alt+F10\n"
+                         "message Copy this record\nanswer Y\nexpect CODE = V101\npress F10\n"
+                         "expect @ = Filed. Add:\nexpect CODE = V102\n"),
+            "");
 }
 
 // Also by what no field of the record holds.
