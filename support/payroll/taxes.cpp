@@ -91,6 +91,9 @@ static tax_request request_for(const paycheck& check, const pay_rules& rules, co
   request.ytd_wages = gross_of_year(employee) - (by_own_wages ? total_of(employee, kind.exempt_total) : 0);
   request.ytd_beyond = beyond_limit(employee, limit_of(check, n));
   request.ytd_within = beyond_limit(employee, within_limit + limit_of(check, n));
+  const fixed_place own_total = n == FC3 ? kind.employer_total : kind.withheld_total;
+  if (own_total.width) request.ytd_amount = total_of(employee, own_total);
+  if (n != FC3 && kind.employer_total.width) request.ytd_employer = total_of(employee, kind.employer_total);
   request.check_day = check.check_day;
   request.employee = employee;
   request.batch = rules.batch;

@@ -239,6 +239,26 @@ both reckon(const tax_rule& rule, const tax_request& request, const statement& s
   return {tax.employee / times, tax.employer / times};
 }
 
+// Each check's tax is rounded by itself. The one that comes to the yearly limit settles these cents, so that
+// nobody pays more than the limit allows.
+void settle_cents(const tax_rule& rule, tax_request& request, bool is_shared) {
+  constexpr std::int64_t most = 50;  // more has other reasons
+  const std::int64_t wages = request.taxable - request.beyond;
+  const bool by_rate = rule.brackets.empty() && rule.reductions.empty() && rule.allowances.empty() &&
+                       rule.credits.empty() && rule.formula.empty() && rule.employer_formula.empty();
+  if (!rule.limit || !by_rate || !wages || request.ytd_within + wages != *rule.limit) return;
+  const auto missing = [&](std::int64_t percent, std::int64_t before, std::int64_t now) {
+    const std::int64_t cents = rounded(static_cast<fine>(*rule.limit) * percent, one_cent) - before - now;
+    return before < 0 || std::abs(cents) > most ? 0 : cents;
+  };
+  const std::int64_t percent = rule.rates.employee + (is_shared ? 0 : rule.rates.employer);
+  const std::int64_t cents = missing(percent, request.ytd_amount, request.amount);
+  const bool pay_alike = request.ytd_employer < 0 && request.employer == request.amount;
+  request.employer +=
+      pay_alike ? cents : missing(rule.rates.employer, request.ytd_employer, request.employer);
+  request.amount += cents;
+}
+
 bool apply_formula(const std::string& formula, const tax_request& request, const statement& stated,
                    paycheck_slots& slots, fine& result) {
   if (formula.empty()) return true;
@@ -279,10 +299,12 @@ std::string compute_tax(const tax_tables& tables, tax_request& request) {
     return "Error in a formula of payroll tax table " + table;
   constexpr std::uint16_t shared =
       tax_kind::fc | tax_kind::me | tax_kind::sd | tax_kind::su | tax_kind::ot1 | tax_kind::ot2;
-  if (!(request.kind & shared)) tax = {tax.employee + tax.employer};
+  const bool is_shared = request.kind & shared;
+  if (!is_shared) tax = {tax.employee + tax.employer};
   const fine unit = one_cent * rule->multiple;
   request.amount = rounded(tax.employee, unit) * rule->multiple;
   request.employer = rounded(tax.employer, unit) * rule->multiple;
+  settle_cents(*rule, request, is_shared);
 
   for (int n = 0; n < 3; ++n)
     if (!rule->accounts[n].empty() && !defaccount(rule->accounts[n].c_str(), &request.accounts[n]))

@@ -46,7 +46,8 @@ struct tax_request {
   std::int64_t ytd_wages = 0;   // and those of the year's other checks
   std::int64_t ytd_beyond = 0;  // what these answered as `beyond`
   std::int64_t ytd_within = 0;  // and what they were taxed for as wages within the limit; 0: not known
-  char period = 'W';            // how often he is paid: the letter of emp::text::pay_period
+  std::int64_t ytd_amount = -1, ytd_employer = -1;  // the taxes that they answered; -1: not known
+  char period = 'W';  // how often he is paid: the letter of emp::text::pay_period
   std::uint16_t check_day = 0;
   const record_buffer* employee = nullptr;  // for filing codes, credits and the like; null: "S" without any
 

@@ -360,6 +360,20 @@ TEST_F(payroll, the_checks_of_a_year_together_owe_what_its_limits_say) {
     }
 }
 
+// 0.6 % of 1,488.00 are 8.928, and 6.2 % of 33,333.33 are 2,066.66646: rounded each, a year's checks would
+// come to 42.01 and 11,439.02.
+TEST_F(payroll, checks_of_odd_amounts_come_to_the_limits_of_the_year_to_the_cent) {
+  for (const auto& [wages, social_security] : {std::pair{148800, 55356}, {3333333, 1143900}}) {
+    edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, wages); });
+    std::vector<mlDMA> checks;
+    for (int month = 1; month <= 6; ++month)
+      checks.push_back(file_check(computed(("0" + std::to_string(month) + "152026").c_str())));
+    EXPECT_EQ(figure(ann, emp::fixed::fc3), 4200);
+    EXPECT_EQ(figure(ann, emp::fixed::fc_tax), social_security);
+    for (const mlDMA check : checks) take_back(check);
+  }
+}
+
 // The first of three was replaced, and stands again after that: the next check gives back what the year has
 // paid too much, and pays what it owes.
 TEST_F(payroll, the_next_check_settles_the_taxes_of_one_that_stands_again) {
