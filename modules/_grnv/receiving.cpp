@@ -72,8 +72,9 @@ amount missing_on(const shipped_lines& lines, int line) {
   const invoice_block& m = lines.m;
   const seed_goods goods(lines.lot(line), m.database);
   if (!lines.lot(line) || !goods || lines.quantity(line) <= 0) return 0;
+  constexpr std::uint32_t takes_nothing = invoice_flag::voided | invoice_flag::moves_nothing;
   const record_buffer* const stored =
-      m.working_record && !(letters_of(m.working_record) & invoice_flag::voided) ? m.working_record : nullptr;
+      m.working_record && !(letters_of(m.working_record) & takes_nothing) ? m.working_record : nullptr;
   if (stored && occ_locate_value(stored, seed_invoice::value::lot, lines.lot(line)))
     return occ_value(stored, seed_invoice::value::receipt, 1) ? lacking_on(lines, line, goods, stored) : 0;
   return has_stock(goods, text_in(lines.screen, m.at.location, line)) ? 0 : lines.quantity(line);
