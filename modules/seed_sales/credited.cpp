@@ -61,6 +61,24 @@ struct sold_lines_of {
     if (left.empty()) left = of_variety;
   }
 
+  // What a memo has brought back was on a line that has charged what it gives back.
+  bool take_as_charged(const record_buffer* sale, const record_buffer* memo, int at, double quantity) {
+    const auto price_on = [this](const record_buffer* r, int n) {
+      return static_cast<double>(number_in(r, text::unit_price, n)) *
+             num_text_to_double(occ_text(r, text::shipped, n)) / quantity_on(r, n);
+    };
+    const double price = price_on(memo, at);
+    const auto from = std::ranges::find_if(left, [&](const share& s) {
+      constexpr double rounding = 0.001, decimals = 10000;
+      return s.quantity > quantity - rounding &&
+             number_in(sale, text::discount, s.line) == number_in(memo, text::discount, at) &&
+             std::fabs(price_on(sale, s.line) - price) <= std::fabs(price) / decimals;
+    });
+    if (from == left.end()) return false;
+    from->quantity -= quantity;
+    return true;
+  }
+
   std::vector<share> take(double quantity) {
     constexpr double rounding = 0.001;
     const auto has = [&](auto fits) { return std::ranges::find_if(left, fits); };
@@ -109,10 +127,13 @@ std::vector<share> sold_on(const seed_sale_block& m, const record_buffer* sale, 
   sold_lines_of sold{m.at.item.link(line), m.at.lot().link(line), goods_of(m, line)};
   sold.read(sale);
   if (sold.left.size() < 2) return sold.left;
+  std::vector<double> from_several;
   for (const record_ptr& memo : other_memos(m, sale))
     for (int at = 1; at <= occ_count_values(memo.get(), value::variety); ++at)
-      if (const double back = sold.is_on(memo.get(), at) ? -sold.quantity_on(memo.get(), at) : 0; back > 0)
-        sold.take(back);
+      if (const double back = sold.is_on(memo.get(), at) ? -sold.quantity_on(memo.get(), at) : 0;
+          back > 0 && !sold.take_as_charged(sale, memo.get(), at, back))
+        from_several.push_back(back);
+  for (const double back : from_several) sold.take(back);
   for (int at = 1;; ++at) {
     if (m.at.item.link(at) != sold.variety || m.at.lot().link(at) != sold.lot) continue;
     const double back = -in_own_unit(sold.goods, bulk_quantity(m, sold.goods, at), unit_of(m, at));

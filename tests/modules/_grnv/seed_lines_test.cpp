@@ -817,6 +817,19 @@ TEST_F(seed_counter, credits_each_line_of_a_lot_with_its_own_price) {
             "");
 }
 
+// 10 pounds for 5.00 and 20 for 3.00. When 2 of the first and 9 of the others have come back, 8 are the rest
+// of the first.
+TEST_F(seed_counter, credits_know_on_which_line_others_have_been_sold) {
+  const auto memo = [](const char* pounds, const char* credit) {
+    return "enter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter -" +
+           std::string(pounds) + " | CLV12.C3\nexpect GT = -" + credit + "\npress F10\nexpect NA empty\n";
+  };
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CLV12.C3 | 20 | CLV12.C3\ngo UP:1\nenter 5\n"
+                 "go UP:2\nenter 3\nexpect GT = 110.00\npress F10\nexpect NA empty\npress F9\nopen ARMEMO\n" +
+                 memo("2", "10.00") + memo("9", "27.00") + memo("8", "40.00")),
+            "");
+}
+
 // 59 pounds of the mix were sold for 8.50 each; its components would cost 210.12.
 TEST_F(seed_counter, credits_a_mix_with_the_price_that_was_typed_for_it) {
   const std::string mix = "go QO:2\nenter -11 | ALF301.A26 | -48 | BRM40.B7\n",
