@@ -3,20 +3,18 @@
 #include "firms.h"
 #include "grko.h"
 #include "screen/screen.h"
-#include "seedstock/line_fees.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 
 static void put_fees_under(const order_block& m, const std::string& agreement, int line) {
   const seed_sale_fields& at = m.at;
-  const line_fees fees =
-      GetTrait(goods_of(m, line).variety(), {at.end_user.link(line), at.ship_to.link(), at.customer.link()},
-               at.treatment.text(line), at.coating.text(line), agreement);
+  if (!at.item.link(line)) return;
+  const line_fees fees = fees_of(m, line, agreement);
   at.trait.put(fees.trait, line);
   at.agreement.put(fees.agreement, line);
   const std::pair<field, line_fee> columns[] = {
       {at.trait, fees.for_trait}, {at.treatment, fees.for_treatment}, {at.coating, fees.for_coating}};
-  for (const auto& [column, fee] : columns) column.behind(1).put_amount(fee.charged + fee.further, line);
+  for (const auto& [column, fee] : columns) column.behind(1).put_amount(fee_for_unit(m, fee, line), line);
 }
 
 void put_fees(const order_block& m, int line) { put_fees_under(m, m.at.agreement.text(line), line); }

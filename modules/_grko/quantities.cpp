@@ -173,6 +173,7 @@ int unit_field() {
     put_open(m, line);
     follow_with_discounts(m, line);
   }
+  put_fees(m, line);
   settle_deposit(m, line);
   add_up_order(m);
   return 0;

@@ -9,23 +9,8 @@
 #include "storing.h"
 #include "tables/tj.h"
 
-static line_fees fees_of(const invoice_block& m, int line) {
-  const seed_goods goods = goods_of(m, line);
-  line_fees fees =
-      GetTrait(goods.variety(), {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()},
-               m.at.treatment.text(line), m.at.coating.text(line), m.at.agreement.text(line));
-  fees.for_trait = fee_for_traits(goods.variety(), fees.agreement);
-  return fees;
-}
-
-// For a unit of the line.
-static amount charged_for(const invoice_block& m, const line_fee& fee, int line) {
-  amount charged = fee.charged + fee.further;
-  return charged && FromLotCost(&charged, unit_of(m, line), goods_of(m, line)) ? charged : 0;
-}
-
 amount listed_fee(const invoice_block& m, int line) {
-  return charged_for(m, fees_of(m, line).for_trait, line);
+  return fee_for_unit(m, fees_of(m, line, m.at.agreement.text(line)).for_trait, line);
 }
 
 // By the line's unit. The books have the cents of the whole line.
@@ -50,13 +35,13 @@ void take_fee_back(const invoice_block& m, int line) {
 
 void renew_fees(const invoice_block& m, int line) {
   if (!goods_of(m, line)) return;
-  const line_fees fees = fees_of(m, line);
+  const line_fees fees = fees_of(m, line, m.at.agreement.text(line));
   m.at.trait.put(fees.trait, line);
   m.at.agreement.put(fees.agreement, line);
   const std::pair<field, line_fee> columns[] = {{m.own.fee, fees.for_trait},
                                                 {m.own.treatment_fee, fees.for_treatment},
                                                 {m.own.coating_fee, fees.for_coating}};
-  for (const auto& [column, fee] : columns) column.put_amount(charged_for(m, fee, line), line);
+  for (const auto& [column, fee] : columns) column.put_amount(fee_for_unit(m, fee, line), line);
   m.own.fee_income.put_account(fees.for_trait.income, line);
   m.own.fee_expense.put_account(fees.for_trait.expense, line);
   take_fee_back(m, line);

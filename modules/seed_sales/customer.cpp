@@ -7,7 +7,6 @@
 #include "modules/document/records.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
-#include "seedstock/line_fees.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/name.h"
@@ -129,6 +128,20 @@ column agreements_by_names(const seed_sale_block& m) {
                                 {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()})
                            .agreement);
   return agreed;
+}
+
+line_fees fees_of(const seed_sale_block& m, int line, const std::string& agreement) {
+  const seed_goods goods = goods_of(m, line);
+  line_fees fees =
+      GetTrait(goods.variety(), {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()},
+               m.at.treatment.text(line), m.at.coating.text(line), agreement);
+  fees.for_trait = fee_for_traits(goods.variety(), fees.agreement);
+  return fees;
+}
+
+amount fee_for_unit(const seed_sale_block& m, const line_fee& fee, int line) {
+  amount charged = fee.charged + fee.further;
+  return charged && FromLotCost(&charged, unit_of(m, line), goods_of(m, line)) ? charged : 0;
 }
 
 std::vector<int> drop_agreements(const seed_sale_block& m, const column& before) {

@@ -2,6 +2,7 @@
 #pragma once
 #include "modules/document/records.h"
 #include "seed_sales.h"
+#include "seedstock/line_fees.h"
 
 bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // false, after a message
 // Another customer comes: the comments, names and salesman of the one on the screen go, but for what somebody
@@ -19,6 +20,10 @@ void find_exemption(seed_sale_block&);  // of a stored document's customer, for 
 bool tell_notes(const record_buffer* customer);  // false: he may not charge
 // A trait costs what was agreed with whoever sows the seed, or else gets it, or buys it.
 column agreements_by_names(const seed_sale_block&);
+// What an invoice owes or charges for the line, under that agreement; "": that of the first name that has
+// one.
+line_fees fees_of(const seed_sale_block&, int line, const std::string& agreement);
+amount fee_for_unit(const seed_sale_block&, const line_fee&, int line);  // by which the line is sold
 // Other names, other agreements: gives the lines that have lost theirs. One that was typed stays, and so does
 // that of an order.
 std::vector<int> drop_agreements(const seed_sale_block&, const column& by_names_before);
