@@ -213,6 +213,30 @@ bool has_begun(const record_buffer* order) {
   return false;
 }
 
+// A clerk may have tied the order's lines to contracts, of which the program doesn't know.
+struct drawing_line {
+  mlDMA variety, source, contract;
+  std::string source_number, source_line, contract_number;
+};
+
+std::vector<drawing_line> drawing_lines(const order_block& m) {
+  std::vector<drawing_line> all;
+  for (int line = 1; line <= last_line(m); ++line)
+    all.push_back({m.at.item.link(line), m.at.source.link(line), m.own.contract.link(line),
+                   m.at.source.text(line), m.at.source_line.text(line), m.own.contract.text(line)});
+  return all;
+}
+
+void draw_as_before(const order_block& m, const std::vector<drawing_line>& before) {
+  for (int line = 1; const drawing_line& was : before) {
+    if (was.variety && m.at.item.link(line) == was.variety) {
+      m.at.source.put_linked(was.source_number, was.source, line);
+      m.at.source_line.put(was.source_line, line);
+      m.own.contract.put_linked(was.contract_number, was.contract, line);
+    }
+    ++line;
+  }
+}
 }
 
 mlDMA order_in_request(record_buffer* r) { return dealer_request{r}.order(); }
@@ -265,10 +289,12 @@ int dealer_update_salesorder() {
   if (!take_head(order, request)) return 0;
   const field program = labelled("PRG");
   const column programs(0, program);
+  const std::vector<drawing_line> drawn = drawing_lines(m);
   for (int line = last_line(m); line; --line) remove_line(m, line);
   if (!take_lines(order, request, 0)) return 0;
   for (int line = 1; line <= request.lines(); ++line)
     if (program.empty(line)) program.put(programs[line], line);  // told once, when the order was made
+  draw_as_before(m, drawn);
   if (!order.file()) return 0;
   answer_lines(answer, request.lines(), 0);
   return 1;

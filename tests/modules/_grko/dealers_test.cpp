@@ -83,6 +83,26 @@ TEST_F(dealers, leave_each_line_the_price_that_was_agreed) {
   EXPECT_EQ(total(answer_dealer_call("dealer_add_line_items\n1\t1\t0\tP2\n12\t1\t0\t10\n14\t1\t0\tBRM40")), "244580");
 }
 
+// A clerk has tied the order to a contract for 100 bags. Then it is for 12 instead of 10.
+TEST_F(dealers, leave_an_order_tied_to_its_contract) {
+  const std::string steps = home->file("contract.script");
+  std::ofstream(steps)
+      << "sign on ANNA secret\npass file anyway | Y\npass Redo as CASH\npass this season\npass Calculate | "
+         "N\nopen KO\n"
+         "enter LINDEN\ngo ON\nenter C1\ngo FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210\npress F10\n"
+         "expect NA empty\nenter LINDEN\ngo ON\nenter C2\nclick Shipping\ngo CS:1\nenter C1\n"
+         "go OQ:1\nenter 10\npress F10\nexpect NA empty\n";
+  create_administrator("ANNA", "secret");
+  ASSERT_TRUE(sign_on("ANNA", "secret"));
+  ASSERT_EQ(std::system((built("kelmar") + " --script " + steps + " " + home->file("c/company.dat")).c_str()),
+            0);
+  EXPECT_EQ(answer_dealer_call("dealer_update_salesorder\n1\t1\t0\tC2\n12\t1\t0\t12\n14\t1\t0\tCRN4210")[0],
+            '1');
+  const record_ptr contract(
+      rcred(current_database(), get::find_exact(T_SEED_ORDER, seed_order::index::number, "C1")));
+  EXPECT_STREQ(occ_text(contract.get(), seed_order::text::open, 1), "88");
+}
+
 // Linden is Walt's customer. Nora sees only her own orders, and the trainee changes none.
 TEST_F(dealers, get_and_do_only_what_the_user_may) {
   const auto clerk = [](const char* name, std::uint32_t rights, mlDMA salesman) {
