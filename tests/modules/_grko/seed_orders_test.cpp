@@ -74,7 +74,7 @@ TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_
           "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | CRN5518.5518-F\n"
           "press F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
           "enter 26001\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\n"
-          "expect GT = 0.00\ngo OQ:1\nenter 12\nexpect AM:1 = 530.00\ngo OQ:1\nenter 3\n"
+          "expect NV:1 = 1001\nexpect GT = 0.00\ngo OQ:1\nenter 12\nexpect AM:1 = 530.00\ngo OQ:1\nenter 3\n"
           "expect AM:1 empty\ngo OQ:1\nenter 11\nexpect GT = 265.00\n"
           "go OQ:1\npress Ctrl+G\nexpect QO:1 = 1\nexpect QO:2 = 11"),
       "");
