@@ -1,5 +1,6 @@
 #include "stock_movement.h"
 
+#include "margin_prices.h"
 #include "tables/inventoryaux.h"
 
 // Of a cost that was posted.
@@ -74,17 +75,6 @@ marks by_their_kinds(const marks& given) {
   return sorted;
 }
 
-void movement::follow_cost_with_prices() const {
-  constexpr amount priced_by_margin = -1;
-  if (fixed_int(item, inventory::fixed::cost) != priced_by_margin) return;
-  for (int n = occ_count(item, inventory::text::markup); n > 0; --n) {
-    const amount share = quantity_one - number_in(item, inventory::text::markup, n);
-    if (share && !text_in(item, inventory::text::markup, n).empty())
-      occ_put_text2(item, inventory::text::price, n,
-                    std::to_string(scaled_product(cost, quantity_one, share)).c_str());
-  }
-}
-
 // Goods that come back lie with those of their cost again, wherever they were taken from.
 void movement::put_back() {
   const marks place = within ? of : by_their_kinds(of);
@@ -135,7 +125,7 @@ void movement::add(amount added_cost) {
   if (inquiry) return;
   if (is_kit()) {
     post_components();
-    return follow_cost_with_prices();
+    return follow_cost_with_prices(item, cost);
   }
   taking back{quantity};
   if (posted && !goes_at_own_cost()) take_wherever_it_lies(back);
@@ -149,7 +139,7 @@ void movement::add(amount added_cost) {
   agree_with_books(agreed);
   if (posted && is_worth_less(cost)) net_shortages();
   agree_with_books(agreed);
-  follow_cost_with_prices();
+  follow_cost_with_prices(item, cost);
 }
 
 // Removals --------------------------------------------------------------------------------------------------

@@ -90,7 +90,6 @@ struct movement {
   bool differs_by_intent() const;
   bool goes_at_own_cost() const;
   void put_back();
-  void follow_cost_with_prices() const;
   void take_from(stock_entry&, amount most, amount told_cost, taking&);
   amount told_cost_of(const stock_entry&);
   void take_again(taking&);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "get/margin_prices.h"
 #include "lines.h"
 #include "tables/jn.h"
 #include "tables/tj.h"
@@ -164,6 +165,7 @@ void change_told_costs(const document_block& b, mlDMA address, const amount* kno
   item = lock_of(b.database, T_ITEM, address);
   if (!item) return;
   put_fixed_int(item.get(), inventory::fixed::standard_cost, costs.cost());
+  follow_cost_with_prices(item.get(), costs.cost());
   put_list(item.get(), costs.all);
   rcwrtd(b.database, item);
 }

@@ -81,12 +81,17 @@ TEST_F(purchase, that_is_undone_or_was_of_another_item_leaves_the_cost_that_was_
   const auto cost = [this](const char* item) {
     return fixed_int(read(T_ITEM, item).get(), inventory::fixed::standard_cost);
   };
+  record_ptr priced = lock_of(db, T_ITEM, address_of(T_ITEM, "HOSE"));  // always from its cost
+  put_fixed_int(priced.get(), inventory::fixed::cost, -1);
+  occ_put_text2(priced.get(), inventory::text::markup, 1, "4000");
+  rcwrtd(db, priced);
   const std::string shown = "open VB\npress F2\nexpect @ = Select:\n";
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 3 | HOSE\ngo UP:1\nenter 240.00\ngo QO:2\n"
                          "enter 2 | HOSE\ngo UP:2\nenter 30.00\n" +
                          filed + shown + undone("V")),
             "");
   EXPECT_EQ(cost("HOSE"), 24'0000);
+  EXPECT_EQ(number_in(read(T_ITEM, "HOSE").get(), inventory::text::price), 40'0000);
   ASSERT_EQ(company.play(shown + undone("U")), "");
   EXPECT_EQ(cost("HOSE"), 30'0000);
   ASSERT_EQ(company.play(shown + "go IN:2\nenter RAKE\ngo IN:1\nenter GD103\ngo UP:1\nenter 36.00\n" + filed),
