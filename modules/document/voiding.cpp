@@ -9,6 +9,7 @@
 #include "screen/screen.h"
 #include "tables/ee.h"
 #include "tables/jn.h"
+#include "tables/memorize.h"
 #include "tables/tj.h"
 
 namespace {
@@ -35,6 +36,15 @@ bool write_void(filing& f) {
   return rcwrtd(b.database, f.record);
 }
 
+// What was memorized of it would stand for whatever document gets its place in the file.
+bool forget_template(int db, mlDMA document) {
+  const index_handle index = get_global_record()->tables[T_MEMORIZE][db].index[memorize::index::document];
+  record_ptr r = index ? lock_of(db, T_MEMORIZE, index_cursor(db, index).is(document).first()) : nullptr;
+  if (!r) return true;
+  occ_put_value(r.get(), memorize::value::document, 0, 0);
+  return rcwrtd(db, r);
+}
+
 bool write_delete(filing& f) {
   const document_block& b = f.notes;
   log_stored_version(f, ee::action::deleted);
@@ -42,7 +52,7 @@ bool write_delete(filing& f) {
   if (f.journal && !tj_delete(b.database, f.journal.release())) return false;
   if (f.entry && !rcdel(b.database, f.entry)) return false;
   if (!is_voided(b, f.old_record.get())) count_template_use(f, -1, 0);
-  return rcdel(b.database, f.record);
+  return forget_template(b.database, f.address) && rcdel(b.database, f.record);
 }
 
 template <bool (*write)(filing&)>

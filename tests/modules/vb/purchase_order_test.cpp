@@ -2,6 +2,7 @@
 #include "tables/ap.h"
 #include "tables/bq.h"
 #include "tables/inventoryaux.h"
+#include "tables/memorize.h"
 #include "tables/vb.h"
 #include "tests/fixtures/invoices.h"
 
@@ -369,4 +370,13 @@ TEST_F(purchase_order, is_memorized_as_it_was_placed) {
       "");
   EXPECT_EQ(stock(), (figures{{"HOSE", 8'0000}}));
   EXPECT_EQ(open_lines("3002"), numbers{"4"});
+
+  // No other document that may come into its place in the file is taken for the template.
+  ASSERT_EQ(company.play("open BQ\ngo BQ\nenter 3001\nexpect @ = Select:\npress F8\n" +
+                         told("Delete this", "D")),
+            "");
+  int templates = 0;
+  for (const mlDMA at : all(T_MEMORIZE))
+    templates += occ_count_values(read_of(db, T_MEMORIZE, at).get(), memorize::value::document);
+  EXPECT_EQ(templates, 1);
 }
