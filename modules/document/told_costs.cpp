@@ -155,13 +155,13 @@ void change_told_costs(const document_block& b, mlDMA address, const amount* kno
   record_ptr item = read_of(b.database, T_ITEM, address);
   if (!item || (costing_rule(b) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::standard_cost)
     return;
-  const amount is = fixed_int(item.get(), inventory::fixed::standard_cost), was = known ? *known : is;
+  const amount was = known ? *known : fixed_int(item.get(), inventory::fixed::standard_cost);
   put_fixed_int(item.get(), inventory::fixed::standard_cost, was);
   told_costs costs{listed_in(item.get())};
   if (costs.cost() != was) costs.type(was);
   const std::vector<telling> before = costs.all;
   change(costs);
-  if (costs.all == before && costs.cost() == is) return;
+  if (!known && costs.all == before) return;
   item = lock_of(b.database, T_ITEM, address);
   if (!item) return;
   put_fixed_int(item.get(), inventory::fixed::standard_cost, costs.cost());

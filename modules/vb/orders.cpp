@@ -84,19 +84,25 @@ void copy_lines(vb_block& m, const record_buffer* order) {
   for (const int from : lines_to_copy(m, order)) line = copy_order_line(m, order, from, line + 1);
 }
 
-// Those of an order that was named by mistake, unless the clerk has worked on them.
-void take_lines_off(const vb_block& m, const record_buffer* order) {
-  const std::vector<int> copied = lines_to_copy(m, order);
-  const int lines = last_line(m);
-  if (lines != std::ssize(copied)) return;
-  for (int line = 1; line <= lines; ++line) {
-    const int from = copied[line - 1];
-    if (m.at.item.link(line) != occ_value(order, bq::value::item, from) ||
-        m.at.description.text(line) != text_in(order, bq::text::description, from) ||
-        m.own.received.text(line) != text_in(order, bq::text::open, from) || !m.own.freight_share.empty(line))
-      return;
+// Whatever quantities the clerk has typed there since, or lines he has taken away. Freight would go with
+// them.
+bool has_only_lines_of(const vb_block& m, const record_buffer* order) {
+  const column texts(order, bq::text::description);
+  for (int line = last_line(m); line; --line) {
+    const mlDMA item = m.at.item.link(line);
+    const bool is_its = item ? occ_locate_value(order, bq::value::item, item)
+                             : std::ranges::count(texts.texts, m.at.description.text(line));
+    if ((!is_its && !is_blank(m, line)) || !m.own.freight_share.empty(line)) return false;
   }
-  for (int line = lines; line; --line) remove_line(m, line);
+  return true;
+}
+
+// What an order has brought that was named by mistake.
+void take_off(const vb_block& m, const record_buffer* order) {
+  for (int line = has_only_lines_of(m, order) ? last_line(m) : 0; line; --line) remove_line(m, line);
+  const mlDMA remit_to = occ_value(order, bq::value::ship_to, 1);
+  if (remit_to && m.at.remit_to.link() == remit_to)
+    put_name(m.at.remit_to, occ_value(vendor_record(m.at.vendor.link()).get(), ap::value::remit_to, 1));
 }
 
 // Head ------------------------------------------------------------------------------------------------------
@@ -136,7 +142,7 @@ void take_order(vb_block& m, mlDMA address, mlDMA former) {
   const record_ptr order = read_of(m.database, T_BQ, address);
   if (!order || !is_from_vendor(m, order.get())) return;
   if (former != address && !m.doc_address)
-    if (const record_ptr wrong = read_of(m.database, T_BQ, former)) take_lines_off(m, wrong.get());
+    if (const record_ptr wrong = read_of(m.database, T_BQ, former)) take_off(m, wrong.get());
   copy_head(m, order.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
   m.order_state = state_of_order(purchase_orders, order.get());

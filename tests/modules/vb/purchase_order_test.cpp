@@ -238,7 +238,8 @@ TEST_F(purchase_order, that_is_named_by_mistake_leaves_the_invoice_with_its_line
                     wrong = "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nexpect WG = 280.00\n",
                     right = "go BQ\nenter 3002\n";
   EXPECT_EQ(company.play(orders + wrong + right + "expect WG = 194.00\nexpect IN:3 empty\n" + filed + wrong +
-                         "go QR:1\nenter 9\n" + right + "expect WG = 256.00\n"),
+                         "go QR:1\nenter 9\n" + right + "expect IN:1 = RAKE\n" + wrong +
+                         "go QO:4\nenter 1 | GLOVES\n" + right + "expect IN:4 = GLOVES\n"),
             "");
   EXPECT_EQ(open_lines("3001"), (numbers{"10", "2", "1"}));
   EXPECT_EQ(open_lines("3002"), (numbers{"0", "0"}));
