@@ -203,8 +203,9 @@ void put_deposit(const order_block& m, mlDMA box, amount boxes, int above) {
 
 // It stands below the discounts of its seed.
 void drop_deposit(const order_block& m, int line) {
+  if (!is_firm("SORVEN") || is_deposit(m, line)) return;
   const int below = last_discount(m, line) + 1;
-  if (is_firm("SORVEN") && !is_deposit(m, line) && is_deposit(m, below)) remove_line(m, below);
+  if (is_deposit(m, below)) remove_line(m, below);
 }
 
 void settle_deposit(const order_block& m, int line) {

@@ -72,16 +72,19 @@ double volume_since(std::uint16_t first_day, const order_block& m, goods_at_hand
 }
 
 // Open contracts and orders of the customer are counted, and until this order is filed they have all that its
-// lines take from them. `measured` gives the part of a line that counts; crop year 0 is any.
+// lines take from them. `measured` gives the part of a line that counts; crop year 0 is any. Those from
+// before `first_day` aren't counted.
 template <class Measure>
-double counted_twice(const order_block& m, int year, Measure measured) {
+double counted_twice(const order_block& m, int year, std::uint16_t first_day, Measure measured) {
   std::set<mlDMA> sources;
   for (int n = last_line(m); n; --n) sources.insert(m.at.source.link(n));
   sources.erase(0);
   double twice = 0;
   for (const mlDMA address : sources) {
     const record_ptr source = read_of(m.database, T_SEED_ORDER, address);
-    if (occ_value(source.get(), seed_order::value::customer, 1) != m.at.customer.link()) continue;
+    if (!source || occ_value(source.get(), seed_order::value::customer, 1) != m.at.customer.link() ||
+        day_in(source.get(), seed_order::fixed::date) < first_day)
+      continue;
     double open = 0, taken = 0;
     for (const open_line& l : lines_of(source.get(), stock_role::commits))
       if (l.quantity > 0 && (!year || l.crop_year == year))
@@ -121,10 +124,11 @@ void tell_season_volume(const order_block& m, int line) {
       total += in_packages(of_line, unit_of(m, n), bulk_quantity(m, of_line, n), volume->package);
   }
   total += volume_since(first_day, m, known, *volume);
-  total -= counted_twice(m, 0, [&](mlDMA variety, mlDMA lot, const seed_unit& unit, double quantity) {
-    const seed_goods& sold = known[lot ? lot : variety];
-    return sold.has_class(volume->product_class) ? in_packages(sold, unit, quantity, volume->package) : 0;
-  });
+  total -=
+      counted_twice(m, 0, first_day, [&](mlDMA variety, mlDMA lot, const seed_unit& unit, double quantity) {
+        const seed_goods& sold = known[lot ? lot : variety];
+        return sold.has_class(volume->product_class) ? in_packages(sold, unit, quantity, volume->package) : 0;
+      });
   show_alert(alert::plain, ("Including this order, customer has purchased\r" +
                             std::to_string(std::llround(total)) + " units of this product class this season")
                                .c_str());
@@ -133,7 +137,7 @@ void tell_season_volume(const order_block& m, int line) {
 void tell_order_allocation(const order_block& m, int line) {
   const mlDMA allocated = m.at.item.link(line);
   const auto also_on_sources = [&](const seed_unit& counted, int year) {
-    return counted_twice(m, year, [&](mlDMA variety, mlDMA lot, const seed_unit& unit, double quantity) {
+    return counted_twice(m, year, 0, [&](mlDMA variety, mlDMA lot, const seed_unit& unit, double quantity) {
       const bool counts =
           variety == allocated && to_uomf(&quantity, unit, counted, {lot ? lot : variety, m.database});
       return counts ? quantity : 0;

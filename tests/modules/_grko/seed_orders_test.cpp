@@ -241,6 +241,20 @@ TEST_F(seed_desk, takes_no_further_discount_off_what_was_agreed) {
             "");
 }
 
+// 30 of the 100 bags of a contract, and 5 others. In the next season the contract doesn't count any more.
+TEST_F(seed_desk, tells_how_much_a_customer_buys_in_a_season) {
+  const std::string draws =
+      "open KO\nenter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\ngo OQ:1\nenter 30\n"
+      "go OQ:2\nenter 5 | CRN4210\nmessage ";
+  EXPECT_EQ(
+      company.play(
+          "pass Calculate a discount | N\npass Abandon | Y\ntoday 12012026\nopen KO\nenter LINDEN\ngo FL\n"
+          "enter 3\ngo OQ:1\nenter 100 | CRN4210\nmessage 100 units\nanswer\npress F10\nexpect NA empty\n"
+          "press F9\n" +
+          draws + "105 units\nanswer\npress F9\ntoday 02102027\n" + draws + "35 units\nanswer\n"),
+      "");
+}
+
 TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
   EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 1000 | ALF301.A26\ngo UM:1\nenter M\n"
                          "expect UP:1 = 0.0166\ngo UM:1\nenter K\nexpect UP:1 = 7.6721\ngo UM:1\nenter L\n"
