@@ -585,12 +585,14 @@ struct collector {
 
 void collector::take(const record_buffer* r, const line_place& place, int kind, const std::string& name,
                      const posted_on& on, const std::function<int(int)>& line_for) {
-  for (int n = occ_count(r, place.moved); n; --n) {
+  for (int n = 1, last = occ_count(r, place.moved); n <= last; ++n) {
     const std::string moved = text_in(r, place.moved, n);
     if (occ_value(r, place.lot, n) != lot || moved.empty()) continue;
     const lot_move m = stored_move(0, 0, moved);
     const int at = line_for ? line_for(n) : n;
-    add_moved(lines, {kind, head_of(r)->address, at, on.day, name, 0, 0, lot, false, on.journal}, m);
+    // Freight and growers' bills
+    const std::string what = name + (kind == cost_of::purchase && !m.quantity ? ", value alone" : "");
+    add_moved(lines, {kind, head_of(r)->address, at, on.day, what, 0, 0, lot, false, on.journal}, m);
   }
 }
 

@@ -435,9 +435,10 @@ TEST_F(seed_buyer, corrects_what_freight_has_added_to_a_lot) {
   EXPECT_EQ(company.play(
                 "open VB\nenter BASIN | X-1 | 6000 | ALF301.A26 | 200 | CRN4210.4210-F | 1 | FRT\ngo UP:3\n"
                 "enter 250.00\nmessage Apportion\nanswer Y\ngo TR\nenter CASH\npress F10\nmessage CASH\n"
-                "answer Y\nexpect NM empty\npress F9\nopen LOTCOST\nenter ALF301.A26\ngo DOC:3\n"
-                "expect WORTH:3 = 93.01\npress F5\nmessage What does it cost\nanswer 0.02\n"
-                "message Change purchase cost to 0.02\nanswer Y\nexpect WORTH:3 = 120.00\npress F9\n"
+                "answer Y\nexpect NM empty\npress F9\nopen LOTCOST\nenter ALF301.A26\ngo DOC:4\n"
+                "expect DOC:4 = Purchase 6001, value alone\nexpect WORTH:4 = 93.01\npress F5\nmessage What "
+                "does it cost\nanswer 0.02\n"
+                "message Change purchase cost to 0.02\nanswer Y\nexpect WORTH:4 = 120.00\npress F9\n"
                 "open VB\ngo VB\nenter 6001\nexpect WG = 36776.99\nexpect PD = 36776.99\n",
                 "IRIS"),
             "");
