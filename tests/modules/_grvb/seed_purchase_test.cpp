@@ -281,7 +281,15 @@ expect VB = 6001
 expect WG = 215.00
 click Receiving
 expect NV:1 = 1001, Rusk Farms
+go NM
+enter HOLM
+expect DD = 03032027
+go NM
+enter BASIN
+expect DD = 04022027
 press F9
+message Abandon
+answer Y
 open LOT
 enter CLV12.C3
 press F7
