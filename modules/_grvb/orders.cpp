@@ -210,6 +210,13 @@ void copy_head(bill_block& m, const record_buffer* order) {
   labelled("WA").put(text_in(order, text::warehouse));
 }
 
+// What has come with an order that was named by mistake.
+void forget_head(const bill_block& m, mlDMA former) {
+  const record_ptr order = read_of(m.database, T_BQ, former);
+  for (const auto& [name, link] : {std::pair{m.at.remit_to, value::ship_to}, {m.own.buyer, value::buyer}})
+    if (order && name.link() == occ_value(order.get(), link, 1)) put_name(name, 0);
+}
+
 int copy_lines(bill_block& m, const record_buffer* order, const asked_lines& asked, int line) {
   const int only = asked.line;
   for (int n = only ? only : 1; n <= (only ? only : lines_in(order)); ++n) {
@@ -236,6 +243,7 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   const int first = current_pws()->curline;
   const mlDMA variety = m.at.item.link(first), lot = m.lot().link(first);
   const bool was_taken = !m.doc_address && !m.own.order_line.empty(first);  // with another order, by mistake
+  const mlDMA former = was_taken ? m.own.order.link(first) : 0;
   int line = first;
   mlDMA last = 0;
   m.own.order.clear(first);
@@ -247,6 +255,7 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
     line = copy_lines(m, order.get(), {l.line, variety, lot}, line);
     if (line == before && was_taken) line = copy_lines(m, order.get(), {l.line, 0, 0}, line);
     if (line == before) show_alert(alert::plain, "Nothing is open on this order");
+    if (!last) forget_head(m, former);
     if (l.order != last) copy_head(m, order.get());
     last = l.order;
     // It has no such variety, or nothing open of it: the order may be corrected before this is filed.

@@ -165,11 +165,12 @@ TEST_F(seed_buyer, finds_the_order_for_a_line_that_was_typed_before_it) {
 // 600 of 1000 pounds were typed already when the right order was named.
 TEST_F(seed_buyer, takes_the_lines_of_the_right_order_in_place_of_a_wrong_one) {
   EXPECT_EQ(
-      company.play("open BQ\nenter BASIN | 1000 | ALF301\n" + filed +
-                       "enter BASIN | 500 | CLV12 | 20 | CRN4210\n" + filed +
+      company.play("open BQ\nenter BASIN | 1000 | ALF301\nclick Details\ngo ST\nenter HOLM\nclick Order\n" +
+                       filed + "enter BASIN | 500 | CLV12 | 20 | CRN4210\n" + filed +
                        "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
                        "expect IN:1 = ALF301\ngo QR:1\nenter 600\ngo BQ:1\nenter 3002\n"
-                       "expect IN:1 = CLV12\nexpect QR:1 = 500\nexpect IN:2 = CRN4210\nexpect IN:3 empty\n",
+                       "expect IN:1 = CLV12\nexpect QR:1 = 500\nexpect IN:2 = CRN4210\nexpect IN:3 "
+                       "empty\nclick Details\nexpect ST empty\n",
                    "IRIS"),
       "");
 }
