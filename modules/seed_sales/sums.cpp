@@ -166,8 +166,12 @@ amount sold_lines::settle_mix(int head) {
   if (!total) return 0;
   amount price = price_of_mix(sum, total);
   constexpr amount rounding = 1;
-  const amount charged =
-      m.at.credited.link() && total < 0 ? rounded_quotient(charged_before(m, head).price, exact_units) : 0;
+  const sold_for sold = m.at.credited.link() && total < 0 ? charged_before(m, head) : sold_for{};
+  const amount charged = rounded_quotient(sold.price, exact_units);
+  if (sold.discount && m.at.discount.empty(head)) {
+    m.at.discount.put_number(sold.discount, head);
+    discounts.put_number(head, sold.discount);
+  }
   if (charged && std::abs(charged - price) > rounding) {  // somebody has typed what the mix is sold for
     price = charged;
     sum = full_worth(total, price);

@@ -830,16 +830,17 @@ TEST_F(seed_counter, credits_know_on_which_line_others_have_been_sold) {
             "");
 }
 
-// 59 pounds of the mix were sold for 8.50 each; its components would cost 210.12.
+// 59 pounds of the mix were sold for 8.50 each less 10 %; its components would cost 210.12.
 TEST_F(seed_counter, credits_a_mix_with_the_price_that_was_typed_for_it) {
   const std::string mix = "go QO:2\nenter -11 | ALF301.A26 | -48 | BRM40.B7\n",
                     named = "click Details\ngo TO\nenter 1001\n";
   EXPECT_EQ(play("pass Abandon | Y\nopen NV\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo QO:2\n"
-                 "enter 11 | ALF301.A26 | 48 | BRM40.B7\ngo UP:1\nenter 8.50\npress F10\nexpect NA empty\n"
+                 "enter 11 | ALF301.A26 | 48 | BRM40.B7\ngo UP:1\nenter 8.50\nclick Fees\ngo DS:1\nenter "
+                 "10\npress F10\nexpect NA empty\n"
                  "enter LINDEN\n" +
                  named + "click Sale\ngo IN:1\nenter PASTMIX\n" + mix +
-                 "expect GT = -501.50\npress F6\nenter LINDEN\ngo IN:1\nenter PASTMIX\n" + mix +
-                 "expect GT = -210.12\n" + named + "expect GT = -501.50\n"),
+                 "expect GT = -451.35\npress F6\nenter LINDEN\ngo IN:1\nenter PASTMIX\n" + mix +
+                 "expect GT = -210.12\n" + named + "expect GT = -451.35\n"),
             "");
 }
 
