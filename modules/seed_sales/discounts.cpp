@@ -34,6 +34,21 @@ int last_discount(const seed_sale_block& m, const record_buffer* variety, int li
   return last;
 }
 
+// Words that somebody has put between them, or an empty line, belong to the item, too.
+std::vector<int> discounts_of(const seed_sale_block& m, int item) {
+  std::vector<int> all;
+  const record_ptr variety = get::read(T_ITEM, m.at.item.link(item));
+  const auto is_words = [&](int line) {
+    return !m.at.item.link(line) && m.at.price.empty(line) && m.at.shipped.empty(line);
+  };
+  for (int line = item + 1, last = variety ? last_line(m) : 0; line <= last; ++line)
+    if (is_discount_of(m, variety.get(), item, line))
+      all.push_back(line);
+    else if (!is_words(line))
+      break;
+  return all;
+}
+
 // The number of the item's line, or the next that no other line has.
 void tie_to_item(const seed_sale_block& m, int item, int line) {
   if (m.at.group && m.at.group.empty(item)) {
@@ -122,8 +137,8 @@ int offer_discounts(seed_sale_block& m, int line) {
 
 // Their item goes.
 void drop_discounts(const seed_sale_block& m, int line) {
-  const int last = m.at.item.link(line) ? last_discount(m, line) : line;
-  for (int discount = last; discount > line; --discount) remove_line(m, discount);
+  const std::vector<int> all = discounts_of(m, line);
+  for (auto discount = all.rbegin(); discount != all.rend(); ++discount) remove_line(m, *discount);
 }
 
 // The copy stands right below the first one, above its discounts. Each gets its own:
@@ -154,8 +169,7 @@ static void renew_discount(const seed_sale_block& m, int line) {
 
 // They are for as many units as their item.
 void follow_with_discounts(const seed_sale_block& m, int line) {
-  const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
-  for (int at = line + 1; variety && is_discount_of(m, variety.get(), line, at); ++at) {
+  for (const int at : discounts_of(m, line)) {
     m.at.ordered.put(m.at.ordered.text(line), at);
     m.at.shipped.put(m.at.shipped.text(line), at);
     renew_discount(m, at);
@@ -169,7 +183,7 @@ void follow_price(const seed_sale_block& m, int line, amount before, bool in_oth
   if (before == now) return;
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
   amount left_before = before, left_now = now;
-  for (int at = line + 1; variety && is_discount_of(m, variety.get(), line, at); ++at) {
+  for (const int at : discounts_of(m, line)) {
     const int type = type_of(m, variety.get(), at);
     const amount rate = type ? number_in(variety.get(), variety::text::discount_rate, type) : 0,
                  off = -exact_price(m, at);

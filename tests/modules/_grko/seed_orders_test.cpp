@@ -103,6 +103,16 @@ TEST_F(seed_desk, takes_discounts_off_whatever_is_changed_about_a_line) {
             "");
 }
 
+// 40 bags for 241.00, less 12.05 and 4.5790: then they are 20, and then none.
+TEST_F(seed_desk, keeps_discounts_with_their_seed_when_words_stand_between_them) {
+  EXPECT_EQ(
+      company.play("pass this season\nopen KO\nenter LINDEN | | 40 | CRN4210.4210-F\n"
+                   "message Calculate a discount\nanswer Y\npress Enter\npress Enter\ngo OQ:2\npress Ctrl+B\n"
+                   "go DE:2\nenter Ship by rail\ngo OQ:1\nenter 20\nexpect GT = 4,487.42\n"
+                   "go OQ:1\npress Ctrl+Delete\nexpect GT = 0.00\nexpect DE:1 = Ship by rail"),
+      "");
+}
+
 // 400 thousand seeds were ordered, and 80 delivered, one bag. The order was for 400 bags.
 TEST_F(seed_desk, takes_discounts_off_what_is_open_in_another_unit) {
   EXPECT_EQ(
