@@ -1,4 +1,5 @@
 // What follows when a quantity, a price or an amount is typed.
+#include <map>
 #include <optional>
 #include <utility>
 
@@ -93,6 +94,11 @@ void amount_or_certificate_typed(nv_block& m, int line) {
   amount_typed(m, line);
 }
 
+void tax_mark_typed(nv_block& m, int line) {
+  taxable_typed(m, line);
+  calculate_line(m, line);
+}
+
 // The foot --------------------------------------------------------------------------------------------------
 
 void cash_typed(nv_block& m, int) { keep_twin(m, m.own.cash); }
@@ -130,7 +136,7 @@ constexpr follow_up<sale_fields> of_sales[] = {
     {&sale_fields::price_code, on_sale<price_code_typed>, totals::tax_from_rate},
     {&sale_fields::price, price_or_certificate_typed, totals::tax_from_rate},
     {&sale_fields::line_amount, amount_or_certificate_typed, totals::tax_from_rate},
-    {&sale_fields::taxable, on_sale<calculate_line>, totals::tax_from_rate},
+    {&sale_fields::taxable, tax_mark_typed, totals::tax_from_rate},
     {&sale_fields::cost, on_sale<cost_typed>, totals::tax_as_it_stands},
     {&sale_fields::tax, tax_typed, totals::tax_as_it_stands},
     {&sale_fields::tax_rate, rate_typed, totals::tax_from_rate},
@@ -218,18 +224,33 @@ bool certificates_suffice(const nv_block& m) {
   return true;
 }
 
-bool may_take_back_certificates(const nv_block& m) {
-  const record_buffer* sale = m.working_record;
-  const bool voided = fixed_int(sale, nv::fixed::flags) & nv::flags::voided;
-  for (int n = voided ? 0 : occ_count_values(sale, nv::value::lot); n > 0; --n) {
-    const record_ptr certificate = get::read(T_AUX, occ_value(sale, nv::value::lot, n));
-    if (!certificate ||
-        !is_kind(get::read(T_ITEM, occ_value(sale, nv::value::item, n)), inventory::kind::moved_by_amount))
-      continue;
-    const amount left = mark_count(certificate.get());
-    if (left < number_in(sale, nv::text::unit_price, n) &&
-        !ask_yes_no(message::caution, (told_remaining(left) + " - take it back anyway").c_str()))
-      return false;
+// What is on each when the deed is done, less what is there now.
+static std::map<mlDMA, amount> change_of_certificates(const nv_block& m, deed d) {
+  std::map<mlDMA, amount> change;
+  const auto count = [&](mlDMA item, mlDMA lot, amount price, amount sold) {
+    if (lot && is_kind(get::read(T_ITEM, item), inventory::kind::moved_by_amount))
+      change[lot] += scaled_product(price, sold, quantity_one);
+  };
+  const record_buffer* stored = m.working_record;
+  const bool counted = !(fixed_int(stored, nv::fixed::flags) & nv::flags::as_ordered);
+  const column prices(stored, nv::text::unit_price), shipped(stored, nv::text::shipped);
+  for (int n = counted ? occ_count_values(stored, nv::value::lot) : 0; n > 0; --n)
+    count(occ_value(stored, nv::value::item, n), occ_value(stored, nv::value::lot, n), prices.number(n),
+          shipped.quantity(n, quantity_one) * (d == deed::unvoid ? 1 : -1));
+  for (int n = d == deed::file && !(m.terms.flags & terms_flag::layaway) ? last_line(m) : 0; n > 0; --n)
+    count(m.at.item.link(n), m.at.lot().link(n),
+          in_home_currency(m, price_in_record(m, m.at.price.number(n))),
+          m.at.shipped.quantity(n, quantity_one) * sign_of(m));
+  return change;
+}
+
+bool certificates_stay_covered(const nv_block& m, deed d) {
+  const char* verb = d == deed::file ? "file" : d == deed::unvoid ? "unvoid" : "take it back";
+  for (const auto& [certificate, change] : change_of_certificates(m, d)) {
+    const amount left = mark_count(get::read(T_AUX, certificate).get());
+    if (change < 0 && left + change < 0 &&
+        !ask_yes_no(message::caution, (told_remaining(left) + " - " + verb + " anyway").c_str()))
+      return refuse_filing(nullptr);
   }
   return true;
 }

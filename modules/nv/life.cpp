@@ -249,9 +249,9 @@ constexpr document invoice_document{
     .prepare =
         [](document_block& b, deed d) {
           nv_block& m = invoice_of(b);
-          if (d == deed::file) return order_is_as_noted(m, m.own.order);
-          if (d == deed::unvoid) return may_credit(m);
-          return may_take_back_certificates(m);
+          if (d == deed::file && !order_is_as_noted(m, m.own.order)) return false;
+          if (d == deed::unvoid && !may_credit(m)) return false;
+          return certificates_stay_covered(m, d);
         },
     .save_keys_stay = !build.memorizes,
     .unpost = unpost_invoice,

@@ -8,7 +8,8 @@
 
 void cap_gift_certificate(nv_block&, field typed, int line);
 bool certificates_suffice(const nv_block&);  // else it tells which doesn't, and the cursor goes there
-bool may_take_back_certificates(const nv_block&);  // that the stored invoice has sold: one may be redeemed
+// What the invoice no longer sells of one, or redeems once more, may have been redeemed by others.
+bool certificates_stay_covered(const nv_block&, deed);
 
 // Serial numbers, lots and locations. Picking them may add lines, and `last` moves down with them. False: a
 // line was refused.

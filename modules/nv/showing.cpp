@@ -56,9 +56,19 @@ void show_terms(nv_block& m) {
   m.debit_memo_terms = !m.credit_memo_terms && m.terms.flags & terms_flag::debit_memo;
 }
 
+void show_centres(const nv_block& m) {
+  composite_account a;
+  for (int n = 1; n < a.parts; ++n) {
+    a[n] = occ_value(m.working_record, nv::value::centres, n);
+    m.own.centres.behind(n - 1).put_link(a[n]);
+  }
+  m.own.centres.put(account_text(a));
+}
+
 void show_head(nv_block& m) {
   const record_buffer* invoice = m.working_record;
   show_order(m);
+  show_centres(m);
   show_links(m, m.own.credited, nv::value::credited);
   show_terms(m);
 

@@ -116,6 +116,7 @@ bool settle_column(nv_block& m, int line) {
     if (guarded.is_current() && !may_override(m, guarded, line)) return false;
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
+  if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) {
     const amount before = at.ordered.quantity(line) ? at.ordered.quantity(line) : quantity_one;
     at.ordered.put(at.shipped.text(line), line);

@@ -62,6 +62,7 @@ void follow_column(sale_block& m) {
                  {&sale_fields::description, description_typed},
                  {&sale_fields::price_code, price_code_typed},
                  {&sale_fields::price, price_typed},
+                 {&sale_fields::taxable, taxable_typed},
                  {&sale_fields::line_amount, order_amount_typed}};
   const PWS* task = current_pws();
   const int line = task->curline;

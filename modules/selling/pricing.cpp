@@ -68,6 +68,7 @@ void put_accounts(const sale_block& m, const item_price& p, int line) {
 // A price that was typed before the item stays where the item has none.
 void write_price(sale_block& m, const item_price& p, amount price, int line) {
   const sale_fields& at = m.at;
+  mark_typed(at.price, line, false);
   const kit_role role = role_of(m, line);
   const bool has_none = !price && text_in(p.columns(), inventory::text::price, p.column).empty();
   if (role == kit_role::rolled_up) {
@@ -121,7 +122,7 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
   }
   if (const kit_role role = role_of(m, line); role != kit_role::included && role != kit_role::rolled_up) {
     const bool taxed = charged ? charged->taxed : is_taxed(m, p) && m.default_taxable != 'N';
-    at.taxable.put(taxed ? "Y" : "N", line);
+    at.taxable.put_linked(taxed ? "Y" : "N", 0, line);
   }
   put_accounts(m, p, line);
 }
@@ -150,13 +151,13 @@ bool is_taxed(const sale_block& m, int line) {
 void mark_taxed(const sale_block& m, int line) {
   const auto charged = charged_before(m, line);
   const bool taxed = charged ? charged->taxed : m.default_taxable != 'N' && is_taxed(m, line);
-  m.at.taxable.put(taxed ? "Y" : "N", line);
+  m.at.taxable.put_linked(taxed ? "Y" : "N", 0, line);
 }
 
 void follow_exemption(const sale_block& m, char taxable_before) {
   if (m.default_taxable == taxable_before) return;
   for (int line = last_line(m); line > 0; --line)
-    if (!m.at.taxable.empty(line)) mark_taxed(m, line);
+    if (!m.at.taxable.empty(line) && !m.at.taxable.link(line)) mark_taxed(m, line);
 }
 
 void keep_untaxed(const sale_block& m, int line) {
@@ -238,7 +239,8 @@ std::vector<line_price> typed_prices(const sale_block& m) {
     const std::string code = m.at.price_code.text(line);
     const bool is_his =
         code == m.default_price_code || code == rule_for(customers_terms(m).terms, item).price_code;
-    prices.push_back({line, !is_his, !has_listed_price(m, item, line)});
+    prices.push_back({line, !is_his || m.at.price_code.link(line),
+                      !has_listed_price(m, item, line) || m.at.price.link(line)});
   }
   return prices;
 }

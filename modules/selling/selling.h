@@ -185,10 +185,14 @@ int take_item(sale_block&, const found_item&, int line);  // gives the last line
 // Another quantity is ordered than `before`: a kit's components follow, and a price that is still the list's
 // follows the quantity breaks; one that was typed stays.
 void follow_quantity(sale_block&, int line, amount before);
+// What the clerk types is agreed on, however usual it is: it outlasts another customer. The mark is the value
+// of the line's field, which no record keeps.
+void mark_typed(field column, int line, bool typed = true);
 void price_typed(sale_block&, int line);
 void amount_typed(sale_block&, int line);
 void description_typed(sale_block&, int line);
 void price_code_typed(sale_block&, int line);
+void taxable_typed(sale_block&, int line);  // an N that was typed stays one
 void cost_typed(sale_block&, int line);
 void line_deleted(sale_block&, int line);  // it is about to go
 int note_line_command(sale_block&);

@@ -25,8 +25,11 @@ void follow_quantity(sale_block& m, int line, amount before) {
   if (role_of(m, line) == kit_role::kit) scale_components(m, line, before);
 }
 
+void mark_typed(field column, int line, bool typed) { column.put_link(typed, line); }
+
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
+  if (was_edited()) mark_typed(at.price, line);
   keep_twin(m, at.price, line);
   const kit_role role = role_of(m, line);
   if (role == kit_role::rolled_up) {
@@ -54,6 +57,7 @@ void amount_typed(sale_block& m, int line) {
   if (role == kit_role::included || role == kit_role::rolled_up)
     return clear_money(m, m.at.line_amount, line);
   keep_twin(m, m.at.line_amount, line);
+  if (was_edited()) mark_typed(m.at.price, line);
   if (!m.at.line_amount.empty(line)) put_default_account(m, line);
   calculate_line(m, line);
   follow_price_with_cost(m, line);
@@ -69,9 +73,15 @@ void description_typed(sale_block& m, int line) {
 }
 
 void price_code_typed(sale_block& m, int line) {
+  if (m.at.price_code.is_current() && was_edited())
+    mark_typed(m.at.price_code, line, !m.at.price_code.empty(line));
   price_again(m, line);
   if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
     m.at.price.go(line);
+}
+
+void taxable_typed(sale_block& m, int line) {
+  if (was_edited()) mark_typed(m.at.taxable, line, m.at.taxable.text(line) == "N");
 }
 
 void cost_typed(sale_block& m, int line) {

@@ -133,14 +133,17 @@ TEST_F(seed_clerks, ask_before_a_contract_gives_more_than_it_has) {
 TEST_F(seed_clerks, credit_only_the_customer_who_was_charged) {
   EXPECT_EQ(
       play(
-          "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\n" + filed +
+          "pass Document is paid | Y\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\n" + filed +
           "press F9\nopen ARMEMO\nenter RUSK\ngo QO:1\nenter 50 | ALF301.A26\npress F10\nmessage debit memo\n"
           "answer N\nclick Details\ngo TO\nenter 1001\npress F10\nmessage below 0\nanswer\nexpect at "
           "QO\nenter -50\ngo NA\n"
           "enter LINDEN\npress F10\nmessage belong to customer\nanswer\nexpect at TO\ngo NA\n"
           "enter RUSK\n" +
           filed + "press F9\nopen NV\n" + found("1001") + "expect PD = 172.50\n" +
-          "go NV\nenter 1002\nexpect screen ARMEMO\nexpect TO = 1001\n"),
+          "go NV\nenter 1002\nexpect screen ARMEMO\nexpect TO = 1001\npress F8\nmessage or delete\nanswer V\n"
+          "enter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter -100 | ALF301.A26\n" +
+          filed + "go NV\nenter 1002\npress F8\nmessage delete\nanswer U\n" +
+          "message Credit is more than the invoice has charged\nanswer N\nexpect NV = 1002\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }

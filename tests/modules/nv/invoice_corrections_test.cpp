@@ -100,12 +100,25 @@ TEST_F(corrections, the_right_customer_pays_his_own_prices) {
   EXPECT_EQ(on_invoice("enter LAKESIDE\ngo QO:1\nenter 10 | MULCH\npress Alt+F10\n" + told("Copy", "Y") +
                        "go NM\nenter GREEN\nexpect UP:1 = 5.00\n"),  // as the original says
             "");
+  const std::string as_usual =
+      "enter LAKESIDE\ngo QO:1\nenter 10 | MULCH | 1 | RAKE\ngo UP:1\nenter 5.00\ngo TX:2\nenter N\n"
+      "go NM\nenter MILLER\nexpect UP:1 = 5.00\ngo NM\nenter GREEN\nexpect UP:1 = 5.00\n"
+      "expect TX:1 = Y\nexpect TX:2 = N\n";
+  EXPECT_EQ(on_invoice("pass Abandon | Y\n" + as_usual + "close\nopen KO\n" + as_usual), "");
   record_ptr kit = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
   occ_put_text(kit.get(), inventory::text::price, 0, "");  // costs what is in it
   rcwrtd(db, kit);
   EXPECT_EQ(on_invoice("enter LAKESIDE\ngo QO:1\nenter 1 | BEDKIT\ngo UP:1\nenter 70.00\ngo NM\nenter GREEN\n"
                        "expect UP:1 = 70.00\ngo NM\n"),
             "");
+}
+
+TEST_F(corrections, a_line_that_is_added_later_belongs_to_the_department_of_the_invoice) {
+  EXPECT_EQ(
+      on_invoice("enter BAKER\nclick Details\ngo GP\nenter .10\nclick Sale\ngo QO:1\nenter 2 | MULCH\n" +
+                 filed + recall("1001") + "go QO:2\nenter 1 | RAKE\n" + filed + recall("1001") +
+                 "expect AC:2 = 4040.10\nclick Details\nexpect GP = .10\n"),
+      "");
 }
 
 TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {

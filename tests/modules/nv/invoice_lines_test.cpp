@@ -211,10 +211,18 @@ TEST_F(invoice_entry, a_gift_certificate_is_sold_and_gives_no_more_than_it_has) 
     answer V
     message only $6 remaining
     answer N
-    expect NV = 1001)"),
+    expect NV = 1001
+    go UP:1
+    enter 18                      # 7 less than it was sold for
+    press F10
+    message only $6 remaining
+    answer N
+    go UP:1
+    enter 19
+    press F10
+    expect NM empty)"),
             "");
-  EXPECT_EQ(fixed_int(get::read(T_AUX, find(T_AUX, "G1")).get(), inventoryaux::fixed::quantity),
-            6 * quantity_one);
+  EXPECT_EQ(fixed_int(get::read(T_AUX, find(T_AUX, "G1")).get(), inventoryaux::fixed::quantity), 0);
 }
 
 TEST_F(invoice_entry, a_sale_costs_what_the_card_of_its_item_says) {
