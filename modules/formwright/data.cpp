@@ -396,15 +396,15 @@ static std::string as_record(const designer_state& s, int prompt, const std::str
   return record;
 }
 
-// Sums shall be those of the books, and quotations are no orders. Whoever wants to see voided documents takes
-// the line out again.
+// Sums shall be those of the books, and quotations are no orders. Whoever wants to see the others takes the
+// line out again.
 static void propose_filter(const std::vector<std::string>& files) {
   designer_state& s = state();
   if (s.loaded || s.leaves_out_voided || occ_count(0, filter_data)) return;
   const auto file = std::ranges::find_if(files, [&](auto& name) { return s.lookup.find(name, "VOIDED"); });
   if (file == files.end()) return;
   int line = 0;
-  for (const char* left_out : {"VOIDED", "QUOTED"}) {
+  for (const char* left_out : {"VOIDED", "UNPOSTED", "QUOTED"}) {
     if (!s.lookup.find(*file, left_out)) continue;
     put_screen_text(filter_data, ++line, left_out + (" OF " + *file));
     put_screen_text(filter_operator, line, "=");

@@ -1,4 +1,5 @@
 // The customer's own order number, by which a document is found again.
+#include "alerts/choices.h"
 #include "modules/document/finding.h"
 #include "screen/screen.h"
 #include "selling.h"
@@ -47,19 +48,27 @@ mlDMA pick_open(const sale_block& m, const customers_numbers& of, const std::str
                         "No unpaid orders");
 }
 
+// Whoever has typed no more than the customer loses nothing.
+bool may_leave_lines(const sale_block& m) {
+  const bool loses_work = m.doc_address ? m.stored_loaded : m.changed && last_line(m);
+  return !loses_work || ask_yes_no(message::caution | message::loses_work, "Abandon your changes");
+}
 }
 
 void customers_order_field(sale_block& m, const customers_numbers& of) {
   std::string typed = typed_with_star();
   if (typed.empty() || is_abandoned()) return;
+  const auto may_show = [&] { return of.open || may_leave_lines(m); };
   mlDMA to_show = 0;
   if (std::erase(typed, '*')) {
     to_show = pick_open(m, of, typed);
+    if (to_show && !may_show()) to_show = 0;
     if (!to_show) take_star_back();
   } else if (const mlDMA other = was_edited() ? other_with(m, of, typed) : 0) {
     if (ask_yes_no(message::caution,
                    "Customer BQ number has been used.\xFE"
-                   "Examine it."))
+                   "Examine it.") &&
+        may_show())
       to_show = other;
   }
   if (!to_show) return;

@@ -18,6 +18,10 @@ enter MILLER | | 40 | FEED
 press F10
 enter BAKER | M-10 | 10 | MULCH
 press F10
+enter BAKER | | 3 | HOSE
+go TR
+enter LAYAWAY
+press F10
 press F9
 expect menu)";
 
@@ -121,26 +125,27 @@ go SORT:1
 press End Shift+Home
 enter NAME OF NAME
 expect FDATA:1 = VOIDED OF NV
-go FDATA:2
-enter DATE OF NV
-go FOPER:2
-enter >=
-go FTARGET:2
-enter 1/1/2026
-expect FTARGET:2 = "1/1/2026"
-go FOPER:2
-wait 700
-click FOPER:2
-enter >=
-expect FOPER:2 = >=
-expect at FTARGET:2
+expect FDATA:2 = UNPOSTED OF NV
 go FDATA:3
-enter TOTAL OF NV
+enter DATE OF NV
 go FOPER:3
-enter >
+enter >=
 go FTARGET:3
+enter 1/1/2026
+expect FTARGET:3 = "1/1/2026"
+go FOPER:3
+wait 700
+click FOPER:3
+enter >=
+expect FOPER:3 = >=
+expect at FTARGET:3
+go FDATA:4
+enter TOTAL OF NV
+go FOPER:4
+enter >
+go FTARGET:4
 enter 50
-expect FTARGET:3 = 50.00
+expect FTARGET:4 = 50.00
 
 go VTYPE:1
 enter word

@@ -332,6 +332,17 @@ TEST_F(invoice_entry, a_customers_order_number_leads_to_its_invoice) {
     enter BAKER | PO-1
     message Customer BQ number has been used.
     answer N
+    go QO
+    enter 4 | RAKE
+    go BQ
+    enter PO-1
+    message Customer BQ number has been used.
+    answer Y
+    message Abandon your changes
+    answer N
+    expect QO:1 = 4
+    press F6
+    enter BAKER
     go BQ
     type *
     press Down Enter              # behind those that have such a number
