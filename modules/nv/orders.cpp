@@ -222,11 +222,24 @@ void copy_lines(nv_block& m, const record_buffer* order) {
   m.lines_taken_over = true;
 }
 
+// Whatever quantities the clerk has typed there since, or lines he has taken away.
+bool has_only_lines_of(const nv_block& m, const record_buffer* order) {
+  const column texts(order, ko::text::description);
+  for (int line = last_line(m); line > 0; --line) {
+    const mlDMA item = m.at.item.link(line);
+    if (item ? !occ_locate_value(order, ko::value::item, item)
+             : !is_blank(m, line) && !std::ranges::count(texts.texts, m.at.description.text(line)))
+      return false;
+  }
+  return true;
+}
+
 // A wrong order was named first. What it has brought goes again, unless the clerk has made it his own.
 void drop_former_order(nv_block& m, mlDMA address) {
   const sale_fields& at = m.at;
   const record_ptr order = get::read(T_ORDER, m.doc_address ? 0 : address);
-  if (!order || goods_on_lines(m) != m.brought) return;
+  if (!order || !m.brought) return;
+  if (goods_on_lines(m) != m.brought && !has_only_lines_of(m, order.get())) return;
   for (int line = last_line(m); line > 0; --line) remove_line(m, line);
   for (const auto& [to, from] : {std::pair{at.customers_order, ko::text::customers_order},
                                  {at.ordered_by, ko::text::ordered_by},

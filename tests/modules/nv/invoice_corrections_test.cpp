@@ -173,11 +173,17 @@ TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
     expect GT = 171.20
     go NV
     go QO:1
-    enter 3                       # these are the clerk's own now
+    enter 3                       # as many as are there
     go KO
     enter 2001
-    expect QO:1 = 3
-    expect IN:2 empty)"),
+    expect IN:1 = RAKE
+    expect QO:1 = 10
+    go QO:3
+    enter 1 | MULCH               # these are the clerk's own now
+    go KO
+    enter 2002
+    expect IN:1 = RAKE
+    expect IN:3 = MULCH)"),
             "");
 }
 
