@@ -133,7 +133,7 @@ void forget_customer(ko_block& m) {
 void blanked(document_block& b) {
   ko_block& m = order_of(b);
   forget_customer(m);
-  m.in_stored_currency = m.lines_taken_over = false;
+  m.in_stored_currency = false;
   m.own.ship_date.put(m.today_text);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   put_terms(m, company_text(m, defaults::settings::sales_terms));
@@ -143,7 +143,7 @@ void blanked(document_block& b) {
 // Nothing of a new order has been shipped.
 void copied(document_block& b) {
   ko_block& m = order_of(b);
-  m.lines_taken_over = true;
+  mark_all_typed(m);
   occ_put_text(0, m.at.shipped, 0, occ_text(0, m.at.ordered, 0));
   note_order(m, nullptr);
   add_up_order(m);

@@ -71,7 +71,7 @@ void blanked(document_block& b) {
   m.ar_account = m.default_ar_account;
   forget_customer(m);
   forget_payments(m);
-  m.credit_warned = m.order_repeats = m.in_stored_currency = m.lines_taken_over = false;
+  m.credit_warned = m.order_repeats = m.in_stored_currency = false;
   m.own.order_date.put(m.today_text);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.at.terms.put(text_upper(read_terms(m, company_text(m, defaults::settings::sales_terms)).data()));
@@ -89,7 +89,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   nv_block& m = invoice_of(b);
   forget_payments(m);
-  m.lines_taken_over = true;
+  mark_all_typed(m);
   m.tax_rate_override = 0;
   if (!(m.terms.flags & (terms_flag::cash | terms_flag::credit_card))) clear_money(m, m.own.cash);
   calculate_totals(m, totals::tax_as_it_stands);

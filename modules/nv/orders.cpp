@@ -219,7 +219,7 @@ void copy_lines(nv_block& m, const record_buffer* order) {
   if constexpr (build.by_box) share_out_categories(m);
   m.line_busy = false;
   m.brought = goods_on_lines(m);
-  m.lines_taken_over = true;
+  mark_all_typed(m);
 }
 
 // Whatever quantities the clerk has typed there since, or lines he has taken away.

@@ -106,7 +106,6 @@ void blanked(document_block& b) {
   quote_block& m = quotation_of(b);
   forget_customer(m);
   m.account_refused = m.item_refused = {};
-  m.lines_taken_over = false;
   put_last_day(m);
   m.own.next_contact.put(m.today_text);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
@@ -117,7 +116,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   constexpr char quoted[] = "5";
   quote_block& m = quotation_of(b);
-  m.lines_taken_over = true;
+  mark_all_typed(m);
   m.at.flags.put(quoted);
   if (m.own.last_day.day() < today()) put_last_day(m);
 }

@@ -233,7 +233,7 @@ static bool has_listed_price(const sale_block& m, const record_ptr& item, int li
 
 std::vector<line_price> typed_prices(const sale_block& m) {
   std::vector<line_price> prices;
-  for (int line = m.doc_address || m.lines_taken_over ? 0 : last_line(m); line > 0; --line) {
+  for (int line = m.doc_address ? 0 : last_line(m); line > 0; --line) {
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
     if (!item) continue;
     const std::string code = m.at.price_code.text(line);

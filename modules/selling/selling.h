@@ -103,7 +103,6 @@ struct sale_block : document_block {
 
   // Of the order or quotation that was taken over: what was open then, in short. 0: it doesn't matter.
   std::size_t order_state;
-  bool lines_taken_over;  // from another document: what they cost was agreed on
 
   refusal name_refused, account_refused, item_refused;
 };
@@ -188,6 +187,7 @@ void follow_quantity(sale_block&, int line, amount before);
 // What the clerk types is agreed on, however usual it is: it outlasts another customer. The mark is the value
 // of the line's field, which no record keeps.
 void mark_typed(field column, int line, bool typed = true);
+void mark_all_typed(const sale_block&);  // the lines come from another document: their prices were agreed on
 void price_typed(sale_block&, int line);
 void amount_typed(sale_block&, int line);
 void description_typed(sale_block&, int line);

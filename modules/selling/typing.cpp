@@ -27,6 +27,11 @@ void follow_quantity(sale_block& m, int line, amount before) {
 
 void mark_typed(field column, int line, bool typed) { column.put_link(typed, line); }
 
+void mark_all_typed(const sale_block& m) {
+  for (int line = last_line(m); line > 0; --line)
+    for (const field column : {m.at.price, m.at.price_code}) mark_typed(column, line);
+}
+
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   if (was_edited()) mark_typed(at.price, line);

@@ -97,9 +97,11 @@ TEST_F(corrections, the_right_customer_pays_his_own_prices) {
   EXPECT_EQ(on_invoice("pass Abandon | Y\n" + lines + "expect SU = 99.50\n" + back + "close\nopen KO\n" +
                        lines + back),
             "");
-  EXPECT_EQ(on_invoice("enter LAKESIDE\ngo QO:1\nenter 10 | MULCH\npress Alt+F10\n" + told("Copy", "Y") +
-                       "go NM\nenter GREEN\nexpect UP:1 = 5.00\n"),  // as the original says
-            "");
+  EXPECT_EQ(
+      on_invoice("enter LAKESIDE\ngo QO:1\nenter 10 | MULCH\npress Alt+F10\n" + told("Copy", "Y") +
+                 "go QO:2\nenter 1 | RAKE\ngo NM\nenter GREEN\nexpect UP:1 = 5.00\n"  // as the original says
+                 "expect UP:2 = 17.50\n"),
+      "");
   const std::string as_usual =
       "enter LAKESIDE\ngo QO:1\nenter 10 | MULCH | 1 | RAKE\ngo UP:1\nenter 5.00\ngo TX:2\nenter N\n"
       "go NM\nenter MILLER\nexpect UP:1 = 5.00\ngo NM\nenter GREEN\nexpect UP:1 = 5.00\n"
