@@ -225,7 +225,10 @@ bool run_print_program(const char* program, const std::vector<launch_field>& fie
     put_auto_spec_key(form, to_screen ? key::f2 : key::f3);
     form->await(flag::print_done, true, patience_ms);
     comes_to_rest(form);
-    if (to_screen) await_reader(form->child_pws);
+    if (to_screen) {
+      await_reader(form->child_pws);
+      form->await(flag::print_done, true, patience_ms);  // it comes when he has read, however long that took
+    }
   }
   const bool printed = form->has(flag::print_done);
   close_form(form);
