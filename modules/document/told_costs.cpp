@@ -97,8 +97,10 @@ std::vector<telling> listed_in(const record_buffer* item) {
   return all;
 }
 
+// Without a document the item's own cost says it all.
 void put_list(record_buffer* item, const std::vector<telling>& all) {
   occ_put_value(item, list, 0, 0);
+  if (all.size() == 1) return;
   for (int n = 1; const telling& t : all) {
     occ_put_value(item, list, n++, t.by);
     occ_put_value(item, list, n++, packed(t.cost));

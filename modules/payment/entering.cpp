@@ -152,6 +152,7 @@ amount typed_amount(const payment_block& b, int line) {
 
 void take_invoice(payment_block& b, mlDMA address, int line) {
   const payment_fields& at = b.at;
+  const mlDMA former = at.invoice.link(line);
   const amount typed = typed_amount(b, line);
   const owed_invoice invoice = invoice_on_screen(b, address, line);
   if (!at.name.link()) put_payee(b, invoice.partner());
@@ -166,7 +167,8 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   at.account.put_account(owed.account ? owed : usual_account(b, line), line);
   at.description.put(description_of(invoice), line);
   const bool stays = typed && (typed < 0) == (open < 0);  // filing tells when it's too much
-  if (!stays && at.amount.number(line) != open) {
+  if (!stays && former && former != address) at.discount.clear(line);
+  if (!stays && (former != address || at.amount.number(line) != open)) {
     at.amount.put_amount(open, line);
     calculate_net(b, line);
   }
