@@ -48,27 +48,43 @@ bool fits_lot(std::string wanted, const seed_goods& lot) {
   return wanted.empty() || list_shares_item(lot.text(lot::text::status).c_str(), wanted.c_str()) != excludes;
 }
 
-bool fits(const sheet_block& m, const charge_template& t) {
-  const seed_goods goods = m.from.goods(1);
-  return get::upper(goods.variety_text(variety::text::specie)).starts_with(get::upper(t.specie)) &&
-         (t.types.empty() || has_type(m, t.types.c_str())) && fits_lot(t.lot_status, goods);
+bool is_done(const charged_work& w, const char* codes) { return list_shares_item(w.types, codes) != 0; }
+
+std::vector<charge_template> templates_for(const sheet_block& m, const charged_work& w) {
+  if (!w.variety || !is_done(w, "1,D") || !bills_cleaning()) return {};
+  const seed_goods goods(w.lot ? w.lot : w.variety, m.database);
+  const std::string specie = get::upper(goods.variety_text(variety::text::specie));
+  std::vector<charge_template> all = all_templates(m);
+  std::erase_if(all, [&](const charge_template& t) {
+    return !specie.starts_with(get::upper(t.specie)) || (!t.types.empty() && !is_done(w, t.types.c_str())) ||
+           !fits_lot(t.lot_status, goods);
+  });
+  return all;
 }
 
 std::string numbered(const std::string& number, const std::string& name) {
   return number.empty() ? name : number + "/" + name;
 }
 
+record_ptr item_of(const charge_template& t) {
+  return get::read(T_ITEM, get::find_exact(T_ITEM, variety::index::number, t.code));
+}
+
+std::string name_on_sheet(const charge_template& t) {
+  const record_ptr item = item_of(t);
+  return item ? numbered(text_in(item.get(), variety::text::number),
+                         text_in(item.get(), variety::text::specie))
+              : numbered(t.code, t.name);
+}
+
 void put_charge(const sheet_block& m, const charge_template& t, int line) {
   const charge_fields& c = m.charge;
-  const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, variety::index::number, t.code));
+  const record_ptr item = item_of(t);
   const auto usual = [](const std::string& told, const std::string& otherwise) {
     return !told.empty() ? told : !otherwise.empty() ? otherwise : "L";
   };
   const std::string item_unit = item ? text_in(item.get(), variety::text::unit) : "";
-  c.name.put_linked(
-      item ? numbered(text_in(item.get(), variety::text::number), text_in(item.get(), variety::text::specie))
-           : numbered(t.code, t.name),
-      item ? head_of(item.get())->address : 0, line);
+  c.name.put_linked(name_on_sheet(t), item ? head_of(item.get())->address : 0, line);
   c.unit.put(usual(t.unit, item_unit), line);
   c.rate_unit.put(usual(t.rate_unit, item_unit), line);
   const amount rate = std::llround(num_text_to_double(t.rate.c_str()) * rate_decimals);
@@ -187,22 +203,50 @@ void renew_charge_total(const sheet_block& m) {
   m.charge.total.put_amount(total);
 }
 
-void forget_charges(const sheet_block& m) {
-  const charge_fields& c = m.charge;
-  if (!c.name) return;
-  for (int n = c.name.lines(); n; --n) {
-    for (const field f : {c.name, c.unit, c.weight, c.rate, c.rate_unit, c.sum, c.billed}) f.clear(n);
-    c.account.put_account({}, n);
-  }
+static charged_work work_on(const sheet_block& m) {
+  charged_work w{m.from.item.link(), m.from.lot().link()};
+  text_copy_max(w.types, m.at.types.text().c_str(), sizeof w.types - 1);
+  return w;
 }
 
-void offer_charges(sheet_block& m) {
-  if (!m.charge.name || !bills_cleaning() || !has_type(m, "1,D") || !m.from.item.link()) return;
-  int line = m.charge.name.lines();
-  if (!line)
-    for (const charge_template& t : all_templates(m))
-      if (fits(m, t)) put_charge(m, t, ++line);
-  charge_field();
+void keep_charged(sheet_block& m) { m.charged = work_on(m); }
+
+// One that depends on the zone has got its letter on the sheet.
+static bool is_offered(const std::vector<charge_template>& offered, const std::string& charge) {
+  constexpr char by_zone[] = "ZONE";
+  return std::ranges::any_of(offered, [&](const charge_template& t) {
+    const std::string name = name_on_sheet(t);
+    return name == charge ||
+           (get::upper(name).starts_with(by_zone) && get::upper(charge).starts_with(by_zone));
+  });
+}
+
+// What only another seed or another process is charged for goes, unless an invoice has it.
+void follow_charges(sheet_block& m) {
+  const charge_fields& c = m.charge;
+  if (!c.name || work_on(m) == m.charged) return;
+  const std::vector<charge_template> before = templates_for(m, m.charged), now = templates_for(m, work_on(m));
+  const cursor_scope list(c.name);
+  for (int n = c.name.lines(); n; --n)
+    if (is_offered(before, c.name.text(n)) && !is_offered(now, c.name.text(n)) && !is_billed(c, n))
+      DeleteCoupledLine(list.task, n);
+  int line = 1;
+  for (const charge_template& t : now) {
+    int there = c.name.lines();
+    while (there && !is_offered({t}, c.name.text(there))) --there;
+    if (there) {
+      line = there + 1;
+    } else if (!is_offered(before, name_on_sheet(t))) {
+      CreateCoupledLine(list.task, line);
+      put_charge(m, t, line++);
+    }
+  }
+  if (!before.empty() && now.empty())
+    for (const field weight : {c.in, c.dirt, c.screenings, c.clean}) weight.put("");
+  if (const record_ptr contract = read_of(m.database, T_BQ, m.at.contract.link());
+      contract && has_type(m, "1"))
+    put_zone_charge(m, contract.get());
+  keep_charged(m);
 }
 
 static void extend_charges(const sheet_block& m) {

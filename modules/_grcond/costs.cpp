@@ -83,7 +83,8 @@ void spread_anew(sheet_block& m) {
 void renew_costs(sheet_block& m) {
   for (const sheet_fields* at : {&m.from, &m.to})
     for (int n = at->lines(); n; --n)
-      if (at->item.link(n) && (at == &m.from || !has_told_cost(m, n))) at->put_cost(cost_of_goods(*at, n), n);
+      if (at->item.link(n) && (at == &m.from || !has_told_cost(m, n)))
+        at->put_cost(cost_of_goods(m, *at, n), n);
   for (int n = m.to.lines(); n; --n) inherit_cost(m, n);
   spread(m);
   keep_spread(m);
@@ -126,16 +127,8 @@ void inherit_cost(const sheet_block& m, int line) {
   if (cost != 0) m.to.put_cost(cost, line);
 }
 
-// Seed that lay in the lot before has its own cost. A stored sheet's lot has what the sheet has put there,
-// too.
-static bool has_own_cost(const sheet_block& m, int line) {
-  if (!m.doc_address) return cost_of_goods(m.to, line) != 0;
-  const seed_goods goods = m.to.goods(line);
-  amount stock = stock_of(goods), own = 0;
-  for (int n = m.to.lines(); n; --n)
-    if (m.to.lot().link(n) == m.to.lot().link(line)) own += m.to.quantity.quantity(n);
-  return from_lot_uom(&stock, m.to.in_unit(line), goods) && stock > own;
-}
+// Seed that lay in the lot before has its own cost.
+static bool has_own_cost(const sheet_block& m, int line) { return cost_of_goods(m, m.to, line) != 0; }
 
 std::vector<int> spread_lines(const sheet_block& m) {
   std::vector<int> lines;
@@ -154,7 +147,7 @@ void take_spread_back(const sheet_block& m, const std::vector<int>& lines) {
   const quiet_units quiet;
   for (const int n : lines) {
     const std::string before = m.to.cost.text(n);
-    m.to.put_cost(has_own_cost(m, n) ? cost_of_goods(m.to, n) : 0, n);
+    m.to.put_cost(cost_of_goods(m, m.to, n), n);
     inherit_cost(m, n);
     if (m.to.cost.number(n)) continue;
     m.to.cost.put(before, n);
@@ -162,20 +155,33 @@ void take_spread_back(const sheet_block& m, const std::vector<int>& lines) {
   }
 }
 
+static bool has_inherited(const sheet_block& m, int line, int source, double cost) {
+  const amount now = m.to.cost.number(line);
+  return now && source && now == std::llround(cost_from(m, line, source, cost) * quantity_one) &&
+         !has_own_cost(m, line);
+}
+
 std::vector<int> heirs_of(const sheet_block& m, int from, double cost) {
   const quiet_units quiet;
   std::vector<int> heirs;
-  for (int n = m.to.lines(); n; --n) {
-    const amount now = m.to.cost.number(n);
-    if (now && source_of(m, n) == from && now == std::llround(cost_from(m, n, from, cost) * quantity_one) &&
-        !has_own_cost(m, n))
-      heirs.push_back(n);
-  }
+  for (int n = m.to.lines(); n; --n)
+    if (source_of(m, n) == from && has_inherited(m, n, from, cost)) heirs.push_back(n);
   return heirs;
 }
 
+std::vector<int> all_heirs(const sheet_block& m) {
+  const quiet_units quiet;
+  std::vector<int> heirs;
+  for (int n = m.to.lines(); n; --n)
+    if (const int source = source_of(m, n); has_inherited(m, n, source, m.from.unit_cost(source)))
+      heirs.push_back(n);
+  return heirs;
+}
+
+// One of which nobody can tell any more what it is made of keeps its cost.
 void inherit_anew(const sheet_block& m, const std::vector<int>& lines) {
   for (const int n : lines) {
+    if (!source_of(m, n)) continue;
     m.to.put_cost(0, n);
     inherit_cost(m, n);
   }
@@ -199,8 +205,9 @@ static bool renew_sums(const sheet_block& m) {
 bool renew_figures(sheet_block& m) {
   const bool has_moved = state_of_lines(m) != m.spread;
   if (has_moved) {
+    renew_loads(m);
     spread_costs(m);
-    add_up_loads(m);
+    follow_charges(m);
     renew_charges(m);
   }
   return renew_sums(m) || has_moved;

@@ -37,6 +37,13 @@ struct plant_fields : work_fields {
   field grams, with_over, sample;  // of a composed packet
 };
 
+// For which seed charges were offered last, and for what is done to it.
+struct charged_work {
+  mlDMA variety = 0, lot = 0;
+  char types[100] = "";
+  bool operator==(const charged_work&) const = default;
+};
+
 struct sheet_block : any_sheet {
   sheet_fields from, to;
   head_fields at;
@@ -45,6 +52,8 @@ struct sheet_block : any_sheet {
   plant_fields work;
 
   std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
+  charged_work charged;
+  bool docks_again;              // a load was deleted or copied, and each has its own moisture and dirt
   bool makes_lots;               // the user's answer: TO lines without a lot get that of the first FROM line
   char kinds[4000];              // the company's own, that the field Kind offers
   source_answers* answers;
@@ -78,7 +87,7 @@ void show_percentage(const sheet_block&);  // the one of the two that counts
 
 // lines.cpp
 int item_field();
-void follow_deleted_line(const sheet_block&, int line);  // which is about to go
+void follow_line_command(const sheet_block&, int line);  // it is about to be deleted, copied or put in
 int unit_field();
 int package_field();
 int quantity_field();
@@ -93,6 +102,8 @@ struct booked_line {
 };
 std::vector<booked_line> booked_as_usual(const sheet_block&);
 void book_as_usual(const sheet_block&, const std::vector<booked_line>&);
+std::vector<booked_line> classed_as_usual(const sheet_block&);  // the same with the class of their cost
+void class_as_usual(const sheet_block&, const std::vector<booked_line>&);
 bool is_within_limit(const std::string& limit, const std::string& place);
 void renew_packet(const sheet_block&);
 
@@ -108,6 +119,7 @@ void inherit_cost(const sheet_block&, int line);  // TO line, which has none of 
 void pass_cost_on(const sheet_block&, int from_line);
 // TO lines that have got their cost from the FROM line when that was `cost` a unit; and those get it anew.
 std::vector<int> heirs_of(const sheet_block&, int from_line, double cost);
+std::vector<int> all_heirs(const sheet_block&);  // of any FROM line, at its cost
 void inherit_anew(const sheet_block&, const std::vector<int>& lines);
 // TO lines that cost what K has made of them: nobody has told another cost. Without K they get what their
 // lots cost, else what went into them.
@@ -124,6 +136,8 @@ int clean_out_field();
 int sample_field();
 void renew_clean_weights(const sheet_block&);
 void add_up_loads(const sheet_block&);
+void line_of_loads_changes(sheet_block&);  // one is about to be deleted or copied
+void renew_loads(sheet_block&);            // and then
 // What the loads below repeat of this one. When it had the wrong lot, so have they. One that repeats another
 // itself is corrected alone.
 struct repeated_cell {
@@ -137,8 +151,8 @@ double all_pounds(const sheet_fields&);
 
 // charges.cpp
 int charge_field();
-void offer_charges(sheet_block&);  // from the company's templates
-void forget_charges(const sheet_block&);
+void follow_charges(sheet_block&);  // what the company's templates offer for the seed and the process
+void keep_charged(sheet_block&);
 void renew_charge_total(const sheet_block&);
 void renew_charges(const sheet_block&);
 void put_charge_accounts(const sheet_block&);

@@ -84,10 +84,11 @@ static void follow_types(const sheet_block& m) {
   const std::string now = m.at.types.text();
   m.at.types.put(current_pws()->before_text);
   if (m.at.description.text() == described(m)) m.at.description.put("");
-  const std::vector<booked_line> usual = booked_as_usual(m);
+  const std::vector<booked_line> usual = booked_as_usual(m), classed = classed_as_usual(m);
   const std::vector<int> spread = list_shares_item(now.c_str(), "K") ? std::vector<int>{} : spread_lines(m);
   m.at.types.put(now);
   book_as_usual(m, usual);
+  class_as_usual(m, classed);
   if (m.screen->mode == processing) take_spread_back(m, spread);
 }
 
@@ -110,8 +111,8 @@ int types_field() {
     m.at.flags.put(add_codes(m.at.flags.text(), "3"));
   offer_kinds(m);
   if (has_type(m, "K") && !had("K")) spread_anew(m);
-  if (!m.doc_address) forget_charges(m);
-  offer_charges(m);
+  follow_charges(m);
+  charge_field();
   return 0;
 }
 

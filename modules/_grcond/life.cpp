@@ -220,6 +220,7 @@ void blanked(document_block& b) {
   offer_work(m);
   show_percentage(m);
   keep_spread(m);
+  keep_charged(m);
 }
 
 // It will be worked on, and charged, on days of its own.
@@ -228,6 +229,8 @@ void copied(document_block& b) {
   put_letters_of_copy(m, m.at.flags);
   m.at.started.put("");
   m.charge.day.put_day(today());
+  for (int n = m.load.date.lines(); n; --n)
+    if (!m.load.date.empty(n)) m.load.date.put(m.at.date.text(), n);
   renew_costs(m);
 }
 
@@ -307,10 +310,13 @@ int did_it_change() {
   sheet_block& m = current_sheet();
   const bool ticks = m.charge.billed && (m.charge.billed.is_current() || m.charge.all_billed.is_current());
   const bool is_edited = m.screen && !ticks && document_edited(m);
-  if (current_pws()->reqevent != field_event::delete_line) return 0;
-  for (refusal* r : {&m.item_refused, &m.account_refused})
-    if (r->where && r->line == current_pws()->curline) *r = {};
-  if (is_edited) follow_deleted_line(m, current_pws()->curline);
+  const int event = current_pws()->reqevent, line = current_pws()->curline;
+  if (event == field_event::delete_line)
+    for (refusal* r : {&m.item_refused, &m.account_refused})
+      if (r->where && r->line == line) *r = {};
+  if (is_edited && (event == field_event::delete_line || event == field_event::copy_line))
+    line_of_loads_changes(m);
+  if (is_edited) follow_line_command(m, line);
   return 0;
 }
 

@@ -8,6 +8,7 @@
 #include "grkit/packages.h"
 #include "linefiles/linefiles.h"
 #include "modules/seed_sales/seed_units.h"
+#include "prompt_entry.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
@@ -77,7 +78,7 @@ namespace {
 double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line) {
   const record_ptr contract = read_of(m.database, T_BQ, m.at.contract.link());
   const seed_goods goods = at.goods(line);
-  const double own = cost_of_goods(at, line);
+  const double own = cost_of_goods(m, at, line);
   if (!contract || (own != 0 && stock_of(goods) > 0)) return own;
   const int n = occ_locate_value(contract.get(), seed_purchase_order::value::variety, at.item.link(line));
   double price = n ? static_cast<double>(grower_price(contract.get(), n)) / quantity_one : 0;
@@ -107,7 +108,7 @@ void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place,
   put_if_empty(at.unit, is_load ? "L" : goods.unit(), line);
   offer_package(at.package, at.location, goods, place, line);
   if (at.cost.empty(line))
-    at.put_cost(is_load ? cost_from_grower(m, at, line) : cost_of_goods(at, line), line);
+    at.put_cost(is_load ? cost_from_grower(m, at, line) : cost_of_goods(m, at, line), line);
   put_accounts(m, at, line);
 }
 
@@ -221,16 +222,17 @@ void propose(const sheet_block& m, int line, bool came_out) {
 }
 
 // By what part of a lot's cost the line counts.
-void propose_classes(const sheet_block& m, const sheet_fields& at, int line) {
+void propose_class(const sheet_block& m, const sheet_fields& at, int line) {
+  if (!at.item.link(line)) return;
   for (std::string rest = cost_classes; at.classes.empty(line) && !rest.empty();
        rest = get::behind(rest, ','))
     if (const std::string code = get::before(rest, ','); has_type(m, code.c_str()))
       at.classes.put(code, line);
-  if (!m.to.item.link(line) || list_shares_item(m.to.classes.text(line).c_str(), cost_classes)) return;
+  if (&at == &m.from || list_shares_item(at.classes.text(line).c_str(), cost_classes)) return;
   const bool is_made_here =
       m.at.types.empty() || (has_type(m, "1,H,3,4,D,7,8,A,E,9,Z,K,V") && m.from.lines());
-  const char* const own = is_made_here ? "Z" : m.to.goods(line).has_class("PAK") ? "PKG" : "L";
-  m.to.classes.put(add_codes(m.to.classes.text(line), own), line);
+  const char* const own = is_made_here ? "Z" : at.goods(line).has_class("PAK") ? "PKG" : "L";
+  at.classes.put(add_codes(at.classes.text(line), own), line);
 }
 
 // A market write-down counts for all that there is, and is a cost of the goods.
@@ -272,7 +274,7 @@ void fill_composition(sheet_block& m) {
     m.from.location.put(p.location, n);
     const amount in_one = quantity_of(occ_text(last.get(), xref::text::quantity, n));
     put_units(m.from.quantity, rounded_product(in_one, m.to.quantity.quantity(), quantity_one), n);
-    m.from.put_cost(cost_of_goods(m.from, n), n);
+    m.from.put_cost(cost_of_goods(m, m.from, n), n);
     put_accounts(m, m.from, n);
   }
 }
@@ -385,14 +387,65 @@ void renew_packet(const sheet_block& m) {
   m.work.with_over.put_amount(weight * 11 / 10);
 }
 
+std::vector<booked_line> classed_as_usual(const sheet_block& m) {
+  std::vector<booked_line> lines;
+  for (const sheet_fields* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n) {
+      const std::string own = at->classes.text(n);
+      at->classes.put("", n);
+      propose_class(m, *at, n);
+      if (at->classes.text(n) == own) lines.push_back({at, n});
+      at->classes.put(own, n);
+    }
+  return lines;
+}
+
+void class_as_usual(const sheet_block& m, const std::vector<booked_line>& lines) {
+  for (const auto& [at, n] : lines) {
+    at->classes.put("", n);
+    propose_class(m, *at, n);
+  }
+}
+
+namespace {
+
 // What was to come out of a line goes with it.
-void follow_deleted_line(const sheet_block& m, int line) {
-  if (m.screen->mode != processing || current_pws()->curprompt < m.from.item ||
-      current_pws()->curprompt >= m.to.item || !proposal_of(m) ||
-      !is_copy_of(m, line, m.from.item.link(line), m.from.lot().link(line)))
-    return;
+bool deletes_copy(const sheet_block& m, int line) {
+  if (!proposal_of(m) || !is_copy_of(m, line, m.from.item.link(line), m.from.lot().link(line))) return false;
   DeleteCoupledLine(cursor_scope(m.to.item).task, line);
   redisplay();
+  return true;
+}
+
+void shift(std::vector<int>& lines, int at, bool is_deleted) {
+  if (is_deleted) std::erase(lines, at);
+  for (int& n : lines)
+    if (n >= at) n += is_deleted ? -1 : 1;
+}
+
+}
+
+// The screen does it when this has run. TO lines have other FROM lines beside them then: their costs are
+// found as it will be, and the lines put back.
+void follow_line_command(const sheet_block& m, int line) {
+  const PWS* const task = current_pws();
+  const int event = task->reqevent;
+  const bool deletes = event == field_event::delete_line, copies = event == field_event::copy_line;
+  const prompt_entry* const current = task->entry(task->curprompt);
+  const auto is_in_list = [&](const sheet_fields& at) {
+    return current && at.item && current->group_head == task->entry(at.item)->group_head;
+  };
+  const bool is_from = is_in_list(m.from);
+  if (m.screen->mode != processing || (!deletes && !copies && event != field_event::insert_line) ||
+      (!is_from && !is_in_list(m.to)))
+    return;
+  std::vector<int> heirs = all_heirs(m);
+  if (deletes && is_from && deletes_copy(m, line)) shift(heirs, line, true);
+  const cursor_scope list(is_from ? m.from.item : m.to.item);
+  (deletes ? DeleteCoupledLine : copies ? DupCoupledLine : CreateCoupledLine)(list.task, line);
+  if (!is_from) shift(heirs, line, deletes);
+  inherit_anew(m, heirs);
+  (deletes ? CreateCoupledLine : DeleteCoupledLine)(list.task, line);
 }
 
 int item_field() {
@@ -416,8 +469,7 @@ int item_field() {
   const proposed_line proposed = &at == &m.from ? proposed_by(m, line) : proposed_line{};
   const std::vector<repeated_cell> loads =
       &at == &m.to ? repeated_below(m, line) : std::vector<repeated_cell>{};
-  const std::vector<int> heirs =
-      &at == &m.from ? heirs_of(m, line, m.from.unit_cost(line)) : std::vector<int>{};
+  const std::vector<int> heirs = &at == &m.from ? all_heirs(m) : std::vector<int>{};
   if (!take_goods(m, at, line, &place)) return 0;
   take_proposal_back(m, proposed, line);
   const mlDMA variety = at.item.link(line);
@@ -433,14 +485,13 @@ int item_field() {
   if (&at == &m.to) {
     inherit_cost(m, line);
     propose_write_down(m, line);
-  } else if (!before) {
-    pass_cost_on(m, line);
   } else {
     inherit_anew(m, heirs);
+    pass_cost_on(m, line);
   }
   if (&at == &m.from && is_new && has_type(m, "1")) put_contract_of_lot(m, line);
   if (&at == &m.to) count_safflower_by_loss(m, at.goods(line));
-  propose_classes(m, at, line);
+  for (const sheet_fields* side : {&m.from, &m.to}) propose_class(m, *side, line);
   at.extend(line);
   repeat_anew(m, line, loads);
   if (m.screen->mode == composing && &at == &m.to) {
@@ -449,7 +500,8 @@ int item_field() {
   }
   if (&at == &m.to) put_ip_codes(m, variety != before, first_before);
   renew_packet(m);
-  offer_charges(m);
+  follow_charges(m);
+  charge_field();
   spread_costs(m);
   return 0;
 }

@@ -140,6 +140,7 @@ std::string show_sheet(document_block& b) {
   renew_packet(m);
   renew_times(m);
   keep_spread(m);
+  keep_charged(m);
   const std::string whose = m.at.number.text() + " - " + m.at.name.text();
   return "Process (" + get::cut(whose.ends_with("- ") ? whose + m.at.description.text() : whose, 40) + ")";
 }

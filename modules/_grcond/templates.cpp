@@ -26,7 +26,7 @@ void take_line(const sheet_block& m, const sheet_fields& at, sheet_side side, co
   at.classes.put(l.classes, n);
   if (side == sheet_side::from) put_units(at.quantity, l.quantity, n);
   take_accounts(m, at, side, l, n);
-  at.put_cost(cost_of_goods(at, n), n);
+  at.put_cost(cost_of_goods(m, at, n), n);
 }
 
 void take_template(const sheet_block& m, const record_buffer* sheet) {
@@ -58,7 +58,8 @@ int template_field() {
   if (m.from.item.link() || letters_of(m) & process::flags::is_template) return 0;
   if (const record_ptr sheet = template_in(m.at.template_name)) {
     take_template(m, sheet.get());
-    offer_charges(m);
+    follow_charges(m);
+    charge_field();
     redisplay();
   }
   return 0;

@@ -149,6 +149,15 @@ void add_up_loads(const sheet_block& m) {
   if (m.screen->mode == receiving) put_units(m.charge.total, clean_pounds(m));
 }
 
+// What all loads have lost together is another part without one of them, or with one more.
+void line_of_loads_changes(sheet_block& m) { m.docks_again = m.screen->mode == receiving && is_docked(m); }
+
+void renew_loads(sheet_block& m) {
+  if (m.docks_again) dock_loads(m);
+  m.docks_again = false;
+  add_up_loads(m);
+}
+
 void renew_clean_weights(const sheet_block& m) {
   for (int n = m.load.net.lines(); n; --n)
     put_clean(m, n, static_cast<double>(m.load.net.quantity(n)) * share_left(m));
@@ -159,6 +168,11 @@ int weight_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
   if (!m.screen || is_abandoned()) return 0;
+  if (m.at.date.is_current()) {  // loads came on the day of the sheet, until another one was told
+    for (int n = was_edited() && may_change(m) ? m.load.date.lines() : 0; n; --n)
+      if (m.load.date.text(n) == current_pws()->before_text) m.load.date.put(m.at.date.text(), n);
+    return 0;
+  }
   if (m.load.date.is_current()) {
     if (has_ended_with('+') && may_change(m)) m.load.date.put(m.today_text, line);
     return 0;

@@ -58,7 +58,7 @@ void fill_line(const blend_block& m, const blend_side& at, mlDMA variety, mlDMA 
   put_accounts(m, at, line);
   if (!is_component) return;
   put_component_tests(at, goods, line);
-  if (at.cost.empty(line)) put_own_cost(at, line);
+  if (at.cost.empty(line)) put_own_cost(m, at, line);
 }
 
 // The field -------------------------------------------------------------------------------------------------

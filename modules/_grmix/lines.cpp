@@ -152,7 +152,7 @@ void follow_test(const blend_block& m, const blend_side& at, int line) {
 void follow_unit(const blend_block& m, const blend_side& at, int line) {
   constexpr amount all = quantity_one;
   if (&at == &m.from) {
-    put_own_cost(at, line);
+    put_own_cost(m, at, line);
     const bool is_copied = line == 1 && m.to.lines() < 2 && m.to.unit.empty(2);
     if (is_copied)
       for (const auto column : {&blend_side::unit, &blend_side::package, &blend_side::location})

@@ -119,14 +119,14 @@ void renew_blend(const blend_block& m, finding what) {
   cost_finished(m, all, what);
 }
 
-void put_own_cost(const blend_side& at, int line) {
+void put_own_cost(const blend_block& m, const blend_side& at, int line) {
   const bool is_pls = !at.is_pls.empty(line) && !is_by_area(at.unit.text(line));
-  const double own = cost_of_goods(at, line);
+  const double own = cost_of_goods(m, at, line);
   put_unit_cost(at, is_pls ? own / tests_in(at, line).pure_live() : own, line);
 }
 
 void recost_blend(const blend_block& m) {
   for (int n = m.from.lines(); n; --n)
-    if (m.from.item.link(n)) put_own_cost(m.from, n);
+    if (m.from.item.link(n)) put_own_cost(m, m.from, n);
   renew_blend(m);
 }

@@ -43,10 +43,26 @@ void put_goods(const sheet_fields& at, mlDMA variety, mlDMA lot, int line) {
   at.lot().put_linked(named ? SeedBuildDescription(named.get()) : "", lot, line);
 }
 
+static double cost_without(const record_buffer* filed, const seed_goods& goods) {
+  amount quantity = stock_of(goods), cents = total(worth_of_stock(goods)), came = 0, went = 0;
+  for (const sheet_side side : {sheet_side::from, sheet_side::to})
+    for (const sheet_line& l : sheet_lines(is_in_books(filed) ? filed : nullptr, side))
+      if (!l.moved.empty() && (l.lot ? l.lot : l.variety) == head_of(goods.record())->address) {
+        const lot_move m = stored_move(l.variety, l.lot, l.moved);
+        (side == sheet_side::to ? came : went) += m.quantity;
+        quantity -= m.quantity;
+        cents -= total(m.cents);
+      }
+  if (quantity > 0 && cents >= 0 && (came || went))
+    return static_cast<double>(cents) / money_one / (static_cast<double>(quantity) / quantity_one);
+  return came ? 0 : unit_cost_of(goods);
+}
+
 // What the lot has really cost. What was never bought has its standard cost.
-double cost_of_goods(const sheet_fields& at, int line) {
+double cost_of_goods(const any_sheet& sheet, const sheet_fields& at, int line) {
   const seed_goods goods = at.goods(line);
-  double cost = unit_cost_of(goods);
+  if (!goods) return 0;
+  double cost = cost_without(sheet.working_record, goods);
   if (cost == 0 && !goods.is_lot())
     cost = static_cast<double>(text_to_int64(goods.variety_text(variety::text::standard_cost).c_str())) /
            quantity_one;
@@ -64,10 +80,15 @@ bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line) {
   });
   if (before == filed.end() || !goods) return false;
   const lot_move taken = stored_move(before->variety, before->lot, before->moved);
+  const std::vector<sheet_line> made = sheet_lines(m.working_record, sheet_side::to);
+  const bool comes_back = std::ranges::any_of(
+      made, [&](const sheet_line& l) { return l.variety == before->variety && l.lot == before->lot; });
   const auto cost_of = [&](amount quantity) {
     constexpr amount per_cent = quantity_one * quantity_one / money_one;
     amount in_lot = quantity;
     const bool is_more = to_lot_uom(&in_lot, at.in_unit(line), goods) && in_lot > -taken.quantity;
+    if (is_more && comes_back)
+      return static_cast<amount>(std::llround(cost_of_goods(m, at, line) * quantity_one));
     return is_more ? rounded_product(-total(worth_of(goods, -in_lot, &taken)), per_cent, quantity)
                    : before->cost;
   };

@@ -117,7 +117,8 @@ void split_off(const sheet_fields&, int line, amount part);
 
 // What a line gets from its variety and lot
 void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
-double cost_of_goods(const sheet_fields&, int line);  // in the line's unit
+// In the line's unit. What the filed sheet has put there doesn't count: it is being corrected.
+double cost_of_goods(const any_sheet&, const sheet_fields&, int line);
 // The quantity of a FROM line was corrected. What it takes more than the filed sheet costs what the lot does
 // now: it may be the last of it. A cost that somebody has told stays. Gives whether it is another one.
 bool renew_cost_of_more(const any_sheet&, const sheet_fields&, int line);

@@ -93,6 +93,11 @@ constexpr document of_a_seed_firm[] = {
     {"NV", "NV\nenter 1001", "enter OTTO\ngo QO:1\nenter 30 | WHT88.W2 | 10 | CRN4210.4210-R",
      "go NA\nenter LINDEN\ngo IN:1\nenter ALF301.A27\ngo IN:2\nenter CRN4210.4210-F",
      "enter LINDEN\ngo QO:1\nenter 30 | ALF301.A27 | 10 | CRN4210.4210-F"},
+    {"PROCESS", "PN\nenter P501", "enter 1\ngo IF:1\nenter ALF301.A25 | 200\ngo QT:1\nenter 190",
+     "go PR\nenter 8", "enter 8\ngo IF:1\nenter ALF301.A25 | 200\ngo QT:1\nenter 190"},
+    {"PROCESS", "PN\nenter P502",
+     "enter H\ngo IF:1\nenter CLV12.C3 | 53 | RYE7.R9 | 78\ngo IT:1\nenter RYE7.N1 | 61",
+     "go IF:1\npress Ctrl+Delete", "enter H\ngo IF:1\nenter RYE7.R9 | 78\ngo IT:1\nenter RYE7.N1 | 61"},
 };
 
 // Fields that tell when something was done, how often, and by whom.
@@ -106,7 +111,8 @@ std::set<std::string> filed(const char* family, std::span<const document> docume
   sample_company company(family);
   std::string steps =
       "today 12152026\n"
-      "pass refile anyway | Y\npass Recompute paycheck | Y\npass Zero | Y\npass Calculate a discount | N\n";
+      "pass refile anyway | Y\npass Recompute paycheck | Y\npass Zero | Y\npass Calculate a discount | N\n"
+      "pass add it now | Y\n";
   const std::string file = "\npress F10\nexpect @ = Add:\n";
   for (const document& d : documents) {
     steps += std::string("open ") + d.screen + "\n" + (wrong_first ? d.wrong : d.right) + file;
