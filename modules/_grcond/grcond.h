@@ -53,6 +53,7 @@ struct sheet_block : any_sheet {
 
   std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
   charged_work charged;
+  int copied_charge;             // line of one that is being copied
   bool docks_again;              // a load was deleted or copied, and each has its own moisture and dirt
   bool makes_lots;               // the user's answer: TO lines without a lot get that of the first FROM line
   char kinds[4000];              // the company's own, that the field Kind offers
@@ -87,6 +88,7 @@ void show_percentage(const sheet_block&);  // the one of the two that counts
 
 // lines.cpp
 int item_field();
+bool is_in_list_of(field column);                        // the current field
 void follow_line_command(const sheet_block&, int line);  // it is about to be deleted, copied or put in
 int unit_field();
 int package_field();

@@ -316,6 +316,7 @@ int did_it_change() {
       if (r->where && r->line == line) *r = {};
   if (is_edited && (event == field_event::delete_line || event == field_event::copy_line))
     line_of_loads_changes(m);
+  if (is_edited && event == field_event::copy_line && is_in_list_of(m.charge.name)) m.copied_charge = line;
   if (is_edited) follow_line_command(m, line);
   return 0;
 }

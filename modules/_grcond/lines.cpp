@@ -387,6 +387,12 @@ void renew_packet(const sheet_block& m) {
   m.work.with_over.put_amount(weight * 11 / 10);
 }
 
+bool is_in_list_of(field column) {
+  const PWS* const task = current_pws();
+  const prompt_entry* const current = task->entry(task->curprompt);
+  return current && column && current->group_head == task->entry(column)->group_head;
+}
+
 std::vector<booked_line> classed_as_usual(const sheet_block& m) {
   std::vector<booked_line> lines;
   for (const sheet_fields* at : {&m.from, &m.to})
@@ -431,13 +437,9 @@ void follow_line_command(const sheet_block& m, int line) {
   const PWS* const task = current_pws();
   const int event = task->reqevent;
   const bool deletes = event == field_event::delete_line, copies = event == field_event::copy_line;
-  const prompt_entry* const current = task->entry(task->curprompt);
-  const auto is_in_list = [&](const sheet_fields& at) {
-    return current && at.item && current->group_head == task->entry(at.item)->group_head;
-  };
-  const bool is_from = is_in_list(m.from);
+  const bool is_from = is_in_list_of(m.from.item);
   if (m.screen->mode != processing || (!deletes && !copies && event != field_event::insert_line) ||
-      (!is_from && !is_in_list(m.to)))
+      (!is_from && !is_in_list_of(m.to.item)))
     return;
   std::vector<int> heirs = all_heirs(m);
   if (deletes && is_from && deletes_copy(m, line)) shift(heirs, line, true);

@@ -226,7 +226,9 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
                          "press F8\nmessage or delete\nanswer U\nmessage Process is billed already\nanswer\n"
                          "message Nothing was changed\nanswer\npress F9\n" +
                          find_invoice("1002") + undone("D") + "press F9\n" + find_invoice("1001") +
-                         undone("U") + "press F9\n" + find + "expect BIL:2 = B\nexpect BIL:3 empty\n"),
+                         undone("U") + "press F9\n" + find +
+                         "expect BIL:2 = B\nexpect BIL:3 empty\n"
+                         "go CD:2\npress Ctrl+G\nexpect CC:3 = 100.00\nexpect BIL:3 empty\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
@@ -239,6 +241,30 @@ TEST_F(seed_plant, charges_screenings_by_the_state_of_the_customer) {
                    "enter 60\nexpect TI = 1000\nexpect DI = 40\nexpect TC = 35.45\ngo NA\nenter SANDHILL\n"
                    "expect CW:2 empty\nexpect TC = 35.00\ngo NA\nenter LINDEN\nexpect TC = 35.45\n"),
       "");
+}
+
+// What cleaning costs depends on where the seed was grown; his contract says that.
+TEST_F(seed_plant, charges_cleaning_by_the_zone_of_the_grower) {
+  ASSERT_TRUE(put_setting(company.open(), "RESERVEFORGROWERPAYABLES", "2100"));
+  company.close();
+  EXPECT_EQ(company.play("pass add it now | Y\nopen SEEDLISTS\ngo CHARGE:3\nenter ZONE\ngo RATE:3\nenter 1\n"
+                         "press F10\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 50000 | ALF301\n"
+                         "click Receiving\ngo ZN:1\nenter B\npress F10\nexpect NM empty\npress F9\n"
+                         "open RECEIVER\nenter 3001 | ALF301.N5\nenter 10000 | 4000\npress F10\n"
+                         "expect GC empty\npress F9\nopen PROCESS\nenter 1\ngo IF:1\nenter ALF301.N5\n"
+                         "click Charges\nexpect CD:3 = ZONE B\ngo PR\nenter 8\nexpect CD:1 empty\n"),
+            "");
+}
+
+// The first of two loads was docked for 10 % of dirt. Without it 6000 pounds are 100 bushels of the contract.
+TEST_F(seed_plant, docks_the_other_loads_for_nothing_when_one_is_deleted) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+                         "press F10\nexpect NM empty\npress F9\nopen RECEIVER\nenter 3001 | WHT88.W3\n"
+                         "enter 10000 | 4000 | 10000 | 4000\ngo DK:1\nenter 10\nexpect TC = 11400\n"
+                         "press F11\nexpect @ = Select:\ngo IT:1\npress Ctrl+Delete\npress F10\n"
+                         "expect GC empty\npress F9\nopen GROWERCONTRACT\ngo BQ\nenter 3001\n"
+                         "click Receiving\nexpect ND:1 = 900\n"),
+            "");
 }
 
 TEST_F(seed_plant, asks_before_growers_are_charged_in_a_closed_month) {
