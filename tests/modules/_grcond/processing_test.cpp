@@ -267,6 +267,17 @@ TEST_F(seed_plant, docks_the_other_loads_for_nothing_when_one_is_deleted) {
             "");
 }
 
+TEST_F(seed_plant, charges_for_cleaning_as_before_when_a_sheet_is_taken_up_again) {
+  const std::string find = "go PN\nenter P501\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\ngo QT:1\n"
+                   "enter 900\nclick Charges\ngo TG\ntype Y\ngo DT\nenter 12012026\ngo CR\nenter 4040\n" +
+                   filed + find + undone("V") + find + undone("U") + find +
+                   "click Charges\nexpect DT = 12012026\nexpect CR = 4040\nexpect DR = 1100\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_plant, asks_before_growers_are_charged_in_a_closed_month) {
   ASSERT_TRUE(set_period(company.open(), date_text_to_day("06012026"), 0));
   company.close();
