@@ -1,13 +1,17 @@
 // A document that was typed wrong, filed, and then corrected leaves the same records as one that was typed
-// right at once: nothing of the first customer, date or figure stays anywhere.
+// right at once: nothing of the first customer, date or figure stays anywhere. With TEST_SECONDS random
+// documents go on for that long; TEST_SEED chooses others.
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <map>
+#include <random>
 #include <regex>
 #include <span>
 
 #include "bookkit/company.h"
 #include "slotio/slotio.h"
+#include "tests/fixtures/clerks/clerk.h"
 #include "tests/fixtures/session.h"
 #include "tools/tables/table_text.h"
 
@@ -100,44 +104,201 @@ constexpr document of_a_seed_firm[] = {
      "go IF:1\npress Ctrl+Delete", "enter H\ngo IF:1\nenter RYE7.R9 | 78\ngo IT:1\nenter RYE7.N1 | 61"},
 };
 
-// Fields that tell when something was done, how often, and by whom.
+// Fields that tell when something was done, how often, by whom, and from which entries of the stock.
 bool tells_the_past(const std::string& line) {
   static const std::regex past(
-      "(ee|users|screen|rep_vars)#.*|.*#\\d+ (flags|time|stock_numbers?|line_id|last_line_id|order_line)\\b.*");
+      "(ee|users|screen|rep_vars)#.*|.*#\\d+ "
+      "(flags|time|stock_numbers?|taken|line_id|line_number|last_line_id|order_line)\\b.*"
+      "|ko#.* status:1 = 2");
   return std::regex_match(line, past);
 }
 
-std::set<std::string> filed(const char* family, std::span<const document> documents, bool wrong_first) {
+std::set<std::string> filed(const char* family, const std::string& steps) {
   sample_company company(family);
-  std::string steps =
-      "today 12152026\n"
-      "pass refile anyway | Y\npass Recompute paycheck | Y\npass Zero | Y\npass Calculate a discount | N\n"
-      "pass add it now | Y\n";
-  const std::string file = "\npress F10\nexpect @ = Add:\n";
-  for (const document& d : documents) {
-    steps += std::string("open ") + d.screen + "\n" + (wrong_first ? d.wrong : d.right) + file;
-    if (wrong_first) steps += std::string("go ") + d.number + "\nexpect @ = Select:\n" + d.correction + file;
-  }
-  EXPECT_EQ(company.play(steps), "");
+  EXPECT_EQ(company.play("today 12152026\n"
+                         "pass refile anyway | Y\npass Recompute paycheck | Y\npass Zero | Y\n"
+                         "pass Calculate a discount | N\npass add it now | Y\npass credit limit | Y\n"
+                         "pass Including this order\npass below cost\n" +
+                         steps),
+            "");
   EXPECT_EQ(company.check(), "");
   std::set<std::string> lines = company_reader(company.open(), family).lines;
   std::erase_if(lines, tells_the_past);
   return lines;
 }
 
-std::vector<std::string> difference(const char* family, std::span<const document> documents) {
-  const std::set<std::string> corrected = filed(family, documents, true),
-                              right = filed(family, documents, false);
-  EXPECT_GT(right.size(), 1000);
+std::vector<std::string> difference(const char* family, const std::string& corrected,
+                                    const std::string& right) {
+  const std::set<std::string> one = filed(family, corrected), other = filed(family, right);
+  EXPECT_GT(other.size(), 1000);
   std::vector<std::string> out;
-  std::set_symmetric_difference(corrected.begin(), corrected.end(), right.begin(), right.end(),
-                                std::back_inserter(out));
+  for (const std::string& line : one)
+    if (!other.contains(line)) out.push_back("corrected: " + line);
+  for (const std::string& line : other)
+    if (!one.contains(line)) out.push_back("right: " + line);
   return out;
+}
+
+const std::string file = "\npress F10\nexpect @ = Add:\n", found = "\nexpect @ = Select:\n";
+
+std::vector<std::string> difference(const char* family, std::span<const document> documents) {
+  std::string corrected, right;
+  for (const document& d : documents) {
+    const std::string open = std::string("open ") + d.screen + "\n";
+    corrected += open + d.wrong + file + "go " + d.number + found + d.correction + file;
+    right += open + d.right + file;
+  }
+  return difference(family, corrected, right);
 }
 
 TEST(corrections, leave_nothing_of_what_was_typed_first) {
   EXPECT_EQ(difference("", of_a_shop), std::vector<std::string>());
   EXPECT_EQ(difference("seed", of_a_seed_firm), std::vector<std::string>());
+}
+
+// Random documents
+// ----------------------------------------------------------------------------------------------------
+
+struct kind {
+  const char *screen, *number, *name, *date, *quantity;
+  int first;  // document's number
+  std::vector<std::string> names,
+      items;  // none: each is bought once, as costs of one lie in the order of filing
+  bool is_purchase() const { return std::string(screen) == "VB"; }
+};
+
+struct paper {
+  struct line {
+    std::string quantity, item, price;  // a price that was typed, or ""
+    bool operator==(const line&) const = default;
+  };
+  std::string name, date;
+  std::vector<line> lines;
+};
+
+struct typist {
+  kind k;
+  std::mt19937& dice;
+
+  int below(int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); }
+  const std::string& one_of(const std::vector<std::string>& all) { return all[below(std::ssize(all))]; }
+
+  paper::line line() {
+    const bool has_price = k.is_purchase() || below(4) == 0;
+    const std::string item = one_of(k.items);
+    if (item.starts_with("VS")) std::erase(k.items, item);
+    return {std::to_string(1 + below(20)), item,
+            has_price ? std::to_string(1 + below(90)) + "." + std::to_string(10 + below(90)) : ""};
+  }
+  paper any_paper() {
+    paper p{one_of(k.names), "12" + std::to_string(10 + below(5)) + "2026", {}};
+    for (int n = 1 + below(4); n; --n) p.lines.push_back(line());
+    return p;
+  }
+
+  std::string typed(const paper::line& l, std::size_t n) const {
+    const std::string at = ":" + std::to_string(n + 1) + "\nenter ";
+    return std::string("\ngo ") + k.quantity + at + l.quantity + " | " + l.item +
+           (l.price.empty() ? "" : "\ngo UP" + at + l.price);
+  }
+  std::string typed(const char* field, const std::string& text) const {
+    return std::string("\ngo ") + field + "\nenter " + text;
+  }
+  std::string typed(const paper& p, const std::string& number) const {
+    std::string steps = std::string("open ") + k.screen + typed(k.name, p.name);
+    if (k.is_purchase()) steps += " | X" + number;
+    steps += typed(k.date, p.date);
+    for (std::size_t n = 0; n < p.lines.size(); ++n) steps += typed(p.lines[n], n);
+    return steps;
+  }
+
+  // The same paper with a clerk's mistakes, and the keys that correct them. What was filed keeps its prices:
+  // it only gets another customer who pays the same.
+  std::pair<paper, std::string> with_mistakes(const paper& right, bool filed) {
+    paper wrong = right;
+    std::string steps;
+    if (!filed || right.name != "MILLER") wrong.name = one_of(k.names);
+    if (filed && wrong.name == "MILLER") wrong.name = right.name;
+    if (wrong.name != right.name) steps += typed(k.name, right.name);
+    if (below(3) == 0) {
+      wrong.date = "12152026";
+      steps += typed(k.date, right.date);
+    }
+    const int place = below(std::ssize(right.lines));
+    const std::string at_place =
+        std::string("\ngo ") + k.quantity + ":" + std::to_string(place + 1) + "\npress ";
+    paper::line& mistaken = wrong.lines[place];
+    switch (below(4)) {
+      case 0:  // a line too many
+        wrong.lines.insert(wrong.lines.begin() + place, line());
+        return {wrong, steps + at_place + "Ctrl+Delete"};
+      case 1:  // one that was forgotten
+        if (right.lines.size() == 1) break;
+        wrong.lines.erase(wrong.lines.begin() + place);
+        return {wrong, steps + at_place + "Ctrl+B" + typed(right.lines[place], place)};
+      case 2:
+        mistaken = line();
+        if (right.lines[place].price.empty()) mistaken.price = "";
+        break;
+      case 3: mistaken.quantity = "21"; break;
+    }
+    return {wrong, steps + typed(right.lines[place], place)};
+  }
+};
+
+const std::vector<std::string> goods = {"SHOVEL", "RAKE", "MULCH", "GLOVES", "FEED", "DELIVERY"},
+                               lots = {"WHT88.W2", "ALF301.A27", "CRN4210.4210-F", "CLV12.C3"};
+const std::vector<kind> random_of_a_shop = {
+    {"NV", "NV", "NM", "DT", "QO", 1001, {"BAKER", "MILLER", "LAKESIDE", "CASH"}, goods},
+    {"KO", "KO", "NM", "DT", "QO", 2001, {"BAKER", "MILLER", "LAKESIDE"}, goods},
+    {"VB", "VB", "NM", "DT", "QO", 6001, {"OLDMILL", "PRAIRIE"}, {}}};
+const std::vector<kind> random_of_a_seed_firm = {
+    {"NV", "NV", "NA", "DT", "QO", 1001, {"OTTO", "LINDEN"}, lots},
+    {"KO", "ON", "NA", "OD", "OQ", 26001, {"OTTO", "LINDEN"}, lots},
+    {"VB", "VB", "NM", "DT", "QO", 6001, {"HOLM", "BASIN"}, lots}};
+
+std::vector<std::string> difference_of_random(const char* family, const std::vector<kind>& kinds,
+                                              unsigned seed) {
+  std::mt19937 dice(seed);
+  std::map<std::string, int> filed_of;
+  std::string corrected, right;
+  for (int n = 0; n < from_environment("TEST_DOCUMENTS", 6); ++n) {
+    kind k = kinds[dice() % kinds.size()];
+    const bool buys_once = k.items.empty();
+    for (int own = 0; own < 5 && buys_once; ++own)
+      k.items.push_back("VS" + std::to_string(101 + n % 6 * 5 + own));
+    typist clerk{k, dice};
+    const std::string number = std::to_string(k.first + filed_of[k.screen]++);
+    const paper is = clerk.any_paper();
+    const bool filed = dice() % 2;
+    const auto [wrong, correction] = clerk.with_mistakes(is, filed);
+    right += clerk.typed(is, number) + file;
+    corrected += clerk.typed(wrong, number);
+    if (filed) corrected += file + "go " + k.number + "\nenter " + number + found;
+    corrected += correction + file;
+    if (k.screen != std::string("KO") && dice() % 4 == 0)
+      for (const char* now : {"\nanswer V", "\nanswer U"})
+        corrected += std::string("go ") + k.number + "\nenter " + number + found +
+                     "press F8\nmessage Void or delete" + now + "\nexpect @ = Add:\n";
+  }
+  std::vector<std::string> out = difference(family, corrected, right);
+  if (out.empty() && !testing::Test::HasFailure()) return out;
+  out.push_back("TEST_SEED=" + std::to_string(seed));
+  const std::regex usual("\n(expect @.*|press F10)");
+  out.push_back(std::regex_replace(corrected, usual, ""));
+  out.push_back(std::regex_replace(right, usual, ""));
+  return out;
+}
+
+TEST(corrections, of_random_documents_leave_nothing) {
+  const auto end =
+      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
+  auto seed = static_cast<unsigned>(from_environment("TEST_SEED", 1));
+  do {
+    EXPECT_EQ(difference_of_random("", random_of_a_shop, seed), std::vector<std::string>());
+    EXPECT_EQ(difference_of_random("seed", random_of_a_seed_firm, seed), std::vector<std::string>());
+    ++seed;
+  } while (!HasFailure() && std::chrono::steady_clock::now() < end);
 }
 
 }
