@@ -91,20 +91,26 @@ bool follower::put(const lot_line& l, amount worth) {
   return !is_closed;
 }
 
-// Its sheet puts some of the seed back into the lot from which it has taken it.
-bool goes_round(const std::vector<lot_line>& lines, const lot_line& l) {
-  return (l.kind == cost_of::sheet || l.kind == cost_of::sheet_made) &&
-         std::ranges::any_of(lines, [&](const lot_line& o) {
-           return o.document == l.document && (o.quantity < 0) != (l.quantity < 0);
-         });
-}
+// What the documents of a lot do with it: there may be thousands.
+struct lot_documents {
+  std::set<mlDMA> taking, bringing, going_round;
 
-// A bill that brings value alone, as growers' do, is for seed that came before. Freight comes with its seed.
-bool is_bill(const std::vector<lot_line>& lines, const lot_line& l) {
-  return !l.quantity && l.kind == cost_of::purchase && std::ranges::none_of(lines, [&](const lot_line& o) {
-    return o.document == l.document && o.quantity > 0;
-  });
-}
+  explicit lot_documents(const std::vector<lot_line>& lines) {
+    for (const lot_line& l : lines)
+      if (l.quantity) (l.quantity < 0 ? taking : bringing).insert(l.document);
+    for (const lot_line& l : lines)
+      if (l.quantity >= 0 && taking.contains(l.document)) going_round.insert(l.document);
+  }
+  // Its sheet puts some of the seed back into the lot from which it has taken it.
+  bool goes_round(const lot_line& l) const {
+    return (l.kind == cost_of::sheet || l.kind == cost_of::sheet_made) && going_round.contains(l.document);
+  }
+  // A bill that brings value alone, as growers' do, is for seed that came before. Freight comes with its
+  // seed.
+  bool is_bill(const lot_line& l) const {
+    return !l.quantity && l.kind == cost_of::purchase && !bringing.contains(l.document);
+  }
+};
 
 // Counts the journal records from one of these to the others: later ones have higher numbers. Empty: one is
 // missing.
@@ -170,10 +176,10 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   std::vector<lot_line>& lines = at->second;
   lines = lines_of_lot(db, lot);
   if (filing) put_filed(lines, lot);
-  const auto rank = [all = lines](const lot_line& l) {
-    return std::pair(l.day, is_bill(all, l) ? 0 : l.quantity < 0 ? 2 : goes_round(all, l) ? 3 : 1);
+  const auto rank = [documents = lot_documents(lines)](const lot_line& l) {
+    return std::pair(l.day, documents.is_bill(l) ? 0 : l.quantity < 0 ? 2 : documents.goes_round(l) ? 3 : 1);
   };
-  std::ranges::stable_sort(lines, {}, rank);
+  std::ranges::stable_sort(lines, {}, std::ref(rank));
   amount quantity = 0;
   for (auto day = lines.begin(); day != lines.end();) {
     const auto end = std::find_if(day, lines.end(), [&](const lot_line&l) { return l.day != day->day; }),
@@ -212,19 +218,20 @@ amount told_part(const lot_line& told, amount quantity, amount worth) {
 }
 
 void follower::settle(mlDMA lot) {
-  const std::vector<lot_line> lines = lines_of(lot);
+  const std::vector<lot_line>& lines = lines_of(lot);
+  const lot_documents documents(lines);
   amount quantity = 0, came = 0, brought = 0;
   amount corrected = -unexplained(lines);  // the sales that follow explain late costs
   bool by_average = false;                 // seed was taken before it came, or before it was billed
   const lot_line *last = nullptr, *told = nullptr;
   for (const lot_line& l : lines) {
     quantity += l.quantity;
-    by_average |= quantity < 0 || ((last || told) && l.worth && is_bill(lines, l));
+    by_average |= quantity < 0 || ((last || told) && l.worth && documents.is_bill(l));
     if (l.kind == cost_of::lot) {
       corrected += l.worth;
       if (l.is_told) told = &l;
     } else if (follows(l)) {
-      if (l.quantity < 0 && (!last || !goes_round(lines, l))) last = &l;
+      if (l.quantity < 0 && (!last || !documents.goes_round(l))) last = &l;
     } else {
       came += l.quantity;
       brought += worth_of(l);
@@ -420,9 +427,11 @@ amount worth_when_followed(int db, mlDMA lot) {
 bool correct_followers(int db, const std::vector<followed_line>& lines) {
   const auto is_told = [](const followed_line& l) { return l.line.kind == cost_of::lot; };
   return posting_lot_entries(db, [&] {
+    std::set<mlDMA> without_late;
     return std::ranges::all_of(lines,
                                [&](const followed_line& l) {
-                                 return l.is_closed || is_told(l) || put_line_worth(db, l.line, l.worth);
+                                 return l.is_closed || is_told(l) ||
+                                        put_line_worth(db, l.line, l.worth, without_late);
                                }) &&
            std::ranges::all_of(lines, [&](const followed_line& l) {
              return !is_told(l) || keep_told_cost(db, l.line.lot, today());

@@ -530,7 +530,7 @@ bool may_change_worth(int db, const lot_line& l) {
   return c.find(false) || c.only_moves();
 }
 
-bool put_line_worth(int db, const lot_line& l, amount worth) {
+bool put_line_worth(int db, const lot_line& l, amount worth, std::set<mlDMA>& without_late) {
   const cost_correction asked{l.kind, l.document, l.line, 0, l.lot};
   correction c{db, asked};
   if (!c.find(true) && !c.only_moves()) return false;
@@ -538,9 +538,11 @@ bool put_line_worth(int db, const lot_line& l, amount worth) {
   const lot_move m = stored_move(0, 0, moved);
   const bool is_same = m.quantity == l.quantity && posted_by(m) == l.worth;
   if (!moved.empty() && !is_same) return false;  // it was changed meanwhile
-  if (const mlDMA lot = occ_value(c.told_in(), c.place->lot, c.line); lot && c.sign < 0) {
+  const mlDMA lot = occ_value(c.told_in(), c.place->lot, c.line);
+  if (lot && c.sign < 0 && !without_late.contains(lot)) {
     const lead_of_lot lead = lead_of(db, lot);
     c.lead = {.late = lead.late, .day = lead.day};
+    if (!lead.late) without_late.insert(lot);
   }
   const amount one = c.new_worth(quantity_one);  // what the line comes to at 1.00 a unit
   const amount cost = one ? rounded_product(worth, quantity_one, one) : 0;

@@ -10,6 +10,7 @@
 // (following.h). A lot whose cost is corrected itself posts the difference as a variance. The lines may come
 // first or afterwards: what they explain of it is taken back then.
 #pragma once
+#include <set>
 #include "grkit/lot_moves.h"
 
 // As requests name them.
@@ -61,7 +62,9 @@ void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& befo
 bool may_change_costs();                                     // the user: of all kinds of documents
 bool is_open(std::uint16_t day);                             // what was posted then may be changed
 bool may_change_worth(int db, const lot_line&);              // it has posted a cost, or moved one
-bool put_line_worth(int db, const lot_line&, amount worth);  // inside a change; signed as it was
+// Inside a change; signed as it was. `without_late` collects the lots that have no late costs to explain:
+// they are read for that but once, however many of their lines follow.
+bool put_line_worth(int db, const lot_line&, amount worth, std::set<mlDMA>& without_late);
 // What the lot's own cost was corrected by changes by so many cents, inside a change: on the day on which it
 // was told, or on the other one when that isn't open.
 bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise);
