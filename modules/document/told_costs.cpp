@@ -159,11 +159,13 @@ void change_told_costs(const document_block& b, mlDMA address, const amount* kno
     return;
   const amount was = known ? *known : fixed_int(item.get(), inventory::fixed::standard_cost);
   put_fixed_int(item.get(), inventory::fixed::standard_cost, was);
+  // A refiled document keeps nothing of what older items look for in it: the item lists that from now on.
+  const bool is_older = occ_count_values(item.get(), list) == 1;
   told_costs costs{listed_in(item.get())};
   if (costs.cost() != was) costs.type(was);
   const std::vector<telling> before = costs.all;
   change(costs);
-  if (!known && costs.all == before) return;
+  if (!known && !is_older && costs.all == before) return;
   item = lock_of(b.database, T_ITEM, address);
   if (!item) return;
   put_fixed_int(item.get(), inventory::fixed::standard_cost, costs.cost());

@@ -43,7 +43,7 @@ void tell_costs(const filing& f, const item_costs& known) {
                       [&, cost = cost](told_costs& costs) {
                         if (!f.refiling())
                           costs.add(f.address, cost);
-                        else if (costs.has(f.address))
+                        else if (cost && costs.has(f.address))
                           costs.change(f.address, cost);
                         else if (!says_the_same)
                           costs.add(f.address, cost, [&f](mlDMA other) { return is_later(f, other); });

@@ -198,10 +198,12 @@ TEST_F(purchase, that_is_older_than_the_lists_of_costs_leaves_the_one_before_it)
   });
   change(T_VB, "25.00", [](record_buffer* r) { occ_put_text2(r, vb::text::former_cost, 1, "240000"); });
   change(T_VB, "30.00", [](record_buffer* r) { occ_put_text2(r, vb::text::former_cost, 1, "250000"); });
-  const auto undo_bill = [](const std::string& number) {
-    return "open VB\ngo VI\nenter " + number + "\nexpect @ = Select:\n" + undone("D");
+  const auto shown = [](const std::string& number) {
+    return "open VB\ngo VI\nenter " + number + "\nexpect @ = Select:\n";
   };
-  ASSERT_EQ(company.play(undo_bill("25.00") + undo_bill("30.00")), "");
+  ASSERT_EQ(company.play(shown("25.00") + "go DS:1\nenter Green hose\n" + filed + shown("25.00") +
+                         undone("D") + shown("30.00") + undone("D")),
+            "");
   EXPECT_EQ(fixed_int(read(T_ITEM, "HOSE").get(), inventory::fixed::standard_cost), 24'0000);
 }
 
