@@ -188,17 +188,22 @@ TEST_F(statement_screens, leave_out_closing_entries_when_asked) {
 // Paper has narrow letters for figures that are too wide; a file has more room.
 TEST_F(statement_screens, keep_their_columns_in_a_text_file) {
   const std::string file = printed / "trial.txt";
+  company.close();
+  std::filesystem::copy(company.file, company.folder / "branch.dat");
   ASSERT_EQ(
       company.play("open JN\nenter 1010 | 123,456,789.00 | Sold land | 3020\npress F10\nexpect DR:1 empty\n"
                    "press F9\nopen STATEMENT\nenter TRIAL BALANCE | 1231" +
-                   year + "\npress F7\nexpect screen PRINTTOFILE\npress End Shift+Home\ntype " + file +
-                   "\npress F10\nexpect @L = Report Done\npress F9\nexpect menu"),
+                   year +
+                   "\ngo COMPANY:1\nenter branch.dat\npress F7\nexpect screen PRINTTOFILE\npress End "
+                   "Shift+Home\ntype " +
+                   file + "\npress F10\nexpect @L = Report Done\npress F9\nexpect menu"),
       "");
   std::ifstream in(file);
-  std::set<std::size_t> lengths;
+  std::set<std::pair<std::size_t, std::size_t>> widths;  // of the first column, and of all
   int rows = 0;
   for (std::string line; std::getline(in, line);)
-    if (line.ends_with("0\r") && line.find('.') != line.npos) lengths.insert(line.size()), ++rows;
+    if (line.ends_with("0\r") && line.find('.') != line.npos)
+      widths.emplace(line.find('.'), line.size()), ++rows;
   EXPECT_GT(rows, 5);
-  EXPECT_EQ(lengths.size(), 1u);
+  EXPECT_EQ(widths.size(), 1u);
 }
