@@ -55,11 +55,13 @@ bool is_used_up(const record_buffer* order, int lines) {
   return lines > 0;
 }
 
+// Whoever orders more of what had gone whole opens the order again.
 std::uint32_t status_of(const filing& f, int lines) {
   std::uint32_t flags = flags_from_text(order_of(f.notes).own.status.in(f.screen.get()).text().c_str());
   flags &= ~status::voided;
   if (f.refiling() && !f.unvoiding) flags |= status::refiled;
   if (flags & status::with_invoices) flags |= status::six;
+  if (f.refiling() && !has_rest(f.old_record.get()) && has_rest(f.record.get())) flags &= ~status::closed;
   const bool may_close = f.refiling() && flags & status::contract && !(flags & status::kept_open);
   if (may_close && is_used_up(f.record.get(), lines)) flags |= status::closed;
   return flags;

@@ -37,6 +37,15 @@ bool is_open_in_pure(const record_buffer* order, int n) {
   return is_for_pure(order, n) && pure_share_of(order, n) == 0;
 }
 
+bool has_rest(const record_buffer* order) {
+  for (int n = occ_count_values(order, value::variety); n; --n) {
+    const std::string open = text_in(order, text::open, n);
+    if (occ_value(order, value::variety, n) && (open.empty() || num_text_to_double(open.c_str()) > 0))
+      return true;
+  }
+  return false;
+}
+
 namespace {
 
 int table_of(int db, table_slot table) {
@@ -105,14 +114,6 @@ std::string drawing_of(const record_buffer* order, int n) {
   return all;
 }
 
-bool has_rest(const record_buffer* source) {
-  for (int n = lines_in(source); n; --n) {
-    const std::string open = text_in(source, text::open, n);
-    if (occ_value(source, value::variety, n) && (open.empty() || num_text_to_double(open.c_str()) > 0)) return true;
-  }
-  return false;
-}
-
 bool is_closed_contract(const record_buffer* source) {
   const char* const status = occ_text(source, text::status, 1);
   return list_shares_item(status, "1") && list_shares_item(status, "3");
@@ -131,7 +132,7 @@ struct drawing {
   record_buffer* source(mlDMA);
   served give_back(mlDMA source, served, double open);
   void draw(record_buffer* now, int n, served before);
-  void settle_status(mlDMA source, bool is_drawn_from);
+  void settle_status(mlDMA source, bool is_drawn_from, bool was_drawn_from);
   void settle_ship_date(record_buffer* source, bool is_drawn_from);
   bool finish(const std::set<mlDMA>& still_drawn_from);
 };
@@ -191,16 +192,19 @@ void drawing::draw(record_buffer* now, int n, served all) {
     show_alert(alert::in_passing, (what + " on order greater than contract").c_str());
 }
 
-// A contract (code 3) stays open while it has a quantity left; an order from which another one was made, or an
-// invoice, doesn't, unless code 7 says so. What somebody has closed with a rest, an invoice opens only when asked to.
-void drawing::settle_status(mlDMA address, bool is_drawn_from) {
+// A contract (code 3) stays open while it has a quantity left; an order from which another one was made, or
+// an invoice, doesn't, unless code 7 says so, or somebody has ordered more since. What somebody has closed
+// with a rest, an invoice opens only when asked to.
+void drawing::settle_status(mlDMA address, bool is_drawn_from, bool was_drawn_from) {
   record_buffer* const source = sources[address].get();
   std::string status = text_in(source, text::status);
   const bool has_left = has_rest(source), keeps_closed = shipped && is_drawn_from && !shipped->reopens &&
                                                          closed_by_hand.contains(address);
+  const bool is_open_again = was_drawn_from && !list_shares_item(status.c_str(), "1");
   const bool stays_open =
-      !keeps_closed && (list_shares_item(status.c_str(), shipped ? "7,A" : "7") ||
-                        (has_left && (list_shares_item(status.c_str(), "3") || !is_drawn_from)));
+      !keeps_closed &&
+      (list_shares_item(status.c_str(), shipped ? "7,A" : "7") ||
+       (has_left && (list_shares_item(status.c_str(), "3") || !is_drawn_from || is_open_again)));
   status.resize(status.size() + 3);
   if (stays_open) {
     list_remove_items(status.data(), "1");
@@ -228,7 +232,7 @@ bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
     if (is_drawn_from && !follows)
       occ_put_value(r.get(), value::followers, occ_count_values(r.get(), value::followers) + 1, order);
     if (!is_drawn_from && follows) occ_delete_value(r.get(), value::followers, follows);
-    settle_status(address, is_drawn_from);
+    settle_status(address, is_drawn_from, follows);
     if (!relist(db, address, listed[address], lists_of(db, r.get(), false)) || !rcwrt(db, r.get()))
       return false;
   }
