@@ -5,6 +5,7 @@
 #include "grkit/prices.h"
 #include "grko.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/sums.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
 #include "storing.h"
@@ -30,8 +31,9 @@ bool within_credit(order_block& m) {
                now = open_worth_of_lots(draft.record.get()), before = open_worth_of_lots(stored);
   const bool same_customer = occ_value(stored, seed_order::value::customer, 1) == m.at.customer.link();
   if (m.balance + others + now <= m.credit_limit || (same_customer && now <= before)) return true;
-  if (!m.doc_address &&
-      m.balance + others + now - std::min(now, taken_from_open_orders(m, others)) <= m.credit_limit)
+  // What was taken may have no lot, and then isn't in `now`.
+  const amount all = in_home_currency(m, sum_of_lines(m));
+  if (!m.doc_address && m.balance + others - taken_from_open_orders(m, others) + all <= m.credit_limit)
     return true;
   return ask_yes_no(message::caution, "Sale will exceed customer's credit limit - file anyway") &&
          (!m.asks_supervisor_for_credit || ask_supervisor());
