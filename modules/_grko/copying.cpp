@@ -146,6 +146,7 @@ void take_agreed_price(const order_block& m, const record_buffer* contract, int 
   if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
     bulk_to_pls_f(goods, nullptr, &price, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
   put_exact_home_price(m, std::llround(price * quantity_one * exact_units), line);
+  m.at.discount.put("", line);  // the customer's own was for the list's price
 }
 
 void take_contract(order_block& m, mlDMA address, int line) {

@@ -70,7 +70,7 @@ void ordered_typed(order_block& m, int line) {
   else
     put_open(m, line);
   follow_list(m, lines_at_list(m, line, at.shipped, before));
-  take_customers_discount(m, line);
+  if (!m.own.contract.link(line)) take_customers_discount(m, line);
   follow_quantity(m, line);
   if (at.price.empty(line)) price_lines(m, line);
   tell_order_allocation(m, line);
