@@ -227,14 +227,16 @@ std::vector<drawing_line> drawing_lines(const order_block& m) {
   return all;
 }
 
-void draw_as_before(const order_block& m, const std::vector<drawing_line>& before) {
-  for (int line = 1; const drawing_line& was : before) {
-    if (was.variety && m.at.item.link(line) == was.variety) {
-      m.at.source.put_linked(was.source_number, was.source, line);
-      m.at.source_line.put(was.source_line, line);
-      m.own.contract.put_linked(was.contract_number, was.contract, line);
-    }
-    ++line;
+// The program may have left lines out, or sorted them.
+void draw_as_before(const order_block& m, std::vector<drawing_line> before) {
+  for (int line = 1; line <= last_line(m); ++line) {
+    const mlDMA variety = m.at.item.link(line);
+    const auto was = std::ranges::find(before, variety, &drawing_line::variety);
+    if (!variety || was == before.end()) continue;
+    m.at.source.put_linked(was->source_number, was->source, line);
+    m.at.source_line.put(was->source_line, line);
+    m.own.contract.put_linked(was->contract_number, was->contract, line);
+    before.erase(was);
   }
 }
 }

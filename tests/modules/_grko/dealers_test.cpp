@@ -83,7 +83,7 @@ TEST_F(dealers, leave_each_line_the_price_that_was_agreed) {
   EXPECT_EQ(total(answer_dealer_call("dealer_add_line_items\n1\t1\t0\tP2\n12\t1\t0\t10\n14\t1\t0\tBRM40")), "244580");
 }
 
-// A clerk has tied the order to a contract for 100 bags. Then it is for 12 instead of 10.
+// A clerk has tied the order to a contract for 100 bags. Then it is for 12 instead of 10, below another line.
 TEST_F(dealers, leave_an_order_tied_to_its_contract) {
   const std::string steps = home->file("contract.script");
   std::ofstream(steps)
@@ -96,7 +96,8 @@ TEST_F(dealers, leave_an_order_tied_to_its_contract) {
   ASSERT_TRUE(sign_on("ANNA", "secret"));
   ASSERT_EQ(std::system((built("kelmar") + " --script " + steps + " " + home->file("c/company.dat")).c_str()),
             0);
-  EXPECT_EQ(answer_dealer_call("dealer_update_salesorder\n1\t1\t0\tC2\n12\t1\t0\t12\n14\t1\t0\tCRN4210")[0],
+  EXPECT_EQ(answer_dealer_call("dealer_update_salesorder\n1\t1\t0\tC2\n12\t1\t0\t5\n14\t1\t0\tBRM40\n"
+                               "12\t2\t0\t12\n14\t2\t0\tCRN4210")[0],
             '1');
   const record_ptr contract(
       rcred(current_database(), get::find_exact(T_SEED_ORDER, seed_order::index::number, "C1")));
