@@ -116,7 +116,9 @@ bool asks_for_pallets(const order_block&) {
   constexpr std::uint32_t yes_proposed = 0x100400;
   const field tags = labelled("PT");
   if (!is_firm(pallet_firm) || tags.empty()) return false;
-  return tags.text().find(',') == std::string::npos || ask_yes_no(yes_proposed, "Re-create pallet tag list");
+  const bool has_none = tags.text().find(',') == std::string::npos,
+             by_program = current_pws()->has(flag::driven);
+  return has_none || by_program || ask_yes_no(yes_proposed, "Re-create pallet tag list");
 }
 
 void store_pallets(filing& f) {
@@ -174,18 +176,26 @@ std::optional<mlDMA> box_for(const seed_goods& goods) {
   return box;
 }
 
-void put_deposit(const order_block& m, mlDMA box, amount boxes, int above) {
+// It stands below the discounts of its seed. Words may stand between them. 0: there is none.
+int deposit_of(const order_block& m, int seed) {
+  int line = seed + 1;
+  for (const int last = last_line(m); line <= last && !m.at.item.link(line) && !is_deposit(m, line);) ++line;
+  return is_deposit(m, line) ? line : 0;
+}
+
+void put_deposit(const order_block& m, mlDMA box, amount boxes, int seed) {
   const seed_sale_fields& at = m.at;
-  const int line = above + 1;
+  int line = deposit_of(m, seed);
   const record_ptr r = get::read(T_ITEM, box);
-  if (!is_deposit(m, line)) {
+  if (!line) {
     show_alert(alert::plain,
                "You have selected packaging which requires a hard box for which\nthe customer is charged a "
                "deposit. The "
                "deposit will be billed on\nthe next line. To avoid the deposit, change the packaging.");
+    line = last_discount(m, seed) + 1;
     insert_line(m, line);
   }
-  at.end_user.put_linked(at.end_user.text(above), at.end_user.link(above), line);
+  at.end_user.put_linked(at.end_user.text(seed), at.end_user.link(seed), line);
   at.ordered.put_quantity(boxes, line);
   at.shipped.put_quantity(boxes, line);
   at.unit.put("E", line);
@@ -198,14 +208,11 @@ void put_deposit(const order_block& m, mlDMA box, amount boxes, int above) {
                           {m.first_centre ? m.first_centre : centre}},
                          line);
 }
-
 }
 
-// It stands below the discounts of its seed.
 void drop_deposit(const order_block& m, int line) {
   if (!is_firm("SORVEN") || is_deposit(m, line)) return;
-  const int below = last_discount(m, line) + 1;
-  if (is_deposit(m, below)) remove_line(m, below);
+  if (const int deposit = deposit_of(m, line)) remove_line(m, deposit);
 }
 
 void settle_deposit(const order_block& m, int line) {
@@ -218,8 +225,7 @@ void settle_deposit(const order_block& m, int line) {
   double boxes = bulk_quantity(m, goods, line);
   if (!box || !*box || !to_uomf(&boxes, unit_of(m, line), {"U", package}, goods) || boxes == 0) return;
   constexpr double rounding = 0.00005;
-  put_deposit(m, *box, static_cast<amount>(std::ceil(boxes - rounding)) * quantity_one,
-              last_discount(m, line));
+  put_deposit(m, *box, static_cast<amount>(std::ceil(boxes - rounding)) * quantity_one, line);
 }
 
 // Treatments ------------------------------------------------------------------------------------------------

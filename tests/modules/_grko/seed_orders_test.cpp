@@ -76,7 +76,10 @@ TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_
           "enter 26001\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\n"
           "expect NV:1 = 1001\nexpect GT = 0.00\ngo OQ:1\nenter 12\nexpect AM:1 = 530.00\ngo OQ:1\nenter 3\n"
           "expect AM:1 empty\ngo OQ:1\nenter 11\nexpect GT = 265.00\n"
-          "go OQ:1\npress Ctrl+G\nexpect QO:1 = 1\nexpect QO:2 = 11"),
+          "go OQ:1\npress Ctrl+G\nexpect QO:1 = 1\nexpect QO:2 = 11\nexpect FL = 1\n"
+          "press F10\nexpect NA empty\ngo ON\nenter 26001\nexpect FL = 2\npress F9\n"
+          "open NV\ngo NV\nenter 1001\ngo QO:1\nenter 9\npress F10\nexpect NA empty\npress F9\n"
+          "open KO\ngo ON\nenter 26001\nexpect FL = 2\nexpect QO:1 = 2"),
       "");
 }
 
@@ -238,6 +241,16 @@ TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
                 "message will exceed allocation\nanswer\ngo OQ:1\nenter 50\npress F11\nexpect @ = Select:\n"
                 "go OQ:1\nenter 85\ngo OQ:1\nenter 91\nmessage will exceed allocation\nanswer"),
             "");
+}
+
+// 40 bags of a contract are 9,640.00 of the 15,000.00 that Otto may owe, and 30 others 7,230.00.
+TEST_F(seed_desk, asks_when_more_is_bought_than_a_contract_has) {
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
+                   "go FL\nenter 3\ngo OQ:1\nenter 40 | CRN4210\npress F10\nexpect NA empty\nenter OTTO\n"
+                   "click Shipping\ngo CS:1\nenter 26001\ngo OQ:2\nenter 30 | CRN4210.4210-F\npress F10\n"
+                   "message credit limit - file anyway\nanswer N"),
+      "");
 }
 
 // Otto gets 5 % off, but not off what a contract says: 30 bags for 55.50 and 5.5 % tax.
@@ -421,8 +434,9 @@ TEST_F(seed_desk, bills_a_deposit_for_hard_boxes_of_another) {
                 "pass this season\npass hard box\nopen KO\nenter LINDEN | | 40 | CRN4210\n"
                 "message Calculate a discount\nanswer Y\npress Enter\npress Enter\ngo PA:1\nenter 4/80M BOX\n"
                 "expect OQ:3 = 40\nexpect IN:4 = CORNHARDBOX\nexpect OQ:4 = 40\ngo OQ:1\nenter 80\n"
-                "expect OQ:3 = 80\nexpect OQ:4 = 80\ngo OQ:1\npress Ctrl+Delete\nexpect GT = 0.00\n"
-                "expect IN:1 empty"),
+                "expect OQ:3 = 80\nexpect OQ:4 = 80\ngo OQ:4\npress Ctrl+B\ngo DE:4\nenter Two pallets\n"
+                "go OQ:1\nenter 90\nexpect OQ:5 = 90\nexpect IN:6 empty\n"
+                "go OQ:1\npress Ctrl+Delete\nexpect GT = 0.00\nexpect IN:1 empty"),
             "");
 }
 
