@@ -116,7 +116,8 @@ bool conversion::take_ticket(mlDMA address) const {
       occ_put_value(ticket.get(), value::job_sales_account, line,
                     account_of_item(category.get(), inventory::accounts::sales).account);
     }
-    if (line <= std::ssize(wages)) put_number_in(ticket.get(), text::job_cost, line, wages[line - 1].pay());
+    if (line <= std::ssize(wages))
+      put_number_in(ticket.get(), text::job_cost, line, wages_for_job(ticket.get(), wages[line - 1]));
   }
   const std::string kept = take_back_labour(db, ticket.get());
   return post_labour(db, ticket.get(), accounts, kept) && rcwrt(db, ticket.get());

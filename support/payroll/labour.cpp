@@ -64,28 +64,44 @@ static bool is_of_salary(const wage_line& line) {
   return line.kind & pay_kind::salary || (!line.rate && !(line.kind & pay_kind::any));
 }
 
-static amount part_of_salary(const record_buffer* ticket, const wage_line& line) {
+static record_ptr employee_of(const record_buffer* ticket) {
   const record_ptr name(rcred(ticket->database, occ_value(ticket, timeticket::value::employee, 1)));
-  const record_ptr employee(rcred(ticket->database, occ_value(name.get(), name::value::employee, 1)));
+  return record_ptr(rcred(ticket->database, occ_value(name.get(), name::value::employee, 1)));
+}
+
+amount wages_for_job(const record_buffer* ticket, const wage_line& line) {
+  if (!is_of_salary(line) || !line.hours) return line.pay();
+  const record_ptr employee = employee_of(ticket);
   const amount usual = fixed_int(employee.get(), emp::fixed::standard_hours);
   const amount salary = line.rate ? line.pay() : fixed_int(employee.get(), emp::fixed::salary);
-  if (!usual || !line.hours) return line.pay();
-  return std::min(scaled_product(salary, line.hours, usual), salary);
+  return usual ? std::min(scaled_product(salary, line.hours, usual), salary) : line.pay();
+}
+
+// Whoever works more than his usual hours still gets one salary. Jobs charged above it relieve the overhead.
+static void share_salary(std::vector<job_labour>& all, amount salary) {
+  for (job_labour& line : all) {
+    if (!line.by_salary) continue;
+    line.wages = std::min(line.wages, salary);
+    salary -= line.wages;
+  }
 }
 
 std::vector<job_labour> labour_of_ticket(const record_buffer* ticket) {
   std::vector<job_labour> all;
   int n = 0;
+  amount salary = 0;  // as the ticket pays it
   for (const wage_line& line : lines_of_ticket(ticket)) {
     const amount cost = number_in(ticket, timeticket::text::job_cost, ++n);
     const mlDMA job = occ_value(ticket, timeticket::value::job, n);
-    if (!job || !cost) continue;
     const bool by_salary = is_of_salary(line);
-    const amount wages = by_salary ? std::clamp(part_of_salary(ticket, line), std::min<amount>(cost, 0),
-                                                std::max<amount>(cost, 0))
-                                   : line.pay();
+    if (line.kind & pay_kind::salary) salary += line.pay();
+    if (!job || !cost) continue;
+    amount wages = wages_for_job(ticket, line);
+    if (by_salary) wages = std::clamp(wages, std::min<amount>(cost, 0), std::max<amount>(cost, 0));
     all.push_back({job, line.account, cost, wages, by_salary});
   }
+  if (!salary) salary = fixed_int(employee_of(ticket).get(), emp::fixed::salary);
+  share_salary(all, std::max<amount>(salary, 0));
   return all;
 }
 

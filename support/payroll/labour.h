@@ -29,6 +29,7 @@ struct job_labour {  // one line of a ticket
   bool by_salary = false;  // wages are what the employee's record says on the day of filing
 };
 std::vector<job_labour> labour_of_ticket(const record_buffer* ticket);  // lines without job or cost left out
+amount wages_for_job(const record_buffer* ticket, const wage_line&);    // its pay, or its part of the salary
 
 // Inside the change. The ticket has its address, and gets the entry, or none when no line costs a job
 // anything. `number` is the entry's; "": the next one of the journal's. False, after a message.
