@@ -62,6 +62,16 @@ bool fits_ticket(py_block& b, const paycheck& check) {
   return refuse_filing("The time ticket has been changed. These are the new amounts.");
 }
 
+// Tax tables give nothing back for wages that are taken back: the employee would have paid for them twice.
+void tell_taxes_stay(const paycheck& check) {
+  const bool gives_back = std::ranges::any_of(
+      check.taxes, [](const paycheck_tax& tax) { return tax.withheld < 0 || tax.employer < 0; });
+  if (check.sums.taxable_gross >= free_of(check.sums, FC) || gives_back) return;
+  show_alert(alert::plain,
+             "This check takes wages back, but not the taxes on them.\r"
+             "Type on \"Taxes\" what goes back, as -10.00, or change the check that was wrong.");
+}
+
 }
 
 bool check_paycheck(document_block& base) {
@@ -76,6 +86,7 @@ bool check_paycheck(document_block& base) {
   }
   if (check.net != b.at.net.number()) return refuse_filing("The net pay isn't what its lines come to.");
   if (const std::string why = why_not_filed(check); !why.empty()) return refuse_filing(why.c_str());
+  tell_taxes_stay(check);
   return check.net > 0 ||
          ask_yes_no(message::caution, "Check amount is less than or equal to zero - file anyway");
 }

@@ -182,6 +182,33 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::fc3), 2940);
 }
 
+// Marco was paid 8 hours too many. Tax tables give nothing back by themselves.
+TEST_F(payday, who_takes_wages_back_is_told_to_give_their_taxes_back) {
+  EXPECT_EQ(checked(company.play(june + R"(pass already paid
+open PY
+enter MARCO
+press F10
+expect @ = Add:
+enter MARCO
+go UN:1
+press Home Delete x9
+enter -8
+press F10
+message takes wages back, but not the taxes
+answer
+message less than or equal to zero
+answer N
+click Taxes
+go FC:1
+enter -10.66
+press F10
+message less than or equal to zero
+answer Y
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::fc_tax), 10664 - 1066);
+}
+
 // The replacement has taken the rest of Marco's loan.
 TEST_F(payday, a_check_that_stands_again_tells_which_deductions_go_over_their_limits) {
   const std::string pays = "enter MARCO\nexpect OD:1 = 50.00\npress F10\nexpect @ = Add:\n";
