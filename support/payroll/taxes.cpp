@@ -138,7 +138,9 @@ std::string tax_names(const std::function<bool(int tax)>& of) {
   return names;
 }
 
-static bool settles_earlier(amount beyond, amount wages) { return beyond < 0 || beyond > wages; }
+static bool settles_earlier(amount beyond, amount wages) {
+  return wages > 0 && (beyond < 0 || beyond > wages);
+}
 
 std::string taxes_settled_by(const paycheck& check, const pay_rules& rules) {
   return tax_names([&](int n) {

@@ -246,7 +246,8 @@ void settle_cents(const tax_rule& rule, tax_request& request, bool is_shared) {
   const std::int64_t wages = request.taxable - request.beyond;
   const bool by_rate = rule.brackets.empty() && rule.reductions.empty() && rule.allowances.empty() &&
                        rule.credits.empty() && rule.formula.empty() && rule.employer_formula.empty();
-  if (!rule.limit || !by_rate || !wages || request.ytd_within + wages != *rule.limit) return;
+  if (!rule.limit || !by_rate || rule.multiple != 1 || !wages || request.ytd_within + wages != *rule.limit)
+    return;
   const auto missing = [&](std::int64_t percent, std::int64_t before, std::int64_t now) {
     const std::int64_t cents = rounded(static_cast<fine>(*rule.limit) * percent, one_cent) - before - now;
     return before < 0 || std::abs(cents) > most ? 0 : cents;
