@@ -8,6 +8,7 @@
 
 #include "payroll/paycheck.h"
 #include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
 #include "tests/fixtures/session.h"
@@ -385,6 +386,23 @@ TEST_F(payroll_batch, has_taxes_whose_formulas_ask_for_amounts_of_the_check) {
                                 << "\nkind LI\nformula SLOT(31)*1%\n";
   EXPECT_EQ(company.play(batch + "press Down\nclick Taxes\nexpect LI:1 = 21.00\n" + filed), "");
   EXPECT_EQ(company.check(), "");
+}
+
+// 9003 to 9005 were set aside for it. Where other checks have gone on behind them they are left over.
+TEST_F(payroll_batch, gives_back_or_tells_the_numbers_of_one_that_broke_off) {
+  const std::string opened = june + "open PYBATCH\n";
+  const auto break_off = [&](const char* next) {
+    const int db = company.open();
+    put_module_setting(db, "py", "no", 1, nullptr, next);
+    put_module_setting(db, "pybatch", "reserved", 1, nullptr, "py|1|OFFICE|9003|9005");
+    company.close();
+  };
+  break_off("9006");
+  EXPECT_EQ(company.play(opened + "expect NO = 9003\n"), "");
+  break_off("9010");
+  EXPECT_EQ(company.play(opened + "message 9003 to 9005\nanswer\nexpect NO = 9010\npress F9\n" + opened +
+                         "expect NO = 9010\n"),
+            "");
 }
 
 TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pays_the_rest) {
