@@ -98,7 +98,13 @@ void cost_line(const wg_block& b, const worker& who, int line) {
   const bool pays_hours = l.rate && !(l.kind & pay_kind::salary);
   const amount burden = scaled_product(l.hours, pays_hours ? whole - base : whole, hour * rate_of_money);
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
-  b.at.charge.put_amount(scaled_product(charge_of(b, who, category.get()), l.hours, hour), line);
+  // Where hours have no price, what was typed for them stays.
+  if (const amount charge = charge_of(b, who, category.get()))
+    b.at.charge.put_amount(scaled_product(charge, l.hours, hour), line);
+}
+
+void drop_charge(const wg_block& b, const worker& who, int line) {
+  if (charge_of(b, who, category_of(b, line).get())) b.at.charge.put("", line);
 }
 
 void put_totals(const wg_block& b) {

@@ -179,6 +179,7 @@ void refuse_employee(wg_block& b, const char* why) {
 // account or a category that was typed stays.
 void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
+  drop_charge(b, before, line);
   const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
   const amount rate = at.rate.number(line), salary = shown_rate(b.rules, before.salary),
                hourly = shown_rate(b.rules, before.hourly) * overtime_factor(kind) / usual_rate;
@@ -458,7 +459,10 @@ int category_field() {
   }
   const worker who(b);
   const std::string typed = at.text(line);
-  if (before != item) drop_category(b, before, line);
+  if (before != item) {
+    drop_charge(b, who, line);
+    drop_category(b, before, line);
+  }
   at.put_linked(typed, item, line);
   if (item)
     put_category(b, item, line);

@@ -50,7 +50,7 @@ int make_overtime(const wg_block& b, const worker& who, int line, amount above, 
     at.hours.put_number(all - moved, line);
     cost_line(b, who, line++);
     at.hours.put_number(moved, line);
-    for (const field time : {at.from, at.to}) time.put("", line);
+    for (const field of_first : {at.from, at.to, at.charge}) of_first.put("", line);
     at.split_off.put("X", line);
   }
   at.kind.put(letters(kind | who.exempt), line);

@@ -63,6 +63,7 @@ wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullpt
 void put_rate(const wg_block&, int line, amount base);  // base: of a regular hour
 amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
+void drop_charge(const wg_block&, const worker&, int line);  // that the price of an hour has made
 void put_totals(const wg_block&);
 std::string letters(std::uint32_t kind);
 

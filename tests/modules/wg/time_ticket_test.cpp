@@ -224,7 +224,7 @@ expect JCS:2 = 153.12
   std::string long_days = newest + "pass make O/T line | N\n";
   for (const char* day : {"1", "2", "3", "4"})
     long_days += std::string("go DT:") + day + "\nenter 060" + day + "2026\ngo UN:" + day + "\nenter 24\n";
-  ASSERT_EQ(company.play(long_days + kept), "");
+  ASSERT_EQ(company.play(long_days + "click Jobs\nexpect JAM:1 = 500.00\n" + kept), "");
   EXPECT_EQ(accounts(), (figures{{"1255", 3'675'00}, {"6010", -2'450'00}, {"6040", -1'225'00}}))
       << "for 96 hours she gets no more than her salary";
   EXPECT_EQ(company.play(new_ticket + "enter MARCO\nenter\nenter\nenter | | | | 8\n" + kept +
