@@ -9,6 +9,7 @@
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
+#include "tables/ko.h"
 #include "tables/nv.h"
 #include "till.h"
 
@@ -67,6 +68,19 @@ void shipped_typed(nv_block& m, int line) {
   refuses_serial(m, line);
 }
 
+// A part of what was ordered costs what the order says, although the list asks more for less.
+bool is_part_of_order(const nv_block& m, int line, amount before) {
+  const record_ptr order = get::read(T_ORDER, m.own.order.link());
+  const mlDMA item = m.at.item.link(line);
+  if (!order || !item || ordered_quantity(m, line) >= before) return false;
+  const column prices(order.get(), ko::text::unit_price);
+  for (int n = prices.lines(); n > 0; --n)
+    if (occ_value(order.get(), ko::value::item, n) == item &&
+        price_on_screen(m, in_document_currency(m, prices.number(n))) == m.at.price.number(line))
+      return true;
+  return false;
+}
+
 void ordered_typed(nv_block& m, int line) {
   const sale_fields& at = m.at;
   tidy_quantity(at.ordered, line);
@@ -75,7 +89,9 @@ void ordered_typed(nv_block& m, int line) {
   if (get::global.company_flags & company_bit::line_entry) split_line(m, line, typed_before);
   const bool was_shipped = at.ordered.text(line) == at.shipped.text(line);
   at.shipped.put(at.ordered.text(line), line);
+  const amount agreed = is_part_of_order(m, line, before) ? at.price.number(line) : 0;
   follow_quantity(m, line, before);
+  if (agreed) put_money(m, at.price, agreed, line);
   if (was_shipped && now == before)
     calculate_line(m, line);
   else
@@ -232,7 +248,9 @@ static std::map<mlDMA, amount> change_of_certificates(const nv_block& m, deed d)
       change[lot] += scaled_product(price, sold, quantity_one);
   };
   const record_buffer* stored = m.working_record;
-  const bool counted = !(fixed_int(stored, nv::fixed::flags) & nv::flags::as_ordered);
+  const std::int64_t flags = fixed_int(stored, nv::fixed::flags);
+  const bool counted =
+      !(flags & nv::flags::as_ordered) && (d == deed::unvoid || !(flags & nv::flags::voided));
   const column prices(stored, nv::text::unit_price), shipped(stored, nv::text::shipped);
   for (int n = counted ? occ_count_values(stored, nv::value::lot) : 0; n > 0; --n)
     count(occ_value(stored, nv::value::item, n), occ_value(stored, nv::value::lot, n), prices.number(n),

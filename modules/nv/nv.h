@@ -65,7 +65,8 @@ struct nv_block : sale_block, till_state {
   bool paid_typed;          // it is all that was paid
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
   bool order_repeats;       // the order's quantities aren't counted as ordered
-  std::size_t brought;      // the lines as the order has brought them, in short
+  mlDMA brought_by;         // the order that the lines come from, even when it is no longer named
+  std::size_t brought;      // the lines as it has brought them, in short
 };
 
 // labels.cpp: the calling task's block, made at the first call; its fields found on the current screen.

@@ -222,23 +222,25 @@ void copy_lines(nv_block& m, const record_buffer* order) {
   mark_all_typed(m);
 }
 
-// Whatever quantities the clerk has typed there since, or lines he has taken away.
+// Whatever quantities the clerk has typed there since, or lines he has taken away. Those that he has added
+// lack the mark of an agreed price code.
 bool has_only_lines_of(const nv_block& m, const record_buffer* order) {
   const column texts(order, ko::text::description);
   for (int line = last_line(m); line > 0; --line) {
+    if (is_blank(m, line)) continue;
     const mlDMA item = m.at.item.link(line);
-    if (item ? !occ_locate_value(order, ko::value::item, item)
-             : !is_blank(m, line) && !std::ranges::count(texts.texts, m.at.description.text(line)))
+    if (!m.at.price_code.link(line) || (item ? !occ_locate_value(order, ko::value::item, item)
+                                             : !std::ranges::count(texts.texts, m.at.description.text(line))))
       return false;
   }
   return true;
 }
 
 // A wrong order was named first. What it has brought goes again, unless the clerk has made it his own.
-void drop_former_order(nv_block& m, mlDMA address) {
+void drop_former_order(nv_block& m) {
   const sale_fields& at = m.at;
-  const record_ptr order = get::read(T_ORDER, m.doc_address ? 0 : address);
-  if (!order || !m.brought) return;
+  const record_ptr order = get::read(T_ORDER, m.doc_address ? 0 : m.brought_by);
+  if (!order) return;
   if (goods_on_lines(m) != m.brought && !has_only_lines_of(m, order.get())) return;
   for (int line = last_line(m); line > 0; --line) remove_line(m, line);
   for (const auto& [to, from] : {std::pair{at.customers_order, ko::text::customers_order},
@@ -264,7 +266,7 @@ void adopt_lines(nv_block& m, mlDMA its_customer) {
 
 // Another customer's quotation may serve as a pattern for the lines, but isn't linked. Where it would have
 // gone and how he pays are his own.
-void take_order(nv_block& m, mlDMA address, mlDMA former) {
+void take_order(nv_block& m, mlDMA address) {
   const record_ptr held = get::read(T_ORDER, address);
   const record_buffer* order = held.get();
   if (!order) return;
@@ -277,14 +279,14 @@ void take_order(nv_block& m, mlDMA address, mlDMA former) {
     return;
   }
   warn_of_state(m, order);
-  if (!former) m.brought = 0;
-  if (former != address) drop_former_order(m, former);
+  if (m.brought_by != address) drop_former_order(m);
   if (!last_line(m) && !current_pws()->has(flag::driven))
-    take_currency(m, text_in(get::read(T_ORDER, former).get(), ko::text::currency),
+    take_currency(m, text_in(get::read(T_ORDER, m.brought_by).get(), ko::text::currency),
                   text_in(order, ko::text::currency));
   if (is_his) copy_head(m, order);
   if (!last_line(m)) {
     copy_lines(m, order);
+    m.brought_by = is_his ? address : 0;
     if (!is_his) adopt_lines(m, its_customer);
   }
   calculate_totals(m, totals::tax_from_rate);
@@ -337,10 +339,9 @@ static void order_left(nv_block& m) {
     take_star_back();
     return;
   }
-  const mlDMA former = number.link();
   number.put_link(0);
   m.order_repeats = false;
-  take_order(m, order, former);
+  take_order(m, order);
 }
 
 int order_field() {

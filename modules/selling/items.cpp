@@ -72,8 +72,10 @@ found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int 
 
 int take_item(sale_block& m, const found_item& found, int line) {
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
-  if (const mlDMA former = m.at.item.link(line); former && former != found.address)
+  if (const mlDMA former = m.at.item.link(line); former && former != found.address) {
     clear_money(m, m.at.price, line);
+    mark_typed(m.at.price_code, line, false);
+  }
   put_item(m, found.address, found.of, line);
   const int last = price_item(m, found.item, line);
   tell_special_price(m, line);

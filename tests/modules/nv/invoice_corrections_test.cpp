@@ -98,9 +98,10 @@ TEST_F(corrections, the_right_customer_pays_his_own_prices) {
                        lines + back),
             "");
   EXPECT_EQ(
-      on_invoice("enter LAKESIDE\ngo QO:1\nenter 10 | MULCH\npress Alt+F10\n" + told("Copy", "Y") +
-                 "go QO:2\nenter 1 | RAKE\ngo NM\nenter GREEN\nexpect UP:1 = 5.00\n"  // as the original says
-                 "expect UP:2 = 17.50\n"),
+      on_invoice("enter LAKESIDE\ngo QO:1\nenter 10 | MULCH | 1 | FEED\npress Alt+F10\n" + told("Copy", "Y") +
+                 "go IN:2\nenter RAKE\ngo QO:3\nenter 1 | RAKE\ngo NM\nenter GREEN\n"
+                 "expect UP:2 = 17.50\nexpect UP:3 = 17.50\n"
+                 "expect UP:1 = 5.00\n"),  // as the original says
       "");
   const std::string as_usual =
       "enter LAKESIDE\ngo QO:1\nenter 10 | MULCH | 1 | RAKE\ngo UP:1\nenter 5.00\ngo TX:2\nenter N\n"
@@ -177,15 +178,27 @@ TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
     go QO:1
     enter 3                       # as many as are there
     go KO
+    enter 2010
+    message Order not found
+    answer
+    go KO
     enter 2001
     expect IN:1 = RAKE
     expect QO:1 = 10
     go QO:3
-    enter 1 | MULCH               # these are the clerk's own now
+    enter 1 | RAKE                # these are the clerk's own now
     go KO
     enter 2002
+    expect at BQ
     expect IN:1 = RAKE
-    expect IN:3 = MULCH)"),
+    expect IN:3 = RAKE)"),
+            "");
+}
+
+// Fifty bags cost 4.50 each, twenty would cost 5.00.
+TEST_F(corrections, a_part_of_an_order_costs_what_was_agreed) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 50 | MULCH\n" + filed +
+                         "press F9\nopen NV\ngo KO\nenter 2001\ngo QO:1\nenter 20\nexpect AM:1 = 90.00\n"),
             "");
 }
 

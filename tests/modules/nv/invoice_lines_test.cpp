@@ -220,6 +220,15 @@ TEST_F(invoice_entry, a_gift_certificate_is_sold_and_gives_no_more_than_it_has) 
     go UP:1
     enter 19
     press F10
+    expect NM empty
+    enter BAKER | | 1 | GIFT.G1 | 5
+    press F10 F2 F8
+    message Void or delete
+    answer V
+    expect NM empty
+    press F2 F8
+    message delete
+    answer D                      # it has given that back already
     expect NM empty)"),
             "");
   EXPECT_EQ(fixed_int(get::read(T_AUX, find(T_AUX, "G1")).get(), inventoryaux::fixed::quantity), 0);
