@@ -150,6 +150,7 @@ bool choose_port(report_area& area, int port) {
 // The whole set-up ------------------------------------------------------------------------------------------
 
 void forget_destination(report_area& area) {
+  release_name(area);
   area.to_screen = area.to_file = area.to_table = area.to_spreadsheet = area.to_csv = false;
   area.to_word = area.to_email = area.to_pdf = area.pdf_named = false;
   area.printer_no = area.state.spreadsheet_pass = 0;

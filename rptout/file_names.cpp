@@ -67,16 +67,6 @@ std::string why_not_writable(const char* file, const std::string& advice = "") {
   return replaceable && beside != no_file ? "" : "File path or directory error.\r" + advice;
 }
 
-// A file of an earlier report is written anew, unless somebody still looks at it.
-std::string first_free(const char* setting, const char* stem, const char* extension) {
-  constexpr int most_tries = 1001;
-  const std::string start = folder_of(setting) + stem;
-  for (int n = 1; n <= most_tries; ++n)
-    if (const std::string name = numbered(start, n, extension); why_not_writable(name.c_str()).empty())
-      return name;
-  return numbered(start, 1, extension);
-}
-
 std::size_t extension_at(const std::string& name) {
   const std::size_t at = name.find_last_of("./\\");
   return at != std::string::npos && name[at] == '.' ? at : name.size();
@@ -91,6 +81,38 @@ std::string in_working_folder(const std::string& name) {
   if (name.find_first_of(":/\\") != std::string::npos || is_device(name.c_str())) return name;
   const std::string folder = std::string(global.base_folder) + global.base_subfolder;
   return (folder.empty() ? documents_folder() : folder) + name;
+}
+
+// While a report is made, its name is taken for all stations that write into the folder. That tells an empty,
+// locked file: for a PDF under its own name until the report replaces it, else under a hidden one.
+struct taken_name {
+  std::string name;
+  disk_file file;
+};
+std::mutex taken_lock;
+std::map<const report_area*, taken_name> taken_names;
+
+void keep_taken(const report_area& area, taken_name&& taken) {
+  const std::lock_guard hold(taken_lock);
+  taken_names[&area] = std::move(taken);
+}
+
+std::string hidden(std::string name) { return name.insert(name.find_last_of("/\\") + 1, ".") + ".taken"; }
+
+// A file of an earlier report is written anew, unless somebody still looks at it.
+std::string first_free(const report_area& area, const char* setting, const char* stem,
+                       const char* extension) {
+  constexpr int most_tries = 1001;
+  const std::string start = folder_of(setting) + stem;
+  for (int n = 1; n <= most_tries; ++n) {
+    const std::string name = numbered(start, n, extension), mark = hidden(name);
+    if (!why_not_writable(name.c_str()).empty()) continue;
+    const disk_file file = disk_open(mark.c_str(), file_mode::create | file_mode::exclusive);
+    if (file == no_file && errno == EWOULDBLOCK) continue;
+    keep_taken(area, {mark, file});
+    return name;
+  }
+  return numbered(start, 1, extension);
 }
 
 // The text file of the report before, else the company's usual one.
@@ -136,15 +158,6 @@ bool ask_for_file(report_area& area) {
   return true;
 }
 
-// While a report is printed into a PDF, its name is taken for all stations that write into the folder: an
-// empty file stands there, locked, until the report replaces it.
-struct taken_name {
-  std::string name;
-  disk_file file;
-};
-std::mutex pdf_lock;
-std::map<const report_area*, taken_name> pdfs_being_made;
-
 // A PDF that is older than a few minutes has been looked at or sent: its name serves again.
 bool is_still_needed(const std::string& pdf) {
   constexpr int kept_seconds = 6 * 60;
@@ -158,11 +171,14 @@ bool is_still_needed(const std::string& pdf) {
 bool choose_output_file(report_area& area, const std::string& named) {
   area.to_csv = area.to_spreadsheet && has_extension(named, ".csv");
   take_name(area, !named.empty()        ? in_working_folder(named)
-                  : area.to_spreadsheet ? first_free("EXCEL FOLDER", "varnex_excel_", ".xlsx")
-                  : area.to_word        ? first_free("WORD FOLDER", "varnex_word_", ".htm")
+                  : area.to_spreadsheet ? first_free(area, "EXCEL FOLDER", "varnex_excel_", ".xlsx")
+                  : area.to_word        ? first_free(area, "WORD FOLDER", "varnex_word_", ".htm")
                                         : proposed_text_file(area));
   for (bool asks = named.empty();; asks = true) {
-    if (asks && !ask_for_file(area)) return false;
+    if (asks && !ask_for_file(area)) {
+      release_name(area);
+      return false;
+    }
     const std::string why = why_not_writable(area.out_file, "Click [OK] to type correct path.");
     if (why.empty()) return true;
     show_alert(alert::warning, why.c_str());
@@ -173,7 +189,7 @@ bool choose_output_file(report_area& area, const std::string& named) {
 void name_pdf(report_area& area) {
   constexpr int most_numbers = 99999;
   const std::string start = folder_of("PDF FOLDER") + "varnex_pdf_";
-  release_pdf_name(area);
+  release_name(area);
   taken_name taken{"", no_file};
   for (int n = 1; n <= most_numbers && taken.file == no_file; ++n) {
     taken.name = numbered(start, n, ".pdf");
@@ -185,8 +201,7 @@ void name_pdf(report_area& area) {
     if (!disk_exists(name) || is_still_needed(name)) disk_close(std::exchange(taken.file, no_file));
   }
   text_copy_max(area.pdf_file, taken.name.c_str(), longest_name);
-  const std::lock_guard hold(pdf_lock);
-  pdfs_being_made[&area] = std::move(taken);
+  keep_taken(area, std::move(taken));
 }
 
 bool choose_pdf_file(report_area& area, const std::string& named) {
@@ -195,7 +210,7 @@ bool choose_pdf_file(report_area& area, const std::string& named) {
     text_copy_max(area.pdf_file, in_working_folder(named).c_str(), longest_name);
   else {
     name_pdf(area);
-    release_pdf_name(area);
+    release_name(area);
   }
   const std::string why =
       why_not_writable(area.pdf_file, std::string("The PDF can't be written to ") + area.pdf_file);
@@ -203,9 +218,9 @@ bool choose_pdf_file(report_area& area, const std::string& named) {
   return why.empty();
 }
 
-void release_pdf_name(const report_area& area) {
-  const std::lock_guard hold(pdf_lock);
-  const auto taken = pdfs_being_made.extract(&area);
+void release_name(const report_area& area) {
+  const std::lock_guard hold(taken_lock);
+  const auto taken = taken_names.extract(&area);
   if (!taken) return;
   const auto& [name, file] = taken.mapped();
   const disk_file there = disk_open(name.c_str(), file_mode::read_only);

@@ -51,8 +51,8 @@ void rpt_setup_metrics(report_area&);  // of the device that is set up
 void back_to_default_printer(report_area&);
 
 // Files (file_names.cpp)
-void name_pdf(report_area&);                // the next free one
-void release_pdf_name(const report_area&);  // others may have it, unless the file stands by now
+void name_pdf(report_area&);            // the next free one
+void release_name(const report_area&);  // others may have it, unless the file stands by now
 bool choose_output_file(report_area&, const std::string& named);  // by dest_letter; false: cancelled
 bool choose_pdf_file(report_area&, const std::string& named);     // false after a message
 

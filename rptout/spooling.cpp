@@ -329,7 +329,7 @@ void forget_report() {
     job->released = true;
     wake(&job->released);
   }
-  release_pdf_name(*area);
+  release_name(*area);
   delete std::exchange(area->run, nullptr);
   area->report_started = area->page_ready = false;
 }

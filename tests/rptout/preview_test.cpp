@@ -181,6 +181,29 @@ TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
   EXPECT_EQ(field("@L"), "Page 3");
 }
 
+// As long as neither is written: later the first one's name serves again.
+TEST_F(previews, spreadsheets_that_are_made_at_once_get_names_of_their_own) {
+  show(3);
+  press("F10");
+  PWS* const asked = front("PRINTTOEXCEL");
+  EXPECT_EQ(field("NAME"), folder.file("varnex_excel_00001.xlsx"));
+  PWS* const other = launch(3);
+  press("F2");
+  front("PREVIEW");
+  press("F10");
+  await([=] { return front_task() != asked && !std::strcmp(front()->screen_name, "PRINTTOEXCEL"); });
+  EXPECT_EQ(field("NAME"), folder.file("varnex_excel_00002.xlsx"));
+  press("Alt+C");
+  front("PREVIEW");
+  press("F9");
+  await([=] { return front_task() == other; });
+  press("F9");
+  front("PRINTTOEXCEL");
+  press("Alt+C");
+  front("PREVIEW");
+  await([this] { return files_in(folder.path).empty(); });
+}
+
 TEST_F(previews, a_file_gets_its_ending_and_the_user_hears_when_it_is_there) {
   text_copy_max(get_global_record()->base_folder, folder.file("").c_str(), 99);
   std::ofstream(folder.file("copy.TXT")) << "earlier";
