@@ -251,6 +251,6 @@ outcome take_fax_job(const std::string& bytes) {
   const std::string program = get::upper(text(0)), number = text(1);
   if (program != "PRT173" && program != "PRT185") return outcome::refused;
   text_copy_max(current_pws()->print_job_text, text(2).c_str(), sizeof current_pws()->print_job_text - 1);
-  run_print_program(program.c_str(), {{"FROM", number}, {"TO", number}}, "");
-  return outcome::done;
+  const bool printed = run_print_program(program.c_str(), {{"FROM", number}, {"TO", number}}, "");
+  return printed ? outcome::done : outcome::waits;
 }

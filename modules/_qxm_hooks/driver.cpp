@@ -233,5 +233,7 @@ bool run_print_program(const char* program, const std::vector<launch_field>& fie
   const bool printed = form->has(flag::print_done);
   close_form(form);
   for (const std::string& text : told.texts) show_alert(alert::plain, text.c_str());
+  if (!printed && told.texts.empty())
+    show_alert(alert::plain, (std::string("The print screen ") + program + " doesn't answer.").c_str());
   return printed;
 }

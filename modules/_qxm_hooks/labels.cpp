@@ -172,6 +172,6 @@ outcome take_label_job(const exchange_record& r) {
   for (const job_field& f : job_fields)
     for (int line = 1; line <= (f.lines ? std::min(r.count(f.sent), most_lines) : 1); ++line)
       fields.push_back({f.label, r.text(f.sent, line), line});
-  run_print_program("prt202", fields, destination_of_format(r.text(job_fields[0].sent)));
-  return outcome::done;
+  const bool printed = run_print_program("prt202", fields, destination_of_format(r.text(job_fields[0].sent)));
+  return printed ? outcome::done : outcome::waits;
 }

@@ -3,6 +3,7 @@
 #include "get/common.h"
 #include "modules/document/records.h"
 #include "rightskit/rightskit.h"
+#include "scriptcomp/scriptcomp.h"
 #include "tables/bq.h"
 #include "tables/cd.h"
 #include "tables/tj.h"
@@ -532,6 +533,12 @@ TEST_F(marketer_screens, a_fax_station_prints_the_orders_that_others_name) {
   const std::string text = text_of_pdf(papers / files_in(papers)[0]);
   EXPECT_TRUE(text.find("3001") != text.npos && text.find("RUSCUS") != text.npos) << text;
   EXPECT_EQ(files_in(updates), (std::vector<std::string>{"3001.KEL", "taken"}));
+
+  ASSERT_TRUE(store_program(company.open(), "prt173", "", "\nendwhile"));  // can't run: the job isn't lost
+  company.close();
+  std::ofstream(updates / "F2.KEL") << job;
+  ASSERT_EQ(company.play("message endwhile without while\nanswer\nwait 500"), "");
+  EXPECT_TRUE(std::filesystem::exists(updates / "taken/F2.KEL"));
 }
 
 // Whether its invoice has closed it or not.
