@@ -41,7 +41,7 @@ bool move(preview& p, int code) {
     case key::home:
     case key::ctrl_home: p.down.go_to(0); break;
     case key::end:
-    case key::ctrl_end: p.down.go_to(p.down.range()); break;
+    case key::ctrl_end: go_to_end(p); break;
     case key::up: by(p.down, -p.line_height()); break;
     case key::down: by(p.down, p.line_height()); break;
     case key::left: by(p.across, -tenth); break;

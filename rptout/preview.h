@@ -100,6 +100,7 @@ int zoom_shown(const preview&);
 int tool_at(const preview&, int x, int y);  // its key, 0 none
 
 // What takes its time (preview_commands.cpp)
+void go_to_end(preview&);
 void ask_and_find(preview&);
 void find_again(preview&, bool backwards);
 void send_pages(preview&, const std::string& destination);

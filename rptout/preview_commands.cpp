@@ -53,6 +53,16 @@ static std::int64_t top_of(const preview& p, const found_text& found) {
   return p.down.at + first + std::int64_t{p.stride} * found.page + found.part.line * p.line_height();
 }
 
+// The last page from its beginning, or its last lines: totals stand there, and below them may be much white.
+void go_to_end(preview& p) {
+  const int last = p.page_count() - 1;
+  report_page page;
+  if (!p.link->pages->read(last, page)) return;
+  while (!page.lines.empty() && page.lines.back().empty()) page.lines.pop_back();
+  const std::int64_t below = top_of(p, {last, {.line = static_cast<int>(page.lines.size()) + 1}});
+  p.down.go_to(std::max(std::int64_t{p.stride} * last, below - p.desk.depth));
+}
+
 static bool in_sight(const preview& p, const found_text& found) {
   const std::int64_t y = top_of(p, found) - p.down.at;
   return found.page >= 0 && y >= 0 && y + p.line_height() <= p.desk.depth;

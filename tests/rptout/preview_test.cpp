@@ -106,6 +106,15 @@ TEST_F(previews, a_text_is_found_forwards_and_backwards_in_any_case) {
   }
 }
 
+TEST_F(previews, the_end_of_a_report_is_its_last_text_and_not_the_white_below) {
+  show(55);
+  press("End");
+  EXPECT_EQ(field("@L"), "Page 2");
+  press("F6");
+  enter("Customer 55");  // searched from the top of the window on
+  EXPECT_EQ(field("@L"), "Match found!");
+}
+
 TEST_F(previews, the_pages_named_go_to_a_pdf_and_to_a_text_file) {
   show(54 * 10);
   press("F11");
