@@ -1,6 +1,4 @@
 // The document "paycheck", its labels, and what screens and other modules call.
-#include <utility>
-
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "exports.h"
@@ -124,7 +122,9 @@ void blanked(document_block& base) {
   b.gone = gone_line::none;
   b.employee = b.filled_for = 0;
   *b.fault = 0;
-  b.at.period_end.put_day(b.paid_up_to ? std::exchange(b.paid_up_to, std::uint16_t{}) : b.today_day);
+  const bool goes_on = b.paid_today == b.today_day;
+  b.at.check_date.put_day(goes_on ? b.paid_on : b.today_day);
+  b.at.period_end.put_day(goes_on ? b.paid_up_to : b.today_day);
   b.at.is_final.put("N");
   // The number on offer is still that of a direct deposit, if the check before was one.
   b.number_refresh_time = 0;

@@ -13,7 +13,8 @@ struct py_block : pay_block {
   std::size_t ticket_look;          // and what his time ticket looked like then
   bool was_asked, follows;          // a change of a stored check asks once whether its amounts follow
   bool terminates, reopens_ticket, told_left_out;  // answers
-  std::uint16_t paid_up_to;  // the end of the period that was filed last; the next check is for the same one
+  std::uint16_t paid_on, paid_up_to;  // dates of the new check that was filed last: the next has them, too
+  std::uint16_t paid_today;           // but not on another day than this
 };
 inline py_block& py_of(document_block& b) { return static_cast<py_block&>(b); }
 inline const py_block& py_of(const document_block& b) { return static_cast<const py_block&>(b); }

@@ -182,7 +182,9 @@ bool prepare_paycheck(document_block& base, deed what) {
     const paycheck check = check_on_screen(b);
     if (!b.doc_address) {
       ask_about_new_check(b, check);
+      b.paid_on = check.check_day;
       b.paid_up_to = check.period_end;
+      b.paid_today = b.today_day;
     }
     tell_left_out(b, check);
     constexpr int year = 4;                                          // behind month and day

@@ -182,6 +182,17 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::fc3), 2940);
 }
 
+// On Monday the checks of Friday are written. A look at one of them, or a wrong name, doesn't change that.
+TEST_F(payday, goes_on_with_the_dates_of_the_check_before) {
+  const std::string same = "expect @ = Add:\nexpect DT = 06122026\nexpect ED = 06072026\n";
+  EXPECT_EQ(
+      company.play(june +
+                   "open PY\nenter MARCO\ngo DT\nenter 06122026\ngo ED\nenter 06072026\n"
+                   "press F10\n" +
+                   same + "press F2\nexpect @ = Select:\npress F6\n" + same + "enter ELI\npress F6\n" + same),
+      "");
+}
+
 // Marco was paid 8 hours too many. Tax tables give nothing back by themselves.
 TEST_F(payday, who_takes_wages_back_is_told_to_give_their_taxes_back) {
   EXPECT_EQ(checked(company.play(june + R"(pass already paid
