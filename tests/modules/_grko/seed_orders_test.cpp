@@ -96,6 +96,19 @@ TEST_F(seed_desk, gives_back_what_an_order_took_by_another_unit) {
             "");
 }
 
+// 20 bags of soybeans that somebody had ordered from the contract are no bromegrass.
+TEST_F(seed_desk, gives_nothing_back_to_a_line_that_came_later) {
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+                   "go OQ:1\nenter 100 | CRN4210.4210-F | 50 | SOY24.24-01\npress F10\nexpect NA empty\n"
+                   "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\ngo OQ:2\nenter 20\npress F10\n"
+                   "expect NA empty\ngo ON\nenter 26001\nclick Order\ngo OQ:2\npress Ctrl+Delete\ngo OQ:2\n"
+                   "enter 1000 | BRM40.B7\npress F10\nexpect NA empty\ngo ON\nenter 26002\npress F8\n"
+                   "message or delete\nanswer V\nexpect @ = Add:\ngo ON\nenter 26001\nexpect QO:1 = 100\n"
+                   "expect QO:2 = 1000"),
+      "");
+}
+
 // 40 bags for 268.00, less 5 % and 2 % of the rest. By pure live seed, 95.81 %, both are shares of that price.
 TEST_F(seed_desk, takes_discounts_off_whatever_is_changed_about_a_line) {
   EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 40 | CRN4210.4210-F\n"
