@@ -5,6 +5,7 @@
 
 #include "life.h"
 #include "lines.h"
+#include "modules/selling/orders.h"
 #include "screen/prompt_table.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
@@ -68,11 +69,12 @@ void shipped_typed(nv_block& m, int line) {
   refuses_serial(m, line);
 }
 
-// A part of what was ordered costs what the order says, although the list asks more for less.
+// A part of what was ordered costs what the order says, although the list asks more for less. A quotation
+// offers its price for all of it.
 bool is_part_of_order(const nv_block& m, int line, amount before) {
   const record_ptr order = get::read(T_ORDER, m.own.order.link());
   const mlDMA item = m.at.item.link(line);
-  if (!order || !item || ordered_quantity(m, line) >= before) return false;
+  if (!order || is_quotation(order.get()) || !item || ordered_quantity(m, line) >= before) return false;
   const column prices(order.get(), ko::text::unit_price);
   for (int n = prices.lines(); n > 0; --n)
     if (occ_value(order.get(), ko::value::item, n) == item &&
@@ -91,7 +93,10 @@ void ordered_typed(nv_block& m, int line) {
   at.shipped.put(at.ordered.text(line), line);
   const amount agreed = is_part_of_order(m, line, before) ? at.price.number(line) : 0;
   follow_quantity(m, line, before);
-  if (agreed) put_money(m, at.price, agreed, line);
+  if (agreed) {
+    put_money(m, at.price, agreed, line);
+    mark_typed(at.price, line);
+  }
   if (was_shipped && now == before)
     calculate_line(m, line);
   else

@@ -17,8 +17,11 @@ void follow_quantity(sale_block& m, int line, amount before) {
   const sale_fields& at = m.at;
   const amount now = ordered_quantity(m, line);
   if (at.item.link(line) && now != before) {
-    if (at.price.number(line) && at.price.number(line) == list_price(m, line, before))
-      put_money(m, at.price, list_price(m, line, now), line);
+    const amount price = at.price.number(line), listed = list_price(m, line, now);
+    if (price && price != listed && price == list_price(m, line, before)) {
+      put_money(m, at.price, listed, line);
+      mark_typed(at.price, line, false);  // nobody has typed or copied this one
+    }
     test_stock(m, line);
     follow_with_cost(m, line);
   }
