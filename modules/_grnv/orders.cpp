@@ -130,9 +130,16 @@ int place_for(const invoice_block& m, int line) {
   return line + 1;
 }
 
-// One line of the order, or with 0 all that can be shipped, of the line's variety if it names one. False:
-// nothing more shall be taken.
-bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int& line) {
+bool ships_any(const record_buffer* order, mlDMA variety) {
+  int line = lines_in(order);
+  while (line && !is_shipped(order, line, variety)) --line;
+  return line;
+}
+
+// One line of the order, or with 0 all that can be shipped, of the line's variety if it names one. That of a
+// line that is there by mistake, from a wrong order, needn't be on this one. False: nothing more shall be
+// taken.
+bool take_order(invoice_block& m, const offered_line& wanted, mlDMA& variety, bool by_mistake, int& line) {
   const record_ptr order = read_of(m.database, T_SEED_ORDER, wanted.order);
   if (!order) return true;
   if (has_code(order.get(), "0")) {
@@ -146,6 +153,12 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int
   if (!takes_customer(m, order.get())) return false;
   take_currency(m, order.get());
   note_order(m, order.get());
+  if (by_mistake && variety && !ships_any(order.get(), variety) && ships_any(order.get(), 0)) {
+    drop_discounts(m, line);
+    remove_line(m, line);
+    insert_line(m, line);
+    variety = 0;
+  }
   const int last = wanted.line ? wanted.line : lines_in(order.get());
   std::vector<int> taken;
   bool goes_on = true;
@@ -185,14 +198,15 @@ int order_field() {
   if (!m.screen || current_pws()->reqevent == field_event::delete_line) return 0;
   const std::string typed = typed_with_star();
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
+  const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
   m.at.source.put_link(0, line);
   m.at.source_line.put("", line);
   if (typed.empty()) return 0;
-  const mlDMA variety = m.at.item.link(line);
+  mlDMA variety = m.at.item.link(line);
   const std::vector<offered_line> chosen = orders_typed(m, typed, line);
   if (!m.at.source.link(line)) m.at.source.put("", line);
   for (const offered_line& one : chosen)
-    if (!take_order(m, one, variety, line)) break;
+    if (!take_order(m, one, variety, by_mistake, line)) break;
   add_up_invoice(m);
   redisplay();
   current_pws()->lower(flag::changed);

@@ -526,6 +526,17 @@ TEST_F(seed_counter, leaves_an_order_for_pure_live_seed_the_rest_of_that) {
       "");
 }
 
+// 7 pounds were typed already when the right order was named.
+TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
+  EXPECT_EQ(
+      play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | ALF301.A26\npress F10\nexpect NA empty\n"
+           "enter RUSK\ngo OQ:1\nenter 30 | CRN4210.4210-F | 20 | SOY24.24-01\npress F10\nexpect NA empty\n"
+           "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo QS:1\nenter 7\n"
+           "go KO:1\nenter 26002\nexpect IN:1 = CRN4210.4210-F\nexpect QS:1 = 30\nexpect QS:2 = 20\n"
+           "expect KO:2 = 26002\nexpect IN:3 empty\nclick Costs\nexpect HI:1 = 1200\n"),
+      "");
+}
+
 // 10 bags of corn were ordered and 12 shipped, but 3 of 10 of soybeans at 55.50. Then he wants 15 of corn.
 TEST_F(seed_counter, credits_nothing_when_more_was_shipped_than_ordered) {
   const std::string order = "open KO\ngo ON\nenter 26001\nexpect @ = Select:\n";
