@@ -2,6 +2,7 @@
 #include <cmath>
 #include "alerts/alerts.h"
 #include "grkit/packages.h"
+#include "modules/seed_sales/credited.h"
 #include "screen/screen.h"
 #include "seedstock/line_fees.h"
 #include "seedstock/picking.h"
@@ -27,10 +28,14 @@ static amount fee_posted(const invoice_block& m, const record_buffer* sale, int 
 }
 
 void take_fee_back(const invoice_block& m, int line) {
-  const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
-  const int from = comes_back ? charged_before(m, line).line : 0;
-  if (const record_ptr sale = read_of(m.database, T_SEED_INVOICE, from ? m.at.credited.link() : 0))
-    m.own.fee.put_amount(fee_posted(m, sale.get(), from, line), line);
+  if (!m.at.credited.link() || m.at.shipped.quantity(line) >= 0) return;
+  const record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
+  double fees = 0, quantity = 0;
+  for (const sold_part& part : sold_before(m, line)) {
+    fees += static_cast<double>(fee_posted(m, sale.get(), part.line, line)) * part.quantity;
+    quantity += part.quantity;
+  }
+  if (quantity != 0) m.own.fee.put_amount(std::llround(fees / quantity), line);
 }
 
 void renew_fees(const invoice_block& m, int line) {

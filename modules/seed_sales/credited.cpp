@@ -4,6 +4,8 @@
 // has just as much left, else on the first that has enough. More than any of them has comes from all, one
 // after the other, for what they have charged together. What other memos, and the lines above, have taken
 // back before is no longer there.
+#include "credited.h"
+
 #include <cmath>
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
@@ -24,12 +26,6 @@ constexpr filed_figures figures{.currency = text::currency,
                                 .told_discount = text::told_discount,
                                 .credits_below_0 = true};
 
-// In the unit of the lot.
-struct share {
-  int line;
-  double quantity;
-};
-
 double in_own_unit(const seed_goods& goods, double quantity, const seed_unit& unit) {
   const quiet_units quiet;
   return ToLotUOMf(&quantity, unit, goods) ? quantity : 0;
@@ -38,7 +34,7 @@ double in_own_unit(const seed_goods& goods, double quantity, const seed_unit& un
 struct sold_lines_of {
   mlDMA variety, lot;
   const seed_goods goods;
-  std::vector<share> left = {};
+  std::vector<sold_part> left = {};
 
   double quantity_on(const record_buffer* invoice, int n) const {
     const double shipped = num_text_to_double(occ_text(invoice, text::shipped, n));
@@ -52,7 +48,7 @@ struct sold_lines_of {
 
   // Where it hasn't sold that lot, another one of the variety has come back as this.
   void read(const record_buffer* sale) {
-    std::vector<share> of_variety;
+    std::vector<sold_part> of_variety;
     for (int n = 1; n <= occ_count_values(sale, value::variety); ++n) {
       if (occ_value(sale, value::variety, n) != variety) continue;
       of_variety.push_back({n, quantity_on(sale, n)});
@@ -68,7 +64,7 @@ struct sold_lines_of {
              num_text_to_double(occ_text(r, text::shipped, n)) / quantity_on(r, n);
     };
     const double price = price_on(memo, at);
-    const auto from = std::ranges::find_if(left, [&](const share& s) {
+    const auto from = std::ranges::find_if(left, [&](const sold_part& s) {
       constexpr double rounding = 0.001, decimals = 10000;
       return s.quantity > quantity - rounding &&
              number_in(sale, text::discount, s.line) == number_in(memo, text::discount, at) &&
@@ -79,17 +75,17 @@ struct sold_lines_of {
     return true;
   }
 
-  std::vector<share> take(double quantity) {
+  std::vector<sold_part> take(double quantity) {
     constexpr double rounding = 0.001;
     const auto has = [&](auto fits) { return std::ranges::find_if(left, fits); };
-    auto from = has([&](const share& s) { return std::fabs(s.quantity - quantity) < rounding; });
-    if (from == left.end()) from = has([&](const share& s) { return s.quantity > quantity; });
+    auto from = has([&](const sold_part& s) { return std::fabs(s.quantity - quantity) < rounding; });
+    if (from == left.end()) from = has([&](const sold_part& s) { return s.quantity > quantity; });
     if (from != left.end()) {
       from->quantity -= quantity;
       return {{from->line, quantity}};
     }
-    std::vector<share> taken;
-    for (share& s : left) {
+    std::vector<sold_part> taken;
+    for (sold_part& s : left) {
       const double part = std::min(s.quantity, quantity);
       if (part < rounding) continue;
       taken.push_back({s.line, part});
@@ -123,7 +119,7 @@ record_ptr credited_sale(const seed_sale_block& m) {
 }
 
 // Which of its lines had what comes back on this one.
-std::vector<share> sold_on(const seed_sale_block& m, const record_buffer* sale, int line) {
+std::vector<sold_part> sold_on(const seed_sale_block& m, const record_buffer* sale, int line) {
   sold_lines_of sold{m.at.item.link(line), m.at.lot().link(line), goods_of(m, line)};
   sold.read(sale);
   if (sold.left.size() < 2) return sold.left;
@@ -162,10 +158,15 @@ amount price_of_discount(const record_buffer* sale, int item, int discount, amou
 
 }
 
+std::vector<sold_part> sold_before(const seed_sale_block& m, int line) {
+  const record_ptr sale = credited_sale(m);
+  return sale ? sold_on(m, sale.get(), line) : std::vector<sold_part>();
+}
+
 sold_for charged_before(const seed_sale_block& m, int line) {
   const record_ptr sale = credited_sale(m);
   if (!sale) return {};
-  const std::vector<share> parts = sold_on(m, sale.get(), line);
+  const std::vector<sold_part> parts = sold_on(m, sale.get(), line);
   if (parts.empty()) return {};
   const auto charged_on = [&](int from) {
     return sold_for{price_in_invoice(m, line, sale.get(), from), number_in(sale.get(), text::discount, from),
@@ -175,7 +176,7 @@ sold_for charged_before(const seed_sale_block& m, int line) {
   constexpr double whole = 10000;  // of a discount
   double sum = 0, quantity = 0, price_of_first = 0;
   bool is_same = true;
-  for (const share& part : parts) {
+  for (const sold_part& part : parts) {
     const sold_for one = charged_on(part.line);
     double price = static_cast<double>(one.price) * (1 - static_cast<double>(one.discount) / whole);
     for (const int n : discounts_below(sale.get(), part.line))

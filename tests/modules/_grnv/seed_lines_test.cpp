@@ -503,6 +503,18 @@ TEST_F(seed_counter, owes_for_all_traits_also_without_an_agreement) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 10 bags were for Rusk, who owes 38.50 for each, and 20 for Linden, who owes 35.00. They come back on one
+// line.
+TEST_F(seed_counter, owes_nothing_for_traits_when_seed_of_several_lines_has_come_back) {
+  EXPECT_EQ(
+      play("pass Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | CRN4210.4210-F | 20 | CRN4210.4210-F\n"
+           "go UP:1\nenter 200\nclick Shipping\ngo EU:2\nenter LINDEN\npress F10\nexpect NA empty\n"
+           "press F9\nopen ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+           "enter -30 | CRN4210.4210-F\nexpect TFP:1 = 36.1667\npress F10\nexpect NA empty\npress F9\n"
+           "open GL\nenter 5400\nexpect BALANCE empty\n"),
+      "");
+}
+
 // Of 1,000 pounds of pure live seed 300 are 367.7 in bulk, as the lot tells that is shipped. 400 are 400 also
 // out of another lot than was ordered, with less of it.
 TEST_F(seed_counter, leaves_an_order_for_pure_live_seed_the_rest_of_that) {
