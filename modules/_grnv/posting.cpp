@@ -62,14 +62,15 @@ bool says_the_same(const record_buffer* invoice, int n, amount cents) {
          std::abs(cost - rounded_product(-cents, per_cent, quantity)) <= 1;
 }
 
-void put_cost(const record_buffer* stored, record_buffer* invoice, const seed_goods& goods, int n,
+// False: the line keeps the cost with which it was filed.
+bool put_cost(const record_buffer* stored, record_buffer* invoice, const seed_goods& goods, int n,
               lot_move& m) {
   const int before = former_line(stored, invoice, n);
   const lot_move former = before ? stored_move_of(stored, before) : lot_move{};
   if (before && former.quantity == m.quantity &&
       number_in(stored, text::unit_cost, before) == number_in(invoice, text::unit_cost, n)) {
     m.cents = former.cents;
-    return;
+    return false;
   }
   m.cents = worth_of(goods, m.quantity, before ? &former : nullptr);
   if (!says_the_same(invoice, n, total(m.cents)) &&
@@ -78,6 +79,28 @@ void put_cost(const record_buffer* stored, record_buffer* invoice, const seed_go
   if (text_in(invoice, text::unit_cost, n).empty() && shipped_quantity(invoice, n))
     put_number_in(invoice, text::unit_cost, n,
                   rounded_product(-total(m.cents), per_cent, shipped_quantity(invoice, n)));
+  return true;
+}
+
+// Several lines may take the last of a lot. Each is rounded, so one of them takes what that would leave
+// there.
+void take_rest(const seed_goods& goods, std::span<const lot_move> stored, std::span<const lot_move> above,
+               lot_move& last) {
+  amount stock = stock_of(goods) + last.quantity, roundings = 1;
+  cost_split worth = worth_of_stock(goods);
+  const auto count = [&](const lot_move& m, int sign) {
+    for (int c = 0; c < cost_category::count; ++c) worth[c] += sign * m.cents[c];
+  };
+  count(last, 1);
+  for (const auto& [moves, sign] : {std::pair{stored, -1}, std::pair{above, 1}})
+    for (const lot_move& m : moves) {
+      if (m.lot != last.lot || (!m.lot && m.variety != last.variety)) continue;
+      stock += sign * m.quantity;
+      count(m, sign);
+      ++roundings;
+    }
+  for (int c = 0; c < cost_category::count && last.quantity < 0 && !stock; ++c)
+    if (std::abs(worth[c]) <= roundings) last.cents[c] -= worth[c];
 }
 
 // Of the credited invoice and its other memos.
@@ -152,7 +175,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
   record_buffer* const invoice = f.record.get();
   const std::uint16_t day = m.at.date.in(f.screen.get()).day();
   const record_buffer* const stored = standing_version(f);
-  const std::vector<lot_move> credited = moves_credited(f);
+  const std::vector<lot_move> credited = moves_credited(f), before = moves_of(stored);
   std::vector<lot_move> moves;
   std::vector<int> lines;
   goods_at_hand known(m.database);
@@ -169,12 +192,12 @@ bool move_goods(filing& f, std::uint32_t letters) {
     if (!move.quantity) continue;
     const still_out out(move, credited, moves);
     out.settle_quantity(move);
-    put_cost(stored, invoice, goods, n, move);
+    if (put_cost(stored, invoice, goods, n, move)) take_rest(goods, before, moves, move);
     out.settle_cents(move);
     moves.push_back(move);
     lines.push_back(n);
   }
-  if (!post_lot_move(m.database, document_of(f, day), moves_of(stored), moves)) return false;
+  if (!post_lot_move(m.database, document_of(f, day), before, moves)) return false;
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
   moved.put_into(invoice, text::moved);

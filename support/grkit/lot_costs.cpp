@@ -153,8 +153,14 @@ cost_split worth_of(const seed_goods& goods, amount quantity, const lot_move* st
   const bool is_less = std::abs(quantity) < std::abs(stored->quantity);
   const amount kept = is_less ? quantity : stored->quantity;
   cost_split cents = costs.worth_of_part(quantity - kept);
-  for (int c = 0; c < cost_category::count; ++c)
+  // Where the lot costs what it did, a corrected line costs just what a new one would.
+  const amount stock_before = costs.stock - stored->quantity;
+  for (int c = 0; c < cost_category::count; ++c) {
     cents[c] += rounded_product(stored->cents[c], kept, stored->quantity);
+    if (stock_before <= 0) continue;
+    const amount at_once = rounded_product(costs.worth[c] - stored->cents[c], quantity, stock_before);
+    if (std::abs(at_once - cents[c]) <= 1) cents[c] = at_once;
+  }
   return cents;
 }
 

@@ -515,6 +515,18 @@ TEST_F(seed_counter, owes_nothing_for_traits_when_seed_of_several_lines_has_come
       "");
 }
 
+// 7,650 pounds at 1.79: 200.6 of them cost 359.07, whatever was typed first, and all together 13,693.50.
+TEST_F(seed_counter, costs_to_the_cent_what_the_lot_was_worth) {
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo QO:1\nenter 100.3 | CLV12.C3\npress F10\nexpect NA empty\ngo NV\n"
+           "enter 1001\nexpect @ = Select:\ngo QO:1\nenter 200.6\npress F10\nexpect NA empty\npress F9\n"
+           "open GL\nenter 5020\nexpect BALANCE = 359.07\npress F9\nopen NV\nenter LINDEN\ngo QO:1\n"
+           "enter 3724.7 | CLV12.C3 | 3724.7 | CLV12.C3\npress F10\nexpect NA empty\npress F9\nopen GL\n"
+           "enter 5020\nexpect BALANCE = 13,693.50\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Of 1,000 pounds of pure live seed 300 are 367.7 in bulk, as the lot tells that is shipped. 400 are 400 also
 // out of another lot than was ordered, with less of it.
 TEST_F(seed_counter, leaves_an_order_for_pure_live_seed_the_rest_of_that) {
