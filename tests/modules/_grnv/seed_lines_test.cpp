@@ -494,12 +494,14 @@ TEST_F(seed_counter, owes_for_a_trait_what_the_grower_has_agreed_on) {
 // Pine has agreed on nothing: then each trait costs what its first agreement says. Bags that replace lost
 // ones are his for nothing, but their traits are owed.
 TEST_F(seed_counter, owes_for_all_traits_also_without_an_agreement) {
-  EXPECT_EQ(play("open INVENTORY\nenter CRN4210\nclick Fees\ngo TRAIT:2\nenter DRY1 | PLAINS=4.00\n"
-                 "press F10\nexpect @ = Filed. Add:\npress F9\npass ORGANIC\nopen NV\nenter PINE\ngo QO:1\n"
-                 "enter 10 | CRN4210.4210-F\nexpect TFP:1 = 42.5000\ngo NA\nenter LINDEN\n"
-                 "expect TFP:1 = 39.0000\nclick Fees\ngo DS:1\nenter 100\nexpect GT = 0.00\npress F10\n"
-                 "expect NA empty\npress F9\nopen GL\nenter 5400\nexpect BALANCE = 390.00\n"),
-            "");
+  EXPECT_EQ(
+      play("open INVENTORY\nenter CRN4210\nclick Fees\ngo TRAIT:2\nenter DRY1 | PLAINS=4.00\n"
+           "press F10\nexpect @ = Filed. Add:\npress F9\npass ORGANIC\nopen NV\nenter PINE\ngo QO:1\n"
+           "enter 10 | CRN4210.4210-F\nexpect TFP:1 = 42.5000\ngo NA\nenter LINDEN\n"
+           "expect TFP:1 = 39.0000\nclick Fees\ngo DS:1\nenter 150\npress F10\nmessage more than 100 %\n"
+           "answer\nexpect at DS\nenter 100\nexpect GT = 0.00\npress F10\n"
+           "expect NA empty\npress F9\nopen GL\nenter 5400\nexpect BALANCE = 390.00\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
