@@ -16,8 +16,8 @@ sold_lines::sold_lines(const seed_sale_block& b, record_handle screen)
       shipped(screen, b.at.shipped),
       prices(screen, b.at.price),
       discounts(screen, b.at.discount),
-      exact_prices(screen, b.at.exact_price),
       told_discounts(screen, b.at.told_discount),
+      exact_prices(screen, b.at.exact_price),
       taxable(screen, b.at.taxable),
       units(screen, b.at.unit),
       packages(screen, b.at.package),
@@ -179,7 +179,9 @@ amount sold_lines::settle_mix(int head) {
   put_money(m, m.at.price, price, head);
   put_money_or_none(m, m.at.unit_cost, price_of_mix(cost, total), head);
   prices.put_number(head, price);
-  return worth_coming_back(m, head, sum);
+  const amount coming_back = worth_coming_back(m, head, sum);
+  told_discounts.put(head, m.at.told_discount.text(head));
+  return coming_back;
 }
 
 bool sold_lines::costs_its_parts(int head) {

@@ -39,8 +39,8 @@ struct sold_lines {
   const seed_sale_block& m;
   record_handle screen;
   bool takes_discounts = true;
-  column shipped, prices, discounts;
-  const column exact_prices, told_discounts, taxable, units, packages, pure, shares, amounts, codes;
+  column shipped, prices, discounts, told_discounts;
+  const column exact_prices, taxable, units, packages, pure, shares, amounts, codes;
   int count;
 
  private:

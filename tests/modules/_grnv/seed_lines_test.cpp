@@ -810,6 +810,20 @@ TEST_F(seed_counter, credits_for_parts_of_a_mix_and_of_a_discount_give_back_all_
   EXPECT_EQ(company.check(), "");
 }
 
+// 72 pounds for 414.00 less 13.79. The halves come back for 207.00 less 6.89, and less 6.90.
+TEST_F(seed_counter, credits_for_parts_of_a_mix_give_back_the_whole_of_its_discount) {
+  const std::string half =
+      "enter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo IN:1\nenter PASTMIX\n"
+      "go QO:2\nenter -6 | SWG5.S1 | -30 | BRM40.B7\nexpect GT = -200.1";
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo QO:2\nenter 12 | SWG5.S1 | 60 | BRM40.B7\n"
+           "go UP:1\nenter 5.75\nclick Fees\ngo DS:1\nenter 3.33\nexpect GT = 400.21\npress F10\n"
+           "expect NA empty\npress F9\nopen ARMEMO\n" +
+           half + "1\npress F10\nexpect NA empty\n" + half +
+           "0\npress F10\nexpect NA empty\npress F9\nopen GL\nenter 4900\nexpect BALANCE empty\n"),
+      "");
+}
+
 // 1,055.00 there are 791.25 in the books; converted one by one, the three credits would be 791.27.
 TEST_F(seed_counter, credits_in_another_currency_leave_nothing_in_the_books) {
   const std::string filed = "press F10\nexpect NA empty\n", otto = "go FX\nenter CAD\ngo NA\nenter OTTO\n",
