@@ -200,8 +200,10 @@ int order_field() {
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
   const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
   m.at.source.put_link(0, line);
-  m.at.source_line.put("", line);
-  if (typed.empty()) return 0;
+  if (typed.empty()) {
+    m.at.source_line.put("", line);
+    return 0;
+  }
   mlDMA variety = m.at.item.link(line);
   const std::vector<offered_line> chosen = orders_typed(m, typed, line);
   if (!m.at.source.link(line)) m.at.source.put("", line);

@@ -558,7 +558,8 @@ TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
       play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | ALF301.A26\npress F10\nexpect NA empty\n"
            "enter RUSK\ngo OQ:1\nenter 30 | CRN4210.4210-F | 20 | SOY24.24-01\npress F10\nexpect NA empty\n"
            "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo QS:1\nenter 7\n"
-           "go KO:1\nenter 26002\nexpect IN:1 = CRN4210.4210-F\nexpect QS:1 = 30\nexpect QS:2 = 20\n"
+           "go KO:1\nenter 2602\nmessage Order not found\nanswer\ngo KO:1\nenter 26002\nexpect IN:1 = "
+           "CRN4210.4210-F\nexpect QS:1 = 30\nexpect QS:2 = 20\n"
            "expect KO:2 = 26002\nexpect IN:3 empty\nclick Costs\nexpect HI:1 = 1200\n"),
       "");
 }
