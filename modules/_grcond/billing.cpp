@@ -44,6 +44,11 @@ bool may_bill(const sheet_block& m) {
   if (!m.working_record || m.changed || flags & process::flags::voided)
     return refuse_with("Save any changes to the Process before invoicing");
   if (!m.at.name.link()) return refuse_with("Customer is required");
+  if (flags & process::flags::grower_charged && m.charge.total.number() &&
+      !ask_yes_no(message::plain,
+                  "The growers have been charged for this process.\xFE"
+                  "Invoice it, too"))
+    return false;
   return (!ticked_lines(m).empty() ||
           ask_yes_no(yes_proposed, "You haven't selected anything to bill. Continue anyway")) &&
          (!outside_period(today()) ||
@@ -72,7 +77,7 @@ void new_invoice::take_charge(int charge, int line) {
   put_number_in(r, text::unit_price, line, rounded_product(sum, quantity_one / money_one, units));
   composite_account a = c.account.account(charge);
   if (!a.account) a = company_account(m, defaults::accounts::sales);
-  put_number_in(r, text::sales_posting, line, journal.add(a, -sum));
+  put_number_in(r, text::sales_posting, line, journal.add(journal.completed(a), -sum));
   occ_put_value(r, value::cleaned, line, m.doc_address);
   total += sum;
 }
@@ -113,6 +118,7 @@ mlDMA write_invoice(const sheet_block& m, const std::vector<int>& charges) {
   current_pws()->raise(flag::keep_locked);  // it is written once more with its lines
   const mlDMA address = rcwrt(db, r.get());
   new_invoice invoice{m, r.get()};
+  invoice.journal.usual.centres[0] = get_global_record()->default_centre;
   invoice.put_terms();
   occ_put_text2(
       r.get(), text::description, 1,
@@ -121,8 +127,10 @@ mlDMA write_invoice(const sheet_block& m, const std::vector<int>& charges) {
   for (const int charge : charges) invoice.take_charge(charge, ++line);
   for (int n = line; n; --n) put_number_in(r.get(), text::line_number, n, n);
   if (invoice.total)
-    put_number_in(r.get(), text::account_posting, 1,
-                  invoice.journal.add(company_account(m, defaults::accounts::receivable), invoice.total));
+    put_number_in(
+        r.get(), text::account_posting, 1,
+        invoice.journal.add(invoice.journal.completed(company_account(m, defaults::accounts::receivable)),
+                            invoice.total));
   const mlDMA journal = post_entry(db, address, invoice.journal,
                                    {.name = m.at.name.link(),
                                     .kind = tj::flags::normal,

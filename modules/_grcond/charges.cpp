@@ -23,6 +23,7 @@ bool bills_cleaning() { return setting_is_on("BILLCLEANING", -1); }
 // "SPECIE|CODE|NAME|UNIT|RATE|PER|TYPES|LOTS|ACCOUNT". An empty condition holds for all.
 struct charge_template {
   std::string specie, code, name, unit, rate, rate_unit, types, lot_status, account;
+  bool operator==(const charge_template&) const = default;
 };
 
 std::vector<charge_template> all_templates(const sheet_block& m) {
@@ -77,6 +78,12 @@ std::string name_on_sheet(const charge_template& t) {
               : numbered(t.code, t.name);
 }
 
+amount rate_of(const charge_template& t) {
+  const amount told = std::llround(num_text_to_double(t.rate.c_str()) * rate_decimals);
+  const record_ptr item = told ? nullptr : item_of(t);
+  return item ? number_in(item.get(), variety::text::price) / 10 : told;
+}
+
 void put_charge(const sheet_block& m, const charge_template& t, int line) {
   const charge_fields& c = m.charge;
   const record_ptr item = item_of(t);
@@ -87,8 +94,7 @@ void put_charge(const sheet_block& m, const charge_template& t, int line) {
   c.name.put_linked(name_on_sheet(t), item ? head_of(item.get())->address : 0, line);
   c.unit.put(usual(t.unit, item_unit), line);
   c.rate_unit.put(usual(t.rate_unit, item_unit), line);
-  const amount rate = std::llround(num_text_to_double(t.rate.c_str()) * rate_decimals);
-  c.rate.put_amount(rate || !item ? rate : number_in(item.get(), variety::text::price) / 10, line);
+  c.rate.put_amount(rate_of(t), line);
   composite_account a;
   if (item) a = account_on(seed_goods(item.get()), variety::accounts::sales);
   if (!a.account && !t.account.empty()) defaccount(t.account.c_str(), &a);
@@ -142,15 +148,11 @@ void weigh_charges(const sheet_block& m) {
   weigh_screenings(m);
 }
 
-// 2.500 per 100 pounds for 1000 pounds: 25.00
+// 2.500 per 100 pounds for 1000 pounds: 25.00. What has no rate costs what somebody has told.
 void extend_charge(const sheet_block& m, int line) {
   const charge_fields& c = m.charge;
-  if (is_billed(c, line)) return;
   const amount rate = c.rate.number(line), weight = c.weight.number(line);
-  if (!rate) {
-    if (!weight) c.sum.put("", line);
-    return;
-  }
+  if (is_billed(c, line) || !rate) return;
   double units = static_cast<double>(weight);
   const std::string per = c.rate_unit.text(line), in = c.unit.text(line);
   if (to_uomf(&units, {in.empty() ? "L" : in}, {"U", per.empty() ? "L" : per},
@@ -221,6 +223,16 @@ static bool is_offered(const std::vector<charge_template>& offered, const std::s
   });
 }
 
+// Seed of another species may have another rate under the same name. One that somebody has told stays.
+static void renew_charge(const sheet_block& m, const std::vector<charge_template>& before,
+                         const charge_template& now, int line) {
+  const charge_fields& c = m.charge;
+  const bool is_usual = std::ranges::any_of(before, [&](const charge_template& t) {
+    return is_offered({t}, c.name.text(line)) && rate_of(t) == c.rate.number(line);
+  });
+  if (is_usual && !std::ranges::count(before, now) && !is_billed(c, line)) put_charge(m, now, line);
+}
+
 // What only another seed or another process is charged for goes, unless an invoice has it.
 void follow_charges(sheet_block& m) {
   const charge_fields& c = m.charge;
@@ -231,13 +243,21 @@ void follow_charges(sheet_block& m) {
     if (is_offered(before, c.name.text(n)) && !is_offered(now, c.name.text(n)) && !is_billed(c, n))
       DeleteCoupledLine(list.task, n);
   int line = 1;
+  std::vector<bool> taken(c.name.lines());  // two of them may have one name
+  const auto line_of = [&](const charge_template& t) {
+    int n = 1;
+    while (n <= std::ssize(taken) && (taken[n - 1] || !is_offered({t}, c.name.text(n)))) ++n;
+    return n;
+  };
   for (const charge_template& t : now) {
-    int there = c.name.lines();
-    while (there && !is_offered({t}, c.name.text(there))) --there;
-    if (there) {
+    if (const int there = line_of(t); there <= std::ssize(taken)) {
+      renew_charge(m, before, t, there);
+      taken[there - 1] = true;
       line = there + 1;
     } else if (!is_offered(before, name_on_sheet(t))) {
+      if (line == 1 && !is_billed(c, 1)) c.weight.put("", 1);  // only the first is for all that came
       CreateCoupledLine(list.task, line);
+      taken.insert(taken.begin() + line - 1, true);
       put_charge(m, t, line++);
     }
   }
@@ -259,9 +279,13 @@ void renew_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.name) return;
   if (bills_cleaning() && has_type(m, "1,D")) {
-    c.clean.put_amount(whole(all_pounds(m.to)));
+    // Screenings that are kept have a lot, and a line, of their own.
+    const amount screenings = c.screenings.number(), out = whole(all_pounds(m.to));
+    int kept = screenings ? m.to.lines() : 0;
+    while (kept && whole(pounds_on(m.to, kept)) != screenings) --kept;
+    c.clean.put_amount(kept ? out - screenings : out);
     c.in.put_amount(whole(all_pounds(m.from)));
-    c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
+    c.dirt.put_amount(c.in.number() - c.clean.number() - screenings);
   }
   extend_charges(m);
   renew_charge_total(m);
@@ -282,6 +306,9 @@ int charge_field() {
       current == c.weight || current == c.rate || current == c.unit || current == c.rate_unit;
   if (proposes) propose_weight(m, line);
   if (in_weights) balance_weights(m);
+  if (const int of_screenings = current == c.screenings && !c.screenings.number() ? screenings_charge(m) : 0)
+    c.weight.put("", of_screenings);
+  if (in_charges && !c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);
   if (in_charges) extend_charge(m, line);
   if (in_weights) extend_charges(m);
   if (!in_weights && !in_charges && current != c.sum) renew_charges(m);

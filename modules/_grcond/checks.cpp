@@ -103,6 +103,21 @@ bool may_charge_then(const sheet_block& m) {
          refuse_filing(nullptr, m.charge.day);
 }
 
+// Nobody pays for cleaning twice without a word.
+bool may_charge_besides(const sheet_block& m) {
+  const auto has_invoice = [](record_handle r, int marks) {
+    return std::ranges::count(column(r, marks).texts, "B") != 0;
+  };
+  const bool charges = m.charge.to_grower.text().starts_with('Y') && m.charge.total.number() && m.changed,
+             did_both = fixed_int(m.working_record, process::fixed::flags) & is::grower_charged &&
+                        has_invoice(m.working_record, process::text::billed);
+  return !charges || did_both || !has_invoice(0, m.charge.billed) ||
+         ask_yes_no(message::plain,
+                    "An invoice has charges of this process already.\xFE"
+                    "Charge the growers, too") ||
+         refuse_filing(nullptr, m.charge.to_grower);
+}
+
 // What comes out may keep the number of the lot that went in.
 bool find_lots(sheet_block& m) {
   m.makes_lots = false;
@@ -169,7 +184,9 @@ bool check_sheet(document_block& b) {
        !accounts_fit(m, m.to, sheet_side::to)))
     return false;
   if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;
-  if (!is_in_limit(m) || (!is_open && (!has_debtor(m) || !may_owe(m) || !may_charge_then(m)))) return false;
+  if (!is_in_limit(m) ||
+      (!is_open && (!has_debtor(m) || !may_charge_besides(m) || !may_owe(m) || !may_charge_then(m))))
+    return false;
   if (letters & is::is_template && !has_own_names(m, m.at.template_name, "Template Name")) return false;
   if (!may_change_exported(m)) return refuse_filing(nullptr);
   if (!ck_required()) return true;

@@ -243,6 +243,39 @@ TEST_F(seed_plant, charges_screenings_by_the_state_of_the_customer) {
       "");
 }
 
+// Clover is cleaned at 5.00 for 100 pounds. The fee for a sample is no matter of weight. Screenings have a
+// line of their own, and were none after all.
+TEST_F(seed_plant, charges_what_the_corrected_seed_costs_to_clean) {
+  EXPECT_EQ(
+      company.play(
+          "pass add it now | Y\nopen SEEDLISTS\ngo SPECIE:1\nenter ALFALFA\ngo SPECIE:3\n"
+          "enter CLOVER | CLEAN\ngo RATE:3\nenter 5 | 100L\npress F10\nopen PROCESS\nenter 1\n"
+          "go NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A31 | 850\n"
+          "enter ALF301.SCR | 60\nclick Charges\nexpect TC = 35.00\ngo CD:3\nenter Sample\n"
+          "go CC:3\nenter 12.00\nclick Seed\ngo IF:1\nenter CLV12.C3 | 1000\nexpect RA:1 = 5.000\n"
+          "expect TC = 62.00\nclick Charges\ngo SC\nenter 60\nexpect TC = 62.45\nclick Seed\ngo QT:1\nenter "
+          "840\n"
+          "expect CL = 840\nexpect DI = 100\nclick Charges\ngo SC\npress Delete Enter\nexpect TC = 62.00\n"),
+      "");
+}
+
+// Nobody pays for it twice without a word.
+TEST_F(seed_plant, asks_before_growers_are_charged_for_what_an_invoice_has) {
+  const std::string find = "go PN\nenter P501\nexpect @ = Select:\nclick Charges\n",
+                    charge = "go TG\ntype Y\npress F10\nmessage An invoice has charges\nanswer ";
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\ngo QT:1\n"
+                   "enter 900\n" +
+                   filed + find + "go BIL:1\ntype X\nclick Invoice\nexpect screen NV\npress F9\n" + charge +
+                   "N\nexpect at TG\npress F10\nmessage An invoice has charges\nanswer Y\n"
+                   "expect DE empty\n" +
+                   find +
+                   "click Invoice\nmessage The growers have been charged\n"
+                   "answer N\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // What cleaning costs depends on where the seed was grown; his contract says that.
 TEST_F(seed_plant, charges_cleaning_by_the_zone_of_the_grower) {
   ASSERT_TRUE(put_setting(company.open(), "RESERVEFORGROWERPAYABLES", "2100"));
