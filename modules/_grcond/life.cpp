@@ -135,10 +135,7 @@ constexpr document_field own_fields[] = {
     {"QTB", text::qtb},          {"HM",  text::hm},           {"FU",  text::fu},           {"SV",  text::sv},
     {"CCD", text::ccd},          {"FI",  text::fi},           {"PRI", text::pri},          {"TES", text::tes},
     {.label = "BIL", .text = text::billed, .not_copied = true},
-    // Also while the sheet is voided, and its charges are gone
     {"DT",  text::charged_on},
-    {.label = "DR", .text = text::charge_debit,  .links = value::owed_on},
-    {.label = "CR", .text = text::charge_credit, .links = value::cleaning_income},
     {.label = "KO",  .text = text::order_text, .search = by::document, .second = T_SEED_ORDER, .not_copied = true, .links = value::order},
     {.label = "ST",  .search = by::name, .links = value::grower},
     {.links = value::bill},

@@ -71,6 +71,11 @@ void show_charges(const sheet_block& m) {
   }
   const auto flags = fixed_int(m.working_record, process::fixed::flags);
   c.to_grower.put(flags & is::grower_charged ? "Y" : "N");
+  for (const auto& [at, stored] : {std::pair{c.debit, value::owed_on}, {c.credit, value::cleaning_income}}) {
+    composite_account a;
+    for (int part = 0; part < a.parts; ++part) a[part] = occ_value(m.working_record, stored, part + 1);
+    if (a.account) at.put_account(a);
+  }
   // As the first grower was charged; also for sheets that corrected a quantity. A voided one has its reversal
   // there.
   const mlDMA second = flags & is::voided ? 0 : occ_value(m.stored_entry, seed_entry::value::journal, 2);

@@ -47,6 +47,15 @@ void store_charge_accounts(const sheet_block& m, const filing& f) {
         occ_put_value(f.record.get(), value::charge_account + part, n, link);
 }
 
+// Where growers are charged: also while the sheet is voided, and its charges are gone.
+void store_grower_accounts(const sheet_block& m, const filing& f) {
+  for (const auto& [at, stored] :
+       {std::pair{m.charge.debit, value::owed_on}, {m.charge.credit, value::cleaning_income}})
+    for (int part = 0; at && part < composite_account::parts; ++part)
+      if (const mlDMA link = at.in(f.screen.get()).account()[part])
+        occ_put_value(f.record.get(), stored, part + 1, link);
+}
+
 // A tick only stands for the invoice that is about to be made.
 void store_billed(const sheet_block& m, const filing& f) {
   column billed(f.screen.get(), m.charge.billed);
@@ -85,6 +94,7 @@ void fill_record(filing& f) {
   store_quantities(m.load.tare, screen, sheet, text::tare_weight);
   store_contracts(m, f);
   store_charge_accounts(m, f);
+  store_grower_accounts(m, f);
   store_billed(m, f);
   occ_put_text2(sheet, text::types, 1, with_own_types(m, m.at.types.in(screen).text()).c_str());
   std::string names = m.at.template_name.in(screen).text();

@@ -506,6 +506,8 @@ bool unpost_sheet(int db, mlDMA address, const record_buffer* stored) {
 }
 
 bool add_charge(const sheet_posting& p, mlDMA name, std::uint16_t day, std::vector<posting_line> lines) {
+  for (posting_line& l : lines)
+    if (!l.part[0]) l.part[0] = get_global_record()->default_centre;
   journal_entry journal{.lines = std::move(lines)};
   const mlDMA written = post_on_entry(p, journal, name, day, nullptr);
   const int next = std::max(occ_count_values(p.entry, seed_entry::value::journal), 1) + 1;

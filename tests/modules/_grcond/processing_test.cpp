@@ -304,9 +304,9 @@ TEST_F(seed_plant, charges_for_cleaning_as_before_when_a_sheet_is_taken_up_again
   const std::string find = "go PN\nenter P501\nexpect @ = Select:\n";
   EXPECT_EQ(
       company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\ngo QT:1\n"
-                   "enter 900\nclick Charges\ngo TG\ntype Y\ngo DT\nenter 12012026\ngo CR\nenter 4040\n" +
+                   "enter 900\nclick Charges\ngo TG\ntype Y\ngo DT\nenter 12012026\ngo CR\nenter 4040.20\n" +
                    filed + find + undone("V") + find + undone("U") + find +
-                   "click Charges\nexpect DT = 12012026\nexpect CR = 4040\nexpect DR = 1100\n"),
+                   "click Charges\nexpect DT = 12012026\nexpect CR = 4040.20\nexpect DR = 1100\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
