@@ -21,8 +21,8 @@ bool is_inventory(int db, mlDMA account) {
 
 namespace {
 
-bool has_value(const sheet_posting& p, const sheet_line& l) {
-  return !is_in_class(p.now, l, sheet_class::without_value) || is_in_class(p.now, l, sheet_class::with_value);
+bool has_value(const record_buffer* sheet, const sheet_line& l) {
+  return !is_in_class(sheet, l, sheet_class::without_value) || is_in_class(sheet, l, sheet_class::with_value);
 }
 
 struct worked_line {
@@ -151,9 +151,9 @@ bool working::takes_the_last(const worked_line& w, const stock& left) const {
 }
 
 amount working::find_cents(const worked_line& w, sheet_side side) const {
-  const bool is_from = side == sheet_side::from;
-  if (w.before && is_same_quantity(*w.before, w.line) && w.before->cost == w.line.cost &&
-      (is_from || has_value(p, w.line)))
+  const bool is_from = side == sheet_side::from, was_posted = w.before && has_value(p.stored, *w.before);
+  if (was_posted && is_same_quantity(*w.before, w.line) && w.before->cost == w.line.cost &&
+      (is_from || has_value(p.now, w.line)))
     if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents))
       return is_from ? -total(m.cents) : posted_by(m);
   if (!is_from) return sheet_amount(w.line);
@@ -163,7 +163,7 @@ amount working::find_cents(const worked_line& w, sheet_side side) const {
 
 // Type K: what went in is spread over what comes out, and so it is for packets.
 bool working::spreads_costs() const {
-  const auto is_posted = [&](const worked_line& w) { return has_value(p, w.line); };
+  const auto is_posted = [&](const worked_line& w) { return has_value(p.now, w.line); };
   return p.is_blend || (list_shares_item(occ_text(p.now, text::types, 1), "K,CMP") &&
                         std::ranges::all_of(lines[0], is_posted) && std::ranges::all_of(lines[1], is_posted));
 }
@@ -175,8 +175,10 @@ std::vector<amount> working::find_spread_cents() const {
     return is_same_goods(w.line, before) && is_same_quantity(w.line, before) && w.line.cost == before.cost;
   };
   // What has no stock of its own has moved nothing that would tell.
+  const auto was_posted = [&](const sheet_line& l) { return has_value(p.stored, l); };
   const bool has_moved =
-      !stored[1].empty() && std::ranges::none_of(stored[1], &std::string::empty, &sheet_line::moved);
+      !stored[1].empty() && std::ranges::none_of(stored[1], &std::string::empty, &sheet_line::moved) &&
+      std::ranges::all_of(stored[0], was_posted) && std::ranges::all_of(stored[1], was_posted);
   std::vector<amount> cents;
   if (has_moved && std::ranges::equal(from, stored[0], is_kept) &&
       std::ranges::equal(to, stored[1], is_kept)) {
@@ -319,7 +321,7 @@ bool working::work_out(sheet_side side) {
     if (side == sheet_side::to && w.line.quantity) settle_class(w);
     if (!w.posts || w.line.is_blank()) continue;
     if (!find_quantity(w, side)) return false;
-    const bool is_posted = has_value(p, w.line);
+    const bool is_posted = has_value(p.now, w.line);
     w.is_unposted = !is_posted && w.has_moved;
     w.cents = is_spread                                   ? spread[n]
               : w.is_unposted && side == sheet_side::from ? own_worth(w)
@@ -423,7 +425,7 @@ void enter_line(const sheet_posting& p, const worked_line& w, sheet_side side, i
   c.package.put(at, l.place);
   c.cost.put_number(at, l.cost);
   if (!w.posts || !is_in_books(p.now)) return;
-  if (!has_value(p, l)) {
+  if (!has_value(p.now, l)) {
     c.without_postings.put_number(at, w.cents);
     c.without_postings.put_number(at + 1, -w.cents);
     return;

@@ -704,6 +704,10 @@ TEST_F(seed_plant, keeps_lots_worth_what_the_books_say_when_a_move_isnt_posted) 
                    filed + worth + "open PROCESS\nenter 1\n" + moved + "click Accounts\ngo CT:1\nenter T\n" +
                    filed + worth),
       "");
+  // It was to be posted after all: 900 pounds at 2.05.
+  EXPECT_EQ(company.play("open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\ngo PR\nenter 1\n" + filed +
+                         "press F9\nopen LOTCOST\nenter ALF301.A26\nexpect ALL = 60270.00\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
