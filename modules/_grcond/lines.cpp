@@ -367,6 +367,13 @@ void put_ip_codes(const sheet_block& m, bool all, const seed_goods& lot_before) 
       code.put(ip_code(m, m.to.goods(1), n), n);
 }
 
+// A line that was put in above it is still empty.
+seed_goods first_load(const sheet_block& m) {
+  int n = 1;
+  while (n < m.to.lines() && !m.to.item.link(n)) ++n;
+  return m.to.goods(n);
+}
+
 void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
   if (!moves_on()) return;
   if (&at == &m.from)
@@ -466,7 +473,7 @@ int item_field() {
   if ((!was_edited() && !refused_before && !star_typed()) || !may_change(m)) return 0;
   std::string place;
   const mlDMA before = at.item.link(line);
-  const seed_goods first_before = m.to.goods(1);
+  const seed_goods first_before = first_load(m);
   const bool is_new = !m.doc_address;
   const proposed_line proposed = &at == &m.from ? proposed_by(m, line) : proposed_line{};
   const std::vector<repeated_cell> loads =

@@ -161,11 +161,11 @@ void blanked(document_block& b) {
   part_work(m);
 }
 
-// Costs are today's, and so is the start. It isn't complete yet.
+// Costs are today's, and so is the start. It isn't complete yet, unless it was begun from a memorized one.
 void copied(document_block& b) {
   blend_block& m = blend_of(b);
   m.at.started.put(m.today_text);
-  m.at.date.put("");
+  if (!m.memorized_source) m.at.date.put("");
   put_letters_of_copy(m, m.at.flags);
   recost_blend(m);
 }
