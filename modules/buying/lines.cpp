@@ -57,6 +57,10 @@ record_ptr look_up_purchased(purchase_block& m, int line, amount received) {
   constexpr std::uint32_t how = item_look_up::no_unlisted_2 | look_up::empty_ok | look_up::no_rules;
   const purchase_fields& at = m.at;
   const bool was_refused = m.item_refused.where && m.item_refused.line == line, listed = star_typed();
+  if (current_pws()->reqevent == field_event::delete_line) {
+    if (was_refused) m.item_refused = {};
+    return nullptr;
+  }
   if (is_abandoned()) {
     if (was_edited()) m.item_refused = {at.item, line};
     return nullptr;

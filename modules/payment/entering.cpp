@@ -225,7 +225,7 @@ int invoice_field() {
   payment_block& b = payment();
   const int line = current_pws()->curline;
   const std::string typed = typed_with_star();
-  if (is_abandoned() || !may_change(b)) return 0;
+  if (is_abandoned() || current_pws()->reqevent == field_event::delete_line || !may_change(b)) return 0;
   const bool listed = typed.ends_with('*');
   if (!listed && !was_edited()) return 0;
   if (typed.empty()) {

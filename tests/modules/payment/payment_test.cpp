@@ -214,7 +214,9 @@ TEST_F(payment, keeps_the_amount_that_was_typed_whichever_invoice_it_is_for) {
 }
 
 TEST_F(payment, whose_invoice_is_taken_off_pays_nothing_for_it) {
-  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\ngo NV:1\npress Delete x4 Enter\nexpect AM:1 empty\n"
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\ngo NM\nenter MILLER\ngo NV:1\npress Ctrl+Delete\n"
+                         "expect GT empty\ngo NM\nenter BAKER\n"
+                         "go NV:1\nenter 1001\ngo NV:1\npress Delete x4 Enter\nexpect AM:1 empty\n"
                          "expect DS:1 empty\nexpect GT empty\ngo AM:2\nenter 5.00\n" +
                          filed),
             "");

@@ -514,7 +514,8 @@ TEST_F(purchase, names_an_unknown_item_wherever_its_line_has_gone) {
     EXPECT_EQ(company.play("open "s + screen + "\nenter IRONWOOD\ngo QO:1\nenter 3 | HOZE\npress Esc\n" +
                            told("add it now", "N") + "press Ctrl+B Esc\n" + told("add it now", "N") +
                            "go QO:1\nenter 1 | HOSE\npress F10\n" + told("Inventory error") +
-                           "expect at IN:2\npass Abandon | Y\npress F9\nexpect menu"),
+                           "expect at IN:2\npress Ctrl+Delete\nexpect IN:2 empty\n"
+                           "pass Abandon | Y\npress F9\nexpect menu"),
               "")
         << screen;
 }
