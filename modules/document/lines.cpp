@@ -409,11 +409,6 @@ std::uint32_t costing_rule(const document_block& b) {
   return rules[method < std::size(rules) ? method : 0];
 }
 
-bool has_cost_from(mlDMA document, const record_buffer* item, amount cost) {
-  return occ_value(item, inventory::value::cost_told_by, 1) == document &&
-         fixed_int(item, inventory::fixed::standard_cost) == cost;
-}
-
 mlDMA work_in_progress(const document_block& b, const record_buffer* job) {
   if (const mlDMA own = occ_value(job, job::value::wip_account, 1)) return own;
   return account_of_progress(b.system_defaults, false);

@@ -104,6 +104,4 @@ mlDMA opening_job();  // the job on the screen "JOB" that has opened this one, f
 std::string company_text(const document_block&, int place);               // defaults::settings
 composite_account company_account(const document_block&, int place);      // defaults::accounts
 std::uint32_t costing_rule(const document_block&);                        // stock_rule
-// It has this standard cost because the document has said so, and nobody has told another one since.
-bool has_cost_from(mlDMA document, const record_buffer* item, amount cost);
 mlDMA work_in_progress(const document_block&, const record_buffer* job);  // its account; 0: none is set
