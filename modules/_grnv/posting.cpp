@@ -197,7 +197,12 @@ bool move_goods(filing& f, std::uint32_t letters) {
     moves.push_back(move);
     lines.push_back(n);
   }
-  if (!post_lot_move(m.database, document_of(f, day), before, moves)) return false;
+  const std::vector<lot_move> former = moves_of(f.old_record.get());
+  const mlDMA journal = f.journal ? head_of(f.journal.get())->address : 0;
+  if (!post_lot_move(m.database, document_of(f, day), before, moves) ||
+      (f.old_record &&
+       !explain_corrections(m.database, {moved_by::sale, f.address, journal, former, moves, day})))
+    return false;
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
   moved.put_into(invoice, text::moved);
@@ -210,7 +215,7 @@ bool return_goods(const filing& f) {
   const std::vector<lot_move> before = moves_of(standing_version(f));
   const std::uint16_t day = day_in(f.journal.get(), tj::fixed::date);
   return post_lot_move(f.notes.database, document_of(f, day), before, none) &&
-         explain_corrections(f.notes.database, {f.address, 0, before, none, day}) &&
+         explain_corrections(f.notes.database, {moved_by::sale, f.address, 0, before, none, day}) &&
          count_allocations(f.notes.database, stored_uses(f), {});
 }
 

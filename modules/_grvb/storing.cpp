@@ -174,8 +174,9 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     settle_oversold(m.database, former, stored_version_stands(f), paid_for);
   }
   if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), before, moves) ||
-      !explain_corrections(m.database, {f.address, f.journal ? head_of(f.journal.get())->address : 0, former,
-                                        moves, m.at.date.in(f.screen.get()).day()}))
+      !explain_corrections(m.database,
+                           {moved_by::purchase, f.address, f.journal ? head_of(f.journal.get())->address : 0,
+                            former, moves, m.at.date.in(f.screen.get()).day()}))
     return false;
   tell_of_followers(m.database, f.address, before, moves, true);
   column moved;
@@ -331,7 +332,7 @@ bool unpost_bill(filing& f, undo why) {
     std::vector<lot_move> no_moves;
     if (!receive_on_orders({db, f.address}, stored_receipts(f), no_receipts) ||
         !post_lot_move(db, document_of(f, day), stored_moves(f), no_moves) ||
-        !explain_corrections(db, {f.address, 0, stored_moves(f), no_moves, billed_on}))
+        !explain_corrections(db, {moved_by::purchase, f.address, 0, stored_moves(f), no_moves, billed_on}))
       return false;
     tell_of_followers(db, f.address, no_moves, stored_moves(f));  // what brought value alone
   }

@@ -400,8 +400,9 @@ bool move_lots(working& w) {
     }
   const std::vector<lot_move> before = stored_moves(w.p.stored);
   if (!post_lot_move(w.p.db, document_of(w.p.now, w.p.address), before, moves) ||
-      !explain_corrections(w.p.db, {w.p.address, w.p.journal ? head_of(w.p.journal)->address : 0, former,
-                                    moves, day_in(w.p.now, process::fixed::date)}))
+      !explain_corrections(
+          w.p.db, {moved_by::sheet, w.p.address, w.p.journal ? head_of(w.p.journal)->address : 0, former,
+                   moves, day_in(w.p.now, process::fixed::date)}))
     return false;
   tell_of_followers(w.p.db, w.p.address, before, moves);
   for (std::size_t n = 0; n < moves.size(); ++n) moving[n]->move = moves[n];
@@ -498,7 +499,8 @@ bool unpost_lots(int db, mlDMA address, const record_buffer* stored) {
   std::vector<lot_move> none;
   const std::vector<lot_move> before = stored_moves(stored);
   return post_lot_move(db, document_of(stored, address), before, none) &&
-         explain_corrections(db, {address, 0, before, none, day_in(stored, process::fixed::date)});
+         explain_corrections(
+             db, {moved_by::sheet, address, 0, before, none, day_in(stored, process::fixed::date)});
 }
 
 bool unpost_sheet(int db, mlDMA address, const record_buffer* stored) {

@@ -162,11 +162,13 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
 // The record of the document that is being filed still tells its last version.
 void follower::put_filed(std::vector<lot_line>& lines, mlDMA lot) const {
   std::erase_if(lines, [&](const lot_line& l) { return l.document == filing->document; });
+  const int kind = filing->kind == moved_by::purchase ? cost_of::purchase
+                   : filing->kind == moved_by::sheet  ? cost_of::sheet
+                                                      : cost_of::invoice;
+  int n = 0;
   for (const lot_move& m : filing->now)
-    if (m.lot == lot)
-      add_moved(lines,
-                {cost_of::purchase, filing->document, 0, filing->day, "", 0, 0, lot, false, filing->journal},
-                m);
+    if (++n; m.lot == lot)
+      add_moved(lines, {kind, filing->document, n, filing->day, "", 0, 0, lot, false, filing->journal}, m);
 }
 
 // Bills that bring value alone count for all of their day. What a sheet puts back comes behind what it took.
@@ -197,6 +199,10 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
 void follower::take(const lot_line& l, amount worth) {
   const amount before = worth_of(l);
   if (worth == before) return;
+  if (filing && l.document == filing->document) {  // its lines aren't on file yet
+    changed.insert_or_assign({l.document, l.line}, followed_line{l, worth});
+    return;
+  }
   if (l.kind != cost_of::sheet) {
     put(l, worth);
     return;

@@ -30,7 +30,9 @@ bool posting_lot_entries(int db, const std::function<bool()>& change);  // such 
 
 // What somebody has told that a lot costs holds for the documents as they are by now (following.h). Inside
 // the change that files one of them, when its lots have been moved: its record still tells the last version.
+enum class moved_by { purchase, sheet, sale };
 struct refiled_moves {
+  moved_by kind;
   mlDMA document, journal;                   // 0: a new one
   const std::vector<lot_move>&before, &now;  // `before`: the last version, also a voided one
   std::uint16_t day;

@@ -1,6 +1,6 @@
-// Seed of one lot is bought, sold and told to cost something else by chance, while its purchases are
-// corrected and voided. When all has followed, each sale has cost what the lot did then. TEST_SEED chooses
-// other runs, TEST_ROUNDS how many.
+// Seed of one lot is bought, sold and told to cost something else by chance, while its purchases and sales
+// are corrected and voided. When all has followed, each sale has cost what the lot did then. TEST_SEED
+// chooses other runs, TEST_ROUNDS how many.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -24,7 +24,7 @@ struct lot_life {
   };
   std::mt19937 dice;
   std::vector<event> events = {};
-  std::vector<std::size_t> purchases = {};
+  std::vector<std::size_t> purchases = {}, sales = {};
   int stock = 0;
 
   int upto(int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); }
@@ -56,19 +56,36 @@ struct lot_life {
   }
   std::string sell() {
     const int pounds = upto(3) ? 1 + upto(stock) : stock;
+    sales.push_back(events.size());
     events.push_back({event::sale, 1.0 * pounds, 0});
     stock -= pounds;
     return "open NV\nenter RUSK\ngo QO:1\nenter " + std::to_string(pounds) +
            " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
   }
+  static std::string found(const char* screen, int number) {
+    return std::string("go ") + screen + "\nenter " + std::to_string(number) + "\nexpect @ = Select:\n";
+  }
+  static std::string undone_for_a_while(const char* screen, int number) {
+    const std::string undo = found(screen, number) + "press F8\nmessage or delete\nanswer ";
+    return std::string("open ") + screen + "\n" + undo + "V\nexpect @ = Add:\n" + undo +
+           "U\nexpect @ = Add:\npress F9\n";
+  }
   std::string correct() {
     const int n = upto(static_cast<int>(purchases.size()));
-    const std::string found = "go VB\nenter " + std::to_string(6001 + n) + "\nexpect @ = Select:\n",
-                      undo = found + "press F8\nmessage or delete\nanswer ";
-    if (!upto(4))
-      return "open VB\n" + undo + "V\nexpect @ = Add:\n" + undo + "U\nexpect @ = Add:\npress F9\n";
+    if (!upto(4)) return undone_for_a_while("VB", 6001 + n);
     const double cost = events[purchases[n]].cost = price();
-    return "open VB\n" + found + "go UP:1\nenter " + text(cost) + "\npress F10\nexpect NM empty\npress F9\n";
+    return "open VB\n" + found("VB", 6001 + n) + "go UP:1\nenter " + text(cost) +
+           "\npress F10\nexpect NM empty\npress F9\n";
+  }
+  std::string sell_less() {
+    const int n = upto(static_cast<int>(sales.size()));
+    if (!upto(3)) return undone_for_a_while("NV", 1001 + n);
+    event& sale = events[sales[n]];
+    const int before = static_cast<int>(sale.pounds), pounds = 1 + upto(before);
+    sale.pounds = pounds;
+    stock += before - pounds;
+    return "open NV\n" + found("NV", 1001 + n) + "go QO:1\nenter " + std::to_string(pounds) +
+           "\npress F10\nexpect NA empty\npress F9\n";
   }
   std::string tell() {
     const double cost = price();
@@ -77,7 +94,8 @@ struct lot_life {
            "\npress F9\n";
   }
   std::string step() {
-    const int chance = stock ? upto(6) : 0;
+    const int chance = stock ? upto(7) : 0;
+    if (chance == 6 && !sales.empty()) return sell_less();
     return chance == 0 ? buy() : chance < 3 ? sell() : chance < 5 ? correct() : tell();
   }
 };

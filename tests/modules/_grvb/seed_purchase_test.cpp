@@ -729,6 +729,23 @@ TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_what_followed_is_corr
   EXPECT_EQ(company.check(), "");
 }
 
+// 900 pounds were told to cost 2.00. The sale before that was for 50 pounds, and not for 100.
+TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_a_sale_comes_back_or_was_smaller) {
+  const std::string sale = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
+                    costs = "open LOTCOST\nenter ALF301.K1\n";
+  EXPECT_EQ(company.play(without_standard_cost + "pass is below cost\n" + bought("K-1", 1000, 1.00) +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\n" +
+                             costs + "press F6\nmessage What does it cost\nanswer 2.00\npress F9\n" + sale +
+                             undone("V") + "press F9\n" + sale + undone("U") + "press F9\n" + costs +
+                             "expect ALL = 1800.00\npress F9\n" + sale +
+                             "go QO:1\nenter 50\npress F10\nexpect NA empty\npress F9\n" + costs +
+                             "expect ALL = 1900.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 1000 pounds at 2.00 were sold before the lot was told to cost 4.00: what their purchase costs by now is
 // that sale's, to the cent. Nor does a second telling hide what was sold at the first one.
 TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_whatever_seed_has_cost_that_was_sold_before) {
