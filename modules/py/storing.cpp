@@ -71,7 +71,6 @@ void tell_taxes_stay(const paycheck& check) {
              "This check takes wages back, but not the taxes on them.\r"
              "Type on \"Taxes\" what goes back, as -10.00, or change the check that was wrong.");
 }
-
 }
 
 bool check_paycheck(document_block& base) {

@@ -64,6 +64,7 @@ void blanked(document_block& b) {
   forget_vendor(m);
   m.paid_settled = m.in_stored_currency = false;
   m.control_total = 0;
+  m.brought_by = 0;
   renew_due_date(m);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.bill.freight_account.put_account(m.freight_account);
@@ -75,6 +76,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   vb_block& m = bill_of(b);
   m.paid_settled = false;
+  m.brought_by = 0;
   renew_due_date(m);
   settle_paid(m);
 }

@@ -84,15 +84,21 @@ void copy_lines(vb_block& m, const record_buffer* order) {
   for (const int from : lines_to_copy(m, order)) line = copy_order_line(m, order, from, line + 1);
 }
 
-// Whatever quantities the clerk has typed there since, or lines he has taken away. Freight would go with
-// them.
+// Whatever quantities the clerk has typed there since, or lines he has taken away. A line that he has added
+// finds none of the order's left for it; one with serial numbers may have become several. Freight would go
+// with them.
 bool has_only_lines_of(const vb_block& m, const record_buffer* order) {
-  const column texts(order, bq::text::description);
+  std::vector<int> its = lines_to_copy(m, order);
   for (int line = last_line(m); line; --line) {
+    if (!m.own.freight_share.empty(line)) return false;
+    if (is_blank(m, line)) continue;
     const mlDMA item = m.at.item.link(line);
-    const bool is_its = item ? occ_locate_value(order, bq::value::item, item)
-                             : std::ranges::count(texts.texts, m.at.description.text(line));
-    if ((!is_its && !is_blank(m, line)) || !m.own.freight_share.empty(line)) return false;
+    const auto from = std::ranges::find_if(its, [&](int n) {
+      return occ_value(order, bq::value::item, n) == item &&
+             (item || text_in(order, bq::text::description, n) == m.at.description.text(line));
+    });
+    if (from == its.end()) return false;
+    if (!marks_of(m, line).any()) its.erase(from);
   }
   return true;
 }
@@ -138,15 +144,17 @@ bool is_from_vendor(vb_block& m, const record_buffer* order) {
   return false;
 }
 
-void take_order(vb_block& m, mlDMA address, mlDMA former) {
+void take_order(vb_block& m, mlDMA address) {
   const record_ptr order = read_of(m.database, T_BQ, address);
   if (!order || !is_from_vendor(m, order.get())) return;
-  if (former != address && !m.doc_address)
-    if (const record_ptr wrong = read_of(m.database, T_BQ, former)) take_off(m, wrong.get());
+  if (m.brought_by != address && !m.doc_address)
+    if (const record_ptr wrong = read_of(m.database, T_BQ, m.brought_by)) take_off(m, wrong.get());
   copy_head(m, order.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
   m.order_state = state_of_order(purchase_orders, order.get());
-  if (!last_line(m)) copy_lines(m, order.get());
+  if (last_line(m)) return;
+  copy_lines(m, order.get());
+  m.brought_by = address;
 }
 
 }
@@ -175,10 +183,9 @@ int order_field() {
     take_star_back();
     return 0;
   }
-  const mlDMA former = m.own.order.link();
   m.own.order.put_link(0);
   if (order)
-    take_order(m, order, former);
+    take_order(m, order);
   else if (!typed.empty())
     show_alert(alert::plain, "Order not found");
   if (!m.own.order.link() && !typed.empty()) {

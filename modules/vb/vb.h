@@ -32,6 +32,7 @@ struct vb_block : purchase_block {
   int copied_line;          // by Ctrl+G, just now
   bool in_stored_currency;  // a stored invoice is shown in its own
   std::size_t order_state;  // of the purchase order when it was taken over
+  mlDMA brought_by;         // the order that the lines come from, even when it is no longer named
 
   struct mark_sheet* marks;  // while the screen "vb serial" is open
 };

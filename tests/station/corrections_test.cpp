@@ -300,5 +300,4 @@ TEST(corrections, of_random_documents_leave_nothing) {
     ++seed;
   } while (!HasFailure() && std::chrono::steady_clock::now() < end);
 }
-
 }

@@ -239,7 +239,8 @@ TEST_F(purchase_order, that_is_named_by_mistake_leaves_the_invoice_with_its_line
                     right = "go BQ\nenter 3002\n";
   EXPECT_EQ(company.play(orders + wrong + right + "expect WG = 194.00\nexpect IN:3 empty\n" + filed + wrong +
                          "go QR:1\nenter 9\n" + right + "expect IN:1 = RAKE\n" + wrong +
-                         "go QO:4\nenter 1 | GLOVES\n" + right + "expect IN:4 = GLOVES\n"),
+                         "go QO:4\nenter 1 | HOSE\n" + right + "expect IN:4 = HOSE\n" + wrong +
+                         "go BQ\nenter 3999\n" + told("Order not found") + right + "expect IN:1 = RAKE\n"),
             "");
   EXPECT_EQ(open_lines("3001"), (numbers{"10", "2", "1"}));
   EXPECT_EQ(open_lines("3002"), (numbers{"0", "0"}));
@@ -373,9 +374,9 @@ TEST_F(purchase_order, is_memorized_as_it_was_placed) {
   EXPECT_EQ(open_lines("3002"), numbers{"4"});
 
   // No other document that may come into its place in the file is taken for the template.
-  ASSERT_EQ(company.play("open BQ\ngo BQ\nenter 3001\nexpect @ = Select:\npress F8\n" +
-                         told("Delete this", "D")),
-            "");
+  ASSERT_EQ(
+      company.play("open BQ\ngo BQ\nenter 3001\nexpect @ = Select:\npress F8\n" + told("Delete this", "D")),
+      "");
   int templates = 0;
   for (const mlDMA at : all(T_MEMORIZE))
     templates += occ_count_values(read_of(db, T_MEMORIZE, at).get(), memorize::value::document);
