@@ -111,7 +111,7 @@ bool store_order(filing& f) {
   record_buffer *order = f.record.get(), *screen = f.screen.get();
   store_seed_lines(m, screen, f.old_record.get(), order, columns);
   store_accounts(m, screen, order);
-  number_lines(order, text::line_number,
+  number_lines(f.old_record.get(), order, text::line_number, text::last_number,
                std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
                          occ_count(order, text::ordered), occ_count(order, text::unit_cost)}));
   store_flags(f, status_of(f));
@@ -139,7 +139,8 @@ std::string show_order(document_block& b) {
   const field purchases = labelled("VB");  // by our own numbers; receiving sheets stand there too
   for (int n = purchases.lines(); n; --n) {
     const record_ptr r(rcred(m.database, purchases.link(n)));
-    purchases.put(text_in(r.get(), belongs_to(r.get(), T_VB) ? seed_purchase::text::number : process::text::number), n);
+    purchases.put(
+        text_in(r.get(), belongs_to(r.get(), T_VB) ? seed_purchase::text::number : process::text::number), n);
   }
   const column costs(0, m.at.price);
   for (int line = 1; line <= costs.lines(); ++line)

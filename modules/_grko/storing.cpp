@@ -17,18 +17,6 @@ namespace {
 
 // Lines -----------------------------------------------------------------------------------------------------
 
-// Orders that have drawn from a line which is deleted still know its number: no other line gets that.
-void number_new_lines(const filing& f, int lines) {
-  record_buffer *order = f.record.get(), *stored = f.old_record.get();
-  amount last = stored ? number_in(stored, text::last_number) : 0;
-  for (const record_buffer* r : {stored, order})
-    for (int line = r ? occ_count(r, text::line_number) : 0; line; --line)
-      last = std::max(last, number_in(r, text::line_number, line));
-  for (int line = 1; line <= lines; ++line)
-    if (!number_in(order, text::line_number, line)) put_number_in(order, text::line_number, line, ++last);
-  put_number_in(order, text::last_number, 1, last);
-}
-
 void store_packages(const order_block& m, record_buffer* screen, record_buffer* order, int lines) {
   const column packages(screen, m.at.package), locations(screen, m.at.location);
   column places;
@@ -112,8 +100,7 @@ void complete_order(filing& f) {
   record_buffer *order = f.record.get(), *screen = f.screen.get();
   const int lines = std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
                               occ_count(order, text::open), occ_count(order, text::unit_price)});
-  number_new_lines(f, lines);
-  number_lines(order, text::line_number, lines);
+  number_lines(f.old_record.get(), order, text::line_number, text::last_number, lines);
   store_packages(m, screen, order, lines);
   store_seed_counts(order);
   store_accounts(m, screen, order, lines);

@@ -55,3 +55,14 @@ void number_lines(record_buffer* r, int field, int lines) {
   numbers.texts.resize(lines);
   numbers.put_into(r, field);
 }
+
+void number_lines(const record_buffer* stored, record_buffer* now, int field, int highest, int lines) {
+  amount last = stored ? number_in(stored, highest) : 0;
+  for (const record_buffer* r : {stored, static_cast<const record_buffer*>(now)})
+    for (int line = r ? occ_count(r, field) : 0; line; --line)
+      last = std::max(last, number_in(r, field, line));
+  for (int line = 1; line <= lines; ++line)
+    if (!number_in(now, field, line)) put_number_in(now, field, line, ++last);
+  put_number_in(now, highest, 1, last);
+  number_lines(now, field, lines);
+}

@@ -47,6 +47,9 @@ struct column {
 
 // Other documents name a line by the number in `field`: it keeps that, and no two have the same.
 void number_lines(record_buffer*, int field, int lines);
+// The same where others still know the number of a line that is deleted: no other line gets that. The field
+// `highest` keeps the highest one.
+void number_lines(const record_buffer* stored, record_buffer*, int field, int highest, int lines);
 
 // The values of a field as a list of other records. True: it has changed.
 bool add_link(record_buffer*, int field, mlDMA, bool in_front = false);  // unless it is there

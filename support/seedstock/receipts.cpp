@@ -172,7 +172,7 @@ void receiving::split(record_buffer* r, const matched_line& wanted, std::vector<
                              value::line_centre,   value::line_centre_2, value::line_centre_3,
                              value::line_centre_4, value::line_job,      value::column_0_link,
                              value::column_1_link, value::column_2_link};
-    int last = 0;
+    int last = std::atoi(occ_text(r, text::last_number, 1));  // a deleted line may have had it
     for (int at = occ_count(r, text::line_number); at; --at)
       last = std::max(last, std::atoi(occ_text(r, text::line_number, at)));
     for (const int field : texts)

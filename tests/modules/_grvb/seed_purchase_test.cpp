@@ -94,6 +94,20 @@ TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 200 lb of alfalfa that had come are no corn.
+TEST_F(seed_buyer, gives_nothing_back_to_a_line_that_came_later) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | CLV12 | 500 | ALF301\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                             "go IN:1\nenter CLV12.C3\ngo IN:2\nenter ALF301.A26\ngo QR:2\nenter 200\n" +
+                             filed + "press F9\nopen BQ\ngo BQ\nenter 3001\ngo QO:2\npress Ctrl+Delete\n" +
+                             "go QO:2\nenter 300 | CRN4210\n" + filed +
+                             "press F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") +
+                             "press F9\n" + order_awaits("1", "1000") + order_awaits("2", "300"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The order lacked the clover that came. When it has that, its purchase is filed again.
 TEST_F(seed_buyer, receives_on_an_order_what_was_added_to_it_afterwards) {
   EXPECT_EQ(company.play(
@@ -179,20 +193,20 @@ TEST_F(seed_buyer, takes_the_lines_of_the_right_order_in_place_of_a_wrong_one) {
 TEST_F(seed_buyer, picks_what_has_come_from_the_vendors_open_orders) {
   const std::string order = "open BQ\nenter BASIN | 1000 | ALF301 | 500 | CLV12\n" + filed +
                             "enter BASIN | 77 | BRM40\n" + filed + "press F9\n";
-  EXPECT_EQ(
-      company.play(order +
-                       "open VB\nenter COATWELL\nmessage Hold for\nanswer Y\nclick Receiving\ngo BQ:1\n"
-                       "type *\nmessage Vendor has no open orders\nanswer\npress F6\n"
-                       "enter BASIN | X-0\nclick Receiving\ngo BQ:1\ntype *\npress Down Space Enter\n"
-                       "expect IN:1 = CLV12\nexpect IN:2 empty\npress F6\nexpect NM empty\n"
-                       "enter BASIN | X-1\nclick Receiving\ngo BQ:1\ntype *\npress Space Down Down Space Enter\n"
-                       "expect IN:1 = ALF301\nexpect QR:2 = 77\nexpect at BQ:3\ngo BQ:2\npress F1\n"
-                       "expect screen BQ\nexpect IN:1 = BRM40\npress F9\ngo IN:2\nenter BRM40.B7\ngo IN:2\n"
-                       "press F5\nmessage On hand 15,300.0000 Lb\npress Esc\ngo IN:2\npress F1\n"
-                       "expect screen LOT\nexpect CODE = B7\npress F9\ngo IN:1\nenter ALF301.A26\n" +
-                       filed + "press F9\n" + order_awaits("1", "0") + order_awaits("2", "500"),
-                   "IRIS"),
-      "");
+  EXPECT_EQ(company.play(
+                order +
+                    "open VB\nenter COATWELL\nmessage Hold for\nanswer Y\nclick Receiving\ngo BQ:1\n"
+                    "type *\nmessage Vendor has no open orders\nanswer\npress F6\n"
+                    "enter BASIN | X-0\nclick Receiving\ngo BQ:1\ntype *\npress Down Space Enter\n"
+                    "expect IN:1 = CLV12\nexpect IN:2 empty\npress F6\nexpect NM empty\n"
+                    "enter BASIN | X-1\nclick Receiving\ngo BQ:1\ntype *\npress Space Down Down Space Enter\n"
+                    "expect IN:1 = ALF301\nexpect QR:2 = 77\nexpect at BQ:3\ngo BQ:2\npress F1\n"
+                    "expect screen BQ\nexpect IN:1 = BRM40\npress F9\ngo IN:2\nenter BRM40.B7\ngo IN:2\n"
+                    "press F5\nmessage On hand 15,300.0000 Lb\npress Esc\ngo IN:2\npress F1\n"
+                    "expect screen LOT\nexpect CODE = B7\npress F9\ngo IN:1\nenter ALF301.A26\n" +
+                    filed + "press F9\n" + order_awaits("1", "0") + order_awaits("2", "500"),
+                "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -302,31 +316,34 @@ expect WORTH:2 = 185.00)",
 }
 
 TEST_F(seed_buyer, asks_before_it_takes_the_order_of_another_vendor_or_one_on_hold) {
-  EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160] | ALFALFA | 3.0\npress F10\nexpect menu\n"
-                         "open BQ\nenter BASIN | 1000 | ALF301\n" +
-                             filed + "enter COATWELL | 50 | INOC4\n" + filed +
-                             "press F9\nopen VB\nenter BASIN | H-1\nclick Receiving\ngo BQ:1\nenter 3002\n"
-                             "message Contract belongs to Coatwell Seed Treatments\nanswer Y\n"
-                             "message Vendor has a hold on all activity\nanswer Y\nexpect NM = BASIN\n"
-                             "expect IN:1 = INOC4\ngo BQ:2\nenter 3001\nmessage Calculate commission tax\n"
-                             "answer 2\nexpect DS:3 = ALFALFA commission tax @ 3.0%\nexpect WG = 2280.50\n",
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("open COMMISSION\nenter ALFALFA | 2.5[2160] | ALFALFA | 3.0\npress F10\nexpect menu\n"
+                   "open BQ\nenter BASIN | 1000 | ALF301\n" +
+                       filed + "enter COATWELL | 50 | INOC4\n" + filed +
+                       "press F9\nopen VB\nenter BASIN | H-1\nclick Receiving\ngo BQ:1\nenter 3002\n"
+                       "message Contract belongs to Coatwell Seed Treatments\nanswer Y\n"
+                       "message Vendor has a hold on all activity\nanswer Y\nexpect NM = BASIN\n"
+                       "expect IN:1 = INOC4\ngo BQ:2\nenter 3001\nmessage Calculate commission tax\n"
+                       "answer 2\nexpect DS:3 = ALFALFA commission tax @ 3.0%\nexpect WG = 2280.50\n",
+                   "IRIS"),
+      "");
 }
 
-// 100 pounds for 250.00; by the bag of 50 pounds they would be 100 bags. Voided, nothing is expected any more.
+// 100 pounds for 250.00; by the bag of 50 pounds they would be 100 bags. Voided, nothing is expected any
+// more.
 TEST_F(seed_buyer, orders_at_a_cost_worked_out_from_the_amount) {
-  EXPECT_EQ(company.play("open BQ\nenter BASIN | 100 | CLV12\ngo XC:1\nenter 250.00\nexpect UC:1 = 2.5000\n"
-                         "go QO:2\nenter 2\ngo DS:2\nenter Pallets\ngo XC:2\nenter 30.00\nexpect GT = 280.00\n"
-                         "go UM:1\nenter U\nexpect UC:1 = 125.0000\nexpect GT = 12530.00\n" +
-                             filed +
-                             "press Shift+F3\npress Enter\nexpect BQ = 3001\npress Alt+F10\nmessage Copy\n"
-                             "answer Y\nexpect BQ = 3002\n" +
-                             filed + "go BQ\nenter 3001\n" + undone("V") +
-                             "press F9\nopen VB\nenter BASIN | V-1\ngo IN:1\nenter CLV12.C3\ngo IN:1\npress F5\n"
-                             "message Expected 5,000.0000 Lb\n",
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("open BQ\nenter BASIN | 100 | CLV12\ngo XC:1\nenter 250.00\nexpect UC:1 = 2.5000\n"
+                   "go QO:2\nenter 2\ngo DS:2\nenter Pallets\ngo XC:2\nenter 30.00\nexpect GT = 280.00\n"
+                   "go UM:1\nenter U\nexpect UC:1 = 125.0000\nexpect GT = 12530.00\n" +
+                       filed +
+                       "press Shift+F3\npress Enter\nexpect BQ = 3001\npress Alt+F10\nmessage Copy\n"
+                       "answer Y\nexpect BQ = 3002\n" +
+                       filed + "go BQ\nenter 3001\n" + undone("V") +
+                       "press F9\nopen VB\nenter BASIN | V-1\ngo IN:1\nenter CLV12.C3\ngo IN:1\npress F5\n"
+                       "message Expected 5,000.0000 Lb\n",
+                   "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -369,12 +386,13 @@ TEST_F(seed_buyer, keeps_commission_tax_with_its_seed_when_a_line_is_put_in_betw
 
 // The first line has none. Ctrl+G in the head copies nothing.
 TEST_F(seed_buyer, gives_no_line_the_commission_tax_of_the_next) {
-  EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160] | ALFALFA | 3.0\npress F10\nexpect menu\n"
-                         "open VB\nenter BASIN | X-1 | 1000 | ALF301.A26\nmessage Calculate\nanswer N\ngo QO:2\n"
-                         "enter 500 | ALF301.A25\nmessage Calculate\nanswer 1\ngo NM\npress Ctrl+G\ngo QR:2\n"
-                         "enter 600\nexpect IN:2 = ALF301.A25\nexpect WG = 3407.75\n",
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("open COMMISSION\nenter ALFALFA | 2.5[2160] | ALFALFA | 3.0\npress F10\nexpect menu\n"
+                   "open VB\nenter BASIN | X-1 | 1000 | ALF301.A26\nmessage Calculate\nanswer N\ngo QO:2\n"
+                   "enter 500 | ALF301.A25\nmessage Calculate\nanswer 1\ngo NM\npress Ctrl+G\ngo QR:2\n"
+                   "enter 600\nexpect IN:2 = ALF301.A25\nexpect WG = 3407.75\n",
+                   "IRIS"),
+      "");
 }
 
 // 1000 pounds of a bulk line of 4000 come in a lot: that part gets a line of its own. Tax of 6 % is owed too,
