@@ -263,7 +263,8 @@ bool assign_lots(int db, mlDMA address, const line_fields& fields, std::vector<u
   web_order web{order.get(), address, fields};
   for (int line = 1; line <= occ_count_values(order.get(), value::variety); ++line) line = web.cover(line);
   uncovered = web.uncovered;
-  number_lines(order.get(), text::line_number, occ_count_values(order.get(), value::variety));
+  number_lines(order.get(), order.get(), text::line_number, text::last_number,
+               occ_count_values(order.get(), value::variety));
   return relist_document(db, address, stored.get(), order.get()) &&
          draw_from_sources(db, address, stored.get(), order.get(), {}) && rcwrtd(db, order);
 }

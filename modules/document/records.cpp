@@ -42,9 +42,8 @@ bool remove_link(record_buffer* r, int field, mlDMA other) {
   return removed;
 }
 
-void number_lines(record_buffer* r, int field, int lines) {
+amount number_lines(record_buffer* r, int field, int lines, amount last) {
   column numbers(r, field);
-  amount last = 0;
   for (int line = 1; line <= numbers.lines(); ++line) last = std::max(last, numbers.number(line));
   std::set<amount> met{0};
   for (int line = 1; line <= lines; ++line)
@@ -54,15 +53,12 @@ void number_lines(record_buffer* r, int field, int lines) {
     }
   numbers.texts.resize(lines);
   numbers.put_into(r, field);
+  return last;
 }
 
 void number_lines(const record_buffer* stored, record_buffer* now, int field, int highest, int lines) {
   amount last = stored ? number_in(stored, highest) : 0;
-  for (const record_buffer* r : {stored, static_cast<const record_buffer*>(now)})
-    for (int line = r ? occ_count(r, field) : 0; line; --line)
-      last = std::max(last, number_in(r, field, line));
-  for (int line = 1; line <= lines; ++line)
-    if (!number_in(now, field, line)) put_number_in(now, field, line, ++last);
-  put_number_in(now, highest, 1, last);
-  number_lines(now, field, lines);
+  for (int line = stored ? occ_count(stored, field) : 0; line; --line)
+    last = std::max(last, number_in(stored, field, line));
+  put_number_in(now, highest, 1, number_lines(now, field, lines, last));
 }

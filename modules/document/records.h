@@ -45,8 +45,9 @@ struct column {
   std::vector<std::string> texts;
 };
 
-// Other documents name a line by the number in `field`: it keeps that, and no two have the same.
-void number_lines(record_buffer*, int field, int lines);
+// Other documents name a line by the number in `field`: it keeps that, and no two have the same. New ones are
+// above `last`. Gives the highest.
+amount number_lines(record_buffer*, int field, int lines, amount last = 0);
 // The same where others still know the number of a line that is deleted: no other line gets that. The field
 // `highest` keeps the highest one.
 void number_lines(const record_buffer* stored, record_buffer*, int field, int highest, int lines);
