@@ -196,12 +196,32 @@ mlDMA post(const job_invoice& i, entry& e) {
   return tj_create(i.b.database, get_global_record()->tables[T_TJ][i.b.database].number, &block);
 }
 
+record_ptr customer_of(const job_invoice& i) {
+  return customer_record(read_of(i.b.database, T_NAME, i.b.at.owner.link()).get());
+}
+
+// Nobody pays while the invoice is made: who buys for cash owes it, too, until a receipt settles it.
+std::string terms_for(const job_invoice& i, const record_buffer* customer) {
+  const std::string code = terms_code_of(i.b, customer);
+  terms_block terms{};
+  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
+  const bool pays_at_once = terms.flags & terms_flag::paid_at_once ||
+                            fixed_int(customer, ar::fixed::status) & ar::status::no_charges;
+  return pays_at_once ? "DUE ON RECEIPT" : code;
+}
+
+composite_account receivable_for(const job_invoice& i) {
+  const record_ptr customer = customer_of(i);
+  const mlDMA own = occ_value(customer.get(), ar::value::account, 1);
+  return own ? composite_account{own, {occ_value(customer.get(), ar::value::first_centre, 2)}}
+             : company_account(i.b, defaults::accounts::receivable);
+}
+
 // What the customer brings to any sale. The job may say itself where things go.
 void put_conditions(const job_invoice& i, record_buffer* invoice) {
-  const record_ptr who = read_of(i.b.database, T_NAME, i.b.at.owner.link()),
-                   customer = customer_record(who.get());
+  const record_ptr customer = customer_of(i);
   const mlDMA salesman = occ_value(customer.get(), ar::value::salesman, 1), site = i.b.at.ship_to.link();
-  occ_put_text(invoice, nv::text::terms, 0, terms_code_of(i.b, customer.get()).c_str());
+  occ_put_text(invoice, nv::text::terms, 0, terms_for(i, customer.get()).c_str());
   occ_put_value(invoice, nv::value::salesman, 1, salesman);
   occ_put_value(invoice, nv::value::ship_to, 1,
                 site ? site : occ_value(customer.get(), ar::value::ship_to, 1));
@@ -248,8 +268,7 @@ bool write(job_invoice& i) {
   entry e{{}, i, columns};
   const amount owed = add_lines(i, invoice.get(), e);
   columns.put_into(invoice.get());
-  put_number_in(invoice.get(), nv::text::account_posting, 1,
-                e.add(company_account(i.b, defaults::accounts::receivable), owed));
+  put_number_in(invoice.get(), nv::text::account_posting, 1, e.add(receivable_for(i), owed));
   const mlDMA journal = post(i, e);
   if (!journal) return refuse(i, "Account error");
   occ_put_value(invoice.get(), nv::value::journal, 1, journal);

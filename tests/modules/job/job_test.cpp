@@ -85,6 +85,27 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   EXPECT_EQ(occ_count_values(read_job("J200").get(), job::value::invoices), 0);
 }
 
+// Pike pays cash, and has a receivable account of his own.
+TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
+  ASSERT_EQ(company.play(june +
+                         "open GL\nenter 1110 | Contractors\ngo RECEIVE\npress F10\nexpect CODE empty\n"
+                         "open AR\nenter PIKE\nclick Account\ngo ACCOUNT\nenter 1110\npress F10\n"
+                         "expect CODE empty\nopen JOB\nenter J1\ngo OW\nenter PIKE\n" +
+                         told("This will be a CASH sale") +
+                         "press F10\nexpect @ = Add:\nopen INVJOB\nenter 4 | RAKE | 1230+J1\n"
+                         "click Billing\ngo JAM:1\nenter 100.00\npress F10\nexpect @ = Add:\n" +
+                         open_job + job("J1") + "click Billing\ngo SA\npress F7\n" +
+                         told("Selected for this billing") + "expect screen NV\nexpect CA empty\n"),
+            "");
+  const figures owed{{"1110", 100'00}, {"4040", -100'00}, {"5040", 48'00}, {"1230", -48'00}};
+  EXPECT_EQ(accounts(), owed);
+  ASSERT_EQ(company.play(on_nv("1001") + "go OO\nenter Barn\npress F10\nexpect @ = Add:\nopen CR\n"
+                                         "enter PIKE | 1001\nexpect AM:1 = 100.00\n"),
+            "");
+  EXPECT_EQ(accounts(), owed);
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(jobs, charge_no_copy_of_a_line_and_no_line_that_has_changed_while_the_invoice_was_void) {
   ASSERT_EQ(company.play(day()), "");
 
