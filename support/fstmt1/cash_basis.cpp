@@ -37,8 +37,8 @@ amount posted_by(int db, mlDMA payment, mlDMA invoice, int last) {
   return sum;
 }
 
-bool is_payable(int db, mlDMA account) {
-  return fixed_int(record_ptr(rcred(db, account)).get(), gl::fixed::flags) & gl::flags::payable;
+bool is_flagged(int db, mlDMA account, std::int64_t flag) {
+  return fixed_int(record_ptr(rcred(db, account)).get(), gl::fixed::flags) & flag;
 }
 
 // What cards have paid of a sale is moved on from the drawer, by its last two lines: that is cash as well.
@@ -54,9 +54,12 @@ bool cash_basis::counts_itself(const ledger_entry& e) const {
   if (!is_invoice(e)) return true;
   const record_ptr invoice(rcred(db, e.document));
   if (occ_value(invoice.get(), nv::value::journal, 1) != e.address) return true;
-  if (e.kind == tj::kind::sales_invoice) return false;
-  const std::int64_t owed = number_in(invoice.get(), vb::text::account_posting);
-  return owed > 0 && owed <= std::ssize(e.postings) && !is_payable(db, e.postings[owed - 1].account);
+  const bool sale = e.kind == tj::kind::sales_invoice;
+  const std::int64_t owed =
+      number_in(invoice.get(), sale ? nv::text::account_posting : vb::text::account_posting);
+  if (owed <= 0 || owed > std::ssize(e.postings)) return false;
+  const mlDMA account = e.postings[owed - 1].account;  // older cash sales name the drawer's here
+  return sale ? is_flagged(db, account, gl::flags::cash) : !is_flagged(db, account, gl::flags::payable);
 }
 
 std::set<mlDMA> cash_basis::settled_by(const ledger_entry& e) const {

@@ -366,6 +366,10 @@ TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
         {-5000, accounts["1010"]}},
        {{nv::text::account_posting, "2"}, {nv::text::cash_posting, "3"}});
   EXPECT_EQ(words(rows_of(month, day("05312026"))), "1510 5000\n4010 -5000\n");
+  edit(accounts["1020"], [](record_buffer* r) { put_fixed_int(r, gl::fixed::flags, gl::flags::cash); });
+  file(nv::table, tj::kind::sales_invoice, "06052026",  // an older cash sale
+       {{-4000, accounts["4010"]}, {4000, accounts["1020"]}}, {{nv::text::account_posting, "2"}});
+  EXPECT_EQ(words(rows_of(month, day("06302026"))), "1020 4000\n4010 -4000\n");
 
   // 100.00 for two things, paid in three parts: the months add up to the year.
   const mlDMA sale = file(nv::table, tj::kind::sales_invoice, "01052027",
