@@ -48,14 +48,11 @@ void put_periods(record_handle r, const std::vector<period>& all, int from, int 
 // A new budget begins with the months of the year.
 std::vector<period> months() {
   const std::uint16_t year_end = date_text_to_day(default_text(0, defaults::settings::year_end).c_str());
+  const std::uint16_t first = days_of_period("Y", today(), year_end).first;
   std::vector<period> all;
-  std::uint16_t first = days_of_period("Y", today(), year_end).first;
-  for (int n = 0; n < 12; ++n) {
-    std::uint16_t last = first + 27;
-    while (days_of_period("M", last + 1, 0).first <= first) ++last;
-    all.push_back({first, last, "", ""});
-    first = last + 1;
-  }
+  for (int n = 0; n < 12; ++n)
+    all.push_back(
+        {months_later(first, n), static_cast<std::uint16_t>(months_later(first, n + 1) - 1), "", ""});
   return all;
 }
 

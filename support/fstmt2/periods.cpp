@@ -29,6 +29,8 @@ year_month_day year_earlier(year_month_day date) {
 
 }
 
+std::uint16_t months_later(std::uint16_t day, int count) { return day_of(date_of(day) + months(count)); }
+
 column_days days_of_period(const char* period, std::uint16_t last_day, std::uint16_t year_end) {
   const bool earlier = *period == 'L', whole_year = period[earlier] != 'M';
   const year_month_day end = earlier ? year_earlier(date_of(last_day)) : date_of(last_day);

@@ -124,6 +124,16 @@ expect AMOUNT:3 = 130
 press F9
 message Abandon your changes
 answer Y
+today 12012026
+open DEFAULTS
+go YEAREND
+enter 06152026
+press F10
+open BUDGETS
+enter SECOND | 6310
+expect FROM:1 = 06162026
+expect FROM:2 = 07162026
+expect TO:12 = 06152027
 )"),
             "");
   EXPECT_EQ(company.check(), "");
