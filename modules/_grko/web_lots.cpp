@@ -61,8 +61,7 @@ lot_choice SelectLots(const record_buffer* variety, double wanted, const seed_un
   for (const mlDMA address : lots_of(variety)) {
     const seed_goods lot(address, variety->database);
     if (!lot.is_lot() || !is_sold_online(lot) || stock(lot) <= 0) continue;
-    const std::string place = unit.package.empty() ? "" : unit.package + ":*";
-    double available = stock(lot) - get_lot_committedf(lot, "", place).committed;
+    double available = stock(lot) - get_lot_committedf(lot).committed;  // in whatever package
     const int newest = std::max(occ_count(lot.record(), lot::text::history_date), 1);
     if (available > least && FromLotUOMf(&available, unit, lot))
       all.push_back({day_of(lot, newest), address, available});

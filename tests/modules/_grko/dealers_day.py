@@ -54,6 +54,10 @@ expect("no other function", portal.call("delet").result == "refused")
 
 lots = portal.call("web_add_lots", (1, 1, "100"), (2, 1, "L"), (4, 1, "ALF301"))
 expect("100 pounds of one lot", lots.column(1) == ["100"] and lots.address(2) != 0)
+sold = portal.call("dealer_create_salesorder2", (1, 1, "SOLD"), (3, 1, "LINDEN"), (12, 1, "7000"), (14, 1, "CLV12.C3"), (15, 1, "25LB BAG"))
+lots = portal.call("web_add_lots", (1, 1, "9999"), (2, 1, "L"), (3, 1, "50LB BAG"), (4, 1, "CLV12"))
+expect("no clover that is sold in other bags", (sold.result, lots.column(1)) == ("1", ["300", "650"]))
+portal.call("dealer_finalize_salesorder", (1, 1, sold.text(1)), (1, 2, "", 1))
 
 # An order whose lots are all there is delivered and paid at once; else it waits with what there is.
 web = portal.call("dealer_create_salesorder2", (3, 1, "LINDEN"), (12, 1, "100"), (14, 1, "ALF301"), (12, 2, "2"), (14, 2, "INOC4"))
