@@ -46,7 +46,7 @@ double volume_in(const record_buffer* document, const line_places& at, goods_at_
 }
 
 // What the customer has ordered since a day, and what he was invoiced; without the order that is on the
-// screen.
+// screen. The rest of a closed order isn't delivered any more.
 double volume_since(std::uint16_t first_day, const order_block& m, goods_at_hand& known,
                     const decltype(volumes[0])& volume) {
   const mlDMA customer = m.at.customer.link();
@@ -56,7 +56,7 @@ double volume_since(std::uint16_t first_day, const order_block& m, goods_at_hand
   for (mlDMA at = orders.first(); at; at = orders.next()) {
     const record_ptr order(at == m.doc_address ? nullptr : rcred(m.database, at));
     const bool counts = order && day_in(order.get(), seed_order::fixed::date) >= first_day &&
-                        !list_shares_item(occ_text(order.get(), seed_order::text::status, 1), "0,5,A");
+                        !list_shares_item(occ_text(order.get(), seed_order::text::status, 1), "0,1,5,A");
     if (counts) sum += volume_in(order.get(), of_orders, known, volume);
   }
   index_cursor journal(m.database, get::index_in(T_TJ, tj::index::kind));
