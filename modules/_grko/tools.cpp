@@ -60,7 +60,9 @@ int EnterEndUser() {
   const int line = current_pws()->curline;
   const mlDMA above = line > 1 ? m.at.end_user.link(line - 1) : 0;
   if (!m.at.end_user.link(1) || m.at.end_user.link(line) || !above || !m.at.item.link(line)) return 0;
-  if (document_edited(m)) put_name(m.at.end_user, above, line);
+  if (!document_edited(m)) return 0;
+  put_name(m.at.end_user, above, line);
+  take_agreement(m, line);
   return 0;
 }
 
