@@ -1,9 +1,11 @@
 // Lines that are tied to earlier documents of the customer: to an order, a contract or a quotation, whose
 // lines are copied with it, or to a sales contract.
 #include <cmath>
+#include <set>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
+#include "firms.h"
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
@@ -16,6 +18,7 @@
 #include "storing.h"
 #include "tables/name.h"
 #include "tables/sales_contract.h"
+#include "tables/seed_customer.h"
 #include "tables/variety.h"
 
 using text = seed_order::text;
@@ -45,26 +48,27 @@ void copy_line(const order_block& m, const record_buffer* source, int from, int 
   const std::string number = text_in(source, text::line_number, from);
   m.at.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
   m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);
+  put_fees(m, to);
 }
 
 // The head
 // ---------------------------------------------------------------------------------------------------
+
+constexpr std::pair<const char*, int> copied_if_empty[] = {
+    {"SV", text::ship_via},   {"CP", text::customers_order},
+    {"OB", text::ordered_by}, {"FT", text::ft},
+    {"BQ", text::bq},         {"OS", text::os},
+    {"SF", text::sf},         {"FO", text::fo},
+    {"LA", text::la},         {"CM", text::cm},
+    {"CN", text::cn},         {"SN", text::sn},
+    {"PH", text::ph}};
 
 void copy_head(order_block& m, const record_buffer* source) {
   const seed_sale_fields& at = m.at;
   if (at.comments.lines() == 0) column(source, text::comments).put_into(0, at.comments);
   if (const std::string terms = text_in(source, text::terms); !terms.empty())
     at.terms.put(terms_in_words(terms));
-  constexpr std::pair<field seed_sale_fields::*, int> if_empty[] = {
-      {&seed_sale_fields::ship_via, text::ship_via},
-      {&seed_sale_fields::customers_order, text::customers_order},
-      {&seed_sale_fields::ordered_by, text::ordered_by}};
-  for (const auto& [column, from] : if_empty)
-    if ((at.*column).empty()) (at.*column).put(text_in(source, from));
-  constexpr std::pair<const char*, int> labelled_so[] = {
-      {"FT", text::ft}, {"BQ", text::bq}, {"OS", text::os}, {"SF", text::sf}, {"FO", text::fo},
-      {"LA", text::la}, {"CM", text::cm}, {"CN", text::cn}, {"SN", text::sn}, {"PH", text::ph}};
-  for (const auto& [label, from] : labelled_so)
+  for (const auto& [label, from] : copied_if_empty)
     if (const field own = labelled(label); own.empty()) own.put(text_in(source, from));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(source, value::salesman, 1));
   if (const field broker = labelled("BR"); !broker.link())
@@ -79,17 +83,50 @@ void copy_head(order_block& m, const record_buffer* source) {
   if (flags) m.own.status.put(flags_to_text(flags | flags_from_text(m.own.status.text().c_str()), codes));
 }
 
-// One line of the document, or with 0 all that fit the line's variety. The first takes the current line, and
-// each further one a new line below it. False: nothing more shall be copied.
-bool take_lines(order_block& m, mlDMA address, int only, int& line) {
+// Of a document that was named by mistake. What the customer brings, too, stays.
+void forget_head(order_block& m, const record_buffer* wrong) {
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const std::set<std::string> his = {text_in(customer.get(), seed_customer::text::ordered_by),
+                                     m.at.ship_via.text()};
+  for (const auto& [label, from] : copied_if_empty)
+    if (const field own = labelled(label); own.text() == text_in(wrong, from) && !his.contains(own.text()))
+      own.put("");
+  const column comments(wrong, text::comments);
+  if (!occ_count(customer.get(), seed_customer::text::comments) &&
+      column(0, m.at.comments).texts == comments.texts)
+    column().put_into(0, m.at.comments);
+  const mlDMA ship_to = occ_value(wrong, value::ship_to, 1);
+  if (!ship_to || m.at.ship_to.link() != ship_to) return;
+  m.at.ship_to.clear();
+  list_ship_tos(m, customer.get(), true);
+  renew_tax(m, m.is_exempt);
+}
+
+bool offers_any(const record_buffer* source, mlDMA variety) {
+  int line = lines_in(source);
+  while (line && !is_offered(source, line, variety)) --line;
+  return line;
+}
+
+// One line of the document, or with 0 all that fit the line's variety. That of a line that is there by
+// mistake, from a wrong document, needn't be on this one. The first takes the current line, and each further
+// one a new line below it. False: nothing more shall be copied.
+bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, int& line) {
   const record_ptr source = read_of(m.database, T_SEED_ORDER, address);
   if (!source || address == m.doc_address) return true;
   if (has_expired(source.get()) && !ask_yes_no(message::caution, "Quotation is expired. Process anyway"))
     return false;
-  const mlDMA variety = only ? 0 : m.at.item.link(line);
+  mlDMA variety = only ? 0 : m.at.item.link(line);
   if (!takes_customer(m, occ_value(source.get(), value::customer, 1), "Order")) return false;
   take_currency(m, source.get());
   note_order(m, source.get());
+  if (by_mistake && variety && !offers_any(source.get(), variety) && offers_any(source.get(), 0)) {
+    drop_deposit(m, line);
+    drop_discounts(m, line);
+    remove_line(m, line);
+    insert_line(m, line);
+    variety = 0;
+  }
   bool has_any = false;
   for (int from = only ? only : 1; from <= (only ? only : lines_in(source.get())); ++from) {
     if (!only && !is_offered(source.get(), from, variety)) continue;
@@ -192,11 +229,15 @@ int contract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
+  const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
+  const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   m.at.source.put_link(0, line);
   if (typed->empty()) {
     m.at.source_line.put("", line);
     return 0;
   }
+  if (by_mistake && former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
+    forget_head(m, former.get());
   const bool listed = typed->ends_with('*');
   std::vector<offered_line> chosen;
   if (listed)
@@ -207,7 +248,7 @@ int contract() {
     show_alert(alert::plain, "Order not found");
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
-    if (!take_lines(m, o.order, o.line, line)) break;
+    if (!take_lines(m, o.order, o.line, by_mistake, line)) break;
   add_up_order(m);
   current_pws()->lower(flag::changed);
   m.at.source.go(chosen.empty() ? line : line + 1);
