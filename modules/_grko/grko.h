@@ -92,7 +92,9 @@ int quantity_field();
 int unit_field();
 int pls_field();
 void follow_order_lines(document_block&);  // that were copied or inserted
-void put_open(const order_block&, int line);  // what is ordered, less what was shipped
+amount delivered(const order_block&, int line);  // of the line as it was filed last, measured as it is now
+void put_open(const order_block&, int line);     // what is ordered, less what was shipped
+void follow_item(order_block&, int line, amount delivered_before);  // the line has got another one
 
 // totals.cpp
 void add_up_order(document_block&);

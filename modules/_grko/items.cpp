@@ -35,7 +35,15 @@ int item_field() {
     take_scanned_lot(m, line, item_field);
     return 0;
   }
-  if (!take_sold_seed(m, line, {.with_lots = true, .selling = true, .unit = m.at.unit.text(line)})) return 0;
+  const mlDMA before = m.at.item.link(line);
+  const amount delivered_before = delivered(m, line);
+  const bool is_taken =
+      take_sold_seed(m, line, {.with_lots = true, .selling = true, .unit = m.at.unit.text(line)});
+  follow_item(m, line, delivered_before);
+  if (!is_taken) {
+    if (m.at.item.link(line) != before) add_up_order(m);  // its price has gone, too
+    return 0;
+  }
   if (!m.at.item.link(line)) {
     drop_deposit(m, line);
     add_up_order(m);

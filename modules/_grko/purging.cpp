@@ -29,21 +29,26 @@ static bool forget_in(record_buffer* document, int links, mlDMA gone, std::initi
   return found;
 }
 
-bool forget_in_followers(int db, const record_buffer* order) {
-  const mlDMA gone = head_of(order)->address;
+bool change_followers(int db, const record_buffer* order,
+                      const std::function<bool(record_buffer*, bool is_order)>& change) {
   for (int n = occ_count_values(order, value::followers); n; --n) {
     const mlDMA at = occ_value(order, value::followers, n);
     const record_ptr seen(at ? rcred(db, at) : nullptr);
     const bool is_order = belongs_to(seen.get(), T_SEED_ORDER);
     if (!is_order && !belongs_to(seen.get(), T_SEED_INVOICE)) continue;
     record_ptr r = lock_of(db, is_order ? T_SEED_ORDER : T_SEED_INVOICE, at);
-    if (!r) return false;
-    const bool found = is_order ? forget_in(r.get(), value::source, gone, {text::source_line, text::drawn})
-                                : forget_in(r.get(), seed_invoice::value::order, gone,
-                                            {seed_invoice::text::order_line, seed_invoice::text::taken});
-    if (found && !rcwrtd(db, r)) return false;
+    if (!r || (change(r.get(), is_order) && !rcwrtd(db, r))) return false;
   }
   return true;
+}
+
+bool forget_in_followers(int db, const record_buffer* order) {
+  const mlDMA gone = head_of(order)->address;
+  return change_followers(db, order, [gone](record_buffer* r, bool is_order) {
+    return is_order ? forget_in(r, value::source, gone, {text::source_line, text::drawn})
+                    : forget_in(r, seed_invoice::value::order, gone,
+                                {seed_invoice::text::order_line, seed_invoice::text::taken});
+  });
 }
 
 namespace {

@@ -9,6 +9,7 @@
 #include "modules/seed_sales/orders.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
+#include "storing.h"
 #include "tables/seed_order.h"
 
 namespace {
@@ -22,7 +23,20 @@ void tidy(field column, int line) {
   tidy_quantity(column, line);
 }
 
-// Of the line as it was filed last, measured as it is now.
+// 22 pounds are 9.979 kilos, and these 22.0001 pounds. A rounder quantity that is as much was meant.
+double measured(amount quantity, const seed_unit& from, const seed_unit& to, const seed_goods& goods) {
+  double exact = static_cast<double>(quantity) / quantity_one;
+  if (!quantity || !to_uomf(&exact, from, to, goods)) return exact;
+  for (const int per_unit : {1, 10}) {
+    const double round = std::round(exact * per_unit) / per_unit;
+    double back = round;
+    if (to_uomf(&back, to, from, goods) && std::llround(back * quantity_one) == quantity) return round;
+  }
+  return exact;
+}
+}
+
+// Whoever types another seed over the line means as many of that: bags of corn don't become bags of soybeans.
 amount delivered(const order_block& m, int line) {
   const record_buffer* const order = m.working_record;
   const int number = std::atoi(m.own.line_number.text(line).c_str()),
@@ -33,10 +47,11 @@ amount delivered(const order_block& m, int line) {
   const amount extra = stored(text::pro),
                bulk = stored(text::ordered) + (pure ? pls_to_bulk(pure->lot, extra, pure->fraction) : extra) -
                       stored(text::open);
+  if (!same_specie(m.database, occ_value(order, seed_order::value::variety, at), m.at.item.link(line)))
+    return bulk;
   const seed_unit unit{text_in(order, text::unit, at),
                        SeparateHowpak(text_in(order, text::package, at)).package};
-  double quantity = static_cast<double>(bulk) / quantity_one;
-  if (bulk) to_uomf(&quantity, unit, unit_of(m, line), goods_of(m, line));
+  double quantity = measured(bulk, unit, unit_of(m, line), goods_of(m, line));
   const bool by_pls = !m.at.is_pls.empty(line), was_pure = is_open_in_pure(order, at);
   if (by_pls == was_pure && !pure) return std::llround(quantity * quantity_one);
   const amount known = m.at.pls_share.number(line);
@@ -46,6 +61,8 @@ amount delivered(const order_block& m, int line) {
   constexpr int per_unit = 1000;  // finer figures only come from the conversion
   return std::llround(quantity * per_unit) * (quantity_one / per_unit);
 }
+
+namespace {
 
 // What he gets on top is measured as the rest of the line is.
 void change_measure_of_extra(const order_block& m, int line) {
@@ -122,6 +139,14 @@ void put_open(const order_block& m, int line) {
   const amount all = m.at.ordered.quantity(line) + (m.own.extra ? m.own.extra.quantity(line) : 0),
                open = all - delivered(m, line);
   m.at.shipped.put_quantity(all < 0 ? std::min<amount>(open, 0) : open, line);
+}
+
+void follow_item(order_block& m, int line, amount delivered_before) {
+  if (m.at.ordered.empty(line) || delivered(m, line) == delivered_before) return;
+  const std::string before = m.at.shipped.text(line);
+  put_open(m, line);
+  follow_list(m, lines_at_list(m, line, m.at.shipped, before));
+  follow_quantity(m, line);
 }
 
 // Of a copied line nothing has been shipped yet.

@@ -4,11 +4,13 @@
 
 #include <bit>
 #include <cmath>
+#include <map>
 #include "bookkit/bookkit.h"
 #include "firms.h"
 #include "grkit/packages.h"
 #include "modules/seed_sales/orders.h"
 #include "tables/seed_invoice.h"
+#include "tables/variety.h"
 
 using text = seed_order::text;
 using value = seed_order::value;
@@ -87,6 +89,49 @@ bool mark_invoices(const filing& f) {
 
 }
 
+bool same_specie(int db, mlDMA variety, mlDMA other) {
+  const auto specie = [db](mlDMA of) {
+    return in_capitals(trimmed(seed_goods(of, db).variety_text(variety::text::specie)));
+  };
+  return variety == other || (variety && other && specie(variety) == specie(other));
+}
+
+// Than the stored line with that number.
+static bool has_other_seed(const record_buffer* stored, amount number, mlDMA variety) {
+  const int was = stored && number ? numbered_line_of(stored, static_cast<int>(number)) : 0;
+  return was && !same_specie(stored->database, occ_value(stored, value::variety, was), variety);
+}
+
+// Another seed was typed over a line that has given some: as many of that are given now. Bags of corn that
+// come back don't become bags of soybeans.
+static bool recount_in_followers(int db, const record_buffer* stored, const record_buffer* order) {
+  std::map<int, serving> given;
+  const column numbers(order, text::line_number), units(order, text::unit), packages(order, text::package);
+  for (int line = numbers.lines(); line; --line)
+    if (has_other_seed(stored, numbers.number(line), occ_value(order, value::variety, line)))
+      given[static_cast<int>(numbers.number(line))] = {
+          .unit = {units[line].empty() ? "L" : units[line], SeparateHowpak(packages[line]).package},
+          .is_pure = is_open_in_pure(order, line)};
+  if (given.empty()) return true;
+  const mlDMA own = head_of(stored)->address;
+  return change_followers(db, stored, [&](record_buffer* r, bool is_order) {
+    const int links = is_order ? value::source : seed_invoice::value::order,
+              taken = is_order ? text::drawn : seed_invoice::text::taken;
+    bool changed = false;
+    for (int n = occ_count_values(r, links); n; --n) {
+      served all = served_in(text_in(r, taken, n));
+      for (serving& part : all.by) {
+        const auto now = given.find(part.number);
+        if (occ_value(r, links, n) != own || now == given.end()) continue;
+        part = {part.number, part.quantity, now->second.unit, now->second.is_pure};
+        occ_put_text2(r, taken, n, text_of(all).c_str());
+        changed = true;
+      }
+    }
+    return changed;
+  });
+}
+
 // Whoever types another ship date keeps it, whatever becomes of the invoice.
 static void keep_ship_date(const filing& f) {
   const auto day = [](const record_buffer* r) { return fixed_int(r, seed_order::fixed::ship_date_first); };
@@ -121,7 +166,8 @@ bool store_order(filing& f) {
   return relist_document(db, f.address, stored, order) &&
          draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&
          relist_in_sales_contracts(db, f.address, stored, order) &&
-         relist_on_receipts(db, f.address, stored, order) && mark_invoices(f);
+         relist_on_receipts(db, f.address, stored, order) && recount_in_followers(db, stored, order) &&
+         mark_invoices(f);
 }
 
 // A voided order stays, and keeps what its lines had taken for good.
@@ -150,6 +196,10 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   add(0, contracts);
   add(b.working_record, value::source);
   add(b.working_record, value::sales_contracts);
+  const order_block& m = order_of(b);
+  for (int line = last_line(m); line; --line)
+    if (has_other_seed(b.working_record, m.own.line_number.number(line), m.at.item.link(line)))
+      add(b.working_record, value::followers);
   all.erase(0);
   return {all.begin(), all.end()};
 }

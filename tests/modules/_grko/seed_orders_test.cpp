@@ -109,6 +109,28 @@ TEST_F(seed_desk, gives_nothing_back_to_a_line_that_came_later) {
       "");
 }
 
+// Five bags of corn were drawn from a contract, and invoiced, that was for soybeans, whose bags are heavier.
+TEST_F(seed_desk, gives_back_as_many_bags_when_another_seed_was_typed_over_theirs) {
+  const std::string
+      retyped = "open KO\ngo ON\nenter 26001\ngo IN:1\nenter SOY24.24-01\npress F10\nexpect NA empty\n",
+      voided = "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n",
+      open = "go ON\nenter 26001\nexpect QO:1 = 50\n";
+  EXPECT_EQ(
+      company.play(
+          "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+          "go OQ:1\nenter 50 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN\n"
+          "click Shipping\ngo CS:1\nenter 26001\ngo OQ:1\nenter 5\npress F10\nexpect NA empty\npress F9\n" +
+          retyped + "go ON\nenter 26002\n" + voided + open),
+      "");
+  EXPECT_EQ(company.play(
+                "pass this season\npass Calculate a discount | N\nopen NV\nenter LINDEN\nclick Shipping\n"
+                "go KO:1\nenter 26001\nclick Sale\ngo QS:1\nenter 5\npress F10\nexpect NA empty\npress F9\n"
+                "open KO\ngo ON\nenter 26001\ngo IN:1\nenter CRN4210\nexpect QO:1 = 45\npress F10\n"
+                "expect NA empty\npress F9\nopen NV\ngo NV\nenter 1001\n" +
+                voided + "press F9\nopen KO\n" + open),
+            "");
+}
+
 // 40 bags for 268.00, less 5 % and 2 % of the rest. By pure live seed, 95.81 %, both are shares of that price.
 TEST_F(seed_desk, takes_discounts_off_whatever_is_changed_about_a_line) {
   EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 40 | CRN4210.4210-F\n"
@@ -192,6 +214,27 @@ TEST_F(seed_desk, bills_no_seed_as_a_part_of_the_mix_above_it) {
                          "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter " +
                          takes + "press F9\nopen KO\nenter LINDEN\nclick Shipping\ngo CS:1\nenter " + takes),
             "");
+}
+
+// Linden's agreement is another one.
+TEST_F(seed_desk, charges_for_a_trait_what_was_agreed_with_whoever_sows_all_lines) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | "
+                         "CRN4210 | 5 | CRN4210\n"
+                         "click Shipping\ngo EU:1\nenter RUSK\ngo EU:2\nexpect EU:2 = RUSK\nclick Fees\n"
+                         "expect ZO:1 = PLAINS\nexpect ZO:2 = PLAINS"),
+            "");
+}
+
+TEST_F(seed_desk, keeps_nothing_of_a_contract_that_was_the_wrong_one) {
+  const std::string filed = "press F10\nexpect NA empty\nenter LINDEN";
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | P-WRONG\n"
+                   "go FL\nenter 3\ngo ST\nenter RUSK\ngo OQ:1\nenter 50 | CRN4210\n" +
+                   filed + " | P-RIGHT\ngo FL\nenter 3\ngo OQ:1\nenter 70 | SOY24 | 40 | ALF301\n" + filed +
+                   "\nclick Shipping\ngo CS:1\nenter 26001\nexpect ST = RUSK\ngo CS:1\nenter 26002\n"
+                   "expect IN:1 = SOY24\nexpect IN:2 = ALF301\nexpect IN:3 empty\nexpect CP = P-RIGHT\n"
+                   "expect ST empty"),
+      "");
 }
 
 // From the list comes a whole order, or what was marked of it.
@@ -289,6 +332,24 @@ TEST_F(seed_desk, tells_how_much_a_customer_buys_in_a_season) {
           "press F9\n" +
           draws + "105 units\nanswer\npress F9\ntoday 02102027\n" + draws + "35 units\nanswer\n"),
       "");
+}
+
+// An order that another one was made from is done: nobody gets the other 70.
+TEST_F(seed_desk, counts_no_rest_of_a_closed_order_towards_a_season) {
+  EXPECT_EQ(
+      company.play(
+          "pass Calculate a discount | N\npass closed, but still\nopen KO\nenter LINDEN | | 100 | SOY24\n"
+          "message 100 units\nanswer\npress F10\nexpect NA empty\nenter LINDEN\nclick Shipping\n"
+          "go CS:1\nenter 26001\ngo OQ:1\nenter 30\npress F10\nexpect NA empty\n"
+          "enter LINDEN | | 5 | SOY24\nmessage 35 units\nanswer"),
+      "");
+}
+
+// Otto may not buy rye. 5 pounds of brome are 17.90, and 5.5 % tax.
+TEST_F(seed_desk, bills_nothing_for_a_variety_that_was_refused) {
+  EXPECT_EQ(company.play("open KO\nenter OTTO | | 10 | BRM40 | 5 | BRM40\ngo IN:1\nenter RYE7\n"
+                         "message NOT AUTHORIZED\nanswer\nexpect GT = 18.88"),
+            "");
 }
 
 TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
