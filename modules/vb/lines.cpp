@@ -57,13 +57,15 @@ void share_typed(vb_block& m, int line) {
 }
 
 // What the job is billed for it. The key that ends the field tells how: + adds what was typed to the cost, *
-// and / multiply and divide it; else it is the margin in percent.
+// and / multiply and divide it; else it is the margin in percent. No margin reaches 100, and goods that went
+// back have none below 0: such a figure is the amount itself.
 void job_amount_typed(vb_block& m, int line) {
   constexpr amount whole = 100 * money_one;
   const PWS* task = current_pws();
   const amount cost = in_home_currency(m, m.at.amount.number(line)),  // in which the job is billed
       typed = m.own.job_amount.number(line);
   const int key = task->reqevent == field_event::exit_char ? task->input.exit_key : 0;
+  const bool is_margin = typed < whole && (typed >= 0 || cost >= 0);
   amount billed = typed;
   if (key == '+')
     billed = cost + typed;
@@ -71,7 +73,7 @@ void job_amount_typed(vb_block& m, int line) {
     billed = rounded_product(cost, typed, money_one);
   else if (key == '/' && typed)
     billed = rounded_product(cost, money_one, typed);
-  else if (key != '/' && typed < whole)
+  else if (key != '/' && is_margin)
     billed = rounded_product(cost, whole, whole - typed);
   m.own.job_amount.put_amount(billed, line);
 }
