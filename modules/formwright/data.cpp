@@ -147,10 +147,8 @@ static std::string proposed_mask(const translated& t, const std::string& text) {
   if (!t.mask.empty()) return t.mask;
   if (text.starts_with('"')) return any_text;
   if (text.find_first_not_of("0123456789") == std::string::npos) return "#,###";  // 1 counts the records
-  if (words.ends_with(" OF SCREEN")) {  // what the user has typed there, as he has typed it
-    const std::string asked = screen_text(field_mask, std::max(std::atoi(words.c_str()), 1));
-    return asked.find('/') == std::string::npos ? any_text : a_date;
-  }
+  if (words.ends_with(" OF SCREEN"))
+    return shape_of_asked(screen_text(field_mask, std::max(std::atoi(words.c_str()), 1)));
   return words.find("DATE") != std::string::npos ? a_date : "#,###,###.##";
 }
 
@@ -260,8 +258,10 @@ static void propose_item(int line) {
     put_screen_text(item_row, line,
                     screen_text(item_row, above).empty() ? "1" : screen_text(item_row, above));
   if (screen_text(item_mask, line).empty() || of_before) follow(item_justify, justify);
-  const std::string reckoned = reckoned_shape(screen_text(item_data, line), true);
-  if (!reckoned.empty() && screen_text(item_mask, line).empty()) put_screen_text(item_mask, line, reckoned);
+  std::string shape = reckoned_shape(screen_text(item_data, line), true);
+  data_words words = words_here(state());
+  if (is_part_of_date(translate(words, screen_text(item_data, line)))) shape = "~";
+  if (!shape.empty() && screen_text(item_mask, line).empty()) put_screen_text(item_mask, line, shape);
   follow(item_mask, mask);
   if (of && !is_taken(line, screen_text(column, of))) follow(item_column, column);
   if (!of) propose_as_added(line);

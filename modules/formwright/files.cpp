@@ -340,6 +340,8 @@ int file() {
 
   report_definition d = definition_on_screen();
   show_revised(d);
+  settle_subtotals(d, s.lookup);
+  print_asked_as_typed(d);
   std::vector<std::string> faults = resolve_definition(d, s.lookup, s.database);
   if (d.text(module).empty()) d.put(module, 1, module_of(d.text(auto_select)));
   if (const std::string fault = index_fault(d, s.lookup, s.database); !fault.empty()) faults.push_back(fault);

@@ -257,15 +257,36 @@ std::string default_for_prompt(const std::string& text, const std::string& mask)
   return amount_for_program(text, "^" + std::string(decimals_typed(mask), '#'));
 }
 
-std::string amount_from_prompt(const report_definition& d, const std::string& text,
-                               const std::string& translation, const std::string& shape) {
+// The number in "1 OF SCREEN"; 0: the text is something else.
+static int asked_prompt(const std::string& text) {
   const std::string words = in_capitals(trimmed(text));
   const std::size_t digits = words.find_first_not_of("0123456789");
-  if (!digits || digits == std::string::npos || trimmed(words.substr(digits)) != "OF SCREEN")
-    return translation;
-  const std::string& mask = d.text(field_mask, std::atoi(words.c_str()));
+  const bool is_asked = digits && digits != std::string::npos && trimmed(words.substr(digits)) == "OF SCREEN";
+  return is_asked ? std::atoi(words.c_str()) : 0;
+}
+
+std::string amount_from_prompt(const report_definition& d, const std::string& text,
+                               const std::string& translation, const std::string& shape) {
+  const std::string& mask = d.text(field_mask, asked_prompt(text));
   const int missing = decimals_of(shape) - decimals_typed(mask);
   return mask.empty() || missing <= 0 ? translation : translation + " * 1" + std::string(missing, '0');
+}
+
+std::string shape_of_asked(const std::string& mask) {
+  if (mask.find('/') != std::string::npos) return "' /  /   '";
+  const int decimals = decimals_typed(mask);
+  return decimals ? "#,###,###^" + std::string(decimals, '#') : "~";
+}
+
+void print_asked_as_typed(report_definition& d) {
+  const auto settle = [&](report_fields& in, int data_field, int mask_field) {
+    for (int n = 1; n <= in.lines(data_field); ++n)
+      if (const int prompt = asked_prompt(in.text(data_field, n)); prompt && in.text(mask_field, n) == "~")
+        in.put(mask_field, n, shape_of_asked(d.text(field_mask, prompt)));
+  };
+  settle(d, head_data, head_mask);
+  settle(d, data, mask);
+  for (subtotal_page& page : d.pages) settle(page, item_data, item_mask);
 }
 
 std::string amount_as_typed(const std::string& text, const std::string& shape) {

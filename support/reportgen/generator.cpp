@@ -7,6 +7,7 @@
 #include "record/record.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"
+#include "scripttypes/scripttypes.h"
 #include "textops/textops.h"
 
 using namespace report_field;
@@ -22,6 +23,13 @@ std::string quoted(const std::string& text) {
     if (c == '"') literal += c;
   }
   return literal + '"';
+}
+
+int type_of(int database, const std::string& expression) {
+  std::uint16_t type = 0, size = 0;
+  script_compile(database, expression.c_str(), 3);
+  script_last_type(&type, &size);
+  return type;
 }
 
 bool holds_lines(const std::string& translation) {
@@ -244,12 +252,6 @@ void generator::read_definition() {
   read_page_totals();
 }
 
-static bool asks_for(const subtotal_page& page, const char* what) {
-  return std::ranges::any_of(page.items[break_translation], [&](const std::string& text) {
-    return find_outside(in_capitals(text), what) != npos;
-  });
-}
-
 bool names_total(const subtotal_page& page, const std::string& name) {
   for (const int field : {item_translation, break_translation, target_translation})
     for (const std::string& text : page.items[field])
@@ -275,7 +277,7 @@ void generator::read_page_totals() {
         page_totals.push_back({name, "PAGE" + std::to_string(p) + "_" + name, p});
       if (p == footer_page)
         begins_anew |= resets_all;
-      else if (asks_for(page, "CHANGED("))
+      else if (!page.is_empty(break_translation))
         begins_anew |= names_it || resets_all;
     }
     if (begins_anew && finish_page && names_total(page_of(finish_page), name))
@@ -373,11 +375,45 @@ static void tell_records_apart(report_definition& d) {
   }
 }
 
+// 5 percent of an invoice are whole cents: a column adds up to its total as it is printed. A quotient of
+// whole numbers would lose its rest.
+static std::string in_whole_cents(std::string text) {
+  for (std::size_t at = 0; (at = find_outside(text, "/", at)) != npos;) {
+    text.insert(at, "* 1.0 ");
+    at += std::strlen("* 1.0 /");
+  }
+  return "rounded(" + text + ")";
+}
+
+static void round_amounts(report_definition& d) {
+  const auto is_reckoned = [](const std::string& words) {
+    return find_outside(words, "/") != npos || find_outside(words, "*") != npos;
+  };
+  const auto is_amount = [](const std::string& shape, const std::string& text) {
+    return shape.find('^') != npos && !text.empty() && !is_statement(text);
+  };
+  for (int n = 1; n <= d.lines(translation); ++n) {
+    const std::string& text = d.text(translation, n);
+    const bool is_real = d.text(variable, n) == "7" || d.text(variable, n) == "8";
+    if (!is_amount(d.text(mask, n), text) || !(is_real || find_outside(d.text(data, n), "/") != npos))
+      continue;
+    d.put(translation, n, in_whole_cents(text));
+    d.put(variable, n, "6");
+  }
+  for (subtotal_page& page : d.pages)
+    for (int n = 1; n <= page.lines(item_total); ++n) {
+      const std::string& text = page.text(item_translation, n);
+      if (!page.text(item_total, n).empty() && is_amount(page.text(item_mask, n), text) && is_reckoned(text))
+        page.put(item_translation, n, in_whole_cents(text));
+    }
+}
+
 constexpr const char* version_mark = "! Made by the report designer, version ";
 
 std::vector<std::string> make_program(const report_definition& told, const data_lookup& lookup,
                                       int database) {
   report_definition d = told;
+  round_amounts(d);
   generator g{d, lookup, database, lay_out_page(d)};
   g.emit(version_mark + std::to_string(generator_version));
   g.read_definition();
@@ -410,6 +446,7 @@ std::string with_current_program(const std::string& file, int database) {
   const data_lookup lookup = read_lookup(database);
   name_own_company(d, database);
   show_amounts_with_point(d, lookup, database);
+  settle_subtotals(d, lookup);
   if (!resolve_definition(d, lookup, database).empty()) return file;
   const std::string renewed = definition_text(d) + program_text(make_program(d, lookup, database));
   zex_program* const program = zex_compile(renewed.c_str(), told.data(), 0);

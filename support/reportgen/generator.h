@@ -15,7 +15,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 3;
+constexpr int generator_version = 4;
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
 // where somebody has changed that by hand or no program can be made of it.
@@ -27,7 +27,9 @@ void name_own_company(report_definition&, int database);
 
 // For the parts of the generator ---------------------------------------------------------------------------
 
-std::string quoted(const std::string& text);         // as a literal
+std::string quoted(const std::string& text);  // as a literal
+int type_of(int database, const std::string& expression);
+constexpr int a_text = 9, a_link = 11;               // of its types: scripttypes.h
 bool holds_lines(const std::string& translation);    // "(MULTI"
 std::string rewrite_multi_refs(const std::string&);  // "(MULTI" in references becomes "(MULT1"
 
@@ -112,6 +114,7 @@ struct generator {
   void plan_lines();
   void plan_filters();
   std::vector<std::pair<std::string, std::string>> data_of_filter(int n) const;
+  std::string test_of_filter(int n, const std::string& sign) const;
   std::string opposite_test(int filter) const;
   void test_unlike_lines();
 

@@ -5,7 +5,6 @@
 #include "keytrees/keytrees.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"
-#include "scripttypes/scripttypes.h"
 #include "textops/textops.h"
 
 using namespace report_field;
@@ -221,7 +220,6 @@ void generator::begin_run() {
 // happens then.
 std::string generator::end_of_lines(
     const std::vector<std::pair<std::string, std::string>>& data_and_translation) const {
-  constexpr int a_text = 9, a_link = 11;
   const data_words words{lookup, database, file, !d.text(select_file).empty()};
   std::string condition;
   for (const auto& [text, translated] : data_and_translation) {
@@ -233,9 +231,7 @@ std::string generator::end_of_lines(
     }
     test = rewrite_multi_refs(test);
     if (!holds_lines(test)) continue;
-    std::uint16_t type = 0, size = 0;
-    script_compile(database, test.c_str(), 3);
-    script_last_type(&type, &size);
+    const int type = type_of(database, test);
     const std::string ended = type == a_text   ? "chr(" + test + ") = chr(0)"
                               : type == a_link ? "eor(" + test + ") # 0"
                                                : test + " = 0";
@@ -358,13 +354,8 @@ std::string generator::open_range(const std::string& handle) {
   const std::string from = d.text(from_data).empty() ? "" : d.text(from_translation);
   const std::string to = d.text(to_data).empty() ? "" : d.text(to_translation);
   std::string convert = converter(first_segment), convert_told = convert;
-  if (first_segment == segment_type::date && !to.empty()) {
-    std::uint16_t type = 0, size = 0;
-    script_compile(database, to.c_str(), 3);
-    script_last_type(&type, &size);
-    constexpr int a_text = 9;
-    if (type == a_text) convert_told = "jdate(";
-  }
+  if (first_segment == segment_type::date && !to.empty() && type_of(database, to) == a_text)
+    convert_told = "jdate(";
   const std::string close = convert.empty() ? "" : ")";
   const std::string restart = from.empty() ? handle : handle + " >= " + convert_told + from + close;
   const std::string asked = asked_field(to).empty() ? "" : asked_field(to) + " # \"\" and ";

@@ -50,12 +50,22 @@ static std::string page_test(const std::string& a, const std::string& sign, cons
   return sign.empty() ? a + " # 0" : a + " " + sign + " " + b;
 }
 
+// A code is BAKER, and a city Marlow: whoever types "baker" or "marlow" means them.
+std::string generator::test_of_filter(int n, const std::string& sign) const {
+  std::string a = rewrite_multi_refs(d.text(filter_translation, n)),
+              b = rewrite_multi_refs(d.text(filter_target_translation, n));
+  if (!b.empty() && type_of(database, a) == a_text && type_of(database, b) == a_text) {
+    a = "capitals(" + a + ")";
+    b = "capitals(" + b + ")";
+  }
+  return filter_test(a, sign, b);
+}
+
 // Of "a # b" and of "a lacks b"; empty for all others.
 std::string generator::opposite_test(int n) const {
   const std::string sign = known_sign(d.text(filter_operator, n));
   if (!is_negated(sign) || d.text(filter_target_translation, n).empty()) return "";
-  return filter_test(rewrite_multi_refs(d.text(filter_translation, n)), asks_for_part(sign) ? "$" : "==",
-                     rewrite_multi_refs(d.text(filter_target_translation, n)));
+  return test_of_filter(n, asks_for_part(sign) ? "$" : "==");
 }
 
 // A test whose value is left empty on the launch screen leaves nothing out. Of "the typed customer or the
@@ -85,21 +95,19 @@ void generator::write_filters() {
   while (last && d.text(filter_translation, last).empty()) --last;
   for (int n = 1; n <= last; ++n) {
     if (d.text(filter_translation, n).empty()) continue;
-    const auto read = [&](int field) {
-      return multiple ? rewrite_multi_refs(d.text(field, n)) : d.text(field, n);
-    };
-    const std::string a = read(filter_translation), b = read(filter_target_translation),
-                      sign = known_sign(d.text(filter_operator, n));
+    const std::string sign = known_sign(d.text(filter_operator, n));
     std::string link = known_link(d.text(filter_link, n));
     const bool by_lines = pass == filter_pass::lines || pass == filter_pass::by_filters;
     if (n == last && by_lines) link.clear();
     // Alone it asks for what is there: a text is, though it may count as 0.
-    const std::string test = sign.empty() ? filter_test(a, "#", "") : filter_test(a, sign, b);
+    const std::string test = sign.empty()
+                                 ? filter_test(rewrite_multi_refs(d.text(filter_translation, n)), "#", "")
+                                 : test_of_filter(n, sign);
     const auto unlike = std::ranges::find(unlike_filters, n);
     group.push_back({unlike == unlike_filters.end()
                          ? test
                          : "no_line(" + number(unlike - unlike_filters.begin() + 1) + ") = 1",
-                     link, sign.empty() ? "" : asked_field(b)});
+                     link, sign.empty() ? "" : asked_field(d.text(filter_target_translation, n))});
     if (!link.empty() && n < last) continue;
     pass_unanswered(group);
     write_condition(group);

@@ -46,6 +46,11 @@ std::string route_references(data_words&, const std::string& text);
 // "CUSTOMER OF NV", which is a record, becomes "CUSTOMER OF NV->NAME OF NAME"; all else stays as it is.
 std::string with_field_behind(const data_lookup&, const std::string& text);
 
+// Subtotals as they are meant. Behind a group its own data is printed, OLD(CITY OF NAME), and not that of the
+// next one; above it that of the group that begins. What the report is sorted by ends a group when it
+// changes.
+void settle_subtotals(report_definition&, const data_lookup&);
+
 // Program text that is 0 when the lines of what is named have come to their end. Empty: it has no lines.
 std::string get_eof_test(const data_words&, const std::string& text);
 
@@ -75,6 +80,10 @@ std::string with_amounts_typed(const data_words&, const std::string& text);
 // The same for "1 OF SCREEN", whose prompt may take fewer decimals than the data has, or any text.
 std::string amount_from_prompt(const report_definition&, const std::string& text,
                                const std::string& translation, const std::string& shape);
+// How a value prints that is typed into a prompt with this mask, and all that the report prints of them: the
+// launch screen may be made last.
+std::string shape_of_asked(const std::string& mask);
+void print_asked_as_typed(report_definition&);
 // 100.00 as the default of a prompt that takes ">###.##", which holds 10000 then.
 std::string default_for_prompt(const std::string& text, const std::string& mask);
 

@@ -1,4 +1,5 @@
 // Functions of values: texts, dates, choices, breaks between groups of records; and the bound ones.
+#include <cmath>
 #include "alerts/alerts.h"
 #include "platform/locks.h"
 #include "program.h"
@@ -52,13 +53,19 @@ zex_value old_value(zex_program& p, const node& n) {
   return p.kept[n.number].old.value_or(converted("", n.type));
 }
 
+// "MARLOW" stands among "Marlow" when a report is sorted, and begins no group of its own.
+static bool differ(const zex_value& now, const zex_value& last) {
+  const bool are_texts = now.kind == zex_value::is_text && last.kind == zex_value::is_text;
+  return are_texts ? as_sorted(now.text) != as_sorted(last.text) : compare(now, last) != 0;
+}
+
 // The same answer however often it's asked for one record.
 zex_value has_changed(zex_program& p, const node& n) {
   if (p.all_changed) return 1;
   kept_value& k = p.kept[n.number];
   if (k.asked_in != p.record_count) {
     zex_value now = value_of(p, n.parts[0]);
-    k.differs = k.asked_in && compare(now, k.last);
+    k.differs = k.asked_in && differ(now, k.last);
     k.last = std::move(now);
     k.asked_in = p.record_count;
   }
@@ -102,6 +109,14 @@ static zex_value rtrim(zex_program& p, const node& n) {
   std::string text = text_of(p, n.parts[0]);
   return text.erase(text.find_last_not_of(' ') + 1);
 }
+
+// To a whole number, as amounts are printed: half goes away from 0.
+static zex_value rounded(zex_program& p, const node& n) {
+  const zex_value v = value_of(p, n.parts[0]).as_number();
+  return v.kind == zex_value::is_real ? zex_value(std::round(v.real)).as_whole() : v.whole;
+}
+
+static zex_value capitals(zex_program& p, const node& n) { return in_capitals(text_of(p, n.parts[0])); }
 
 static zex_value instr(zex_program& p, const node& n) {
   const std::string text = text_of(p, n.parts[0]);
@@ -163,11 +178,13 @@ const std::vector<own_function> value_functions = {
     {"LEN", zex_type::word, 1, 1, len},
     {"LTRIM", zex_type::text, 1, 1, ltrim},
     {"RTRIM", zex_type::text, 1, 1, rtrim},
+    {"CAPITALS", zex_type::text, 1, 1, capitals},
     {"INSTR", zex_type::word, 2, 2, instr},
     {"SIZEOF", zex_type::word, 1, 1, bytes_of},
     {"JDATE", zex_type::day, 1, 1, jdate},
     {"DATEFUNC", zex_type::day, 1, 1, jdate},
     {"STODT", zex_type::text, 1, 1, stodt},
+    {"ROUNDED", zex_type::doubleint, 1, 1, rounded},
     {"MAX", zex_type::word, 1, any_number, greatest},
     {"WHICH1", zex_type::text, 1, any_number, which<1>},
     {"WHICH2", zex_type::text, 1, any_number, which<0>},

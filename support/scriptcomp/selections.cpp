@@ -64,12 +64,16 @@ static int compare_first_segment(const selection& s, const zex_value& v, std::si
 
 // Keys of the temporary index ------------------------------------------------------------------------------
 
-// Numbers by their value, texts whole and whatever their letter case.
+std::string as_sorted(const std::string& text) {
+  const std::string whole = text.c_str();
+  return in_capitals(whole.substr(0, whole.find_last_not_of(' ') + 1));
+}
+
+// Numbers by their value, texts whole.
 static void add_segment(std::string& key, int type, const zex_value& v) {
   constexpr std::uint64_t sign = 1ull << 63;
   if (type == key_type::text || type == key_type::buffer) {
-    const std::string text = v.as_text().c_str();
-    key += in_capitals(text.substr(0, text.find_last_not_of(' ') + 1)) + '\0';
+    key += as_sorted(v.as_text()) + '\0';
     return;
   }
   std::uint64_t ordered = static_cast<std::uint64_t>(v.as_whole()) ^ sign;

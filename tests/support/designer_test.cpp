@@ -191,6 +191,43 @@ TEST_F(designer, each_subtotal_has_its_own_sum) {
             "           04/15/2026                          7.01\n"
             "                       Page                    2.01\n"
             "                       All                 1,362.07\n");
+  // Groups may also end with a large invoice.
+  report_definition large = sales_by_customer();
+  large.pages[0].put(break_data, 1, "TOTAL OF NV");
+  large.pages[0].put(break_operator, 1, ">");
+  large.pages[0].put(target_data, 1, "1000.00");
+  EXPECT_TRUE(printed(large).ends_with("All                 1,362.07\n")) << printed(large);
+}
+
+// 6.275, 61.728 and 0.3505 are 6.28, 61.73 and 0.35, as typed either way.
+TEST_F(designer, a_column_of_shares_adds_up_to_its_total) {
+  for (const char* share : {"TOTAL OF NV * 0.05", "TOTAL OF NV * 5 / 100"}) {
+    report_definition d;
+    add_column(d, 1, share, "#,###,###^##", "SHARES");
+    subtotal_page& of_all = d.pages.emplace_back();
+    of_all.put(controls, 1, "2");
+    add_item(of_all, 1, 1, "SHARES", "#,###,###^##");
+    EXPECT_EQ(printed(d), "T1\n        6.28\n       61.73\n       -0.25\n        0.35\n       68.11\n");
+  }
+}
+
+// Beside a sum stands whose it is, also where a clerk has typed no OLD and no CHANGED.
+TEST_F(designer, a_subtotal_tells_of_its_own_group) {
+  report_definition d = sales_by_customer();
+  for (const int field : {break_data, item_data}) d.pages[0].put(field, 1, "NAME OF NAME");
+  settle_subtotals(d, lookup);
+  EXPECT_EQ(printed(d), printed(sales_by_customer()));
+  d.pages[0].put(controls, 1, "7");  // now it stands above the group
+  settle_subtotals(d, lookup);
+  EXPECT_EQ(d.pages[0].text(item_data, 1), "NAME OF NAME");
+}
+
+TEST_F(designer, what_was_asked_is_printed_as_it_was_typed) {
+  report_definition d;
+  for (const char* words : {"1 OF SCREEN", "2 OF SCREEN", "3 OF SCREEN"}) add_column(d, 1, words, "~");
+  d.items[field_mask] = {"##/##/####", ">##,###.##", "~"};
+  print_asked_as_typed(d);
+  EXPECT_EQ(joined(d.items[mask], '|'), "' /  /   '|#,###,###^##|~");
 }
 
 // Words ----------------------------------------------------------------------------------------------------
@@ -365,6 +402,11 @@ TEST_F(designer, records_are_selected_and_sorted) {
   EXPECT_EQ(numbers([&](auto& d) { filter(d, 1, "NAME OF NAME", "", ""); }),
             "1001100.00|25.50|10021234.56|1003-5.00|10047.00|0.00|0.01|");
   EXPECT_EQ(numbers([&](auto& d) { filter(d, 1, "VOIDED OF NV", "", ""); }), "");
+  EXPECT_EQ(numbers([&](auto& d) {
+              filter(d, 1, "CODE OF NAME", "=", "\"anna\"", "AND");
+              filter(d, 2, "NAME OF NAME", "$", "\"ASH\"");
+            }),
+            "1003-5.00|");
   // Two groups: a record must pass both. A text within texts joins nothing.
   EXPECT_EQ(numbers([&](auto& d) {
               filter(d, 1, "NUMBER OF NV", "=", "\"1002\"", "OR");

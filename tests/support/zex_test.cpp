@@ -119,6 +119,9 @@ TEST_F(zex, statements) {
        {"a(2) = \"x\": say(a(1) + a(2) + a(3)): say(sizeof(a(1)))\nstring a(2)[5]\nstring a(3)[4]", "x 6"},
        {"i = \"\": big = 1L << 40: say(i): say(big)\nlword big", "0 1099511627776"},
        {"if 0 and say(1) or 1 or say(2) say(3)", "3"},
+       {"for i = 1 to 3\nhold_changed(-1)\nif i = 1 s = \"Marlow\"\nif i = 2 s = \"MARLOW\"\n"
+        "if i = 3 s = \"Elkford\"\nsay(changed(s))\nnext",
+        "0 0 1"},
        {"using(99, \"##^## ' /  / ' /--/ ~! \\# ###\", s, 1234.6, jdate(\"01022026\"), \"abcdef\", \"z\", "
         "0L): say(s)",
         "12.35 01/02/26 abcd z! #    "}},
