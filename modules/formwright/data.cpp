@@ -200,6 +200,24 @@ static void propose_column(int line) {
   put_screen_text(column, line, std::to_string(next));
 }
 
+// A column that was inserted, or has other data now, moves those behind it, and what subtotals print below.
+static void make_room(int line) {
+  report_definition d = definition_on_screen();
+  const int from = d.number(column, line), end = end_of_item(from, d.text(mask, line));
+  int next = end;
+  for (int n = 1; n <= d.lines(column); ++n)
+    if (const int at = d.number(column, n); n != line && at >= from) next = std::min(next, at);
+  if (next == end) return;
+  const auto move = [&](report_fields& in, int field, int inserted) {
+    for (int n = 1; n <= in.lines(field); ++n)
+      if (const int at = in.number(field, n); n != inserted && at >= next)
+        in.put(field, n, std::to_string(at + end - next));
+  };
+  move(d, column, line);
+  for (subtotal_page& page : d.pages) move(page, item_column, 0);
+  show_definition(d);
+}
+
 // The body's column whose total, or whose data, a subtotal prints; 0: none. SALES / COUNT looks like SALES.
 static int column_of_item(const std::string& words) {
   int found = 0;
@@ -470,8 +488,10 @@ static void check_data(int prompt, int line) {
   put_screen_text(prompt + 1, line, t.text);
   propose_operator(prompt, line);
   if (words.messages.empty()) {
+    const std::string before = screen_text(column, line).empty() ? "" : screen_text(mask, line);
     propose_place(prompt, line);
     propose_looks(prompt, line, text);
+    if (prompt == data && screen_text(mask, line) != before) make_room(line);
     if (prompt == data) propose_filter(words.files);
     if (const int value = compared_value(prompt))
       put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));

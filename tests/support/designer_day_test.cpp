@@ -508,6 +508,15 @@ go BDATA:4
 enter IF VOIDED OF PY = 0 DATA = GROSS OF PY | PAY
 expect BMASK:4 = #,###,###^##
 
+# What is inserted covers nothing
+expect BCOL:2 = 27
+go BDATA:2
+press Ctrl+B
+enter DATE OF PY
+expect BCOL:2 = 27
+expect BCOL:3 = 39
+press Ctrl+Delete
+
 # A total of totals is an amount, too
 click Subtotals
 go SDATA:1
