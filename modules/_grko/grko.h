@@ -80,6 +80,7 @@ int FindCashReceipts();
 int EditCrList();
 int receipt_deleted(int line);  // from the list of what was paid
 int MakeCashReceipt();
+void tell_other_payers(const order_block&);  // of the receipts that stand on the order
 
 int SedPurgeKO();  // purging.cpp, on the screen PURGE
 

@@ -122,6 +122,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   take_tax_rate(m);
   follow_exemption(m, was_exempt);
   if (!tell_notes(customer.get())) m.at.terms.put("CASH");
+  if (is_another) tell_other_payers(m);
   add_up_order(m);
   return true;
 }
@@ -242,7 +243,10 @@ int status_field() {
     flags &= ~status::voided;
   }
   m.own.status.put(flags_to_text(flags, codes));
-  take_phone(m, get::read(T_NAME, m.at.customer.link()).get());
+  if (flags & status::quotation)
+    take_phone(m, get::read(T_NAME, m.at.customer.link()).get());
+  else
+    forget_phone(m);
   show_kind(m);
   m.number_refresh_time = 0;  // at once: quotations have numbers of their own
   refresh_number(m);

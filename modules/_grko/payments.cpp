@@ -79,6 +79,15 @@ std::vector<mlDMA> receipts_on_screen() {
   return all;
 }
 
+void tell_other_payer(const order_block& m, mlDMA receipt) {
+  const paid_receipt p = read_receipt(m.database, receipt);
+  if (p.payer == m.at.customer.link()) return;
+  const record_ptr payer = get::read(T_NAME, p.payer);
+  show_alert(alert::plain, ("CR# " + p.number + " belongs to " + text_in(payer.get(), name::text::code) +
+                            "-" + text_in(payer.get(), name::text::name) + ".")
+                               .c_str());
+}
+
 // The screen for the receipt
 // ----------------------------------------------------------------------------------
 
@@ -330,6 +339,10 @@ bool may_pay(const order_block& m) {
 
 }
 
+void tell_other_payers(const order_block& m) {
+  for (const mlDMA receipt : receipts_on_screen()) tell_other_payer(m, receipt);
+}
+
 int FindCashReceipts() {
   const order_block& m = current_order();
   if (!m.screen || !labelled("CCR")) return 0;
@@ -378,13 +391,7 @@ int EditCrList() {
   const mlDMA found = typed.empty() ? 0 : get::find_exact(T_CR, cr::index::number, typed);
   number.put_link(found, line);
   if (!typed.empty() && !found) show_alert(alert::plain, "There is no such receipt.");
-  const paid_receipt p = read_receipt(m.database, found);
-  if (found && p.payer != m.at.customer.link()) {
-    const record_ptr payer = get::read(T_NAME, p.payer);
-    show_alert(alert::plain, ("CR# " + typed + " belongs to " + text_in(payer.get(), name::text::code) + "-" +
-                              text_in(payer.get(), name::text::name) + ".")
-                                 .c_str());
-  }
+  if (found) tell_other_payer(m, found);
   put_receipts(m, receipts_on_screen());
   return 0;
 }

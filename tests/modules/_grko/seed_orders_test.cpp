@@ -446,6 +446,7 @@ TEST_F(seed_desk, keeps_orders_off_the_screen_of_quotations) {
 TEST_F(seed_desk, tells_on_a_quotation_where_the_customer_can_be_reached) {
   EXPECT_EQ(company.play("open KO\nenter LINDEN | | 5 | BRM40\nexpect QP empty\ngo FL\nenter 5\n"
                          "expect QP = 4025550183\ngo NA\nenter OTTO\nexpect QP = 4025550138\n"
+                         "go FL\npress Home Shift+End Delete Enter\nexpect QP empty\ngo FL\nenter 5\n"
                          "click Details\ngo QP\nenter 4025550199\npress F11\nexpect @ = Select:\n"
                          "expect QP = 4025550199"),
             "");
