@@ -96,22 +96,33 @@ bool same_specie(int db, mlDMA variety, mlDMA other) {
   return variety == other || (variety && other && specie(variety) == specie(other));
 }
 
-// Than the stored line with that number.
-static bool has_other_seed(const record_buffer* stored, amount number, mlDMA variety) {
-  const int was = stored && number ? numbered_line_of(stored, static_cast<int>(number)) : 0;
-  return was && !same_specie(stored->database, occ_value(stored, value::variety, was), variety);
+// Lines of the screen, or of a new version, that have the seed of another specie than on file.
+static std::vector<int> retyped_lines(const record_buffer* stored, record_handle now, int numbers_in,
+                                      int varieties_in) {
+  std::vector<int> lines;
+  const column before(stored, text::line_number), numbers(now, numbers_in);
+  for (int line = stored ? numbers.lines() : 0; line; --line) {
+    if (numbers[line].empty()) continue;
+    int was = line;  // mostly
+    if (before[line] != numbers[line])
+      was = static_cast<int>(std::ranges::find(before.texts, numbers[line]) - before.texts.begin()) + 1;
+    if (was <= before.lines() && !same_specie(stored->database, occ_value(stored, value::variety, was),
+                                              occ_value(now, varieties_in, line)))
+      lines.push_back(line);
+  }
+  return lines;
 }
 
 // Another seed was typed over a line that has given some: as many of that are given now. Bags of corn that
 // come back don't become bags of soybeans.
-static bool recount_in_followers(int db, const record_buffer* stored, const record_buffer* order) {
+static bool recount_in_followers(int db, const record_buffer* stored, record_buffer* order) {
   std::map<int, serving> given;
-  const column numbers(order, text::line_number), units(order, text::unit), packages(order, text::package);
-  for (int line = numbers.lines(); line; --line)
-    if (has_other_seed(stored, numbers.number(line), occ_value(order, value::variety, line)))
-      given[static_cast<int>(numbers.number(line))] = {
-          .unit = {units[line].empty() ? "L" : units[line], SeparateHowpak(packages[line]).package},
-          .is_pure = is_open_in_pure(order, line)};
+  for (const int line : retyped_lines(stored, order, text::line_number, value::variety)) {
+    const std::string unit = text_in(order, text::unit, line);
+    given[std::atoi(occ_text(order, text::line_number, line))] = {
+        .unit = {unit.empty() ? "L" : unit, SeparateHowpak(text_in(order, text::package, line)).package},
+        .is_pure = is_open_in_pure(order, line)};
+  }
   if (given.empty()) return true;
   const mlDMA own = head_of(stored)->address;
   return change_followers(db, stored, [&](record_buffer* r, bool is_order) {
@@ -197,9 +208,8 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   add(b.working_record, value::source);
   add(b.working_record, value::sales_contracts);
   const order_block& m = order_of(b);
-  for (int line = last_line(m); line; --line)
-    if (has_other_seed(b.working_record, m.own.line_number.number(line), m.at.item.link(line)))
-      add(b.working_record, value::followers);
+  if (!retyped_lines(b.working_record, 0, m.own.line_number, m.at.item).empty())
+    add(b.working_record, value::followers);
   all.erase(0);
   return {all.begin(), all.end()};
 }
