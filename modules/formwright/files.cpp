@@ -261,6 +261,19 @@ static void show_revised(report_definition& d) {
   d.put(revised, 1, date);
 }
 
+// Balance sheets, invoices and checks are printed by programs, too, and a company's own come before those of
+// the system: a report that is called STATEMENT would be printed by whoever wants a balance sheet.
+static bool may_take_name(const designer_state& s, const std::string& name) {
+  if (find_in_directory(s.database, name.c_str(), dd::type::report)) return true;
+  for (int slot = library_slot; slot < database_slots; ++slot)
+    if (get_global_record()->slots[slot].number && find_in_directory(slot, name.c_str(), dd::type::report))
+      return ask_yes_no(message::loses_work,
+                        (name + " is a form of the system. Everybody would print this report instead. "
+                                "Replace it")
+                            .c_str()) == 1;
+  return true;
+}
+
 // A stored program is what the menu runs: each saving renews it.
 static bool renew_stored_program(designer_state& s, const std::string& name, const std::string& text,
                                  bool add) {
@@ -300,6 +313,7 @@ static void go_on_after_filing(char wish, const std::string& name, const std::st
                                const std::string& text) {
   designer_state& s = state();
   const bool runs = wish == 'R', to_menu = wish == 'M';
+  if ((runs || to_menu) && !may_take_name(s, name)) return;
   if (!renew_stored_program(s, name, text, runs || to_menu)) return tell("Error writing to disk file.");
   if (to_menu) put_into_menu(s, name, title);
   if (runs) return run_report(name);

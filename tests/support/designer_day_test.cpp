@@ -761,6 +761,31 @@ expect menu)"),
             "");
 }
 
+// The balance sheet is printed by a program of that name.
+TEST(designer_day, a_report_replaces_no_form_of_the_system_unasked) {
+  const sample_company company;
+  EXPECT_EQ(company.play(R"(open RG REPORT
+enter Statement of customers | statement
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter CODE OF NAME
+press Shift+F10
+message STATEMENT is a form of the system
+answer N
+press F9
+open STATEMENT
+enter BALANCE SHEET | 12312026
+press F2
+expect screen PREVIEW
+press F6
+message Search for
+answer ASSETS
+expect @L = Match found!)"),
+            "");
+}
+
 TEST(designer_day, rights_hold_for_what_is_typed_too) {
   const sample_company company;
   ASSERT_EQ(company.play(R"(open USERS
