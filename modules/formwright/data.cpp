@@ -123,10 +123,10 @@ struct data_prompt {
   int data, mask, title, justify;
 };
 
-// Totals keep fractions when they are divided, and so does 100.0; whole numbers don't.
+// A quotient has fractions, and so has what is multiplied by 0.5.
 static std::string reckoned_shape(const std::string& text, bool of_totals) {
   return shape_of_product(words_here(state()), definition_on_screen(), text,
-                          of_totals || text.find('.') != text.npos);
+                          of_totals || text.find_first_of("./") != text.npos);
 }
 
 // Of a date's month, stodt(DATE OF NV)[1;2], a date's mask would show nothing.

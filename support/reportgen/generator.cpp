@@ -375,30 +375,38 @@ static void tell_records_apart(report_definition& d) {
   }
 }
 
-// 5 percent of an invoice are whole cents: a column adds up to its total as it is printed. A quotient of
-// whole numbers would lose its rest.
-static std::string in_whole_cents(std::string text) {
+// A quotient of whole numbers would lose its rest.
+static std::string with_fractions(std::string text) {
   for (std::size_t at = 0; (at = find_outside(text, "/", at)) != npos;) {
     text.insert(at, "* 1.0 ");
     at += std::strlen("* 1.0 /");
   }
-  return "rounded(" + text + ")";
+  return text;
 }
 
-static void round_amounts(report_definition& d) {
+// 5 percent of an invoice are whole cents: a column adds up to its total as it is printed.
+static std::string in_whole_cents(const std::string& text) { return "rounded(" + with_fractions(text) + ")"; }
+
+static void keep_fractions(report_definition& d) {
   const auto is_reckoned = [](const std::string& words) {
     return find_outside(words, "/") != npos || find_outside(words, "*") != npos;
   };
   const auto is_amount = [](const std::string& shape, const std::string& text) {
     return shape.find('^') != npos && !text.empty() && !is_statement(text);
   };
+  const auto put = [&](int n, const std::string& text, const char* type) {
+    d.put(translation, n, text);
+    d.put(variable, n, type);
+  };
   for (int n = 1; n <= d.lines(translation); ++n) {
     const std::string& text = d.text(translation, n);
-    const bool is_real = d.text(variable, n) == "7" || d.text(variable, n) == "8";
-    if (!is_amount(d.text(mask, n), text) || !(is_real || find_outside(d.text(data, n), "/") != npos))
-      continue;
-    d.put(translation, n, in_whole_cents(text));
-    d.put(variable, n, "6");
+    const std::string& shape = d.text(mask, n);
+    const bool is_real = d.text(variable, n) == "7" || d.text(variable, n) == "8",
+               divides = find_outside(d.text(data, n), "/") != npos;
+    if (is_amount(shape, text) && (is_real || divides))
+      put(n, in_whole_cents(text), "6");
+    else if (divides && shape.find(".#") != npos && !is_statement(text))
+      put(n, with_fractions(text), "8");
   }
   for (subtotal_page& page : d.pages)
     for (int n = 1; n <= page.lines(item_total); ++n) {
@@ -413,7 +421,7 @@ constexpr const char* version_mark = "! Made by the report designer, version ";
 std::vector<std::string> make_program(const report_definition& told, const data_lookup& lookup,
                                       int database) {
   report_definition d = told;
-  round_amounts(d);
+  keep_fractions(d);
   generator g{d, lookup, database, lay_out_page(d)};
   g.emit(version_mark + std::to_string(generator_version));
   g.read_definition();

@@ -209,6 +209,9 @@ TEST_F(designer, a_column_of_shares_adds_up_to_its_total) {
     add_item(of_all, 1, 1, "SHARES", "#,###,###^##");
     EXPECT_EQ(printed(d), "T1\n        6.28\n       61.73\n       -0.25\n        0.35\n       68.11\n");
   }
+  report_definition rate;
+  add_column(rate, 1, "TOTAL OF NV / 200", "####.##");
+  EXPECT_EQ(printed(rate), "T1\n  62.75\n 617.28\n  -2.50\n   3.51\n");
 }
 
 // Beside a sum stands whose it is, also where a clerk has typed no OLD and no CHANGED.
