@@ -315,15 +315,16 @@ constexpr amount in_hours(amount minutes) { return minutes * money_one / 60; }
 }
 
 amount renew_hours(const work_fields& w) {
-  amount all = 0, tasks = 0;
+  amount all = 0;
+  int task_minutes = 0;
   for (int n = std::max(w.start.lines(), w.end.lines()); n; --n) {
     const amount hours = in_hours(minutes_between(w, n));
     w.hours.put_amount(hours, n);
     all += hours;
   }
-  for (int n = w.task_time.lines(); n; --n) tasks += in_hours(duration(w.task_time.text(n)));
+  for (int n = w.task_time.lines(); n; --n) task_minutes += duration(w.task_time.text(n));
   w.all_hours.put_amount(all);
-  w.all_task_time.put_amount(tasks);
+  w.all_task_time.put_amount(in_hours(task_minutes));
   return all;
 }
 
@@ -331,7 +332,7 @@ amount renew_hours(const work_fields& w) {
 bool takes_time(document_block& b) {
   const field current{current_pws()->curprompt};
   const int line = current_pws()->curline;
-  const bool is_now = has_ended_with('+');
+  const bool is_now = has_ended_with('+') || has_ended_with('-');
   if (is_abandoned() || (!was_edited() && !is_now) || !may_change(b)) return false;
   const bool is_hour = current == labelled("STM") || current == labelled("ETM");
   if (!is_hour || (!is_now && current.empty(line))) return true;
