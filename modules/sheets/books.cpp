@@ -61,6 +61,7 @@ struct working {
   void split_taken(worked_line&) const;
   void split_given(worked_line&, int n);
   void settle_class(worked_line&) const;
+  cost_split worth_before(const worked_line&) const;
   cost_split like_own(const worked_line&, amount cents) const;
   void put_moves() const;
 };
@@ -214,12 +215,29 @@ std::vector<amount> working::find_spread_cents() const {
   return cents;
 }
 
-// As the lot's own cost is made up, or was when the line was filed first.
+// What there is of the goods without the stored version.
+cost_split working::worth_before(const worked_line& w) const {
+  cost_split worth = worth_of_stock(w.goods);
+  for (const std::vector<sheet_line>& side : stored)
+    for (const sheet_line& l : side)
+      if (is_same_goods(l, w.line) && !l.moved.empty()) {
+        const lot_move m = stored_move(l.variety, l.lot, l.moved);
+        for (int c = 0; c < cost_category::count; ++c) worth[c] -= m.cents[c];
+      }
+  return worth;
+}
+
+// As the lot's own cost is made up, or was when the line was filed first. Of a few pounds the cents tell that
+// only roughly: as long as the lot agrees with them, a larger quantity goes by the lot.
 cost_split working::like_own(const worked_line& w, amount cents) const {
-  if (w.before)
-    if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents))
-      return split_like(cents, m.cents);
-  return split_like(cents, worth_of(w.goods, quantity_one * 1000000));
+  cost_split of_lot = worth_before(w);
+  if (total(of_lot) <= 0) of_lot = worth_of(w.goods, quantity_one * 1000000);
+  const cost_split filed = w.before ? stored_move(0, 0, w.before->moved).cents : cost_split{};
+  const amount filed_cents = total(filed);
+  if (!filed_cents) return split_like(cents, of_lot);
+  const auto is_close = [](amount a, amount b) { return std::abs(a - b) <= 2; };
+  const bool agrees = std::ranges::equal(split_like(filed_cents, of_lot), filed, is_close);
+  return split_like(cents, agrees && cents != filed_cents ? of_lot : filed);
 }
 
 void working::split_taken(worked_line& w) const {

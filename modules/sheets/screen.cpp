@@ -87,10 +87,12 @@ bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line) {
     constexpr amount per_cent = quantity_one * quantity_one / money_one;
     amount in_lot = quantity;
     const bool is_more = to_lot_uom(&in_lot, at.in_unit(line), goods) && in_lot > -taken.quantity;
-    if (is_more && comes_back)
-      return static_cast<amount>(std::llround(cost_of_goods(m, at, line) * quantity_one));
-    return is_more ? rounded_product(-total(worth_of(goods, -in_lot, &taken)), per_cent, quantity)
-                   : before->cost;
+    if (!is_more) return before->cost;
+    const amount at_once = std::llround(cost_of_goods(m, at, line) * quantity_one),
+                 worth = -total(worth_of(goods, -in_lot, &taken));
+    const bool is_rounding =
+        std::abs(worth - rounded_product(at_once, quantity, per_cent)) <= rounding_of_cost(quantity);
+    return comes_back || is_rounding ? at_once : rounded_product(worth, per_cent, quantity);
   };
   const amount cost = cost_of(at.quantity.quantity(line));
   const bool is_told = at.cost.number(line) != cost_of(quantity_of(current_pws()->before_text));

@@ -693,6 +693,20 @@ TEST_F(seed_plant, takes_back_what_it_has_spread_over_all_lines) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 5 pounds have 6 cents of the 12.40 for bags in them, and 900 pounds 11.16.
+TEST_F(seed_plant, makes_up_the_cost_of_many_pounds_that_were_few_as_the_lots) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\n"
+                         "enter BAG50.24 | 20\ngo IT:1\nenter ALF301.A31 | 1000\n" +
+                         filed + "enter 8\ngo IF:1\nenter ALF301.A31 | 5\n" + filed +
+                         "go PN\nenter P502\nexpect @ = Select:\ngo QF:1\nenter 900\ngo IT:1\n"
+                         "enter ALF301.A26\nexpect QT:1 = 900\n" +
+                         filed),
+            "");
+  const int db = company.open();
+  const seed_goods bagged(index_cursor(db, lot::table, lot::index::number).is("A31").first(), db);
+  EXPECT_EQ(worth_of_stock(bagged)[cost_category::packaging], 124);
+}
+
 // The accounts don't hear of it, so the seed takes the 1600.00 along that it was worth: then, from a line
 // that is posted, nothing.
 TEST_F(seed_plant, keeps_lots_worth_what_the_books_say_when_a_move_isnt_posted) {
