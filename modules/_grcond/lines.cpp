@@ -7,6 +7,7 @@
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "linefiles/linefiles.h"
+#include "modules/document/background.h"
 #include "modules/seed_sales/seed_units.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
@@ -263,6 +264,7 @@ void forget_composition(const sheet_block& m, mlDMA former) {
 void fill_composition(sheet_block& m) {
   const mlDMA packet = m.to.item.link();
   if (m.from.lines() || !packet) return;
+  await_filing(m, "The previous record is still filing...");  // it may tell another composition
   const record_ptr last(xref_find(m.database, packet, "COMPOSE"));
   if (!last) return;
   if (m.to.quantity.empty()) put_units(m.to.quantity, quantity_one);

@@ -254,20 +254,49 @@ struct composition {
   }
 };
 
-// It is offered the next time. The sheet that has told it may be corrected.
-bool keep_composition(const sheet_posting& p) {
-  const mlDMA packet = occ_value(p.now, value::to_variety, 1);
-  if (!packet) return true;
-  record_ptr r(xref_find(p.db, packet, "COMPOSE"));
-  if (r) {
-    if (!p.stored || !composition(p.stored).is_in(r.get())) return true;
-    r = lock_of(p.db, T_XREF, head_of(r.get())->address);
-  } else {
-    r.reset(rcalc(p.db, get_global_record()->tables[T_XREF][p.db].number));
-    if (r) occ_put_text2(r.get(), xref::text::kind, 1, "COMPOSE");
-    if (r) occ_put_value(r.get(), xref::value::composed, 1, packet);
+mlDMA packet_of(const record_buffer* sheet) { return sheet ? occ_value(sheet, value::to_variety, 1) : 0; }
+
+// The first of the other sheets that compose the packet. Null: there is none.
+record_ptr other_composition(int db, mlDMA packet, mlDMA sheet) {
+  const company_index received(db, T_PROCESS, process::table, process::index::received);
+  index_cursor sheets(db, received.handle);
+  record_ptr first;
+  for (mlDMA at = sheets.is(packet).first(); at; at = sheets.next()) {
+    record_ptr r = at == sheet ? nullptr : read_of(db, T_PROCESS, at);
+    const bool composes = r && packet_of(r.get()) == packet &&
+                          list_shares_item(occ_text(r.get(), text::types, 1), "CMP") &&
+                          !(fixed_int(r.get(), process::fixed::flags) & is::voided);
+    if (composes &&
+        (!first || day_in(r.get(), process::fixed::date) < day_in(first.get(), process::fixed::date)))
+      first = std::move(r);
   }
+  return first;
+}
+
+// What the first sheet has told is offered the next time. When that is corrected, or gone, it is what is told
+// now: by the sheet itself, else by the first of the others.
+bool correct_composition(int db, mlDMA sheet, const record_buffer* stored, const record_buffer* now) {
+  const mlDMA packet = packet_of(stored);
+  record_ptr r(packet ? xref_find(db, packet, "COMPOSE") : nullptr);
+  if (!r || !composition(stored).is_in(r.get())) return true;
+  const record_ptr other = other_composition(db, packet, sheet);
+  if (other && composition(other.get()).is_in(r.get())) return true;
+  r = lock_of(db, T_XREF, head_of(r.get())->address);
+  const record_buffer* const teller = packet_of(now) == packet ? now : other.get();
   if (!r) return false;
+  if (!teller) return rcdel(db, r);
+  composition(teller).put_into(r.get());
+  return rcwrtd(db, r);
+}
+
+bool keep_composition(const sheet_posting& p) {
+  const mlDMA packet = packet_of(p.now);
+  if (!correct_composition(p.db, p.address, p.stored, p.now)) return false;
+  if (!packet || record_ptr(xref_find(p.db, packet, "COMPOSE"))) return true;
+  record_ptr r(rcalc(p.db, get_global_record()->tables[T_XREF][p.db].number));
+  if (!r) return false;
+  occ_put_text2(r.get(), xref::text::kind, 1, "COMPOSE");
+  occ_put_value(r.get(), xref::value::composed, 1, packet);
   composition(p.now).put_into(r.get());
   return rcwrtd(p.db, r);
 }
@@ -310,5 +339,9 @@ bool store_sheet(filing& f) {
 }
 
 bool unpost_stored(filing& f, undo why) {
-  return why == undo::refile || unpost_sheet(f.notes.database, f.address, standing_version(f));
+  const int db = f.notes.database;
+  const record_buffer* const stored = standing_version(f);
+  return why == undo::refile ||
+         (unpost_sheet(db, f.address, stored) && (sheet_of(f.notes).screen->mode != composing ||
+                                                  correct_composition(db, f.address, stored, nullptr)));
 }

@@ -452,6 +452,22 @@ expect QF:3 = 2)"),
   EXPECT_EQ(company.check(), "");
 }
 
+// Packets that were composed by mistake tell nothing any more: what the next ones were made of does.
+TEST_F(seed_plant, offers_no_composition_of_a_packet_that_was_a_mistake) {
+  const auto composed = [](const char* component) {
+    return std::string("go IT:1\nenter PLOT1.KIT\ngo QT:1\nenter 10\ngo IF:1\nenter ") + component + "\n" +
+           filed;
+  };
+  const std::string packet = "go IT:1\nenter PLOT1.KIT\n", sheet = "press F6\ngo PN\nenter P50";
+  EXPECT_EQ(company.play("pass add it now | Y\npass Abandon | Y\nopen COMPOSE\n" + composed("ALF301.A25") +
+                         sheet + "1\nexpect @ = Select:\ngo IT:1\nenter BRM40.B7\n" + filed + packet +
+                         "expect IF:1 empty\npress F6\n" + composed("CLV12.C3") + packet +
+                         "expect IF:1 = CLV12\nexpect QF:1 = 10\n" + sheet + "2\nexpect @ = Select:\n" +
+                         undone("V") + packet + "expect IF:1 empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Two weights tell the third. 90 % are left; or 10 % are lost.
 TEST_F(seed_plant, finds_what_is_missing_of_a_loads_weights) {
   EXPECT_EQ(company.play(R"(pass add it now | Y
