@@ -204,7 +204,8 @@ int line_field() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;  // follow_line_event
   const blend_side& at = side_of(m, current);
   const bool is_component = &at == &m.from, is_share = current == m.from.share;
-  if (current == at.unit && !takes_unit(at.unit, line)) return 0;
+  if (current == at.unit && (!takes_unit(at.unit, line) || at.unit.text(line) == current_pws()->before_text))
+    return 0;
   if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
   if (is_share)
     follow_share(m, line);
