@@ -368,6 +368,18 @@ bool take_all_back(int db, const record_buffer* stored, column& told, bool stays
 }
 }
 
+// A component may be filled by the same blend: then it has tests that follow from what they are asked for.
+seed_tests tests_before(const record_buffer* stored, const seed_goods& lot) {
+  const std::vector<sheet_line> finished =
+      sheet_lines(is_in_books(stored) ? stored : nullptr, sheet_side::to);
+  const auto is_filled = [&](const sheet_line& l) { return l.lot == head_of(lot.record())->address; };
+  if (!lot.is_lot() || std::ranges::none_of(finished, is_filled)) return tests_of(lot);
+  const record_ptr before = read_of(stored->database, T_LOT, head_of(lot.record())->address);
+  for (int n = static_cast<int>(finished.size()); n; --n)
+    if (is_filled(finished[n - 1])) take_tests_back(before.get(), text_in(stored, text::to_tests, n));
+  return tests_of(seed_goods(before.get()));
+}
+
 std::vector<mlDMA> blends_told_after(int db, const record_buffer* stored) {
   std::vector<mlDMA> all;
   if (!is_in_books(stored)) return all;

@@ -22,13 +22,13 @@ void put_accounts(const blend_block& m, const blend_side& at, int line) {
         line);
 }
 
-void put_component_tests(const blend_side& at, const seed_goods& lot, int line) {
-  const seed_tests tests = tests_of(lot);
+void put_component_tests(const blend_block& m, const seed_goods& lot, int line) {
+  const blend_side& at = m.from;
+  const seed_tests tests = tests_before(m.working_record, lot);
   put_tests(at, tests, line);
   if (lot.is_lot() && tests.purity == 0 && tests.germination == 0)
     at.purity.put(lot.text(lot::text::untested), line);
 }
-
 }
 
 seed_tests tests_of(const seed_goods& lot) {
@@ -57,7 +57,7 @@ void fill_line(const blend_block& m, const blend_side& at, mlDMA variety, mlDMA 
   offer_package(at.package, at.location, goods, place, line);
   put_accounts(m, at, line);
   if (!is_component) return;
-  put_component_tests(at, goods, line);
+  put_component_tests(m, goods, line);
   if (at.cost.empty(line)) put_own_cost(m, at, line);
 }
 

@@ -96,6 +96,8 @@ seed_tests tests_in(const record_buffer* sheet, sheet_side, int line);  // purit
 // it.
 double pure_share_in(const record_buffer* sheet, sheet_side, int line);
 // Tests, weeds and components of the finished lots, inside the change
+seed_tests tests_before(const record_buffer* stored,
+                        const seed_goods& lot);  // but for what it was given by that
 bool describe_finished(int db, const record_buffer* stored, record_buffer* now);
 // `voided`: the record that stays, or null
 bool forget_tests(int db, const record_buffer* stored, record_buffer* voided);

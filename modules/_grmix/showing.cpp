@@ -9,13 +9,14 @@ using text = process::text;
 namespace {
 
 // What the record doesn't keep comes from the lot, and so do tests that nobody has told.
-void show_component_tests(const blend_side& at, int line) {
+void show_component_tests(const blend_block& m, int line) {
+  const blend_side& at = m.from;
   const seed_goods lot = at.goods(line);
   at.no_seed.put(lot.has_class("NSD") ? "Y" : "", line);
   if (!lot.is_lot()) return;
   const std::string purity = at.purity.text(line), germination = at.germination.text(line),
                     hard = at.hard.text(line);
-  put_tests(at, tests_of(lot), line);
+  put_tests(at, tests_before(m.working_record, lot), line);
   if (!purity.empty()) at.purity.put(purity, line);
   if (germination.empty()) return;
   at.germination.put(germination, line);
@@ -51,7 +52,7 @@ std::string show_blend(document_block& b) {
   m.at.shares_kept.put(m.keeps_shares ? ticked : "");
   show_side(m.from, sheet, sheet_side::from);
   show_side(m.to, sheet, sheet_side::to);
-  for (int n = m.from.lines(); n; --n) show_component_tests(m.from, n);
+  for (int n = m.from.lines(); n; --n) show_component_tests(m, n);
   if (const mlDMA owner = occ_value(m.stored_tj, tj::value::name, 1)) put_name(m.at.name, owner);
   renew_hours(m.work);
   return "Blend (" + get::cut(m.at.number.text() + " - " + m.at.names.text(), 40) + ")";

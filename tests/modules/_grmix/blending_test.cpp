@@ -193,6 +193,15 @@ TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of
   EXPECT_FALSE(is_blended("PLOT1.W1"));
 }
 
+// What the lot was told by the blend isn't what went into it.
+TEST_F(blender, shows_the_first_tests_of_a_component_that_it_has_filled) {
+  const std::string tests = "click Analysis\nexpect WF:1 = 0.02\nexpect NF:1 = 0.40\n";
+  EXPECT_EQ(company.play("pass has a Quantity on Hand\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 1000\n"
+                         "enter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A26\n" +
+                         tests + filed + "go PN\nenter B801\nexpect @ = Select:\n" + tests),
+            "");
+}
+
 TEST_F(blender, leaves_a_component_where_it_lies_when_it_is_typed_again) {
   EXPECT_EQ(company.play("open BLEND\ngo IF:1\nenter CLV12.C3 | 40\nexpect FLO:1 = WH1\ngo IF:1\n"
                          "enter CLV12.C3\nexpect FLO:1 = WH1\n"),
