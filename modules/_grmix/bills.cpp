@@ -137,12 +137,17 @@ mlDMA pick_bill(const blend_block& m, const std::string& typed) {
   return list.choose();
 }
 
-bool takes_owner(const blend_block& m, mlDMA owner) {
-  const bool differs = m.at.name.link() && owner != m.at.name.link();
-  if (differs &&
+// Whom the wrong bill has brought goes with it.
+bool takes_owner(const blend_block& m, mlDMA owner, const record_buffer* former) {
+  const mlDMA name = m.at.name.link();
+  const bool was_brought = name && name == owner_of_sheet(former), differs = name && owner != name;
+  if (differs && !was_brought &&
       !ask_yes_no(message::plain, "Customer name doesn't match name on Bill of Materials. Use anyway"))
     return false;
-  if (owner) put_name(m.at.name, owner);
+  if (owner)
+    put_name(m.at.name, owner);
+  else if (was_brought)
+    m.at.name.clear();
   return true;
 }
 
@@ -199,19 +204,20 @@ int bill_field() {
     return 0;
   }
   const record_ptr bill = read_of(m.database, T_PROCESS, found),
-                   former = read_of(m.database, T_PROCESS, m.at.bill.link());
+                   former = read_of(m.database, T_PROCESS, m.begun_by);
   m.at.bill.put_link(0);
   if (!bill || !is_bill(bill.get())) {
     show_alert(alert::plain,
                bill ? "That blendsheet isn't a Bill of Materials." : "Bill of Materials record not found.");
     return 0;
   }
-  if (!takes_owner(m, owner_of_sheet(bill.get()))) return 0;
+  if (!takes_owner(m, owner_of_sheet(bill.get()), former.get())) return 0;
   m.at.bill.put_linked(text_in(bill.get(), text::number), found);
   if (!m.doc_address) drop_lines_of(m, former.get());
   if (m.from.item.link()) return 0;
   take_head(m, bill.get());
   take_lines(m, bill.get());
+  m.begun_by = found;
   m.keeps_shares = !m.at.shares_kept.empty();
   redisplay();
   return 0;
