@@ -57,6 +57,10 @@ void follow_component(const blend_block& m, int line) {
       fill_by_shares(parts, parts[at].pounds() / parts[at].share, line - 1);
       put_quantities(m.from, parts);
     }
+  } else if (at < parts.size() && parts[at].share != 0) {  // seed stood there before
+    parts[at].share = 0;
+    share_out(parts);
+    put_shares(m.from, parts);
   }
   renew_blend(m);
 }

@@ -225,6 +225,7 @@ TEST_F(blender, brings_the_lines_of_another_bill_in_place_of_the_wrong_ones) {
                 "enter ALF301 | 600 | CLV12 | 400\ngo IT:1\nenter PLOT1\n" +
                 filed + "go FL\nenter B\ngo IF:1\nenter BRM40 | 300\ngo IT:1\nenter PLOT1\n" + filed +
                 "go BM\nenter B801\nexpect IF:2 = CLV12\ngo AC\nenter 2\nexpect QF:1 = 1200\n"
+                "go BM\nenter B9\nmessage record not found\nanswer\n"
                 "go BM\nenter B802\nexpect IF:1 = BRM40\nexpect IF:2 empty\nexpect QT:1 = 300\n"
                 "go AC\nenter 3\nexpect QF:1 = 900\ngo IF:1\nenter BRM40.B7\ngo BM\nenter B801\n"
                 "expect BM = B801\nexpect IF:1 = BRM40.B7\n"),
@@ -310,7 +311,11 @@ go QF:2
 press Ctrl+R
 expect QF:3 = 1000
 expect QT:1 = 3000
-expect PF:1 = 33.33)"),
+expect PF:1 = 33.33
+go IF:3
+enter BAG50.24
+expect PF:3 empty
+expect PF:1 = 50.00)"),
             "");
 }
 
