@@ -417,9 +417,15 @@ bool check_entry(document_block& base) {
          refuse_filing(nullptr);
 }
 
+// Whose labor the entry moves into jobs. Invoices have billed the ticket's lines, not the entry's. Null:
+// none.
+static record_ptr ticket_of(const document_block& b, const record_buffer* entry) {
+  return read_of(b.database, T_TICKET, occ_value(entry, jn::value::time_ticket, 1));
+}
+
 std::vector<mlDMA> jobs_of(const document_block& base) {
   const jn_block& b = entry_of(base);
-  if (!is_for_jobs(b)) return {};
+  if (!is_for_jobs(b)) return invoices_billing(ticket_of(b, b.working_record).get());
   std::vector<mlDMA> all = invoices_billing(b.working_record);
   for (int n = occ_count_values(b.stored_tj, tj::value::job); n; --n)
     all.push_back(occ_value(b.stored_tj, tj::value::job, n));
@@ -440,14 +446,19 @@ bool store_entry(filing& f) {
   else
     add_lines(f, e, postings);
   postings.put_into(f.record.get(), jn::text::line_posting);
-  return move_stock(f, postings, e.lines) && (!is_for_jobs(f.notes) || name_jobs(f, e)) &&
-         post(f, e, f.journal.release()) && renew_billed_costs(f.notes.database, f.record.get());
+  if (!move_stock(f, postings, e.lines) || (is_for_jobs(f.notes) && !name_jobs(f, e)) ||
+      !post(f, e, f.journal.release()) || !renew_billed_costs(f.notes.database, f.record.get()))
+    return false;
+  const record_ptr ticket = ticket_of(f.notes, f.record.get());
+  return !ticket || renew_billed_costs(f.notes.database, ticket.get());
 }
 
 bool unpost_entry(filing& f, undo why) {
   if (why != undo::refile) take_costs_back(f, why);
   if (fixed_int(f.old_record.get(), jn::fixed::flags) & jn::flags::voided) return true;
-  if (why != undo::refile && !may_take_back(f.old_record.get())) return false;
+  if (why != undo::refile &&
+      (!may_take_back(f.old_record.get()) || !may_take_back(ticket_of(f.notes, f.old_record.get()).get())))
+    return false;
   take_stock_back(f);
   if (is_for_jobs(f.notes)) forget_jobs(f);
   // Balances that the new version asks for are those without this one.

@@ -134,7 +134,8 @@ composite_account labour_account(int db, const record_buffer* ticket, const job_
   for (int n = 1; n < charge.line; ++n)
     if (occ_value(ticket, timeticket::value::job, n) && number_in(ticket, timeticket::text::job_cost, n))
       posting += 3;
-  const bool is_there = number_in(journal.get(), tj::text::amount, posting) == charge.booked;
+  const bool is_there = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) &&
+                        number_in(journal.get(), tj::text::amount, posting) == charge.booked;
   return is_there ? account_in(journal.get(), posting) : composite_account{};
 }
 

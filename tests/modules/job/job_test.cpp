@@ -186,6 +186,25 @@ TEST_F(jobs, are_relieved_of_what_a_billed_line_costs_now) {
 }
 
 // The purchase is in the open period, and the invoice that has billed it isn't.
+TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
+  ASSERT_EQ(company.play(foreman::first_day()), "");
+  const std::string entry = june + "open JN\npress F2\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play(entry + undone("V") + "expect @ = Add:\n" + open_job + job("J200") +
+                         "click Billing\n" + told("has open POs") + "go BBL:3\npress F7\n" +
+                         told("Selected for this billing") + "expect screen NV\nexpect GT = 200.00\n"),
+            "");
+  EXPECT_EQ(accounts()["1255"], 0);
+  EXPECT_EQ(accounts()["5060"], 0);
+  ASSERT_EQ(company.play(entry + undone("U") + "expect @ = Add:"), "");
+  EXPECT_EQ(accounts()["1255"], 0);
+  EXPECT_EQ(accounts()["5060"], 130'00);
+  ASSERT_EQ(company.play(entry + undone("V") + told("has billed this to a job") +
+                         told("Nothing was changed") + "press F6\n"),
+            "");
+  EXPECT_EQ(accounts()["5060"], 130'00);
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(jobs, keep_what_was_billed_in_a_closed_period) {
   ASSERT_EQ(company.play(day()), "");
   ASSERT_EQ(company.play(on_nv("1001") +
