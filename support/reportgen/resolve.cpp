@@ -211,6 +211,10 @@ std::vector<std::string> resolve_definition(report_definition& d, const data_loo
   const std::string given = data_lookup::plain(d.text(select_file));
   std::vector<std::string> files = given.empty() ? candidates(d, lookup, database) : std::vector{given};
   if (files.empty()) files.push_back("");
+  // Whoever lists the balances of customers doesn't mean vendors and employees, too.
+  const bool has_order = !trimmed(d.text(select_index)).empty();
+  if (!has_order)
+    std::ranges::stable_partition(files, [](const std::string& file) { return file != "NAME"; });
   // "NUMBER OF INVENTORY" and "ORDERED OF KO": an order's lines tell their items. An item's orders would each
   // show the first of their lines, whatever that is of.
   std::string best;
@@ -228,6 +232,9 @@ std::vector<std::string> resolve_definition(report_definition& d, const data_loo
   }
 
   d.items[auto_select] = parted(best, ',');
+  const bool has_no_codes = best == "AR" || best == "AP";
+  if (has_no_codes && given.empty() && !has_order && d.is_empty(sort_data))
+    d.items[sort_data] = {"CODE OF NAME"};
   pass p{d, {lookup, database, best, !given.empty()}, ""};
   p.translate_all();
   if (p.words.unresolved)

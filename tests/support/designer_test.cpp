@@ -296,6 +296,12 @@ TEST_F(designer, the_file_to_go_through_is_found) {
   const std::vector<std::string> told = resolve_definition(d, lookup, db);
   ASSERT_FALSE(told.empty());
   EXPECT_EQ(told.back(), "Can't resolve:\xFE{NUMBER OF NV}\xFEwhen selecting from file: {NAME}");
+  // The limits of customers, by their codes: vendors have none.
+  report_definition limits;
+  add_column(limits, 1, "NAME OF NAME", "~");
+  add_column(limits, 40, "CREDIT LIMIT OF AR", "#,###,###^##");
+  EXPECT_EQ(resolve_definition(limits, lookup, db), std::vector<std::string>());
+  EXPECT_EQ(limits.text(auto_select) + ", " + limits.text(sort_data), "AR, CODE OF NAME");
   // The lines of orders tell their items: going through these would show the first line of each open order.
   for (const char* of_order : {"ORDERED OF KO", "SUBTOTAL OF KO"}) {
     report_definition by_item;
