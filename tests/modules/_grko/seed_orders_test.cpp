@@ -216,6 +216,17 @@ TEST_F(seed_desk, bills_no_seed_as_a_part_of_the_mix_above_it) {
             "");
 }
 
+// Rye goes to licensed growers only: Linden is one, and so is Rusk.
+TEST_F(seed_desk, files_no_licensed_variety_for_a_customer_who_came_later) {
+  const std::string refused = "press F10\nmessage Customer is NOT AUTHORIZED\nanswer\nexpect IN:1 = RYE7\n",
+                    filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(company.play("pass Prebuy\nopen KO\nenter LINDEN | | 10 | RYE7\ngo NA\nenter OTTO\n" + refused +
+                         "go NA\nenter RUSK\n" + filed +
+                         "go ON\nenter 26001\nexpect NA = RUSK\ngo NA\nenter OTTO\n" + refused +
+                         "click Shipping\ngo EU:1\nenter RUSK\n" + filed),
+            "");
+}
+
 // Linden's agreement is another one.
 TEST_F(seed_desk, charges_for_a_trait_what_was_agreed_with_whoever_sows_all_lines) {
   EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | "
