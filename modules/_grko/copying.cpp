@@ -8,6 +8,7 @@
 #include "firms.h"
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
+#include "grkit/prices.h"
 #include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
@@ -214,6 +215,31 @@ void take_contract(order_block& m, mlDMA address, int line) {
   add_up_order(m);
 }
 
+// How much of the line was typed, before another document is named for it. Of a new order it may only be what
+// the wrong document had.
+struct typed_quantity {
+  typed_quantity(const order_block& m, const record_buffer* former, int line)
+      : variety(m.at.item.link(line)), measure(measure_of(m, line)) {
+    const int from = numbered_line_of(former, std::atoi(m.at.source_line.text(line).c_str()));
+    const bool is_copied =
+        !m.doc_address && from && m.at.ordered.quantity(line) == open_on_order(former, from);
+    if (!is_copied) quantity = m.at.ordered.text(line);
+  }
+  void put_back(const order_block& m, int line) const {
+    if (quantity.empty() || m.at.item.link(line) != variety || measure_of(m, line) != measure) return;
+    m.at.ordered.put(quantity, line);
+    put_open(m, line);
+  }
+
+ private:
+  static std::string measure_of(const order_block& m, int line) {
+    return m.at.unit.text(line) + "|" + m.at.package.text(line) + "|" + m.at.is_pls.text(line);
+  }
+  const mlDMA variety;
+  const std::string measure;
+  std::string quantity;
+};
+
 // The text that a field for documents was left with; nothing when there is nothing to look up.
 std::optional<std::string> document_typed(order_block& m) {
   const std::string typed = typed_with_star();
@@ -238,7 +264,10 @@ int contract() {
   }
   if (by_mistake && former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
     forget_head(m, former.get());
+  std::optional<typed_quantity> wanted;
+  if (former) wanted.emplace(m, former.get(), line);
   const bool listed = typed->ends_with('*');
+  const int first = line;
   std::vector<offered_line> chosen;
   if (listed)
     chosen = pick_order_lines(m, m.at.source, line);
@@ -249,6 +278,7 @@ int contract() {
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o.order, o.line, by_mistake, line)) break;
+  if (wanted) wanted->put_back(m, first);
   add_up_order(m);
   current_pws()->lower(flag::changed);
   m.at.source.go(chosen.empty() ? line : line + 1);

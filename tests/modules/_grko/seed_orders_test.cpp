@@ -216,6 +216,22 @@ TEST_F(seed_desk, bills_no_seed_as_a_part_of_the_mix_above_it) {
             "");
 }
 
+// 30 of 100 bags, and then of 80 others. By then 10 were delivered.
+TEST_F(seed_desk, leaves_the_quantity_that_was_typed_when_its_contract_is_corrected) {
+  const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
+                    corrected = "click Shipping\ngo CS:1\nenter ";
+  EXPECT_EQ(company.play(
+                "pass this season\npass Calculate a discount | N\nopen KO\n" + contract +
+                "100 | SOY24\npress F10\nexpect NA empty\n" + contract +
+                "80 | SOY24\npress F10\nexpect NA empty\nenter LINDEN\ngo FL\nenter 3\n" + corrected +
+                "26001\n" + corrected + "26002\nexpect OQ:1 = 80\ngo OQ:1\nenter 30\n" + corrected +
+                "26001\nexpect OQ:1 = 30\ngo IN:1\nenter SOY24.24-01\npress F10\nexpect NA empty\npress F9\n"
+                "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26003\nclick Sale\ngo QS:1\nenter 10\n"
+                "press F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26003\nexpect QO:1 = 20\n" +
+                corrected + "26002\nexpect OQ:1 = 30\nexpect QO:1 = 20\n"),
+            "");
+}
+
 // Rye goes to licensed growers only: Linden is one, and so is Rusk.
 TEST_F(seed_desk, files_no_licensed_variety_for_a_customer_who_came_later) {
   const std::string refused = "press F10\nmessage Customer is NOT AUTHORIZED\nanswer\nexpect IN:1 = RYE7\n",
