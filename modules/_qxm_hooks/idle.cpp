@@ -19,7 +19,8 @@
 
 namespace {
 
-constexpr std::uint32_t between_looks_ms = 1000, wait_ms = 10 * 60 * 1000, notice_ms = 8000;
+constexpr std::uint32_t between_looks_ms = 1000, wait_ms = 10 * 60 * 1000, notice_ms = 8000,
+                        growing_ms = 5000;
 constexpr std::size_t fax_job_size = 60;
 
 // Of the one task that is beside the main menu; its thread alone comes here.
@@ -107,6 +108,10 @@ bool look_at_folder(watch& w) {
   std::optional<arrived_file> file = take_arrived(w.folder, is_put_off);
   if (!file) return false;
   w.waiting.erase(file->name);
+  if (!is_label_file(file->name) && file->is_being_written()) {
+    w.waiting[file->name] = clock_ms() - wait_ms + growing_ms;
+    return true;
+  }
   switch (take_file(*file)) {
     case outcome::keeps_on: w.converts = true; [[fallthrough]];
     case outcome::done: file->done(); break;

@@ -143,6 +143,21 @@ std::string exchange_bytes(const exchange_file& f) {
   return bytes.append(reinterpret_cast<const char*>(&image), sizeof image) + texts;
 }
 
+static bool is_record(const exchange_header& head) {
+  const auto kind = static_cast<exchange_kind>(head.kind);
+  return !head.flag && kind >= exchange_kind::inventory && kind <= exchange_kind::shipped &&
+         kind != exchange_kind::answer;
+}
+
+bool lacks_end(std::string_view bytes) {
+  exchange_header head;
+  if (bytes.size() < sizeof head) return true;
+  std::memcpy(&head, bytes.data(), sizeof head);
+  const auto rest = static_cast<std::int64_t>(bytes.size() - sizeof head);
+  if (head.flag == 1) return !head.length && rest < std::int64_t{sizeof(answer_block)};
+  return is_record(head) && head.length > rest && head.length < std::int64_t{largest_exchange_file};
+}
+
 std::optional<exchange_file> read_exchange(std::string_view bytes) {
   exchange_header head;
   const std::string_view all = bytes;
@@ -151,11 +166,9 @@ std::optional<exchange_file> read_exchange(std::string_view bytes) {
   bytes.remove_prefix(sizeof head);
   const auto kind = static_cast<exchange_kind>(head.kind);
   if (head.flag) return head.flag == 1 && kind == exchange_kind::answer ? read_answer(bytes) : std::nullopt;
-  const bool known = kind == exchange_kind::inventory || kind == exchange_kind::order ||
-                     (kind >= exchange_kind::customer && kind <= exchange_kind::shipped);
   std::int32_t length = 0;
   if (bytes.size() >= sizeof length) std::memcpy(&length, bytes.data(), sizeof length);
-  if (!known || head.length != static_cast<std::int64_t>(bytes.size()) || length != head.length)
+  if (!is_record(head) || head.length != static_cast<std::int64_t>(bytes.size()) || length != head.length)
     return std::nullopt;
   std::optional<exchange_record> record = read_record(bytes);
   if (!record) return std::nullopt;

@@ -52,6 +52,7 @@ constexpr std::size_t largest_exchange_file = 16 << 20;
 
 std::string exchange_bytes(const exchange_file&);
 std::optional<exchange_file> read_exchange(std::string_view bytes);  // none: damaged, or no such file
+bool lacks_end(std::string_view bytes);                              // the rest may still be on its way
 std::string plain_text(std::string text);  // as it may stand in a field: no control characters, no markup
 std::string file_name_of(
     std::string number);  // other characters than letters, digits, '-' and '_' become '_'
@@ -98,6 +99,7 @@ struct arrived_file {
   arrived_file(const std::string& folder, const std::string& name, disk_file claim);
   arrived_file(arrived_file&&) noexcept;
   ~arrived_file();
+  bool is_being_written() const;
   void done();    // it is deleted
   void refuse();  // it goes to the folder "refused", where nobody looks for files
 

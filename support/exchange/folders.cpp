@@ -5,6 +5,7 @@
 // "taken/claims", and ends with the station.
 #include "exchange.h"
 
+#include <ctime>
 #include <set>
 #include <utility>
 
@@ -90,6 +91,13 @@ arrived_file::arrived_file(arrived_file&& other) noexcept
 
 arrived_file::~arrived_file() {
   if (claim != no_file) disk_close(claim);
+}
+
+// Our own uploads appear when they are whole; those of other programs grow in their place.
+bool arrived_file::is_being_written() const {
+  constexpr std::int64_t given_up_s = 600;
+  return lacks_end(bytes) &&
+         std::time(nullptr) - disk_changed_at((folder + taken + name).c_str()) < given_up_s;
 }
 
 void arrived_file::done() { disk_remove((folder + taken + name).c_str()); }

@@ -24,6 +24,8 @@ TEST_F(updates_folder, what_cannot_be_used_is_told_once_and_put_aside_and_the_re
   items.record.put(13, 2, "../../../../etc/passwd");
   put("A1I.KEL", exchange_bytes(items));
   put("B2P.KEL", exchange_bytes(items).substr(0, 60));
+  std::filesystem::last_write_time(updates / "B2P.KEL",
+                                   std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
   put("C3.KEL", exchange_bytes({exchange_kind::shipped}));  // for the marketer alone
   put("F4.KEL", std::string("/bin/sh -c ls").append(47, '\0'));
   const char* const told = "message A file has arrived that can't be used\nanswer\n";
@@ -38,6 +40,18 @@ TEST_F(updates_folder, what_cannot_be_used_is_told_once_and_put_aside_and_the_re
   };
   EXPECT_STREQ(occ_text(item("NEW").get(), inventory::text::description, 1), "Strange ((b=/etc/passwd))");
   EXPECT_EQ(occ_count_values(item("LOOP").get(), inventory::value::components), 0);
+}
+
+// Another program than ours writes it in its place, over a slow line.
+TEST_F(updates_folder, a_file_whose_end_is_still_to_come_is_waited_for) {
+  exchange_file items{exchange_kind::inventory};
+  items.record.put(1, 1, "NEW");
+  items.record.put(2, 1, "Fern");
+  std::ofstream slow(updates / "A1I.KEL");
+  slow << exchange_bytes(items).substr(0, 30) << std::flush;
+  EXPECT_EQ(nursery.play("wait 2500"), "");
+  slow << exchange_bytes(items).substr(30) << std::flush;
+  EXPECT_EQ(nursery.play("wait 1500\nopen INVENTORY\nenter NEW\nexpect NAME = Fern"), "");
 }
 
 // A star asks for a list where a clerk types it, and braces are markup.
