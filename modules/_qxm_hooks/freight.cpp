@@ -8,14 +8,13 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "modules/document/records.h"
-#include "partners.h"
+#include "orders.h"
 #include "screen/screen.h"
 #include "tables/ap.h"
 #include "tables/bq.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/name.h"
-#include "tables/tj.h"
 #include "tables/vb.h"
 
 namespace {
@@ -144,13 +143,9 @@ int vb_qty_cols() { return put_counted("vb", false); }
 
 // Boxes and freight are those of all that was ordered. Of what comes later the clerk counts them.
 static bool has_come_before(mlDMA order) {
-  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
-  for (mlDMA at = invoices.is(order).first(); at; at = invoices.next())
-    if (const record_ptr r = get::read(T_VB, at);
-        r && text_in(r.get(), vb::text::number) != labelled("VB").text() &&
-        !(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided))
-      return true;
-  return false;
+  return std::ranges::any_of(invoices_of(order), [](mlDMA invoice) {
+    return text_in(get::read(T_VB, invoice).get(), vb::text::number) != labelled("VB").text();
+  });
 }
 
 // The counts and the freight of the order that a purchase invoice receives.
@@ -191,6 +186,13 @@ int calc_freight() {
 
 namespace {
 
+// A vendor's own account stands on his invoice's lines already.
+bool has_own_account(const std::string& code) {
+  const record_ptr who = get::read(T_NAME, find_name(code)),
+                   vendor = get::read(T_VENDOR, occ_value(who.get(), name::value::vendor, 1));
+  return occ_value(vendor.get(), ap::value::purchase_account, 1) != 0;
+}
+
 composite_account freight_account() {
   const record_ptr settings(rcone(current_database(), defaults::record));
   return {occ_value(settings.get(), defaults::value::accounts, defaults::accounts::freight)};
@@ -201,15 +203,8 @@ std::string freight_number() { return "F" + labelled("VB").text(); }
 
 // "": he has sent none for the goods of this invoice.
 std::string billed_before(const std::string& trucker) {
-  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::vendors_number));
-  for (mlDMA at = invoices.is(freight_number().c_str()).first(); at; at = invoices.next()) {
-    const record_ptr r = get::read(T_VB, at),
-                     entry = get::read(T_TJ, occ_value(r.get(), vb::value::journal, 1));
-    if (entry && !(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided) &&
-        occ_value(entry.get(), tj::value::name, 1) == find_name(trucker))
-      return text_in(r.get(), vb::text::number);
-  }
-  return "";
+  const mlDMA invoice = invoice_numbered(freight_number(), find_name(trucker));
+  return text_in(get::read(T_VB, invoice).get(), vb::text::number);
 }
 
 bool file_freight_invoice(const std::string& trucker, std::string& number, std::string& why) {
@@ -222,7 +217,7 @@ bool file_freight_invoice(const std::string& trucker, std::string& number, std::
   vb.put("VI", vendors_number);
   vb.put("DS", "Freight for VB# " + goods_invoice + ", Vendor: " + vendor);
   vb.put("AM", freight);
-  vb.put("AC", account_text(freight_account()));
+  if (!has_own_account(trucker)) vb.put("AC", account_text(freight_account()));
   const bool filed = vb.file();
   number = vb.number;
   why = vb.why();

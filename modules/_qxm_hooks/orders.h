@@ -43,6 +43,9 @@ extern const firm_column firm_columns[4];
 // With which the marketer has bought a sales order's goods there: its number ends with the code that the
 // nursery had then. 0: not yet.
 mlDMA purchase_order_to(mlDMA nursery, const std::string& sales_order);
+// Purchase invoices that stand: those of an order, and that which its vendor has numbered so.
+std::vector<mlDMA> invoices_of(mlDMA purchase_order);
+mlDMA invoice_numbered(const std::string& its_number, mlDMA vendor);
 std::string order_key(const std::string& purchase_order);         // "QX100-01": "100"
 std::string without_marketer(const std::string& purchase_order);  // "100-01"
 std::string mmddyyyy(const record_buffer*, fixed_place);          // as dates travel; "": none

@@ -16,6 +16,7 @@
 #include "tables/inventory.h"
 #include "tables/ko.h"
 #include "tables/name.h"
+#include "tables/tj.h"
 #include "tables/vb.h"
 #include "updates.h"
 
@@ -48,6 +49,24 @@ mlDMA purchase_order_to(mlDMA nursery, const std::string& sales_order) {
         text_in(order.get(), bq::text::number).find('-', begins.size()) == std::string::npos;
     if (is_of_it && occ_value(order.get(), bq::value::vendor, 1) == nursery) return at;
   }
+  return 0;
+}
+static bool stands(const record_buffer* invoice) {
+  return invoice && !(fixed_int(invoice, vb::fixed::flags) & vb::flags::voided);
+}
+std::vector<mlDMA> invoices_of(mlDMA order) {
+  std::vector<mlDMA> standing;
+  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
+  for (mlDMA at = invoices.is(order).first(); at; at = invoices.next())
+    if (stands(get::read(T_VB, at).get())) standing.push_back(at);
+  return standing;
+}
+mlDMA invoice_numbered(const std::string& its_number, mlDMA vendor) {
+  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::vendors_number));
+  for (mlDMA at = invoices.is(its_number.c_str()).first(); at; at = invoices.next())
+    if (const record_ptr r = get::read(T_VB, at);
+        stands(r.get()) && occ_value(journal_of(r.get()).get(), tj::value::name, 1) == vendor)
+      return at;
   return 0;
 }
 std::string order_key(const std::string& number) {
@@ -211,12 +230,18 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
   return file;
 }
 
+// What the nursery is owed for the order as it was, also when a clerk has deleted the purchase order since.
+mlDMA invoice_before(mlDMA order, const std::string& number, mlDMA nursery) {
+  if (!order) return invoice_numbered(number, nursery);
+  const std::vector<mlDMA> standing = invoices_of(order);
+  return standing.empty() ? 0 : standing[0];
+}
+
 // The purchase invoice, which the nursery's own will be compared with. That of an order which is sent again
 // goes before the order changes: what has come by it is open again then, line by line. The nursery's number
 // of it stays, where a clerk has typed that.
-bool take_invoice_back(driven_screen& vb, mlDMA order, std::string& its_number) {
-  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
-  const record_ptr before = get::read(T_VB, invoices.is(order).first());
+bool take_invoice_back(driven_screen& vb, mlDMA invoice, std::string& its_number) {
+  const record_ptr before = get::read(T_VB, invoice);
   if (!before) return true;
   if (const std::string typed = text_in(before.get(), vb::text::vendors_number); !typed.empty())
     its_number = typed;
@@ -364,9 +389,10 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
   const std::string file_name = "B" + order_key(number) + "P.KEL",
                     file = outbox_path(company_folder(), nursery.code, file_name),
                     waiting = read_whole(file, largest_exchange_file);  // of an earlier version
+  const mlDMA billed_before = invoice_before(sent_before, number, nursery_name);
   {
     std::optional<driven_screen> invoice;
-    if (sent_before) invoice.emplace("VB", "vb");
+    if (billed_before) invoice.emplace("VB", "vb");
     driven_screen bq("BQ", "bq");
     std::optional<station_turn> nobody_sends_it_yet;
     if (sends) {
@@ -377,7 +403,7 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
     bool invoice_stays = false;
     std::string bytes;
     const auto renew = [&] {
-      invoice_stays = invoice && !take_invoice_back(*invoice, sent_before, its_number);
+      invoice_stays = invoice && !take_invoice_back(*invoice, billed_before, its_number);
       if (invoice_stays) return false;
       fill_order(bq, o, number, nursery, lines);
       if (!sends) return true;
