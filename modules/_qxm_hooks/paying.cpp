@@ -187,30 +187,43 @@ amount received_worth(const record_buffer* order) {
   return sum;
 }
 
+void pay_invoice(payment_plan& p, const std::string& payee, const record_buffer* order,
+                 const record_buffer* invoice) {
+  const amount owed = total_of_invoice(invoice),
+               paid = std::abs(fixed_int(invoice, vb::fixed::paid));  // by hand, or by this before
+  const bool is_paid = paid >= owed;
+  p.for_payee(p.nurseries, payee)
+      .lines.push_back({.invoice = text_in(invoice, vb::text::number),
+                        .order = text_in(order, ko::text::number),
+                        .description = order_text(order),
+                        .cents = is_paid ? owed : owed - paid,
+                        .is_paid = is_paid});
+}
+
+// Flowers may come in parts, each with an invoice. Where these don't add up to what has come, one was entered
+// twice: the first one counts.
 void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   const partner to = partner_at(nursery);
   const std::string number = text_in(order, ko::text::number) + "-" + to.code;
   const mlDMA bought = purchase_order_to(nursery, text_in(order, ko::text::number));
   if (!bought) return p.report(text_in(order, ko::text::number) + "\nNursery BQ is missing for " + to.name);
-  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
-  const record_ptr first = get::read(T_VB, invoices.is(bought).first()),
-                   second = first ? get::read(T_VB, invoices.next()) : nullptr;
-  if (!first) return p.report(to.name + "\nPurchase invoice missing for\npurchase order " + number);
-  if (second)
-    p.report("Two purchase invoices for BQ " + number + "\nVB: " + text_in(first.get(), vb::text::number) +
-             "\nVB: " + text_in(second.get(), vb::text::number));
-  const amount owed = total_of_invoice(first.get());
-  if (owed != received_worth(get::read(T_BQ, bought).get()))
-    p.report(to.name + "\nPurchase invoice " + text_in(first.get(), vb::text::number) +
-             "\nAmount doesn't match purchase order.");
-  const amount paid = std::abs(fixed_int(first.get(), vb::fixed::paid));  // by hand, or by this before
-  const bool is_paid = paid >= owed;
-  p.for_payee(p.nurseries, to.code)
-      .lines.push_back({.invoice = text_in(first.get(), vb::text::number),
-                        .order = text_in(order, ko::text::number),
-                        .description = order_text(order),
-                        .cents = is_paid ? owed : owed - paid,
-                        .is_paid = is_paid});
+  std::vector<record_ptr> invoices;
+  for (const mlDMA at : invoices_of(bought)) invoices.push_back(get::read(T_VB, at));
+  if (invoices.empty()) return p.report(to.name + "\nPurchase invoice missing for\npurchase order " + number);
+  const auto number_at = [&](int n) { return text_in(invoices[n].get(), vb::text::number); };
+  const amount came = received_worth(get::read(T_BQ, bought).get());
+  const auto add_up = [&] {
+    amount owed = 0;
+    for (const record_ptr& invoice : invoices) owed += total_of_invoice(invoice.get());
+    return std::abs(owed - came) < std::ssize(invoices);  // each is rounded by itself
+  };
+  if (invoices.size() > 1 && !add_up()) {
+    p.report("Two purchase invoices for BQ " + number + "\nVB: " + number_at(0) + "\nVB: " + number_at(1));
+    invoices.resize(1);
+  }
+  if (!add_up())
+    p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.");
+  for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get());
 }
 
 // Freight and the broker's share stand on the order's lines, for one of each.
@@ -369,6 +382,12 @@ void settle_rest(payment_plan& p) {
              get::trimmed(get::pictured("###,###^##", -rest)));
 }
 
+// What has paid a voided one belongs to the customer again.
+record_ptr standing_invoice(mlDMA address) {
+  record_ptr r = get::read(T_INVOICE, address);
+  return r && !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided) ? std::move(r) : nullptr;
+}
+
 // For the invoice, or for all; what else came with the receipt, as a prepayment, still belongs to the
 // customer.
 amount received_with(const record_buffer* receipt, mlDMA invoice = 0) {
@@ -376,7 +395,7 @@ amount received_with(const record_buffer* receipt, mlDMA invoice = 0) {
   if (fixed_int(receipt, cr::fixed::flags) & cr::flags::voided) return sum;
   for (int line = occ_count_values(receipt, cr::value::paid); line > 0; --line) {
     const mlDMA paid = occ_value(receipt, cr::value::paid, line);
-    if (invoice ? paid != invoice : !get::read(T_INVOICE, paid)) continue;
+    if (invoice ? paid != invoice : !standing_invoice(paid)) continue;
     const int discount = static_cast<int>(number_in(receipt, cr::text::discount_posting, line));
     sum += number_in(receipt, cr::text::applied, line) - (discount ? posted_in(receipt, discount) : 0);
   }
@@ -410,21 +429,28 @@ void add_connected(std::set<mlDMA>& receipts, mlDMA from) {
   }
 }
 
-// What is left of the other receipts, or was paid beyond them, belongs to this one.
+// What is left of the other receipts, or was paid beyond them, belongs to this one. Of a receipt that was
+// deleted since, or has another number, only the checks are there.
 void leave_out_what_others_paid(payment_plan& p, const written_checks& written) {
   const auto find = [](const std::string& number) {
     return get::find_exact(T_CR, cr::index::number, number);
   };
   std::set<mlDMA> receipts;
+  std::set<std::string> gone;
   add_connected(receipts, find(p.receipt));
   for (auto* all : {&p.nurseries, &p.others})
     for (check& c : *all)
       std::erase_if(c.lines, [&](const check_line& l) {
         const bool is_open = !l.invoice.empty() && !l.is_paid;
         const std::string by = is_open ? "" : written.paid_by(c.payee, l.description, p.receipt);
-        if (!by.empty()) add_connected(receipts, find(by));
-        return !by.empty();
+        if (by.empty()) return false;
+        if (const mlDMA other = find(by))
+          add_connected(receipts, other);
+        else
+          gone.insert(by);
+        return true;
       });
+  for (const std::string& number : gone) p.received -= written.by_receipt.at(number).total;
   for (const mlDMA at : receipts)
     if (const record_ptr r = get::read(T_CR, at); r && at != find(p.receipt))
       if (const auto shared = written.by_receipt.find(text_in(r.get(), cr::text::number));
@@ -441,7 +467,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
   std::vector<mlDMA> seen;
   for (int line = 1, last = occ_count_values(receipt, cr::value::paid); line <= last; ++line) {
     const mlDMA paid = occ_value(receipt, cr::value::paid, line);
-    const record_ptr invoice = get::read(T_INVOICE, paid);
+    const record_ptr invoice = standing_invoice(paid);
     if (!invoice || occ_locate_value(receipt, cr::value::paid, paid) != line) continue;  // by two checks
     if (fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::credit_memo) {
       take_credit(p, invoice.get());
@@ -449,8 +475,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
     }
     p.received += received_before(written, invoice.get(), head_of(receipt)->address);
     for (int n = occ_count_values(invoice.get(), nv::value::credited); n > 0; --n)
-      if (const record_ptr memo = get::read(T_INVOICE, occ_value(invoice.get(), nv::value::credited, n));
-          memo && !(fixed_int(memo.get(), nv::fixed::flags) & nv::flags::voided))
+      if (const record_ptr memo = standing_invoice(occ_value(invoice.get(), nv::value::credited, n)); memo)
         take_credit(p, memo.get());
     const mlDMA order = occ_value(invoice.get(), nv::value::order, 1);
     if (std::ranges::find(seen, order) != seen.end()) continue;

@@ -41,6 +41,15 @@ struct marketer_screens : testing::Test {
 TEST_F(marketer_screens, boxes_make_quantities_and_freight_which_the_trucker_bills) {
   EXPECT_EQ(company.play(R"(
 pass contains backordered items
+open AP
+enter FASTLANE
+click Account
+go PURCHASES
+press Home Shift+End
+enter 5210
+press F10
+expect @ = Filed. Add:
+close
 open BQ
 go NM
 enter 01
@@ -131,6 +140,7 @@ expect WG = 12.00
 press F2
 expect NM = FASTLANE
 expect WG = 33.00
+expect AC:1 = 5210
 )"),
             "");
   EXPECT_EQ(company.check(), "");
@@ -189,6 +199,26 @@ TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
                         "message QX100-02 to Oskern stands\nanswer\n"),
             "");
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
+}
+
+// Whatever a clerk has done to what was bought: it is owed once.
+TEST(purchases, of_an_order_that_is_sent_again_take_the_place_of_what_stood) {
+  constexpr const char* ways[] = {
+      "open VB\ngo VB\nenter 6001\npress F8\nmessage Void or delete\nanswer V\nexpect NM empty\ngo BQ\n"
+      "enter QX100-02\npress F10\nexpect NM empty",
+      "open VB\ngo VB\nenter 6001\npress F8\nmessage Void or delete\nanswer V\nexpect NM empty",
+      "open BQ\ngo BQ\nenter QX100-02\npress F8\nmessage Delete\nanswer D\nexpect NM empty"};
+  marketer_books always;
+  ASSERT_EQ(always.buy("enter GROVE | PO-1 | 20 | CARN-RED"), "");
+  for (const char* way : ways) {
+    marketer_books firm;
+    ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
+    ASSERT_EQ(firm.company.play(way), "");
+    ASSERT_EQ(firm.buy("go KO\nenter QX100\ngo QO:1\nenter 20"), "");
+    EXPECT_EQ(firm.accounts(), always.accounts()) << way;
+    EXPECT_EQ(firm.stock(), always.stock()) << way;
+    EXPECT_EQ(firm.company.check(), "");
+  }
 }
 
 // Dana may not change purchase orders. What was bought before stands as a clerk has corrected it.
@@ -354,6 +384,31 @@ answer
             "");
 }
 
+// The nursery's invoice is voided and typed again, then the receipt. What a void invoice has brought is the
+// customer's.
+TEST(receipts, that_are_typed_again_pay_nobody_twice) {
+  marketer_books firm;
+  std::string steps = sells_and_is_paid;
+  steps.insert(steps.find("open NV"),
+               "open VB\ngo VB\nenter 6001\npress F8\nmessage Void or delete\nanswer V\nexpect NM empty\n"
+               "go BQ\nenter QX100-01\npress F10\nexpect NM empty\nclose\n");
+  ASSERT_EQ(firm.company.play("station QX-1\n" + steps +
+                              "expect NM empty\npress F12\nmessage 4 checks written\nanswer\n"
+                              "go NO\nenter 5001\npress F8\nmessage Void or delete\nanswer D\n"
+                              "expect NM empty\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\npress F10\n"
+                              "expect NM empty\npress F12\nmessage 0 checks written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
+  marketer_books voided;
+  EXPECT_EQ(voided.company.play("station QX-1\n" + std::string(sells_and_is_paid) +
+                                "expect NM empty\nclose\nopen NV\ngo NV\nenter 1001\npress F8\n"
+                                "message Document is paid\nanswer Y\nmessage Void or delete\nanswer V\n"
+                                "expect NM empty\nclose\nopen CR\ngo NO\nenter 5001\npress F12\n"
+                                "message 0 checks written\nanswer\n"),
+            "");
+}
+
 // He pays 168.00 and later the rest, by two checks. Whether the costs of the order are paid at once, though
 // they exceed the first receipt, or with the second: nobody gets his share twice.
 TEST(receipts, of_an_order_that_is_paid_in_two_parts_are_shared_out_like_one) {
@@ -374,6 +429,27 @@ TEST(receipts, of_an_order_that_is_paid_in_two_parts_are_shared_out_like_one) {
               (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
     EXPECT_EQ(firm.company.check(), "");
   }
+}
+
+// Half of the cases come first, and are billed and paid; then the others.
+TEST(receipts, of_an_order_that_comes_in_two_parts_are_shared_out_like_one) {
+  const std::string half = "press Home Shift+End\nenter 2\npress F10\nexpect NM empty\nclose\n",
+                    pays =
+                        "expect GT = 168.00\npress F10\nexpect NM empty\npress F12\n"
+                        "message checks written\nanswer\nclose\n",
+                    sells = "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\n",
+                    order = std::string(sells_and_is_paid)
+                                .substr(0, std::string(sells_and_is_paid).find("open NV"));
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\npass contains backordered items\n" + order +
+                              "open VB\ngo VB\nenter 6001\ngo QR:1\n" + half + sells + "go QS:1\n" + half +
+                              "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\n" + pays +
+                              "open VB\ngo BQ\nenter QX100-01\npress F10\nexpect NM empty\nclose\n" + sells +
+                              "press F10\nexpect NM empty\nclose\n" +
+                              "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\n" + pays),
+            "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
 }
 
 // What he pays in advance is his until an invoice takes it.
