@@ -230,9 +230,13 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
   return file;
 }
 
-// What the nursery is owed for the order as it was, also when a clerk has deleted the purchase order since.
+// What the nursery is owed for the order as it was. Of a purchase order that a clerk has deleted since, the
+// invoice still names it.
 mlDMA invoice_before(mlDMA order, const std::string& number, mlDMA nursery) {
-  if (!order) return invoice_numbered(number, nursery);
+  if (!order) {
+    const mlDMA left = invoice_numbered(number, nursery);
+    return occ_value(get::read(T_VB, left).get(), vb::value::order, 1) ? left : 0;
+  }
   const std::vector<mlDMA> standing = invoices_of(order);
   return standing.empty() ? 0 : standing[0];
 }
