@@ -3,7 +3,8 @@
 // the receipts, and together they come to the receipt.
 //
 // Each check names the receipt and the payee in its memo. So a second run writes only what the first one has
-// not come to. Customers also pay in parts: what the checks of another receipt have paid isn't paid again.
+// not come to, or what a corrected receipt pays beside. Customers also pay in parts: what the checks of
+// another receipt have paid isn't paid again.
 #include <map>
 #include <set>
 
@@ -343,6 +344,16 @@ amount rate_for(const std::string& customer) {
   return usual;
 }
 
+// The receipt's own checks tell by their lines what they have paid, and invoices by themselves.
+void mark_written(payment_plan& p, const written_checks& written) {
+  const auto own = written.by_receipt.find(p.receipt);
+  if (own == written.by_receipt.end()) return;
+  for (auto* all : {&p.nurseries, &p.others})
+    for (check& c : *all)
+      for (check_line& l : c.lines)
+        if (l.invoice.empty()) l.is_paid |= own->second.lines.contains({c.payee, l.description});
+}
+
 // The commission stays with the marketer: it is taken off each nursery's check, and put into his own.
 void take_commissions(payment_plan& p) {
   for (check& c : p.nurseries) {
@@ -486,6 +497,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
                 discount ? std::abs(number_in(journal.get(), tj::text::amount, discount)) : 0);
   }
   leave_out_what_others_paid(p, written);
+  mark_written(p, written);
   take_commissions(p);
   leave_out_debtors(p);
   settle_rest(p);
@@ -527,8 +539,8 @@ int pay_on_receipt() {
   std::string trouble;
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) {
-      if (!trouble.empty() || c.total(false) <= 0 || c.payee.empty() || earlier.has(p.receipt, c.payee))
-        continue;
+      const bool has_own_share = c.payee == own_code() && earlier.has(p.receipt, c.payee);
+      if (!trouble.empty() || c.total(false) <= 0 || c.payee.empty() || has_own_share) continue;
       trouble = write_check(p, c);
       if (trouble.empty())
         ++written;

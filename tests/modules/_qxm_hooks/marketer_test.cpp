@@ -431,6 +431,24 @@ TEST(receipts, of_an_order_that_is_paid_in_two_parts_are_shared_out_like_one) {
   }
 }
 
+// The clerk has forgotten the second invoice.
+TEST(receipts, that_pay_more_when_they_are_corrected_pay_its_nurseries_too) {
+  const std::string sale =
+      std::string(sells_and_is_paid).substr(0, std::string(sells_and_is_paid).find("open CR"));
+  std::string second = sale;
+  second.replace(second.find("enter QX100"), 11, "enter QX101").replace(second.find("PO-900"), 6, "PO-901");
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\n" + sale + second +
+                              "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\npress F10\nexpect NM empty\n"
+                              "press F12\nmessage 4 checks written\nanswer\ngo NO\nenter 5001\ngo NV:2\n"
+                              "enter 1002\nexpect GT = 672.00\npress F10\nexpect NM empty\n"
+                              "press F12\nmessage 3 checks written\nanswer\n"
+                              "press F12\nmessage 0 checks written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 389'88}, {"FASTLANE", 12'00}, {"BROKER", 6'00}, {"DESMOTEK", 132'06}}));
+}
+
 // Half of the cases come first, and are billed and paid; then the others.
 TEST(receipts, of_an_order_that_comes_in_two_parts_are_shared_out_like_one) {
   const std::string half = "press Home Shift+End\nenter 2\npress F10\nexpect NM empty\nclose\n",
@@ -574,6 +592,9 @@ expect GT = 327.50
 press F10
 press F12
 message 6 checks written
+answer
+press F12
+message 0 checks written
 answer
 )"),
             "");
