@@ -491,46 +491,6 @@ std::string with_field_behind(const data_lookup& lookup, const std::string& text
   return text;
 }
 
-// "CITY OF NAME" alone. What all records share, such as the company's name, belongs to no group.
-static bool is_field_of_record(const data_lookup& lookup, const std::string& text) {
-  std::vector<step> steps;
-  std::string bare = text;
-  std::erase(bare, '$');
-  return read_steps(bare, steps) && steps.back().file != "SYSTEM" &&
-         lookup.find(steps.back().file, steps.back().field);
-}
-
-static bool is_sorted_by(const report_definition& d, const std::string& words) {
-  const auto plain = [](std::string text) {
-    std::erase(text, '$');
-    return in_capitals(trimmed(text));
-  };
-  return std::ranges::any_of(d.items[report_field::sort_data],
-                             [&](const std::string& sorted) { return plain(sorted) == plain(words); });
-}
-
-void settle_subtotals(report_definition& d, const data_lookup& lookup) {
-  using namespace report_field;
-  for (subtotal_page& page : d.pages) {
-    const std::uint32_t controls = controls_of(page);
-    const bool stands_above = controls & page_control::group_heading;
-    const bool stands_behind = !stands_above && !page.is_empty(break_data) &&
-                               !(controls & (page_control::footer | page_control::finish));
-    for (std::string& text : page.items[item_data]) {
-      const std::string inner =
-          in_capitals(text).starts_with("OLD(") && text.ends_with(')') ? text.substr(4, text.size() - 5) : "";
-      if (stands_above && is_field_of_record(lookup, inner)) text = inner;
-      if (stands_behind && is_field_of_record(lookup, text)) text = "OLD(" + text + ")";
-    }
-    for (int n = 1; n <= page.lines(break_data); ++n) {
-      const bool compares = !page.text(break_operator, n).empty() || !page.text(target_data, n).empty();
-      const std::string words = with_field_behind(lookup, page.text(break_data, n));
-      if (!compares && is_field_of_record(lookup, words) && is_sorted_by(d, words))
-        page.put(break_data, n, "CHANGED(" + words + ")");
-    }
-  }
-}
-
 std::string get_eof_test(const data_words& words, const std::string& text) {
   data_words quiet = words;
   const std::string routed = translate(quiet, text, translate_mode::plain).text;

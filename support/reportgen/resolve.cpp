@@ -1,6 +1,7 @@
 // The pass over a whole definition before it is filed: every text gets its translation, every column its
 // type, and the report the file that it goes through.
 #include <cstring>
+#include "generator.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"
 #include "scripttypes/scripttypes.h"
@@ -243,6 +244,54 @@ std::vector<std::string> resolve_definition(report_definition& d, const data_loo
   set_segment_types(d, database);
   collect_declarations(d, p.words);
   return p.words.messages;
+}
+
+// Subtotals ------------------------------------------------------------------------------------------------
+
+// "Total of " + CITY OF NAME. What all records share, such as the company's name, belongs to no group, and
+// totals are the group's already.
+static bool is_of_record(const report_definition& d, const data_lookup& lookup, const std::string& text) {
+  data_words words{lookup};
+  const std::string marked = mark_references(words, text);
+  const std::vector<std::string> totals = names_of_totals(d);
+  const bool names_total =
+      std::ranges::any_of(totals, [&](const std::string& name) { return names_variable(marked, name); });
+  if (text.empty() || names_total || is_statement(text)) return false;
+  translate(words, text);
+  return !words.files.empty();
+}
+
+static bool is_sorted_by(const report_definition& d, const std::string& words) {
+  const auto plain = [](std::string text) {
+    std::erase(text, '$');
+    return in_capitals(trimmed(text));
+  };
+  return std::ranges::any_of(d.items[sort_data],
+                             [&](const std::string& sorted) { return plain(sorted) == plain(words); });
+}
+
+void settle_subtotals(report_definition& d, const data_lookup& lookup) {
+  for (subtotal_page& page : d.pages) {
+    const std::uint32_t controls = controls_of(page);
+    const bool stands_above = controls & page_control::group_heading;
+    const bool stands_behind = !stands_above && !page.is_empty(break_data) &&
+                               !(controls & (page_control::footer | page_control::finish));
+    for (std::string& text : page.items[item_data]) {
+      const bool has_old = find_outside(in_capitals(text), "OLD(") != std::string::npos,
+                 is_old = in_capitals(text).starts_with("OLD(") &&
+                          script_match_pair(text.c_str() + 3) + 3 == std::ssize(text);
+      if (stands_above && is_old)
+        text = text.substr(4, text.size() - 5);
+      else if (stands_behind && !has_old && is_of_record(d, lookup, text))
+        text = "OLD(" + text + ")";
+    }
+    for (int n = 1; n <= page.lines(break_data); ++n) {
+      const bool compares = !page.text(break_operator, n).empty() || !page.text(target_data, n).empty();
+      const std::string words = with_field_behind(lookup, page.text(break_data, n));
+      if (!words.empty() && !compares && is_sorted_by(d, words))
+        page.put(break_data, n, "CHANGED(" + words + ")");
+    }
+  }
 }
 
 void declare_names(const report_definition& d, int database) {

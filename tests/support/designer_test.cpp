@@ -223,6 +223,10 @@ TEST_F(designer, a_subtotal_tells_of_its_own_group) {
   d.pages[0].put(controls, 1, "7");  // now it stands above the group
   settle_subtotals(d, lookup);
   EXPECT_EQ(d.pages[0].text(item_data, 1), "NAME OF NAME");
+  d.pages[0].put(controls, 1, "");
+  d.pages[0].put(item_data, 1, "\"Sum of \" + NAME OF NAME");
+  settle_subtotals(d, lookup);
+  EXPECT_NE(printed(d).find("Sum of Anna As         -5.00"), std::string::npos) << printed(d);
 }
 
 TEST_F(designer, what_was_asked_is_printed_as_it_was_typed) {
