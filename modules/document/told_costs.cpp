@@ -82,9 +82,14 @@ std::vector<telling> told_by_documents(const record_buffer* item) {
 
 // The list --------------------------------------------------------------------------------------------------
 
-// Each document is followed by what it says. Costs are odd numbers there, which no address is.
-mlDMA packed(const std::string& cost) { return cost.empty() ? 1 : text_to_int64(cost.c_str()) * 4 + 3; }
-std::string unpacked(mlDMA value) { return value == 1 ? "" : std::to_string(value / 4); }
+// Each document is followed by what it says. Costs are odd numbers there, which no address is. They may be
+// negative: returns for more than the goods had cost leave such a one.
+mlDMA packed(const std::string& cost) {
+  return cost.empty() ? 1 : static_cast<mlDMA>(text_to_int64(cost.c_str())) * 4 + 3;
+}
+std::string unpacked(mlDMA value) {
+  return value == 1 ? "" : std::to_string(static_cast<std::int64_t>(value) >> 2);
+}
 
 constexpr int list = inventory::value::cost_told_by;
 

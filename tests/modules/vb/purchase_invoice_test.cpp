@@ -178,6 +178,15 @@ TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
   edited.reset();
   ASSERT_EQ(company.play(bill("35.00") + undone("D")), "");
   EXPECT_EQ(cost(), 32'0000);
+
+  // Returns had left it a negative one.
+  record_ptr returned = lock_of(db, T_ITEM, address_of(T_ITEM, "HOSE"));
+  put_fixed_int(returned.get(), inventory::fixed::standard_cost, -9075);
+  rcwrtd(db, returned);
+  ASSERT_EQ(company.play(priced("36.00") + priced("37.00") + bill("36.00") + undone("D") + bill("37.00") +
+                         undone("D")),
+            "");
+  EXPECT_EQ(cost(), -9075);
 }
 
 // Its bills tell what the item had cost before them, but not by whom.
