@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "get/get.h"
+#include "rightskit/rightskit.h"
 #include "tables/tj.h"
 #include "tests/fixtures/pole_display.h"
 #include "tests/fixtures/print_service.h"
@@ -65,6 +66,18 @@ expect NV = 1004)"),
   EXPECT_EQ(posted(company, drawer), -2000);
   EXPECT_EQ(posted(company, sales_tax), -(1063 + 1042 - 42));
   EXPECT_EQ(company.check(), "");
+}
+
+// The owner of the trait gets 38.50 for a bag, and the sale belongs to a department, as if it were invoiced.
+TEST(seed_till, owes_for_traits_and_knows_its_department) {
+  sample_company company("seed");
+  ASSERT_TRUE(put_setting(company.open(), "DEFAULT CENTRE", ".10"));
+  company.close();
+  EXPECT_EQ(company.play("pass this season\nopen POS\ngo IN:1\nenter CRN4210.4210-F\npress F5 F10\n"
+                         "expect NV = 1002\npress F9\nopen NV\ngo NV\nenter 1001\nexpect TFP:1 = 38.5000\n"
+                         "expect DP = .10\n"),
+            "");
+  EXPECT_EQ(posted(company, "2150"), -3850);
 }
 
 // 348.00, of which the customer has sent 148.00.
