@@ -7,6 +7,7 @@
 #include "credited.h"
 
 #include <cmath>
+#include <map>
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "modules/selling/credits.h"
@@ -366,10 +367,58 @@ bool may_credit(const seed_sale_block& m) {
   return !sale || may_credit(m, sale.get(), figures, -m.at.total.number());
 }
 
+namespace {
+
+// Of an item, until all has come back.
+struct open_worth {
+  amount told = 0;    // as the customer was told, less discounts
+  amount booked = 0;  // without the discounts, which have an account of their own
+  int parts = 0;
+};
+
+// Converted one by one, what the parts were worth and their discounts can miss by the same cent, which would
+// stay between the two accounts.
+void give_discounts_back_at_home(const filing& f, const record_buffer* sale) {
+  const auto& m = static_cast<const seed_sale_block&>(f.notes);
+  record_buffer *const home = f.screen.get(), *const told = f.typed.get();
+  if (!told || text_in(sale, text::currency) != text_in(told, m.common.currency)) return;
+  std::map<mlDMA, open_worth> of_goods;
+  const auto count_filed = [&](const record_buffer* r) {
+    const filed_sale in_foreign(r, figures, true), in_books(r, figures, false);
+    for (int line = column(r, text::sales_posting).lines(); line; --line) {
+      open_worth& left = of_goods[occ_value(r, value::variety, line)];
+      left.told += in_foreign.sign * in_foreign.less_discount(line);
+      left.booked += in_books.sign * in_books.charged(line);
+      ++left.parts;
+    }
+  };
+  count_filed(sale);
+  for (const record_ptr& memo : other_memos(m, sale)) count_filed(memo.get());
+
+  const field amounts = m.at.amount.in(home), discounts = m.at.told_discount.in(home);
+  for (int line = 1; line <= amounts.lines(); ++line) {
+    const amount worth = amounts.number(line), foreign = m.at.amount.in(told).number(line),
+                 rate = m.at.discount.in(home).number(line);
+    open_worth& left = of_goods[m.at.item.in(home).link(line)];
+    left.told += foreign - discount_on(foreign, rate);
+    left.booked += worth;
+    ++left.parts;
+    const amount missing = left.booked;
+    if (!rate || left.told || !missing || std::abs(missing) > left.parts) continue;
+    const amount off = discount_as_told(discounts.text(line), worth, rate, discount_on(worth, rate));
+    amounts.put_number(worth - missing, line);
+    discounts.put(told_discount(worth - missing, rate, off - missing), line);
+    left.booked = 0;
+  }
+}
+
+}
+
 void give_back_at_home(const filing& f, bool takes_discounts) {
   const auto& m = static_cast<const seed_sale_block&>(f.notes);
   const record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.in(f.screen.get()).link());
   if (!sale || is_memo(sale.get())) return;
   give_back_at_home(f, sale.get(), figures,
                     {m.at.item, m.at.amount, takes_discounts ? m.at.discount : field{}, m.at.tax});
+  if (takes_discounts) give_discounts_back_at_home(f, sale.get());
 }
