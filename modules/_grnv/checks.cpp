@@ -12,6 +12,7 @@
 #include "storing.h"
 #include "tables/gl.h"
 #include "tables/name.h"
+#include "tables/process.h"
 #include "tables/seed_customer.h"
 #include "tables/seed_order.h"
 #include "tables/tj.h"
@@ -201,12 +202,22 @@ bool check_invoice(document_block& b) {
   return !ck_required() || refuse_filing(nullptr);
 }
 
+// Nobody pays for cleaning twice without a word. The growers may have been charged while it was voided.
+static bool may_charge_cleaning_again(const invoice_block& m) {
+  const record_ptr sheet = read_of(m.database, T_PROCESS, sheet_of_charges(m.working_record));
+  return !(fixed_int(sheet.get(), process::fixed::flags) & process::flags::grower_charged) ||
+         ask_yes_no(message::plain,
+                    "The growers have been charged for this process.\xFE"
+                    "Invoice it, too");
+}
+
 bool ask_about_invoice(document_block& b, deed what) {
   invoice_block& m = invoice_of(b);
   m.reopens_orders = false;
   if (what != deed::file && what != deed::unvoid) return true;
   if (what == deed::file && !orders_are_as_noted(m)) return false;
   if (what == deed::unvoid && !(typed_letters(m) & invoice_flag::debit_memo) && !may_credit(m)) return false;
+  if (what == deed::unvoid && !may_charge_cleaning_again(m)) return false;
   const filing draft = draft_filing(b);
   if (leaves_closed_orders(draft, typed_letters(m)))
     m.reopens_orders = ask_yes_no(

@@ -105,8 +105,10 @@ int item_field() {
   if (!take_sold_seed(
           m, line,
           {.with_lots = true, .moves_stock = moves_stock, .selling = true, .unit = m.at.unit.text(line)},
-          m.keeps_prices))
+          m.keeps_prices)) {
+    if (variety_before != m.at.item.link(line)) add_up_invoice(m);  // one that was refused is gone
     return 0;
+  }
   if (m.opened_at_till) name_cash_customer(m);
   if (variety_before != m.at.item.link(line) || lot_before != m.at.lot().link(line)) forget_costs(m, line);
   if (!m.at.item.link(line)) {

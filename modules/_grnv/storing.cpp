@@ -28,6 +28,10 @@ amount shipped_quantity(const record_buffer* invoice, int line) {
   return text_in(invoice, text::ordered, line).empty() ? quantity_one : 0;
 }
 
+mlDMA sheet_of_charges(const record_buffer* invoice) {
+  return occ_value(invoice, value::cleaned, occ_count_values(invoice, value::cleaned));
+}
+
 // One that doesn't count in the books (code 7) has a journal record that never does.
 bool stored_version_stands(const filing& f) {
   const std::uint32_t letters = letters_of(f.old_record.get());
@@ -157,10 +161,6 @@ bool mark_sheet(const filing& f, const record_buffer* invoice, bool billed) {
   }
   put_flags(sheet.get(), process::fixed::flags, process::flags::billed_up, billed);
   return rcwrtd(f.notes.database, sheet);
-}
-
-mlDMA sheet_of_charges(const record_buffer* invoice) {
-  return occ_value(invoice, value::cleaned, occ_count_values(invoice, value::cleaned));
 }
 
 // Cleaning charges that it bills are free for another invoice while it is voided.

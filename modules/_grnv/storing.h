@@ -8,6 +8,7 @@
 
 // Both words of flags together, as invoice_flag names them.
 std::uint32_t letters_of(const record_buffer* invoice);
+mlDMA sheet_of_charges(const record_buffer* invoice);  // whose cleaning charges it bills; 0: none
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
 
 currency_figures figures_of(const invoice_block&);

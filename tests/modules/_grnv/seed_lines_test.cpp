@@ -196,6 +196,22 @@ TEST_F(seed_counter, names_the_purchases_that_a_sale_was_for) {
       "");
 }
 
+// The growers were charged for the cleaning while its invoice was voided.
+TEST_F(seed_counter, asks_before_cleaning_is_charged_twice) {
+  const std::string found = "expect @ = Select:\n", sheet = "go PN\nenter P501\n" + found + "click Charges\n",
+                    filed = "press F10\nexpect DE empty\n",
+                    undo = found + "press F8\nmessage or delete\nanswer ";
+  EXPECT_EQ(play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\ngo QT:1\n"
+                 "enter 900\n" +
+                 filed + sheet + "go BIL:1\ntype X\nclick Invoice\nexpect screen NV\n" + undo +
+                 "V\nexpect @ = Add:\npress F9 F9\nopen PROCESS\n" + sheet + "go TG\ntype Y\n" + filed +
+                 "press F9\nopen NV\ngo NV\nenter 1001\n" + undo +
+                 "U\nmessage growers have been charged\nanswer N\n" + undo +
+                 "U\nmessage growers have been charged\nanswer Y\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // A line's value added tax is part of the tax that is charged, and stays when another line changes.
 TEST_F(seed_counter, charges_value_added_tax_by_the_line) {
   EXPECT_EQ(play(R"(pass Prebuy
@@ -582,7 +598,9 @@ TEST_F(seed_counter, credits_nothing_when_more_was_shipped_than_ordered) {
 // Rye is for licensed growers.
 TEST_F(seed_counter, keeps_nothing_of_a_variety_that_is_refused) {
   EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CLV12.C3\ngo QO:2\nenter 10 | RYE7.R9\n"
-                 "message NOT AUTHORIZED\nanswer\nexpect IN:2 empty\npress F10\nexpect NA empty\n"),
+                 "message NOT AUTHORIZED\nanswer\nexpect IN:2 empty\npress F10\nexpect NA empty\n"
+                 "enter OTTO\ngo QO:1\nenter 10 | BRM40.B7 | 5 | BRM40.B7\ngo IN:1\nenter RYE7.R9\n"
+                 "message NOT AUTHORIZED\nanswer\nexpect SU = 17.90\n"),
             "");
 }
 
@@ -836,6 +854,22 @@ TEST_F(seed_counter, credits_in_another_currency_leave_nothing_in_the_books) {
                  "press F9\nopen ARMEMO\n" + otto + bag + otto + bag + otto + bag +
                  "press F9\nopen NV\ngo NV\nenter 1001\nexpect PD = 1,055.00\n"),
             "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 750.02 less 92.63 there. One by one, the three credits would be 750.03 less 92.64.
+TEST_F(seed_counter, credits_in_another_currency_leave_no_cent_between_sales_and_discounts) {
+  const std::string otto = "go FX\nenter CAD\ngo NA\nenter OTTO\n",
+                    bag = otto +
+                          "click Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+                          "enter -1 | CRN4210.4210-F\npress F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      play("pass Prebuy\npass has been paid\nopen NV\n" + otto +
+           "go QO:1\nenter 3 | CRN4210.4210-F\ngo AM:1\nenter 1000.03\nclick Fees\ngo DS:1\n"
+           "enter 12.35\npress F10\nexpect NA empty\npress F9\nopen ARMEMO\n" +
+           bag + bag + bag + "go NV\nenter 1004\ngo PR\nenter X\npress F10\nexpect NA empty\npress F9\n" +
+           "open GL\nenter 4900\nexpect BALANCE empty\npress F6\nenter 4030\nexpect BALANCE empty\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
