@@ -5,6 +5,8 @@
 #include "grnv.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
+#include "modules/selling/selling.h"
+#include "rightskit/rightskit.h"
 
 bool takes_discounts(const invoice_block& m) { return !(m.terms.flags & terms_flag::discounts_not_apart); }
 
@@ -95,8 +97,16 @@ void keep_tax(invoice_block& m) {
   m.typed_for.reset();
 }
 
+// Some companies have the letter K as the usual text of the flags.
+static void follow_usual_flags(invoice_block& m) {
+  if (m.at_till || m.doc_address || !(typed_letters(m) & invoice_flag::at_till)) return;
+  m.at_till = true;
+  if (!m.at.salesman.link()) put_name(m.at.salesman, user_salesman());
+}
+
 void add_up_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
+  follow_usual_flags(m);
   sold_lines lines(m);
   lines.takes_discounts = takes_discounts(m);
   const bool is_shown_only = m.doc_address && !m.stored_loaded;
