@@ -239,3 +239,14 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
           is_voided ? "  **VOID.**"
                     : get::trimmed(get::pictured("########^##", posted_total(invoice, journal.get())))};
 }
+
+// That somebody looks for.
+int compare_test_days(document_block& b, int, record_buffer* invoice) {
+  int status = seek_status::untested;
+  for (const std::string& day : column(invoice, text::test_date).texts) {
+    if (day.empty() || status <= 0) continue;
+    b.seek.candidate_number = date_text_to_day(day.c_str());
+    status = keys_compare(&b.seek, seek_mode::number);
+  }
+  return status;
+}

@@ -73,6 +73,15 @@ TEST_F(seed_clerks, leave_the_department_with_whom_it_came) {
       "");
 }
 
+TEST_F(seed_clerks, find_an_invoice_by_the_day_when_its_seed_was_tested) {
+  EXPECT_EQ(
+      play("pass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\nenter 1 | CLV12.C3\npress F10\n"
+           "expect NA empty\nenter LINDEN\ngo QO:1\nenter 1 | CLV12.C3\nclick Seed\ngo TD:1\n"
+           "enter 07012025\npress F10\nexpect NA empty\nclick Seed\ngo TD:1\ntype 07012025\npress F4 F3\n"
+           "expect NV = 1002\nexpect @ = Select:\n"),
+      "");
+}
+
 TEST_F(seed_clerks, charge_no_customer_who_must_pay_at_once) {
   EXPECT_EQ(play("pass prohibited from charging\nopen NV\nenter COBB\ngo TE\nenter NET 30\nexpect TE = CASH\n"
                  "go TE\nenter CC\ngo QO:1\nenter 100 | ALF301.A26\nexpect WG empty\n" +

@@ -73,7 +73,8 @@ TEST(seed_till, owes_for_traits_and_knows_its_department) {
   sample_company company("seed");
   ASSERT_TRUE(put_setting(company.open(), "DEFAULT CENTRE", ".10"));
   company.close();
-  EXPECT_EQ(company.play("pass this season\nopen POS\ngo IN:1\nenter CRN4210.4210-F\npress F5 F10\n"
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen POS\ngo IN:1\nenter "
+                         "CRN4210.4210-F\npress F5 F10\n"
                          "expect NV = 1002\npress F9\nopen NV\ngo NV\nenter 1001\nexpect TFP:1 = 38.5000\n"
                          "expect DP = .10\n"),
             "");
