@@ -540,6 +540,35 @@ bool leaves_a_rest(const order_kind& kind, const record_buffer* invoice) {
   return false;
 }
 
+static amount too_many(const open_lines& lines) {
+  amount sum = 0;
+  for (int line = 1; line <= lines.excess.lines(); ++line) sum += std::abs(lines.excess.quantity(line));
+  return sum;
+}
+
+static bool waits_for_all_of(const order_kind& kind, const record_buffer* order,
+                             const record_buffer* invoice) {
+  if (has_another_order(kind, order, invoice)) return true;
+  if (has_had_its_last(kind, order)) return false;
+  if (!is_tracked(kind, order)) return true;
+  open_lines lines(kind, order);
+  const amount before = too_many(lines);
+  const std::vector<amount> brought = served_by(kind, invoice, column(order, kind.line_id));
+  for (int line = 1; line < std::ssize(brought); ++line) {  // what came too many came so the first time, too
+    const amount ordered = lines.ordered.quantity(line);
+    lines.take(line, std::clamp(brought[line], std::min<amount>(ordered, 0), std::max<amount>(ordered, 0)));
+  }
+  share_excess(lines, goods_of(order, kind.order, lines.lines()));
+  return too_many(lines) <= before;
+}
+
+bool may_deliver_again(const order_kind& kind, const record_buffer* order, const record_buffer* invoice,
+                       const std::string& name) {
+  return waits_for_all_of(kind, order, invoice) ||
+         ask_yes_no(message::caution,
+                    (name + " waits for less than this invoice brings - unvoid anyway").c_str());
+}
+
 bool has_another_order(const order_kind& kind, const record_buffer* order, const record_buffer* invoice) {
   const column served(invoice, kind.served_line), ids(order, kind.line_id);
   if (const amount first = number_in(order, kind.last_line_id, 2))

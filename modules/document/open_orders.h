@@ -71,6 +71,10 @@ void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoi
                    const record_buffer* before, bool tells = true);
 void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice, undo why);
 bool leaves_a_rest(const order_kind&, const record_buffer* invoice);  // it names more than it has brought
+// For the module's `prepare`, before a voided invoice counts again: others may have delivered what it brings.
+// The user may want it all the same. `name`: "Order 2001".
+bool may_deliver_again(const order_kind&, const record_buffer* order, const record_buffer* invoice,
+                       const std::string& name);
 // An order that was deleted may have left its place in the file to another one, which its invoices then name.
 bool has_another_order(const order_kind&, const record_buffer* order, const record_buffer* invoice);
 // The order is gone. Another one, which may come into its place, has had nothing from the invoice.

@@ -114,3 +114,11 @@ void reopen_order(const filing& f, undo why) {
   if (why != undo::refile) forget_delivery(f, order.get());
   rcwrtd(db, order);
 }
+
+bool may_deliver_again(const nv_block& m) {
+  const record_buffer* invoice = m.working_record;
+  const record_ptr order = read_of(m.database, T_ORDER, occ_value(invoice, nv::value::order, 1));
+  return !order || is_quotation(order.get()) ||
+         may_deliver_again(sales_orders, order.get(), invoice,
+                           "Order " + text_in(order.get(), ko::text::number));
+}

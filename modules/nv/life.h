@@ -71,3 +71,4 @@ void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // 
 enum class shipped_from { no_order, order, standing_order };
 shipped_from ship_order(filing&, mlDMA order);
 void reopen_order(const filing&, undo why);
+bool may_deliver_again(const nv_block&);  // a voided invoice, when others may have since

@@ -92,6 +92,21 @@ TEST_F(orders, tell_what_their_invoices_that_stand_have_left_open_and_when_the_l
       "");
 }
 
+// The goods of a voided invoice have come with another one since.
+TEST_F(orders, are_delivered_twice_by_an_invoice_that_comes_back_only_when_the_clerk_wants_that) {
+  const auto invoiced = [](const char* quantity) {
+    return "open NV\ngo KO\nenter 2001\ngo QS:1\nenter "s + quantity + "\n" + filed;
+  };
+  const std::string first = "open NV\ngo NV\nenter 1001\n", order = "open KO\ngo KO\nenter 2001\n";
+  ASSERT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | PO-7 | 10 | HOSE\n" + filed +
+                         invoiced("6") + first + undone("V") + invoiced("4") + first + undone("U") + order +
+                         "expect ND:1 = 0\n" + first + undone("V") + invoiced("1") + first + undone("U") +
+                         told("Order 2001 waits for less", "N") + "expect NV = 1001\n" + order +
+                         "expect ND:1 = 5\n" + first + undone("U") + told("Order 2001 waits for less", "Y") +
+                         "expect @ = Add:\n" + order + "expect ND:1 = 0\n"),
+            "");
+}
+
 // The first invoice has left a rest on backorder, the second hasn't brought all of it, the third has.
 TEST_F(orders, are_on_backorder_as_long_as_an_invoice_that_stands_has_left_a_rest) {
   const auto invoiced = [](const char* ordered, const char* shipped) {
