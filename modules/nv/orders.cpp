@@ -17,6 +17,7 @@
 #include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
+#include "till.h"
 
 namespace {
 
@@ -222,16 +223,15 @@ void copy_lines(nv_block& m, const record_buffer* order) {
   mark_all_typed(m);
 }
 
-// Whatever quantities the clerk has typed there since, or lines he has taken away. Those that he has added
-// lack the mark of an agreed price code.
+// Whatever quantities the clerk has typed there since, or lines he has taken away. Those that he has added,
+// or given another item, lack the mark of an agreed price code.
 bool has_only_lines_of(const nv_block& m, const record_buffer* order) {
   const column texts(order, ko::text::description);
   for (int line = last_line(m); line > 0; --line) {
     if (is_blank(m, line)) continue;
-    const mlDMA item = m.at.item.link(line);
-    if (!m.at.price_code.link(line) || (item ? !occ_locate_value(order, ko::value::item, item)
-                                             : !std::ranges::count(texts.texts, m.at.description.text(line))))
-      return false;
+    const bool is_orders_text =
+        m.at.item.link(line) || std::ranges::count(texts.texts, m.at.description.text(line));
+    if (!m.at.price_code.link(line) || !is_orders_text) return false;
   }
   return true;
 }
@@ -280,6 +280,7 @@ void take_order(nv_block& m, mlDMA address) {
   }
   warn_of_state(m, order);
   if (m.brought_by != address) drop_former_order(m);
+  drop_untouched_lines(m);
   if (!last_line(m) && !current_pws()->has(flag::driven))
     take_currency(m, text_in(get::read(T_ORDER, m.brought_by).get(), ko::text::currency),
                   text_in(order, ko::text::currency));

@@ -234,16 +234,18 @@ TEST_F(orders, leave_a_quotation_open_that_was_reopened_and_tell_it_when_they_ar
   EXPECT_EQ(made_from("Q303"), 1);
 }
 
-// Work that isn't in the files, typed without a quantity: it is billed with the goods, once.
+// Work that isn't in the files, typed without a quantity: it is billed with the goods, once. A quantity
+// that was typed before the order doesn't keep its lines away.
 TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
   const std::string lines =
       "go QO:1\nenter 2 | HOSE\ngo DS:2\nenter Advice\ngo UP:2\nenter 20.00\nexpect QO:2 = 1\n";
-  ASSERT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | PO-1\n" + lines + filed +
-                         "open QUOTE\nenter BAKER\n" + lines + "go EX\nenter 12312030\n" + filed +
-                         "open NV\ngo KO\nenter 2001\ngo QS:1\nenter 1\nexpect GT = 64.20\n" + filed +
-                         "open NV\ngo KO\nenter 2001\nexpect GT = 42.80\n" + filed +
-                         "open NV\ngo KO\nenter Q301\nexpect GT = 107.00\n" + filed),
-            "");
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen KO\nenter BAKER | PO-1\n" + lines + filed +
+                   "open QUOTE\nenter BAKER\n" + lines + "go EX\nenter 12312030\n" + filed +
+                   "open NV\ngo QO:1\nenter 3\ngo KO\nenter 2001\ngo QS:1\nenter 1\nexpect GT = 64.20\n" +
+                   filed + "open NV\ngo KO\nenter 2001\nexpect GT = 42.80\n" + filed +
+                   "open NV\ngo KO\nenter Q301\nexpect GT = 107.00\n" + filed),
+      "");
   EXPECT_TRUE(flags_of("2001") & ko::flags::completed);
 
   // A kit that costs what its components do: 65.00 for three, and 21.67 for one
