@@ -94,6 +94,7 @@ int share_out(nv_block& m, int line) {
   note_available(m, address, available);
   if (!available) return 0;
 
+  const bool typed = has_typed_price(m, line);
   const std::vector<amount> shares = shares_of(ordered, all, available);
   const auto filled = static_cast<int>(shares.size() - std::ranges::count(shares, 0));
   if (const int most = m.kind->lines.most; last_line(m) + filled - 1 > most) {
@@ -108,6 +109,7 @@ int share_out(nv_block& m, int line) {
       name_same_firms(m, line, last);
     }
     sell_share(m, all[n].item, shares[n], price, last);
+    if (typed) mark_agreed(m.at.price, last);
   }
   return last;
 }

@@ -143,7 +143,7 @@ void blanked(document_block& b) {
 // Nothing of a new order has been shipped.
 void copied(document_block& b) {
   ko_block& m = order_of(b);
-  mark_all_typed(m);
+  mark_all_agreed(m);
   occ_put_text(0, m.at.shipped, 0, occ_text(0, m.at.ordered, 0));
   note_order(m, nullptr);
   add_up_order(m);

@@ -49,19 +49,12 @@ int price_to_screen() {
   return *price ? answer(std::to_string(text_to_int64(price) / per_shown)) : 0;
 }
 
-// In the currency that the customer was told.
-static order_lines told_lines(const record_buffer* order) {
-  order_lines lines = lines_of(order);
-  if (number_in(order, ko::text::exchange_rate)) lines.prices = column(order, ko::text::foreign_price);
-  return lines;
-}
-
 // For the forms, which show the screen's figures: the amount of a line; 0 the subtotal, -1 the tax, -2 the
 // total
 static amount order_figure(mlDMA address, int line) {
   const record_ptr order = get::read(T_ORDER, address);
   if (!order) return 0;
-  const order_lines lines = told_lines(order.get());
+  const order_lines lines = told_lines_of(order.get());
   if (line > 0) return worth_of(lines, line);
   const order_sums sums = add_up(lines, tax_rate_of(order.get()), is_quotation(order.get()));
   return line == 0 ? sums.subtotal : line == -1 ? sums.tax : sums.total;

@@ -91,11 +91,11 @@ void ordered_typed(nv_block& m, int line) {
   if (get::global.company_flags & company_bit::line_entry) split_line(m, line, typed_before);
   const bool was_shipped = at.ordered.text(line) == at.shipped.text(line);
   at.shipped.put(at.ordered.text(line), line);
-  const amount agreed = is_part_of_order(m, line, before) ? at.price.number(line) : 0;
+  const amount ordered_at = is_part_of_order(m, line, before) ? at.price.number(line) : 0;
   follow_quantity(m, line, before);
-  if (agreed) {
-    put_money(m, at.price, agreed, line);
-    mark_typed(at.price, line);
+  if (ordered_at) {
+    put_money(m, at.price, ordered_at, line);
+    mark_agreed(at.price, line, agreed::by_document);
   }
   if (was_shipped && now == before)
     calculate_line(m, line);

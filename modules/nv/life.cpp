@@ -90,7 +90,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   nv_block& m = invoice_of(b);
   forget_payments(m);
-  mark_all_typed(m);
+  mark_all_agreed(m);
   m.tax_rate_override = 0;
   if (!(m.terms.flags & (terms_flag::cash | terms_flag::credit_card))) clear_money(m, m.own.cash);
   calculate_totals(m, totals::tax_as_it_stands);

@@ -142,15 +142,24 @@ void copy_names(const nv_block& m, const record_buffer* order, int from, int lin
   m.at.columns[0].put(get::number_of(T_NAME, occ_value(order, ko::value::nursery, from)), line);
 }
 
+bool is_in_orders_currency(const record_buffer* order) {
+  const PWS* task = current_pws();
+  return task->has(flag::foreign_currency) && text_in(order, ko::text::currency) == task->fx_code;
+}
+
 // In the currency of the invoice, whatever the rate is today. 0: there is none.
 amount agreed_price(const record_buffer* order, int line) {
-  const PWS* task = current_pws();
-  const bool same = task->has(flag::foreign_currency) && text_in(order, ko::text::currency) == task->fx_code;
-  return same ? number_in(order, ko::text::foreign_price, line) : 0;
+  return is_in_orders_currency(order) ? number_in(order, ko::text::foreign_price, line) : 0;
+}
+
+// Of lines that are still open as a whole, where an amount was typed.
+column agreed_amounts(const record_buffer* order) {
+  const bool same = is_in_orders_currency(order);
+  return same || !current_pws()->has(flag::foreign_currency) ? open_lines_of(order, same).amounts : column();
 }
 
 // Gives the last line that it has filled.
-int copy_order_line(nv_block& m, const record_buffer* order, int from, int line) {
+int copy_order_line(nv_block& m, const record_buffer* order, int from, amount agreed_amount, int line) {
   const sale_fields& at = m.at;
   const auto text = [&](int field) { return text_in(order, field, from); };
   const auto value = [&](int field) { return occ_value(order, field, from); };
@@ -166,8 +175,8 @@ int copy_order_line(nv_block& m, const record_buffer* order, int from, int line)
     put_item(m, value(ko::value::item),
              {value(ko::value::serial), value(ko::value::lot), value(ko::value::location)}, line);
 
-  if (const amount agreed = agreed_price(order, from))
-    put_money(m, at.price, price_on_screen(m, agreed), line);
+  if (const amount told = agreed_price(order, from))
+    put_money(m, at.price, price_on_screen(m, told), line);
   else if (!text(ko::text::unit_price).empty())
     put_price(m, number_in(order, ko::text::unit_price, from), line);
   else if (at.kit.empty(line))
@@ -183,6 +192,10 @@ int copy_order_line(nv_block& m, const record_buffer* order, int from, int line)
   at.description.put(description.empty() ? text_in(item.get(), inventory::text::description) : description,
                      line);
   settle_line(m, line);
+  if (agreed_amount) {
+    put_money(m, at.line_amount, agreed_amount, line);
+    calculate_line(m, line);
+  }
   if (build.by_box) copy_names(m, order, from, line);
 
   const int first = line;
@@ -216,11 +229,13 @@ std::size_t goods_on_lines(const nv_block& m) {
 void copy_lines(nv_block& m, const record_buffer* order) {
   int line = 0;
   m.line_busy = true;
-  for (const int from : lines_to_ship(order)) line = copy_order_line(m, order, from, line + 1);
+  const column amounts = agreed_amounts(order);
+  for (const int from : lines_to_ship(order))
+    line = copy_order_line(m, order, from, amounts.number(from), line + 1);
   if constexpr (build.by_box) share_out_categories(m);
   m.line_busy = false;
   m.brought = goods_on_lines(m);
-  mark_all_typed(m);
+  mark_all_agreed(m);
 }
 
 // Whatever quantities the clerk has typed there since, or lines he has taken away. Those that he has added,

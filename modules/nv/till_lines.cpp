@@ -51,8 +51,9 @@ void price_from_amount(const nv_block& m, int line) {
   const bool discounted = gross > 0 ? typed > 0 && typed <= gross : typed < 0 && typed >= gross;
   m.own.line_discount.put_amount(discounted ? gross - typed : 0, line);
   if (!m.own.line_percent.empty(line)) put_percent(m, line);
-  if (!discounted && quantity_sold(m, line))
-    m.at.price.put_amount(rounded_product(typed, units_to_cents(m), quantity_sold(m, line)), line);
+  if (discounted || !quantity_sold(m, line)) return;
+  m.at.price.put_amount(rounded_product(typed, units_to_cents(m), quantity_sold(m, line)), line);
+  mark_agreed(m.at.price, line);
 }
 
 bool takes_discounts(const nv_block& m, int line) {
@@ -116,6 +117,7 @@ bool settle_column(nv_block& m, int line) {
     if (guarded.is_current() && !may_override(m, guarded, line)) return false;
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
+  if (at.price.is_current()) mark_agreed(at.price, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) {
     const amount before = at.ordered.quantity(line) ? at.ordered.quantity(line) : quantity_one;

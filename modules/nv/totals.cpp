@@ -144,7 +144,7 @@ static void test_invoice_stock(sale_block& s, int line) {
       "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
   const amount available = on_hand(get::read(T_ITEM, item).get()) + taken;
   m.at.shipped.put_quantity(std::max<amount>(available, 0), line);
-  if (m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line)))
+  if (!has_typed_price(m, line) && m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line)))
     put_money(m, m.at.price, list_price(m, line, available), line);
   unhelp();
 }

@@ -116,7 +116,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   constexpr char quoted[] = "5";
   quote_block& m = quotation_of(b);
-  mark_all_typed(m);
+  mark_all_agreed(m);
   m.at.flags.put(quoted);
   if (m.own.last_day.day() < today()) put_last_day(m);
 }

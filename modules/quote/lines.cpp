@@ -49,9 +49,10 @@ static void margin_typed(quote_block& m, int line) {
   constexpr amount units_in_cent = quantity_one / money_one;
   const amount cost = unit_cost(m, line), price = m.at.price.number(line);
   const amount rest = whole - m.own.margin.number(line);
-  if (!cost && price)
+  if (!cost && price) {
     m.at.cost.put_number(scaled_product(price, rest, whole), line);
-  else if (cost && rest > 0)
+    mark_cost_typed(m, m.at.item.link(line) != 0, line);
+  } else if (cost && rest > 0)
     m.at.price.put_number(scaled_product(cost, whole, rest) / units_in_cent * units_in_cent, line);
   settle_order_line(m, line);
 }

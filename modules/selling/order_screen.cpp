@@ -40,10 +40,9 @@ static void open_typed(sale_block& m, int line) {
   if (role_of(m, line) == kit_role::kit) scale_components(m, line, ordered_quantity(m, line));
 }
 
-// Its price is kept, not the amount: that shows what the price makes.
-static void order_amount_typed(sale_block& m, int line) {
-  amount_typed(m, line);
-  settle_order_line(m, line);
+// An invoice finds the cost of an item by itself, and takes that of all else as it stands.
+static void quoted_cost_typed(sale_block& m, int line) {
+  if (m.at.item.link(line)) cost_typed(m, line);
 }
 
 // An invoice takes over what is still to be shipped, so whatever costs something has a quantity.
@@ -63,7 +62,8 @@ void follow_column(sale_block& m) {
                  {&sale_fields::price_code, price_code_typed},
                  {&sale_fields::price, price_typed},
                  {&sale_fields::taxable, taxable_typed},
-                 {&sale_fields::line_amount, order_amount_typed}};
+                 {&sale_fields::cost, quoted_cost_typed},
+                 {&sale_fields::line_amount, amount_typed}};
   const PWS* task = current_pws();
   const int line = task->curline;
   if (!may_change(m)) return;
@@ -88,6 +88,10 @@ void put_terms(const sale_block& m, const std::string& code) { m.at.terms.put(te
 void store_order(const filing& f, const sale_block& m) {
   record_buffer* order = f.record.get();
   store_prices(m, order, ko::text::unit_price);
+  if (!f.foreign) {
+    column(f.screen.get(), m.at.line_amount).put_into(order, ko::text::line_amount);
+    lines_of(order).amounts.put_into(order, ko::text::line_amount);
+  }
   store_accounts(sales_orders, f, m.at.sales_account);
   const composite_account head = m.at.receivable_account.in(f.screen.get()).account();
   for (int n = 0; n < head.parts; ++n)
@@ -110,6 +114,7 @@ void show_order(sale_block& m) {
   take_price_code(m);
   show_accounts(sales_orders, m.working_record, m.at.sales_account);
   show_receivable_account(m);
+  lines_of(m.working_record).amounts.put_into(0, m.at.line_amount);
   for (int line = last_line(m); line; --line) calculate_line(m, line);
 }
 

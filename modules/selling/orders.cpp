@@ -13,25 +13,57 @@
 
 // Figures ---------------------------------------------------------------------------------------------------
 
-static order_lines read_lines(const record_buffer* order, int quantities) {
-  return {column(order, quantities), column(order, ko::text::unit_price), column(order, ko::text::taxable)};
+static amount worth_by_price(const order_lines& lines, int line) {
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
+  return rounded_product(lines.prices.number(line), lines.quantities.quantity(line, quantity_one),
+                         units_in_cent);
 }
-order_lines lines_of(const record_buffer* order) { return read_lines(order, ko::text::ordered); }
-order_lines open_lines_of(const record_buffer* order) { return read_lines(order, ko::text::open); }
+
+// A price that was cut off lacks less than a cent for each piece. An amount that is further away belongs to
+// another quantity or price.
+static void take_amounts(order_lines& lines, const column& amounts) {
+  for (int line = 1; line <= amounts.lines(); ++line) {
+    const amount sign = amounts.number(line) < 0 ? -1 : 1,
+                 lacking = sign * (amounts.number(line) - worth_by_price(lines, line)),
+                 pieces = std::abs(lines.quantities.quantity(line, quantity_one));
+    if (lacking > 0 && wide_amount{lacking} * quantity_one <= pieces) lines.amounts.put(line, amounts[line]);
+  }
+}
+
+static order_lines read_lines(const record_buffer* order, int quantities, bool told) {
+  using text = ko::text;
+  order_lines lines{column(order, quantities),
+                    column(order, told ? text::foreign_price : text::unit_price),
+                    column(order, text::taxable),
+                    {}};
+  column amounts(order, told ? text::foreign_amount : text::line_amount);
+  const column ordered(order, text::ordered);
+  for (int line = 1; line <= amounts.lines(); ++line)
+    if (lines.quantities.quantity(line) != ordered.quantity(line)) amounts.put(line, "");
+  take_amounts(lines, amounts);
+  return lines;
+}
+order_lines lines_of(const record_buffer* order) { return read_lines(order, ko::text::ordered, false); }
+order_lines told_lines_of(const record_buffer* order) {
+  return read_lines(order, ko::text::ordered, number_in(order, ko::text::exchange_rate) != 0);
+}
+order_lines open_lines_of(const record_buffer* order, bool told) {
+  return read_lines(order, ko::text::open, told);
+}
 
 order_lines lines_on_screen(const sale_block& m) {
   const sale_fields& at = m.at;
-  order_lines lines{column(0, at.ordered), column(0, at.price), column(0, at.taxable)};
+  order_lines lines{column(0, at.ordered), column(0, at.price), column(0, at.taxable), {}};
   for (int line = 1; line <= lines.prices.lines(); ++line)
     if (!lines.prices[line].empty())
       lines.prices.put_number(line, price_in_record(m, lines.prices.number(line)));
+  take_amounts(lines, column(0, at.line_amount));
   return lines;
 }
 
 amount worth_of(const order_lines& lines, int line) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
-  return rounded_product(lines.prices.number(line), lines.quantities.quantity(line, quantity_one),
-                         units_in_cent);
+  const amount typed = lines.amounts.number(line);
+  return typed ? typed : worth_by_price(lines, line);
 }
 
 order_sums add_up(const order_lines& lines, amount tax_rate, bool blank_is_taxed) {

@@ -15,10 +15,13 @@
 
 struct order_lines {
   column quantities, prices, taxable;
+  column amounts;  // that were typed, of lines whose price is cut off and doesn't make them
 };
 order_lines lines_on_screen(const sale_block&);
 order_lines lines_of(const record_buffer* order);
-order_lines open_lines_of(const record_buffer* order);  // with what is still to be shipped
+order_lines told_lines_of(const record_buffer* order);  // in the currency that the customer was told
+// With what is still to be shipped. An amount that was typed is that of all that was ordered.
+order_lines open_lines_of(const record_buffer* order, bool told = false);
 
 struct order_sums {
   amount subtotal = 0, tax = 0, total = 0;

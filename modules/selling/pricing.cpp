@@ -68,7 +68,7 @@ void put_accounts(const sale_block& m, const item_price& p, int line) {
 // A price that was typed before the item stays where the item has none.
 void write_price(sale_block& m, const item_price& p, amount price, int line) {
   const sale_fields& at = m.at;
-  mark_typed(at.price, line, false);
+  mark_agreed(at.price, line, agreed::no);
   const kit_role role = role_of(m, line);
   const bool has_none = !price && text_in(p.columns(), inventory::text::price, p.column).empty();
   if (role == kit_role::rolled_up) {

@@ -184,10 +184,13 @@ int take_item(sale_block&, const found_item&, int line);  // gives the last line
 // Another quantity is ordered than `before`: a kit's components follow, and a price that is still the list's
 // follows the quantity breaks; one that was typed stays.
 void follow_quantity(sale_block&, int line, amount before);
-// What the clerk types is agreed on, however usual it is: it outlasts another customer. The mark is the value
-// of the line's field, which no record keeps.
-void mark_typed(field column, int line, bool typed = true);
-void mark_all_typed(const sale_block&);  // the lines come from another document: their prices were agreed on
+// What the clerk types is agreed on, however usual it is: it outlasts another customer, and a typed price
+// another quantity. So are the prices of lines that come from another document, but for as many as that says.
+// The mark is the value of the line's field, which no record keeps.
+enum class agreed : char { no, by_clerk, by_document };
+void mark_agreed(field column, int line, agreed = agreed::by_clerk);
+void mark_all_agreed(const sale_block&);  // the lines come from another document
+bool has_typed_price(const sale_block&, int line);
 void price_typed(sale_block&, int line);
 void amount_typed(sale_block&, int line);
 void description_typed(sale_block&, int line);

@@ -18,9 +18,9 @@ void follow_quantity(sale_block& m, int line, amount before) {
   const amount now = ordered_quantity(m, line);
   if (at.item.link(line) && now != before) {
     const amount price = at.price.number(line), listed = list_price(m, line, now);
-    if (price && price != listed && price == list_price(m, line, before)) {
+    if (price && price != listed && !has_typed_price(m, line) && price == list_price(m, line, before)) {
       put_money(m, at.price, listed, line);
-      mark_typed(at.price, line, false);  // nobody has typed or copied this one
+      mark_agreed(at.price, line, agreed::no);  // nobody has typed or copied this one
     }
     test_stock(m, line);
     follow_with_cost(m, line);
@@ -28,16 +28,20 @@ void follow_quantity(sale_block& m, int line, amount before) {
   if (role_of(m, line) == kit_role::kit) scale_components(m, line, before);
 }
 
-void mark_typed(field column, int line, bool typed) { column.put_link(typed, line); }
+void mark_agreed(field column, int line, agreed how) { column.put_link(static_cast<mlDMA>(how), line); }
 
-void mark_all_typed(const sale_block& m) {
+void mark_all_agreed(const sale_block& m) {
   for (int line = last_line(m); line > 0; --line)
-    for (const field column : {m.at.price, m.at.price_code}) mark_typed(column, line);
+    for (const field column : {m.at.price, m.at.price_code}) mark_agreed(column, line, agreed::by_document);
+}
+
+bool has_typed_price(const sale_block& m, int line) {
+  return m.at.price.link(line) == static_cast<mlDMA>(agreed::by_clerk);
 }
 
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
-  if (was_edited()) mark_typed(at.price, line);
+  if (was_edited()) mark_agreed(at.price, line);
   keep_twin(m, at.price, line);
   const kit_role role = role_of(m, line);
   if (role == kit_role::rolled_up) {
@@ -65,7 +69,7 @@ void amount_typed(sale_block& m, int line) {
   if (role == kit_role::included || role == kit_role::rolled_up)
     return clear_money(m, m.at.line_amount, line);
   keep_twin(m, m.at.line_amount, line);
-  if (was_edited()) mark_typed(m.at.price, line);
+  if (was_edited()) mark_agreed(m.at.price, line);
   if (!m.at.line_amount.empty(line)) put_default_account(m, line);
   calculate_line(m, line);
   follow_price_with_cost(m, line);
@@ -82,14 +86,15 @@ void description_typed(sale_block& m, int line) {
 
 void price_code_typed(sale_block& m, int line) {
   if (m.at.price_code.is_current() && was_edited())
-    mark_typed(m.at.price_code, line, !m.at.price_code.empty(line));
+    mark_agreed(m.at.price_code, line, m.at.price_code.empty(line) ? agreed::no : agreed::by_clerk);
   price_again(m, line);
   if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
     m.at.price.go(line);
 }
 
 void taxable_typed(sale_block& m, int line) {
-  if (was_edited()) mark_typed(m.at.taxable, line, m.at.taxable.text(line) == "N");
+  if (was_edited())
+    mark_agreed(m.at.taxable, line, m.at.taxable.text(line) == "N" ? agreed::by_clerk : agreed::no);
 }
 
 void cost_typed(sale_block& m, int line) {

@@ -254,8 +254,11 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
   rcwrtd(db, kit);
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 3 | BEDKIT\ngo QO:2\nenter 10\n"
                          "expect UP:1 = 21.67\nexpect XP:1 = 65.01\ngo QO:4\nenter 3 | HOSE\ngo XP:4\n"
-                         "enter 20.00\nexpect UP:4 = 6.66\nexpect XP:4 = 19.98\nexpect GT = 90.94\n" +
-                         filed + "open NV\ngo KO\nenter 2002\nexpect GT = 90.94\n" + filed),
+                         "enter 20.00\nexpect UP:4 = 6.66\nexpect XP:4 = 20.00\nexpect GT = 90.96\n" +
+                         filed +
+                         "go KO\nenter 2002\nexpect UP:4 = 6.66\nexpect XP:4 = 20.00\nexpect GT = 90.96\n"
+                         "open NV\ngo KO\nenter 2002\nexpect AM:4 = 20.00\nexpect GT = 90.96\n" +
+                         filed),
             "");
 }
 
@@ -293,7 +296,8 @@ TEST_F(orders, and_quotations_follow_a_customer_a_day_and_a_quantity_that_were_t
                    lines + "expect GT = 97.50\nenter BAKER\nexpect TX:1 = Y\nexpect GT = 113.42\ngo DT\n" +
                    "enter 01052027\nexpect GT = 114.48\ngo PC:2\nenter A\ngo QO:2\nenter 10\n" +
                    "expect UP:2 = 5.00\nclose\nopen QUOTE\nenter MILLER\n" + lines +
-                   "enter BAKER\nexpect TX:1 = Y\ngo NM\nenter MILLER\nexpect TX:1 = N\n"),
+                   "enter BAKER\nexpect TX:1 = Y\ngo NM\nenter MILLER\nexpect TX:1 = N\n"
+                   "go UC:1\nenter 9\ngo QO:1\nenter 5\nexpect UC:1 = 9.0000\n"),
       "");
 }
 

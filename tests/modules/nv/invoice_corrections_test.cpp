@@ -108,7 +108,7 @@ TEST_F(corrections, the_right_customer_pays_his_own_prices) {
   const std::string as_usual =
       "enter LAKESIDE\ngo QO:1\nenter 10 | MULCH | 1 | RAKE\ngo UP:1\nenter 5.00\ngo TX:2\nenter N\n"
       "go NM\nenter MILLER\nexpect UP:1 = 5.00\ngo NM\nenter GREEN\nexpect UP:1 = 5.00\n"
-      "expect TX:1 = Y\nexpect TX:2 = N\n";
+      "expect TX:1 = Y\nexpect TX:2 = N\ngo NM\nenter LAKESIDE\ngo QO:1\nenter 50\nexpect UP:1 = 5.00\n";
   EXPECT_EQ(on_invoice("pass Abandon | Y\n" + as_usual + "close\nopen KO\n" + as_usual), "");
   record_ptr kit = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
   occ_put_text(kit.get(), inventory::text::price, 0, "");  // costs what is in it
