@@ -151,16 +151,21 @@ void follow_test(const blend_block& m, const blend_side& at, int line) {
 
 // Units and packages ----------------------------------------------------------------------------------------
 
-// The quantity is as typed, only its cost follows. Finished seed is still all that there is, if it was that,
-// or if it was told by the acres that it is for.
+// The quantity is as typed, only its cost follows. What comes out is counted alike, unless somebody has told
+// something else. Finished seed is still all that there is, if it was that, or if it was told by the acres
+// that it is for.
 void follow_unit(const blend_block& m, const blend_side& at, int line) {
   constexpr amount all = quantity_one;
   if (&at == &m.from) {
     put_own_cost(m, at, line);
-    const bool is_copied = line == 1 && m.to.lines() < 2 && m.to.unit.empty(2);
-    if (is_copied)
-      for (const auto column : {&blend_side::unit, &blend_side::package, &blend_side::location})
-        (m.to.*column).put((at.*column).text());
+    const std::string finished = m.to.unit.text();
+    const bool is_told = !finished.empty() && finished != current_pws()->before_text;
+    if (line == 1 && m.to.lines() < 2 && m.to.unit.empty(2) && !is_told) {
+      m.to.unit.put(at.unit.text());
+      if (m.to.package.empty())
+        for (const auto column : {&blend_side::package, &blend_side::location})
+          (m.to.*column).put((at.*column).text());
+    }
     forget_finished_quantity(m);
     return follow_component(m, line);
   }

@@ -406,7 +406,9 @@ TEST_F(blender, fills_the_bags_of_the_finished_lot) {
   EXPECT_EQ(
       company.play(
           "pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A25 | 1000\ngo U1:1\nenter U | 50LB BAG\n"
-          "expect QF:1 = 20\ngo IT:1\nenter PLOT1.F1\nexpect QT:1 = 40\nexpect UT:1 = 40.0000\n"),
+          "expect QF:1 = 20\ngo IT:1\nenter PLOT1.F1\nexpect QT:1 = 40\nexpect UT:1 = 40.0000\n"
+          // They were pounds, after all.
+          "go U1:1\nenter L\ngo QF:1\nenter 1000\nexpect TP:1 = 25LB BAG\n"),
       "");
 }
 
