@@ -2,6 +2,7 @@
 #include "bookkit/bookkit.h"
 #include "boxes.h"
 #include "common.h"
+#include "scriptcomp/bindings.h"
 #include "tables/ap.h"
 #include "tables/ar.h"
 #include "tables/emp.h"
@@ -35,6 +36,12 @@ std::string get::phone_text(const std::string& number, const char* before_area, 
   return (area ? before_area + number.substr(0, area) + behind_area : "") + number.substr(area, 3) + '-' +
          number.substr(area + 3);
 }
+
+// For reports.
+static std::string phone_for_program(const std::string& number) {
+  return get::phone_text(trimmed(number), "(", ") ");
+}
+[[maybe_unused]] static const bool bound = zex_bind("phone_text", phone_for_program);
 
 namespace {
 

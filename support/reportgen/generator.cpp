@@ -416,12 +416,31 @@ static void keep_fractions(report_definition& d) {
     }
 }
 
+// Phone numbers are stored as their digits, or as they were typed where they are foreign ones.
+static void show_phones(report_definition& d) {
+  constexpr std::string_view shape = "(###) ###-####";
+  const auto settle = [&](report_fields& in, int shape_field, int value_field) {
+    for (int n = 1; n <= in.lines(shape_field); ++n) {
+      std::string shown = in.text(shape_field, n);
+      const std::string& value = in.text(value_field, n);
+      const std::size_t at = shown.find(shape);
+      if (at == npos || value.empty() || is_statement(value)) continue;
+      in.put(value_field, n, "phone_text(" + value + ")");
+      in.put(shape_field, n, shown.replace(at, shape.size(), "~"));
+    }
+  };
+  settle(d, head_mask, head_translation);
+  settle(d, mask, translation);
+  for (subtotal_page& page : d.pages) settle(page, item_mask, item_translation);
+}
+
 constexpr const char* version_mark = "! Made by the report designer, version ";
 
 std::vector<std::string> make_program(const report_definition& told, const data_lookup& lookup,
                                       int database) {
   report_definition d = told;
   keep_fractions(d);
+  show_phones(d);
   generator g{d, lookup, database, lay_out_page(d)};
   g.emit(version_mark + std::to_string(generator_version));
   g.read_definition();
@@ -455,6 +474,7 @@ std::string with_current_program(const std::string& file, int database) {
   name_own_company(d, database);
   show_amounts_with_point(d, lookup, database);
   settle_subtotals(d, lookup);
+  print_asked_as_typed(d);
   if (!resolve_definition(d, lookup, database).empty()) return file;
   const std::string renewed = definition_text(d) + program_text(make_program(d, lookup, database));
   zex_program* const program = zex_compile(renewed.c_str(), told.data(), 0);

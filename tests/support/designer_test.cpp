@@ -10,6 +10,7 @@
 #include "tables/emp.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
+#include "tables/name.h"
 #include "tables/py.h"
 #include "tests/fixtures/books.h"
 #include "tests/fixtures/zex_programs.h"
@@ -212,6 +213,20 @@ TEST_F(designer, a_column_of_shares_adds_up_to_its_total) {
   report_definition rate;
   add_column(rate, 1, "TOTAL OF NV / 200", "####.##");
   EXPECT_EQ(printed(rate), "T1\n  62.75\n 617.28\n  -2.50\n   3.51\n");
+}
+
+TEST_F(designer, phone_numbers_are_printed_as_people_write_them) {
+  record_ptr r(rcredl(db, bert));
+  occ_put_text2(r.get(), name::text::phones, 1, "3195550138");
+  occ_put_text2(r.get(), name::text::phones, 2, "+49 30 1234567");
+  ASSERT_TRUE(rcwrt(db, r.get()));
+  report_definition d;
+  add_column(d, 1, "CODE OF NAME", "'      '");
+  add_column(d, 10, "PHONES OF NAME", lookup.find("NAME", "PHONES")->mask.c_str());
+  d.put(filter_data, 1, "PHONES OF NAME");
+  d.put(filter_operator, 1, "=");
+  d.put(filter_target, 1, "3195550138");
+  EXPECT_EQ(printed(d), "T1       T2\nBERT     (319) 555-0138\n         +49 30 1234567\n");
 }
 
 // Beside a sum stands whose it is, also where a clerk has typed no OLD and no CHANGED.
