@@ -215,16 +215,22 @@ std::string as_csv(const report_page& page, std::vector<column_span>& columns) {
   return all;
 }
 
+static std::string head_of_web_page(bool across) {
+  return std::string(
+             "<!DOCTYPE html>\n<html>\n<head>\n<meta charset=\"utf-8\">\n"
+             "<title>Varnex Report</title>\n<style>\n@page { margin: 0.5in") +
+         (across ? "; size: landscape" : "") +
+         " }\ntd { font-family: Arial, sans-serif; white-space: nowrap; padding: 0 3pt }\n"
+         "body, td, p { margin: 0; margin-bottom: 0in; font-size: 9pt; "
+         "line-height: 100% }\n</style>\n</head>\n<body>\n";
+}
+
 // Each page is a table, and begins a page of the document. Word processors set rows apart unless they are
 // told the space below a paragraph by itself; then a page wouldn't fit on one.
 std::string as_web_page(const report_page& page, std::vector<column_span>& columns, bool first) {
   if (columns.empty()) columns = learn_columns(page);
-  std::string all = !first ? "<p style=\"page-break-before: always; font-size: 1pt\"></p>\n"
-                           : "<!DOCTYPE html>\n<html>\n<head>\n<meta charset=\"utf-8\">\n"
-                             "<title>Varnex Report</title>\n<style>\n@page { margin: 0.5in }\n"
-                             "td { font-family: Arial, sans-serif; white-space: nowrap; padding: 0 3pt }\n"
-                             "body, td, p { margin: 0; margin-bottom: 0in; font-size: 9pt; "
-                             "line-height: 100% }\n</style>\n</head>\n<body>\n";
+  std::string all = first ? head_of_web_page(page.look.landscape)
+                          : "<p style=\"page-break-before: always; font-size: 1pt\"></p>\n";
   all += "<table width=\"100%\" cellspacing=\"0\" cellpadding=\"0\">\n";
   for (const std::string& line : page.lines)
     all += web_row(cells_in_columns(line, page.look, columns), columns);
