@@ -253,6 +253,12 @@ void load_disk_report() {
   process_altkeys();
 }
 
+// An export file's lines are separated already, as its report says.
+static bool prints_data(const PWS* task) {
+  const report_area* area = task ? task->report_area : nullptr;
+  return area && area->state.state_flags & report_flag::plain_text;
+}
+
 // A spreadsheet's name ends as its kind wants it, so that what is told is told of the file that will be
 // written.
 void check_dup_filename() {
@@ -265,6 +271,12 @@ void check_dup_filename() {
   const bool names_kind = has_extension(typed, ".csv") || has_extension(typed, ".xlsx");
   if (sheet && names_kind && task->curprompt == field::name)
     occ_put_text2(0, field::as_csv, 1, has_extension(typed, ".csv") ? "Y" : "N");
+  if (text && task->curprompt == field::name && !prints_data(task->parent_pws)) {
+    if (has_extension(typed, ".csv"))
+      occ_put_text2(0, field::as_csv, 1, "Y");
+    else if (has_extension(task->before_text, ".csv"))
+      occ_put_text2(0, field::as_csv, 1, "N");
+  }
   if (sheet)
     name = name.substr(0, extension_at(name)) + (text_of(0, field::as_csv) == "Y" ? ".csv" : ".xlsx");
   else if (name.find('.') == std::string::npos && !is_device(name.c_str()))

@@ -143,6 +143,15 @@ TEST_F(previews, the_pages_named_go_to_a_pdf_and_to_a_text_file) {
                   .starts_with("Heading 2\r\nName                          Date                Amount\r\n"
                                "Customer 55                   12/31/2024           55.50\r\n"))
       << contents(folder.file("two.TXT")).substr(0, 200);
+  press("F4");
+  front("PRINTTOFILE");
+  enter(folder.file("two.csv"));
+  front("PREVIEW");
+  enter("2");
+  EXPECT_EQ(field("@L"), "Report Done");
+  EXPECT_NE(contents(folder.file("two.csv")).find("\"Customer 55\",\"12/31/2024\",\"55.50\"\r\n"),
+            std::string::npos)
+      << contents(folder.file("two.csv")).substr(0, 300);
 }
 
 TEST_F(previews, a_corrected_text_is_sent_as_it_is_shown_and_a_wide_page_stays_wide) {
