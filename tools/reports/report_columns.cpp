@@ -105,9 +105,9 @@ bool put_entry(int db, const entry& e, int place) {
 
 // The tables -----------------------------------------------------------------------------------------------
 
-std::string first_sentence(const std::string& note) {
-  const std::size_t end = note.find(". ");
-  std::string text = note.substr(0, end);
+std::string first_sentence(std::string text) {
+  std::ranges::replace(text, '\n', ' ');
+  text = text.substr(0, text.find(". "));
   if (text.ends_with('.')) text.pop_back();
   if (!text.empty() && text[0] >= 'a' && text[0] <= 'z') text[0] -= 'a' - 'A';
   return text;
