@@ -38,6 +38,7 @@ struct bill_block : seed_purchase_block {
   int copied_line;       // by Ctrl+G, just now
 
   noted_orders orders_noted;  // that lines were taken from
+  mlDMA brought_by;           // the last of them that was taken whole
   bool reopens_orders;        // the user's answer, for the filing under way
 };
 inline bill_block& bill_of(document_block& b) { return static_cast<bill_block&>(b); }

@@ -176,6 +176,7 @@ void blanked(document_block& b) {
   bill_block& m = bill_of(b);
   forget_vendor(m);
   m.orders_noted = {};
+  m.brought_by = 0;
   m.paid_settled = false;
   m.control_total = 0;
   renew_due_day(m);

@@ -239,11 +239,45 @@ bool gives_way(const bill_block& m, int first, int line) {
   return false;
 }
 
+void take_off(const bill_block& m, int line) {
+  if (m.at.item.link(line) && has_commission(m, line)) remove_line(m, line + 1);
+  remove_line(m, line);
+}
+
+bool has_come_with(const bill_block& m, mlDMA order, int line) {
+  return m.own.order.link(line) == order && !m.own.order_line.empty(line);
+}
+
+// Until a lot is named for any of its lines, nobody has looked at them yet.
+bool is_as_brought(const bill_block& m, mlDMA address) {
+  const record_ptr order = read_of(m.database, T_BQ, address);
+  for (int line = last_line(m); line; --line)
+    if (const mlDMA lot = has_come_with(m, address, line) ? m.lot().link(line) : 0;
+        lot && !occ_locate_value(order.get(), value::lot, lot))
+      return false;
+  return true;
+}
+
+// Gives how many of them have stood above the line.
+int take_off_order(const bill_block& m, mlDMA order, int above) {
+  int count = 0;
+  for (int line = last_line(m); line; --line) {
+    if (!has_come_with(m, order, line)) continue;
+    const int before = last_line(m);
+    take_off(m, line);
+    if (line < above) count += before - last_line(m);
+  }
+  return count;
+}
+
 void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   const int first = current_pws()->curline;
-  const mlDMA variety = m.at.item.link(first), lot = m.lot().link(first);
   const bool was_taken = !m.doc_address && !m.own.order_line.empty(first);  // with another order, by mistake
-  const mlDMA former = was_taken ? m.own.order.link(first) : 0;
+  const mlDMA named = m.own.order.link(first), former = !was_taken ? 0 : named ? named : m.brought_by;
+  // Its other lines go, too.
+  const bool replaces_order = former && former == m.brought_by && former != chosen[0].order &&
+                              !chosen[0].line && is_as_brought(m, former);
+  const mlDMA variety = replaces_order ? 0 : m.at.item.link(first), lot = m.lot().link(first);
   int line = first;
   mlDMA last = 0;
   m.own.order.clear(first);
@@ -253,22 +287,24 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
     note_order(m.orders_noted, m.own.order, l.order, state_of(order.get()));
     const int before = line;
     line = copy_lines(m, order.get(), {l.line, variety, lot}, line);
-    if (line == before && was_taken) line = copy_lines(m, order.get(), {l.line, 0, 0}, line);
+    const bool lacks_variety = variety && line == before;
+    if (lacks_variety && was_taken) line = copy_lines(m, order.get(), {l.line, 0, 0}, line);
+    if (!l.line && (!variety || lacks_variety) && line > before) m.brought_by = l.order;
     if (line == before) show_alert(alert::plain, "Nothing is open on this order");
     if (!last) forget_head(m, former);
     if (l.order != last) copy_head(m, order.get());
     last = l.order;
     // It has no such variety, or nothing open of it: the order may be corrected before this is filed.
-    if (line == first && variety) m.own.order.put_linked(text_in(order.get(), text::number), l.order, first);
+    if (line == first && m.at.item.link(first))
+      m.own.order.put_linked(text_in(order.get(), text::number), l.order, first);
   }
-  if (line > first && (was_taken || gives_way(m, first, line))) {
-    if (m.at.item.link(line) && has_commission(m, line)) remove_line(m, line + 1);
-    remove_line(m, line);
-  }
+  const bool has_come = line > first;
+  if (has_come && (was_taken || gives_way(m, first, line))) take_off(m, line);
+  if (has_come && replaces_order) line -= take_off_order(m, former, first);
   redisplay();
   calculate_totals(m);
   current_pws()->lower(flag::changed);
-  if (line > first) m.own.order.go(line);
+  if (has_come) m.own.order.go(line);
 }
 
 }

@@ -176,15 +176,19 @@ TEST_F(seed_buyer, finds_the_order_for_a_line_that_was_typed_before_it) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 600 of 1000 pounds were typed already when the right order was named.
+// 600 of 1000 pounds were typed already when the right order was named, after a mistyped number. A line whose
+// lot has been told is no mistake: the other one stays then.
 TEST_F(seed_buyer, takes_the_lines_of_the_right_order_in_place_of_a_wrong_one) {
   EXPECT_EQ(
-      company.play("open BQ\nenter BASIN | 1000 | ALF301\nclick Details\ngo ST\nenter HOLM\nclick Order\n" +
+      company.play("open BQ\nenter BASIN | 1000 | ALF301 | 300 | SWG5\nclick Details\ngo ST\nenter HOLM\n"
+                   "click Order\n" +
                        filed + "enter BASIN | 500 | CLV12 | 20 | CRN4210\n" + filed +
                        "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
-                       "expect IN:1 = ALF301\ngo QR:1\nenter 600\ngo BQ:1\nenter 3002\n"
-                       "expect IN:1 = CLV12\nexpect QR:1 = 500\nexpect IN:2 = CRN4210\nexpect IN:3 "
-                       "empty\nclick Details\nexpect ST empty\n",
+                       "expect IN:1 = ALF301\ngo QR:1\nenter 600\ngo BQ:2\nenter 3999\n"
+                       "message Order not found\nanswer\nenter 3002\n"
+                       "expect IN:1 = CLV12\nexpect QR:1 = 500\nexpect IN:2 = CRN4210\nexpect IN:3 empty\n"
+                       "click Details\nexpect ST empty\nclick Receiving\ngo IN:1\nenter CLV12.C3\ngo BQ:2\n"
+                       "enter 3001\nexpect IN:1 = CLV12.C3\nexpect IN:2 = ALF301\nexpect IN:3 = SWG5\n",
                    "IRIS"),
       "");
 }
