@@ -146,8 +146,11 @@ std::string left_out_of_list() {
   return codes;
 }
 
-shown_totals totals_of(const seed_goods& variety, double booked, double coming) {
-  const variety_figures stock = stock_on_hand(variety, "", left_out_of_list().c_str());
+shown_totals totals_of(const seed_goods& variety, const open_lines& committing, double booked,
+                       double coming) {
+  variety_figures stock = stock_on_hand(variety, "", left_out_of_list().c_str());
+  stock.consigned_committed =
+      committed_of_consigned(committing, {variety.unit(), own_package(variety)}, current_database());
   const bool counts_expected = setting_is_on("SHOWEXPECTED") && coming != 0;
   return {stock.on_hand,
           booked,
@@ -186,7 +189,8 @@ double shown_totals::*total_at(int prompt) {
 
 shown_totals totals_of(const record_buffer* variety) {
   const seed_goods goods(variety);
-  return totals_of(goods, bookings_of(goods, stock_role::commits).total,
+  const open_lines committing = lines_for(goods, stock_role::commits);
+  return totals_of(goods, committing, bookings_of(goods, stock_role::commits, committing).total,
                    bookings_of(goods, stock_role::expected).total);
 }
 
@@ -216,7 +220,7 @@ void show_figures(mlDMA address) {
   put_bookings("BS", booked, goods.unit());
   put_bookings("RP", coming, goods.unit());
 
-  const shown_totals totals = totals_of(goods, booked.total, coming.total);
+  const shown_totals totals = totals_of(goods, committing, booked.total, coming.total);
   for (const auto& [label, total] : total_fields) put_total(label, totals.*total);
   mark_available(totals.counts_expected);
 }

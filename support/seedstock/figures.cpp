@@ -1,5 +1,6 @@
 #include "figures.h"
 
+#include <map>
 #include "bookkit/company.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -161,6 +162,24 @@ variety_figures stock_on_hand(const seed_goods& of, const std::string& asked_uni
   return f;
 }
 
+// Each consigned lot serves the orders that name it as far as it goes.
+double committed_of_consigned(const open_lines& committing, const seed_unit& unit, int database) {
+  std::map<mlDMA, double> wanted;
+  const current_season now;
+  goods_at_hand by_address(database);
+  for (const open_line& l : committing)
+    if (l.lot && now.has(l, stock_role::commits) && by_address[l.lot].has_status("CNS,CTU") &&
+        !by_address[l.lot].has_status("DRM"))
+      wanted[l.lot] += in_unit(l, unit, by_address);
+  double sum = 0;
+  for (const auto& [address, quantity] : wanted) {
+    const seed_goods& lot = by_address[address];
+    const double there = converted(fixed_quantity(stock_of(lot)), {lot.unit(), own_package(lot)}, unit, lot);
+    sum += std::max(std::min(quantity, there), 0.0);
+  }
+  return sum;
+}
+
 variety_figures get_inv_consignedf(const seed_goods& of, const std::string& asked_unit, mlDMA without) {
   variety_figures f = stock_on_hand(of, asked_unit);
   const record_buffer* const variety = of.variety();
@@ -169,12 +188,14 @@ variety_figures get_inv_consignedf(const seed_goods& of, const std::string& aske
   const seed_unit unit{asked_unit.empty() ? goods.unit() : asked_unit, own_package(goods)};
   const current_season now;
   goods_at_hand by_address(variety->database);
-  for (const open_line& l : lines_for(goods, stock_role::commits, without)) {
+  const open_lines committing = lines_for(goods, stock_role::commits, without);
+  for (const open_line& l : committing) {
     if (!now.has(l, stock_role::commits)) continue;
     const double quantity = in_unit(l, unit, by_address);
     f.committed += quantity;
     if (!l.lot) f.committed_loose += quantity;
   }
+  f.consigned_committed = committed_of_consigned(committing, unit, variety->database);
   for (const open_line& l : lines_for(goods, stock_role::expected, without)) {
     if (l.kind != T_BQ || !l.is_told || !now.has(l, stock_role::expected)) continue;
     const double quantity = in_unit(l, unit, by_address);

@@ -36,16 +36,18 @@ struct variety_figures {
   double consigned = 0, rejected = 0, non_saleable = 0;  // of what is on hand
   double committed = 0, committed_loose = 0;             // of it by lines without a lot
   double expected = 0, expected_loose = 0;               // by purchase orders
+  double consigned_committed = 0;  // of what is consigned: neither is free, but it's the same seed
 
   // What the list of varieties shows, and what is searched by.
   double available() const { return on_hand - committed - rejected - non_saleable; }
-  double available_here() const { return available() - consigned; }
+  double available_here() const { return available() - consigned + consigned_committed; }
 };
 variety_figures get_inv_consignedf(const seed_goods& variety, const std::string& unit = "",
                                    mlDMA without = 0);
 // Without open lines, and without the lots that have one of these states.
 variety_figures stock_on_hand(const seed_goods& variety, const std::string& unit = "",
                               const char* left_out = "");
+double committed_of_consigned(const open_lines& committing, const seed_unit&, int database);
 
 // Of a lot by its status codes; of a variety as above.
 struct held_stock {

@@ -32,6 +32,7 @@ void variety_stock(std::uint64_t of, double* on_hand, double* non_saleable, doub
   *expected = f.expected;
   *committed = f.committed;
 }
+double free_stock(std::uint64_t variety) { return get_inv_consignedf(variety).available_here(); }
 void held(std::uint64_t of, double* non_saleable, double* rejected, double* consigned) {
   const held_stock h = LotNsRjCn(of);
   *non_saleable = h.non_saleable;
@@ -108,6 +109,7 @@ double pounds_of_invoice(std::uint64_t address) {
     zex_bind("LotOhExCm", lot_stock),
     zex_bind("VarOhNsRjExCm", variety_stock),
     zex_bind("LotNsRjCn", held),
+    zex_bind("free_stock", free_stock),
     zex_bind("GetAllocation", allocation_of),
     zex_bind("cutoff_date", cutoff_date),
     zex_bind("stock_without_lot", stock_without_lot),

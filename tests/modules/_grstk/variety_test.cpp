@@ -268,6 +268,15 @@ TEST_F(varieties, stay_free_in_this_season_when_they_are_sold_for_a_later_one) {
       "");
 }
 
+// Linden has 120 bags to sell. 150 are ordered of them, so 30 will come out of the own stock.
+TEST_F(varieties, miss_seed_once_that_is_consigned_and_ordered_there) {
+  file_order(0, "", {{of("SOY24").address, of_kind("LOT", "SOY24.24-C").address, "150", "U"}});
+  EXPECT_EQ(company.play("open INVENTORY\nenter SOY24\nexpect CM = 150.0000\nexpect CN = 120.0000\n"
+                         "expect OH = 1,420.0000"),
+            "");
+  EXPECT_EQ(get_inv_consignedf(of("SOY24").address).available_here(), 1420);
+}
+
 // Rejected lots aren't listed: their stock isn't taken off a second time.
 TEST_F(varieties, show_what_is_free_without_the_lots_that_arent_listed) {
   ASSERT_TRUE(put_setting(db, "EXCLUDE FROM LOT LIST", "RJT"));
