@@ -44,10 +44,7 @@ struct matching {
 bool matching::fits_variety(const matched_line& l) const {
   if (l.variety == wanted.variety) return true;
   if (!by_specie || !wanted.variety || !l.variety || l.quantity <= 0 || !rules.accepts) return false;
-  const seed_goods ours(wanted.variety, db), theirs(l.variety, db);
-  std::string specie = ours.variety_text(variety::text::specie),
-              offered = theirs.variety_text(variety::text::specie);
-  return !text_compare_nocase(text_trim(specie.data()), text_trim(offered.data())) &&
+  return same_specie(db, wanted.variety, l.variety) &&
          rules.accepts(seed_goods(wanted.variety, db).record(), seed_goods(l.variety, db).record());
 }
 
@@ -145,6 +142,13 @@ std::string quantity_text(double quantity) {
   char text[60];
   std::snprintf(text, sizeof text, "%.4f", quantity);
   return num_text_trim_zeros(text);
+}
+
+bool same_specie(int db, mlDMA variety, mlDMA other) {
+  const auto specie = [db](mlDMA of) {
+    return in_capitals(trimmed(seed_goods(of, db).variety_text(variety::text::specie)));
+  };
+  return variety == other || (variety && other && specie(variety) == specie(other));
 }
 
 seed_unit unit_of(const matched_line& l) {

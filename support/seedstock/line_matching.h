@@ -34,6 +34,8 @@ struct serving {
 // What goes back into the line, which may be sold by another unit by now.
 double quantity_for(int db, const matched_line&, const serving&);
 
+bool same_specie(int db, mlDMA variety, mlDMA other);
+
 struct match_rules {
   // Whether a line of that variety will do for this one. Null: never.
   std::function<bool(const record_buffer* wanted, const record_buffer* offered)> accepts = nullptr;

@@ -128,6 +128,16 @@ TEST_F(seed_documents, keep_what_they_took_for_delivered_goods) {
   EXPECT_EQ(open_of(contract), "38   3");
 }
 
+// 20 bags of corn were delivered before soybeans were typed over them.
+TEST_F(seed_documents, keep_the_measure_of_what_they_took_under_another_seed) {
+  const mlDMA contract = file_order(0, "3", {{corn, 0, "60", "U", "80LB BAG"}, {soy, 0, "50"}}),
+              order = file_order(0, "", {{corn, 0, "28", "U", "80LB BAG", "", contract}});
+  edit(order, [](record_buffer* r) { occ_put_text2(r, text::open, 1, "8"); });
+  file_order(order, "", {{soy, a, "8", "L", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "40 42  3");
+  EXPECT_EQ(text_of(order, text::drawn), "28=1:20U/80LB_BAG 2:8L");
+}
+
 TEST_F(seed_documents, bring_back_to_contracts_only_what_was_not_delivered) {
   const mlDMA contract = file_order(0, "3", {{soy, 0, "50"}}),
               returned = file_order(0, "", {{soy, 0, "-10", "L", "", "", contract}});
