@@ -132,17 +132,15 @@ composite_account account_of(const bill_block& m, const record_buffer* order, in
   return a;
 }
 
-// The order has bulk; where it was for pure live seed, so is the invoice. Without a lot nobody knows the
-// fraction yet: the order has what was typed, then.
+// The order has bulk; where it was for pure live seed, so is the invoice. Without a lot nobody knew the
+// fraction yet: the order has what was typed, then, also when a lot has come for it since.
 void put_quantities(const bill_block& m, const record_buffer* order, int n, int line) {
   amount quantity = quantity_of(occ_text(order, text::open, n));
   double price = static_cast<double>(number_in(order, text::unit_cost, n));
   const seed_goods lot(occ_value(order, value::lot, n), m.database);
   const bool is_pls = !text_in(order, text::is_pls, n).empty();
   if (is_pls) m.seed.is_pls.put("X", line);
-  if (lot && is_pls) {
-    const amount stored = number_in(order, text::pls_share, n),
-                 fraction = stored ? stored : std::llround(lot_pls_pct(lot) * quantity_one);
+  if (const amount fraction = lot && is_pls ? number_in(order, text::pls_share, n) : 0) {
     quantity = bulk_to_pls(lot, quantity, fraction);
     bulk_to_pls_f(lot, nullptr, &price, static_cast<double>(fraction) / quantity_one);
     if (const amount agreed = number_in(order, text::pure_cost, n)) price = static_cast<double>(agreed);

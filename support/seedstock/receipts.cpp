@@ -45,10 +45,11 @@ int line_numbered(const record_buffer* order, int number) {
   return 0;
 }
 
-// An order has bulk. But while it names no lot, nobody knows the fraction: it has pure live seed, as typed.
+// An order has bulk. But what was ordered without a lot, whose fraction nobody knew, is pure live seed as it
+// was typed, also when the lot that has come stands there by now.
 bool awaits_pure_seed(const record_buffer* order, int n) {
-  return !occ_value(order, value::lot, n) && !text_in(order, text::is_pls, n).empty() &&
-         !is_by_area(text_in(order, text::unit, n));
+  const bool has_bulk = occ_value(order, value::lot, n) && number_in(order, text::pls_share, n);
+  return !has_bulk && !text_in(order, text::is_pls, n).empty() && !is_by_area(text_in(order, text::unit, n));
 }
 
 matched_line line_in(const record_buffer* order, int n) {

@@ -424,6 +424,22 @@ TEST_F(seed_buyer, follows_the_settings_of_the_company) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 400 of 1000 pounds of pure live seed have come in a lot, and go back. They are 400 still.
+TEST_F(seed_buyer, awaits_as_much_pure_live_seed_as_was_ordered_before_its_lot_was_known) {
+  ASSERT_TRUE(put_setting(company.open(), "SPLITBQLINE", "Y"));
+  const std::string receive = "\nclick Receiving\ngo BQ:1\nenter 3001\n";
+  EXPECT_EQ(company.play(
+                "open BQ\nenter BASIN | 1000 | SWG5\nclick Receiving\ngo PL:1\n" + filed + "press F9\n" +
+                    "open VB\nenter BASIN | X-1" + receive + "go IN:1\nenter SWG5.S1\ngo QR:1\nenter 400\n" +
+                    filed + "press F2\n" + undone("V") + "enter BASIN | X-2" + receive +
+                    "expect QR:1 = 600\nexpect IN:2 = SWG5.S1\nexpect QR:2 = 400\ngo QR:2\nenter 300\n"
+                    "go IN:1\nenter SWG5.S1\n" +
+                    filed + "press F9\n" + order_awaits("1", "0") + order_awaits("2", "100"),
+                "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 2.5 % of the amount are kept back, and 6 % come on top.
 TEST_F(seed_buyer, owes_the_taxes_of_a_corrected_price) {
   const int db = company.open();
