@@ -268,6 +268,12 @@ int take_off_order(const bill_block& m, mlDMA order, int above) {
   return count;
 }
 
+// An order that can't be taken leaves the line with the one that it had.
+void keep_order(const bill_block& m, mlDMA order, int line) {
+  m.own.order.put_linked(text_in(read_of(m.database, T_BQ, order).get(), text::number), order, line);
+  m.own.order.go(line);
+}
+
 void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   const int first = current_pws()->curline;
   const bool was_taken = !m.doc_address && !m.own.order_line.empty(first);  // with another order, by mistake
@@ -296,6 +302,7 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
     if (line == first && m.at.item.link(first))
       m.own.order.put_linked(text_in(order.get(), text::number), l.order, first);
   }
+  if (!last) keep_order(m, named, first);
   const bool has_come = line > first;
   if (has_come && (was_taken || gives_way(m, first, line))) take_off(m, line);
   if (has_come && replaces_order) line -= take_off_order(m, former, first);
@@ -332,8 +339,7 @@ int order_field() {
     take_lines(m, {{order, 0}});
   } else {
     show_alert(alert::plain, order ? "Order is voided" : "Order not found");
-    m.own.order.put_linked("", 0, line);
-    m.own.order.go(line);
+    keep_order(m, m.own.order.link(line), line);
   }
   return 0;
 }

@@ -246,8 +246,8 @@ int former_line(const record_buffer* stored, const record_buffer* now, int n) {
   return former && occ_value(stored, value::source, former) == occ_value(now, value::source, n) ? former : 0;
 }
 
-// What stays taken is told in the unit of the line, which may be sold by another one from now on. Another seed
-// that was typed over it is as many of that: bags of corn don't become bags of soybeans.
+// What stays taken is told in the unit of the line, which may be sold by another one from now on. Another
+// seed that was typed over it is as many of that: bags of corn don't become bags of soybeans.
 served in_unit_of(const matched_line& now, const matched_line& before, served s, int db) {
   if (s.quantity != 0 && same_specie(db, now.variety, before.variety))
     to_uomf(&s.quantity, unit_of(before), unit_of(now), {now.lot ? now.lot : now.variety, db});

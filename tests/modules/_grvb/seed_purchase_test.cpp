@@ -185,7 +185,7 @@ TEST_F(seed_buyer, takes_the_lines_of_the_right_order_in_place_of_a_wrong_one) {
                        filed + "enter BASIN | 500 | CLV12 | 20 | CRN4210\n" + filed +
                        "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
                        "expect IN:1 = ALF301\ngo QR:1\nenter 600\ngo BQ:2\nenter 3999\n"
-                       "message Order not found\nanswer\nenter 3002\n"
+                       "message Order not found\nanswer\nexpect BQ:2 = 3001\nenter 3002\n"
                        "expect IN:1 = CLV12\nexpect QR:1 = 500\nexpect IN:2 = CRN4210\nexpect IN:3 empty\n"
                        "click Details\nexpect ST empty\nclick Receiving\ngo IN:1\nenter CLV12.C3\ngo BQ:2\n"
                        "enter 3001\nexpect IN:1 = CLV12.C3\nexpect IN:2 = ALF301\nexpect IN:3 = SWG5\n",
