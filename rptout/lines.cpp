@@ -145,7 +145,9 @@ void lay_statement(report_area& area, const print_statement& s, std::string text
     column = std::max(state.centre_col - shown_length(text) / 2, 0);
   }
 
-  const int start = state.margin + column, room = area.line_width - std::max(start, 0);
+  const int start = state.margin + column,
+            width = area.to_spreadsheet || area.to_csv ? static_cast<int>(longest_marked) : area.line_width,
+            room = width - std::max(start, 0);
   std::string* target = room > 0 ? line_at(area, line) : nullptr;
   if (target && std::ssize(text) > room) {
     text.resize(room);

@@ -93,9 +93,12 @@ struct cell {
   std::size_t column = 0;
 };
 
-std::vector<cell> cells_of(std::string_view line, const page_look& look) {
+// What limits a text on paper counts in a document, too (`cuts`), but not in a cell of a spreadsheet.
+std::vector<cell> cells_of(std::string_view line, const page_look& look, bool cuts) {
   std::vector<cell> cells;
-  for (const placed_text& piece : place_pieces(pieces_of(line), grid_of(look), 0, 0)) {
+  std::vector<text_piece> pieces = pieces_of(line);
+  for (text_piece& piece : pieces) piece.limit *= cuts;
+  for (const placed_text& piece : place_pieces(std::move(pieces), grid_of(look), 0, 0)) {
     const std::string_view text = without_outer_blanks(piece.text);
     if (text.empty()) continue;
     const int from = piece.column + static_cast<int>(text.data() - piece.text.data());
@@ -126,9 +129,9 @@ bool overlap(const column_span& a, const column_span& b) { return a.from < b.to 
 
 // The line with the most cells gives the columns. Other lines of the body widen them, and add those that it
 // leaves empty.
-std::vector<column_span> learn_columns(const report_page& page) {
+std::vector<column_span> learn_columns(const report_page& page, bool cuts) {
   std::vector<std::vector<cell>> lines;
-  for (const std::string& line : page.lines) lines.push_back(cells_of(line, page.look));
+  for (const std::string& line : page.lines) lines.push_back(cells_of(line, page.look, cuts));
   std::vector<column_span> columns;
   if (lines.empty()) return columns;
   for (const cell& c : *std::ranges::max_element(lines, {}, &std::vector<cell>::size)) {
@@ -149,9 +152,9 @@ std::vector<column_span> learn_columns(const report_page& page) {
 }
 
 // Each cell goes to the nearest column right of the cell before; two never share one.
-std::vector<cell> cells_in_columns(std::string_view line, const page_look& look,
+std::vector<cell> cells_in_columns(std::string_view line, const page_look& look, bool cuts,
                                    const std::vector<column_span>& columns) {
-  std::vector<cell> cells = cells_of(line, look);
+  std::vector<cell> cells = cells_of(line, look, cuts);
   std::size_t next = 0;
   for (cell& c : cells) {
     c.column = next;
@@ -203,11 +206,11 @@ std::string web_row(const std::vector<cell>& cells, const std::vector<column_spa
 }
 
 std::string as_csv(const report_page& page, std::vector<column_span>& columns) {
-  if (columns.empty()) columns = learn_columns(page);
+  if (columns.empty()) columns = learn_columns(page, false);
   std::string all;
   for (int n = 0; n < lines_in_file(page); ++n) {
     std::size_t next = 0;
-    for (const cell& c : cells_in_columns(line_of(page, n), page.look, columns))
+    for (const cell& c : cells_in_columns(line_of(page, n), page.look, false, columns))
       for (; next <= c.column; ++next)
         all += (next ? "," : "") + (next < c.column ? "\"\"" : quoted_cell(c.text));
     all += "\r\n";
@@ -228,11 +231,11 @@ static std::string head_of_web_page(bool across) {
 // Each page is a table, and begins a page of the document. Word processors set rows apart unless they are
 // told the space below a paragraph by itself; then a page wouldn't fit on one.
 std::string as_web_page(const report_page& page, std::vector<column_span>& columns, bool first) {
-  if (columns.empty()) columns = learn_columns(page);
+  if (columns.empty()) columns = learn_columns(page, true);
   std::string all = first ? head_of_web_page(page.look.landscape)
                           : "<p style=\"page-break-before: always; font-size: 1pt\"></p>\n";
   all += "<table width=\"100%\" cellspacing=\"0\" cellpadding=\"0\">\n";
   for (const std::string& line : page.lines)
-    all += web_row(cells_in_columns(line, page.look, columns), columns);
+    all += web_row(cells_in_columns(line, page.look, true, columns), columns);
   return all + "</table>\n";
 }

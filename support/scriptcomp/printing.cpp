@@ -133,7 +133,7 @@ static int characters_x100(const char* text) {
 
 // linebreakxc(device, text, width, line, rest). A line has no more characters than its mask's field takes,
 // and isn't wider than that is; with device 0 only the latter counts. Which device it is, the report knows
-// itself.
+// itself. A cell of a spreadsheet takes all of a text: on several rows it could neither be sorted nor found.
 static zex_value break_line(zex_program& p, const node& n) {
   const bool for_field = whole_of(p, n.parts[0]) != 0;
   std::string text = text_of(p, n.parts[1]), line(text.size() + 1, 0);
@@ -143,7 +143,7 @@ static zex_value break_line(zex_program& p, const node& n) {
     return (!for_field || text_length(part) <= width) && characters_x100(part) <= width * 100;
   };
   if (area().to_file || area().text_only)
-    cut_line(text.data(), line.data(), width);
+    cut_line(text.data(), line.data(), area().to_spreadsheet || area().to_csv ? INT16_MAX : width);
   else
     cut_line_fitting(text.data(), line.data(), fits);
   line = goes_on && !compare(line.c_str(), "") ? " " : line.c_str();

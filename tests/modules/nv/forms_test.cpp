@@ -92,7 +92,7 @@ TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
   for (std::size_t at = 0; (at = text.find("DELIVERY", at + 1)) != text.npos;) ++printed_lines;
   EXPECT_EQ(printed_lines, 45);
 
-  // A spreadsheet has no pages, and each line a row.
+  // A spreadsheet has no pages, and each line a row, however long its description is.
   const std::string file = (printed / "long.csv").string();
   ASSERT_EQ(
       company.play("open PRT115\nenter 1001\npress F2\nexpect screen PREVIEW\npress F10\n"
@@ -101,9 +101,13 @@ TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
                    file + "\nexpect screen PREVIEW\npress F9\nexpect screen PRT115\npress F9\nexpect menu"),
       "");
   std::ifstream csv(file);
-  int rows = 0;
-  for (std::string row; std::getline(csv, row);) rows += row.starts_with("\"DELIVERY\"");
+  int rows = 0, whole = 0;
+  for (std::string row; std::getline(csv, row);) {
+    rows += row.starts_with("\"DELIVERY\"");
+    whole += row.find(long_text + " (x)\"") != row.npos;
+  }
   EXPECT_EQ(rows, 45);
+  EXPECT_EQ(whole, 1);
 }
 
 TEST_F(forms, a_range_goes_by_number_with_memos_and_void_invoices_told_as_such) {
