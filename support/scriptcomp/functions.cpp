@@ -1,5 +1,4 @@
 // Functions of values: texts, dates, choices, breaks between groups of records; and the bound ones.
-#include <cmath>
 #include "alerts/alerts.h"
 #include "platform/locks.h"
 #include "program.h"
@@ -110,10 +109,16 @@ static zex_value rtrim(zex_program& p, const node& n) {
   return text.erase(text.find_last_not_of(' ') + 1);
 }
 
-// To a whole number, as amounts are printed: half goes away from 0.
+// As amounts are printed: half goes away from 0. 7.25 percent of 2.00 are 0.15, though 200 * 0.0725 is a hair
+// below 14.5.
+std::string whole_text(double number) {
+  char text[40];
+  return num_double_to_whole_text(number, text, sizeof text - 1);
+}
+
 static zex_value rounded(zex_program& p, const node& n) {
   const zex_value v = value_of(p, n.parts[0]).as_number();
-  return v.kind == zex_value::is_real ? zex_value(std::round(v.real)).as_whole() : v.whole;
+  return v.kind == zex_value::is_real ? zex_value(whole_text(v.real)).as_whole() : v.whole;
 }
 
 static zex_value capitals(zex_program& p, const node& n) { return in_capitals(text_of(p, n.parts[0])); }

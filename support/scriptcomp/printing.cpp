@@ -1,5 +1,4 @@
 // Print statements, the page, and the system variables. Report output does the rest.
-#include <cmath>
 #include "batchrun/batchrun.h"
 #include "picformat/picformat.h"
 #include "printers/printers.h"
@@ -22,8 +21,7 @@ static std::string text_for(std::string_view field, const zex_value& v) {
       const bool has_century = field.size() - std::count(field.begin(), field.end(), '/') >= 8;
       return !*day ? "" : has_century ? date_day_to_mmddyyyy(*day, date) : date_day_to_mmddyy(*day, date);
     }
-  if (v.kind == zex_value::is_real && field.find('^') != field.npos)
-    return zex_value(std::round(v.real)).as_text();
+  if (v.kind == zex_value::is_real && field.find('^') != field.npos) return whole_text(v.real);
   std::string text = v.as_text();
   std::replace(text.begin(), text.end(), '\xFF', ' ');
   return text;

@@ -185,6 +185,7 @@ zex_value converted(zex_value, zex_type);  // into the type's range
 std::uint16_t day_of(const zex_value&);    // a text is a date as typed, or a word such as TODAY
 std::optional<std::uint16_t> day_number_in(
     const zex_value&);                            // a number, or the digits that str makes of one
+std::string whole_text(double);                   // rounded
 int compare(const zex_value&, const zex_value&);  // below 0: the first is less
 std::string as_sorted(const std::string&);        // the temporary index knows no letter case
 zex_value sum(const zex_value&, const zex_value&);

@@ -213,6 +213,9 @@ TEST_F(designer, a_column_of_shares_adds_up_to_its_total) {
   report_definition rate;
   add_column(rate, 1, "TOTAL OF NV / 200", "####.##");
   EXPECT_EQ(printed(rate), "T1\n  62.75\n 617.28\n  -2.50\n   3.51\n");
+  report_definition half;  // -5.025, which no binary fraction meets
+  add_column(half, 1, "TOTAL OF NV * 1.005", "#,###^##");
+  EXPECT_EQ(printed(half), "T1\n  126.13\n1,240.73\n   -5.03\n    7.05\n");
 }
 
 TEST_F(designer, phone_numbers_are_printed_as_people_write_them) {
