@@ -18,15 +18,6 @@ namespace {
 
 // Quantities ------------------------------------------------------------------------------------------------
 
-// What a job has billed is billed once: the copy of its line is a sale that costs nothing.
-void part_from_job(const nv_block& m, int copy) {
-  const field billed = labelled("JBL");
-  if (!billed || !billed.link(copy)) return;
-  billed.put_linked("", 0, copy);
-  m.at.cost.put("", copy);
-  for (const field account : {m.at.cost_account, m.at.stock_account}) account.put_account({}, copy);
-}
-
 // What is no longer ordered on this line goes onto a new one.
 void split_line(nv_block& m, int line, amount before) {
   const amount now = m.at.ordered.quantity(line);
@@ -193,6 +184,14 @@ totals settle_field(nv_block& m, int line) {
   return follow_typed(m, m.own, of_invoices, line).value_or(totals::tax_as_it_stands);
 }
 
+}
+
+void part_from_job(const nv_block& m, int copy) {
+  const field billed = labelled("JBL");
+  if (!billed || !billed.link(copy)) return;
+  billed.put_linked("", 0, copy);
+  m.at.cost.put("", copy);
+  for (const field account : {m.at.cost_account, m.at.stock_account}) account.put_account({}, copy);
 }
 
 // Gift certificates -----------------------------------------------------------------------------------------

@@ -90,6 +90,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   nv_block& m = invoice_of(b);
   forget_payments(m);
+  for (int line = last_line(m); line > 0; --line) part_from_job(m, line);
   mark_all_agreed(m);
   m.tax_rate_override = 0;
   if (!(m.terms.flags & (terms_flag::cash | terms_flag::credit_card))) clear_money(m, m.own.cash);
@@ -161,7 +162,7 @@ constexpr document_field fields[] = {
     {.label = "SM", .search = by::name, .links = value::salesman},
     {.label = "ST", .search = by::name, .links = value::ship_to},
     {.label = "RE", .links = value::header},
-    {.label = "JBL", .text = text::billed_line, .not_copied = true, .links = value::billed},
+    {.label = "JBL", .text = text::billed_line, .links = value::billed},
     {.links = value::job},
     {.label = "SF", .links = value::line_name_1},  // of floral firms: who ships the line,
     {.label = "S2", .links = value::line_name_2},  // who carries it,

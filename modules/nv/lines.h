@@ -25,6 +25,9 @@ amount taken_already(const nv_block&, int value, mlDMA);
 // By the lines that link to it, but for one
 amount on_other_lines(const nv_block&, field quantities, field links, mlDMA, int own_line);
 
+// What a job has billed is billed once: the copy of its line is a sale that costs nothing.
+void part_from_job(const nv_block&, int copy);
+
 extern const sale_kind invoice_sale;
 
 // Boxes, for floral firms alone (modules/_blnv)

@@ -4,6 +4,7 @@
 #include "life.h"
 #include "lines.h"
 #include "picformat/picformat.h"
+#include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
 #include "tables/name.h"
@@ -46,12 +47,28 @@ void show_order(nv_block& m) {
   if (belongs_to(linked.get(), T_AGRONOTE)) show_links(m, m.own.recommendation, nv::value::order);
 }
 
+bool is_charged(const nv_block& m) {
+  const int posting = posting_line(m.working_record, nv::text::account_posting);
+  if (!posting || !number_in(m.stored_tj, tj::text::amount, posting)) return false;
+  const record_ptr account = get::read(T_GL, posted_account(m, posting).account);
+  return fixed_int(account.get(), gl::fixed::flags) & gl::flags::receivable;
+}
+
+// Jobs used to bill also those who buy for cash on their own terms, though nobody had paid.
+bool is_owed_in_spite_of_terms(const nv_block& m) {
+  const record_buffer* invoice = m.working_record;
+  return m.terms.flags & (terms_flag::cash | terms_flag::credit_card) && !has_memo_terms(m) &&
+         is_charged(m) && !posting_line(invoice, nv::text::cash_posting) &&
+         posted_amount(invoice, m.stored_tj, nv::text::account_posting) > fixed_int(invoice, nv::fixed::paid);
+}
+
 void show_terms(nv_block& m) {
   char packed[100];
   if (m.at.terms.empty())
     m.at.terms.put(packed_terms_text(
         static_cast<std::uint32_t>(fixed_int(m.working_record, nv::fixed::terms_number)), packed));
   read_terms(m, m.at.terms.text());
+  if (is_owed_in_spite_of_terms(m)) m.at.terms.put(read_terms(m, "DUE ON RECEIPT"));
   m.credit_memo_terms = has_memo_terms(m);
   m.debit_memo_terms = !m.credit_memo_terms && m.terms.flags & terms_flag::debit_memo;
 }
@@ -184,7 +201,7 @@ void show_foot(nv_block& m) {
       cash = posting_line(invoice, nv::text::cash_posting);
   if (!m.stored_tj) charge = cash = 0;
   // Older cash sales name their payment as the charge.
-  if (!cash && m.terms.flags & (terms_flag::cash | terms_flag::credit_card) && !m.at_till &&
+  if (!cash && m.terms.flags & (terms_flag::cash | terms_flag::credit_card) && !m.at_till && !is_charged(m) &&
       posted_amount(invoice, m.stored_tj, nv::text::account_posting))
     std::swap(charge, cash);
   show_posted(m, posting_line(invoice, nv::text::tax_posting), m.at.tax, m.own.tax_account, m.tax_account,

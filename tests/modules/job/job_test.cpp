@@ -104,6 +104,15 @@ TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
             "");
   EXPECT_EQ(accounts(), owed);
   EXPECT_EQ(company.check(), "");
+
+  // Older bills have his own terms.
+  record_ptr bill = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+  occ_put_text(bill.get(), nv::text::terms, 0, "CASH");
+  rcwrtd(db, bill);
+  ASSERT_EQ(company.play(on_nv("1001") + "expect CA empty\ngo OO\nenter Shed\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts(), owed);
+  EXPECT_EQ(company.check(), "");
 }
 
 TEST_F(jobs, charge_no_copy_of_a_line_and_no_line_that_has_changed_while_the_invoice_was_void) {
@@ -117,6 +126,14 @@ TEST_F(jobs, charge_no_copy_of_a_line_and_no_line_that_has_changed_while_the_inv
   EXPECT_EQ(accounts()["1250"], 0);
   EXPECT_EQ(billed("J200"), 750'00);
   EXPECT_EQ(company.check(), "");
+
+  // The copy of the whole invoice is a sale that costs nothing.
+  ASSERT_EQ(company.play(on_nv("1001") + "press Alt+F10\n" + told("Copy this record", "Y") +
+                         "expect @ = Add:\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts()["5060"], 130'00);
+  EXPECT_EQ(accounts()["1250"], 0);
+  ASSERT_EQ(company.play(on_nv("1002") + undone("D") + "expect @ = Add:"), "");
 
   // Another line stands where the gravel was.
   ASSERT_EQ(company.play(on_nv("1001") + undone("V") +
@@ -185,7 +202,6 @@ TEST_F(jobs, are_relieved_of_what_a_billed_line_costs_now) {
   EXPECT_EQ(company.check(), "");
 }
 
-// The purchase is in the open period, and the invoice that has billed it isn't.
 TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
   ASSERT_EQ(company.play(foreman::first_day()), "");
   const std::string entry = june + "open JN\npress F2\nexpect @ = Select:\n";
@@ -205,6 +221,7 @@ TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The purchase is in the open period, and the invoice that has billed it isn't.
 TEST_F(jobs, keep_what_was_billed_in_a_closed_period) {
   ASSERT_EQ(company.play(day()), "");
   ASSERT_EQ(company.play(on_nv("1001") +
