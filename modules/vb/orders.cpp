@@ -172,6 +172,12 @@ bool order_is_as_taken(vb_block& m) {
                                      "Order " + text_in(order.get(), bq::text::number));
 }
 
+bool may_receive_again(const vb_block& m) {
+  const record_ptr order = read_of(m.database, T_BQ, occ_value(m.working_record, vb::value::order, 1));
+  return !order || may_deliver_again(purchase_orders, order.get(), m.working_record,
+                                     "Order " + text_in(order.get(), bq::text::number));
+}
+
 int order_field() {
   vb_block& m = bill();
   const std::string typed = typed_with_star();

@@ -51,7 +51,8 @@ int terms_field();
 // orders.cpp
 int order_field();
 void take_ordered_terms(const vb_block&, int line);  // for an item that the order has, too
-bool order_is_as_taken(vb_block&);  // else the user decides: another station may have received it since
+bool order_is_as_taken(vb_block&);        // else the user decides: another station may have received it since
+bool may_receive_again(const vb_block&);  // likewise, before a voided invoice comes back
 
 // lines.cpp. Without a quantity a line is for one, but nothing is received beside a quantity ordered.
 int quantity_field();

@@ -156,6 +156,18 @@ TEST_F(purchase_order, is_open_again_only_for_what_no_other_invoice_has_brought)
   EXPECT_EQ(open_lines("3001"), numbers{"2"});
 }
 
+// What has gone back was bought elsewhere since.
+TEST_F(purchase_order, is_received_twice_by_a_bill_that_comes_back_only_when_the_clerk_wants_that) {
+  const std::string first = "open VB\ngo VI\nenter IW-1\nexpect @ = Select:\n";
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
+                   filed + received("3001", "IW-1", "6") + gone("IW-1") + received("3001", "IW-2", "4") +
+                   first + undone("U") + "expect @ = Add:\n" + gone("IW-1") + received("3001", "IW-3", "6") +
+                   first + undone("U") + told("Order 3001 waits for less", "N") + "expect VI = IW-1\n"),
+      "");
+  EXPECT_EQ(stock(), (figures{{"HOSE", 10 * quantity_one}}));
+}
+
 TEST_F(purchase_order, waits_for_all_of_a_copied_line) {
   ASSERT_EQ(
       company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
