@@ -136,6 +136,14 @@ void take_customers_terms(nv_block& m, const record_buffer* customer) {
   if (!m.doc_address) m.cash_terms_forced = cash_terms::of_customer;
 }
 
+// He is put right again: the invoice is paid as it was, whatever his own terms are.
+void take_stored_terms(nv_block& m, const record_buffer* customer) {
+  take_terms(m, stored_terms(m));
+  show_posted_account(m, m.own.cash_account, nv::text::cash_posting);
+  if (fixed_int(customer, ar::fixed::status) & ar::status::no_charges)
+    m.cash_terms_forced = cash_terms::forced;
+}
+
 // The one name that all sales without a customer share. It is made when it is first needed.
 mlDMA cash_name(const nv_block& m) {
   if (const mlDMA found = get::find_exact(T_NAME, name::index::code, cash_code)) return found;
@@ -284,7 +292,9 @@ bool enter_customer(nv_block& m, mlDMA address) {
     show_posted_account(m, m.at.receivable_account, nv::text::account_posting);
   }
   if (!m.at_till) list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
-  if (customer)
+  if (customer && his == head::is_back)
+    take_stored_terms(m, customer.get());
+  else if (customer)
     take_customers_terms(m, customer.get());
   else
     sell_for_cash(m);

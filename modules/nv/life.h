@@ -35,6 +35,7 @@ int flag_field();
 
 // showing.cpp
 std::string show_invoice(document_block&);
+std::string stored_terms(const nv_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
 std::vector<std::string> invoice_row(const document_block&, record_buffer*);
 int compare_invoice(document_block&, int prompt, record_buffer*);

@@ -55,20 +55,17 @@ bool is_charged(const nv_block& m) {
 }
 
 // Jobs used to bill also those who buy for cash on their own terms, though nobody had paid.
-bool is_owed_in_spite_of_terms(const nv_block& m) {
+bool is_owed_in_spite_of(const terms_block& terms, const nv_block& m) {
   const record_buffer* invoice = m.working_record;
-  return m.terms.flags & (terms_flag::cash | terms_flag::credit_card) && !has_memo_terms(m) &&
-         is_charged(m) && !posting_line(invoice, nv::text::cash_posting) &&
+  return terms.flags & (terms_flag::cash | terms_flag::credit_card) &&
+         !(terms.flags & terms_flag::credit_memo) && is_charged(m) &&
+         !posting_line(invoice, nv::text::cash_posting) &&
          posted_amount(invoice, m.stored_tj, nv::text::account_posting) > fixed_int(invoice, nv::fixed::paid);
 }
 
 void show_terms(nv_block& m) {
-  char packed[100];
-  if (m.at.terms.empty())
-    m.at.terms.put(packed_terms_text(
-        static_cast<std::uint32_t>(fixed_int(m.working_record, nv::fixed::terms_number)), packed));
+  m.at.terms.put(stored_terms(m));
   read_terms(m, m.at.terms.text());
-  if (is_owed_in_spite_of_terms(m)) m.at.terms.put(read_terms(m, "DUE ON RECEIPT"));
   m.credit_memo_terms = has_memo_terms(m);
   m.debit_memo_terms = !m.credit_memo_terms && m.terms.flags & terms_flag::debit_memo;
 }
@@ -215,6 +212,17 @@ void show_foot(nv_block& m) {
   m.prior_payment = (paid - at_once) * sign;
 }
 
+}
+
+std::string stored_terms(const nv_block& m) {
+  char packed[100];
+  std::string code = text_in(m.working_record, nv::text::terms);
+  if (code.empty())
+    code = packed_terms_text(static_cast<std::uint32_t>(fixed_int(m.working_record, nv::fixed::terms_number)),
+                             packed);
+  terms_block terms{};
+  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
+  return is_owed_in_spite_of(terms, m) ? "DUE ON RECEIPT" : code;
 }
 
 currency_figures figures_of(const nv_block& m) {

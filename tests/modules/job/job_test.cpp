@@ -109,7 +109,9 @@ TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
   record_ptr bill = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
   occ_put_text(bill.get(), nv::text::terms, 0, "CASH");
   rcwrtd(db, bill);
-  ASSERT_EQ(company.play(on_nv("1001") + "expect CA empty\ngo OO\nenter Shed\npress F10\nexpect @ = Add:\n"),
+  ASSERT_EQ(company.play(on_nv("1001") +
+                         "expect CA empty\npass CASH sale\ngo NM\nenter BAKER\ngo NM\nenter PIKE\n"
+                         "expect TR = DUE ON RECEIPT\ngo OO\nenter Shed\npress F10\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(accounts(), owed);
   EXPECT_EQ(company.check(), "");
