@@ -51,20 +51,6 @@ static bool was_filed_so(const order_block& m, int line) {
          occ_value(stored, value::customer, 1) == m.at.customer.link();
 }
 
-// Another customer may have come after the variety, or the line is from somebody else's contract. `may_buy`
-// empties what it refuses, as the clerk has only just typed it. Here he may want to correct the name instead.
-static bool may_still_buy(order_block& m, int line) {
-  if (!goods_of(m, line).has_class("ATH") || was_filed_so(m, line)) return true;
-  const seed_sale_fields& at = m.at;
-  const field emptied[] = {at.item, at.lot(), at.unit, at.package, at.location, at.description};
-  std::vector<std::pair<std::string, mlDMA>> before;
-  for (const field f : emptied) before.emplace_back(f.text(line), f.link(line));
-  if (may_buy(m, line)) return true;
-  for (std::size_t n = 0; n < before.size(); ++n)
-    emptied[n].put_linked(before[n].first, before[n].second, line);
-  return false;
-}
-
 bool check_order(document_block& b) {
   order_block& m = order_of(b);
   follow_currency(m);
@@ -80,7 +66,8 @@ bool check_order(document_block& b) {
   fill_warehouse(m);
   if (!within_credit(m)) return refuse_filing(nullptr);
   for (int line = 1; line <= last_line(m); ++line) {
-    if (!may_still_buy(m, line)) return refuse_filing(nullptr, m.at.item, line);
+    if (goods_of(m, line).has_class("ATH") && !was_filed_so(m, line) && !may_still_buy(m, line))
+      return refuse_filing(nullptr, m.at.item, line);
     if (refuses_place(m, line)) return refuse_filing(nullptr, m.at.location, line);
   }
   return !ck_required() || refuse_filing(nullptr);

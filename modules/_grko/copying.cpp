@@ -202,7 +202,8 @@ void take_contract(order_block& m, mlDMA address, int line) {
   }
   if (!at.item.link(line)) {
     at.item.put_linked(get::number_of(T_ITEM, variety), variety, line);
-    if (!fill_line(m, "", line)) return;
+    if (!may_buy(m, line)) return;
+    fill_line(m, "", line);
     put_usual_account(m, line);
     take_agreement(m, line);
   }

@@ -152,6 +152,28 @@ bool places_allowed(const invoice_block& m) {
   return true;
 }
 
+// The stored version sold it to the same names. Their licence may have run out since.
+bool was_sold_so(const invoice_block& m, int line) {
+  using value = seed_invoice::value;
+  const record_buffer* const stored = m.doc_address ? m.working_record : nullptr;
+  if (occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link() ||
+      occ_value(stored, value::ship_to, 1) != m.at.ship_to.link())
+    return false;
+  int n = stored ? occ_count_values(stored, value::variety) : 0;
+  while (n && (occ_value(stored, value::variety, n) != m.at.item.link(line) ||
+               occ_value(stored, value::end_user, n) != m.at.end_user.link(line)))
+    --n;
+  return n;
+}
+
+bool buyers_licensed(const invoice_block& m) {
+  goods_at_hand known(m.database);
+  for (int line = 1; line <= last_line(m); ++line)
+    if (known[m.at.item.link(line)].has_class("ATH") && !was_sold_so(m, line) && !may_still_buy(m, line))
+      return refuse_filing(nullptr, m.at.item, line);
+  return true;
+}
+
 void fill_warehouse(const invoice_block& m) {
   if (!get::trimmed(m.at.warehouse.text()).empty()) return;
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
@@ -187,7 +209,7 @@ bool check_invoice(document_block& b) {
   if (!accounts_fit(m) || !amounts_fit(m)) return false;
   if (!m.own.centres.empty() && !m.own.centres.link())
     return refuse_filing("Default Profit Center invalid", m.own.centres);
-  if (!places_allowed(m)) return false;
+  if (!places_allowed(m) || !buyers_licensed(m)) return false;
   if (!m.paying_by_card) forget_card_data(m.own);
   for (int row = m.paying_by_card ? 0 : tender_rows(m.own); row > settled_rows(m.own); --row)
     if (!m.own.payment_result.empty(row))

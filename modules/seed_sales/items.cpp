@@ -149,11 +149,10 @@ void put_cost(const seed_sale_block& m, int line) {
     put_home_money(m, m.at.unit_cost, cost_of(m, line, unit_of(m, line)), line);
 }
 
-bool fill_line(seed_sale_block& m, const std::string& place, int line) {
+void fill_line(seed_sale_block& m, const std::string& place, int line) {
   const record_ptr sold = get::read(T_ITEM, m.at.item.link(line));
   const seed_goods goods = goods_of(m, line);
-  if (!sold || !goods) return true;
-  if (!may_buy(m, line)) return false;  // it leaves nothing behind
+  if (!sold || !goods) return;
   fill_tax(m, goods, line);
   if (goods.has_class("NDS")) m.at.discount.put("", line);
   if (goods.has_class("NOR") || list_shares_item(goods.text(lot::text::classes).c_str(), "NOR"))
@@ -167,7 +166,6 @@ bool fill_line(seed_sale_block& m, const std::string& place, int line) {
     put_line_account(m, a, line);
   if (m.at.ordered.empty(line) && !m.at.shipped.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);
   price_lines(m, line);
-  return true;
 }
 
 void put_line_account(const seed_sale_block& m, composite_account a, int line) {
@@ -252,7 +250,8 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   if (before != choice.variety || lot_before != choice.lot) forget_item(m, before != choice.variety, line);
   if (price) put_money(m, m.at.price, price, line);
   if (choice.lot && choice.place.empty()) choice.place = main_place_of(choice.lot);  // typed once more
-  if (choice.variety && !fill_line(m, choice.place, line)) return false;
+  if (!may_buy(m, line)) return false;  // it leaves nothing behind
+  fill_line(m, choice.place, line);
   put_usual_account(m, line);
   return true;
 }

@@ -17,7 +17,7 @@ static bool is_licensed(const record_buffer* customer, mlDMA variety) {
 }
 
 // The first of them that there is decides: who gets the seed, else where it goes, else who buys it.
-bool may_buy(seed_sale_block& m, int line) {
+bool may_still_buy(const seed_sale_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   if (!goods.has_class("ATH")) return true;
   const std::pair<mlDMA, const char*> parties[] = {{m.at.end_user.link(line), "End User"},
@@ -32,6 +32,11 @@ bool may_buy(seed_sale_block& m, int line) {
     break;
   }
   show_alert(alert::error, (std::string(who) + " is NOT AUTHORIZED to purchase this product").c_str());
+  return false;
+}
+
+bool may_buy(const seed_sale_block& m, int line) {
+  if (may_still_buy(m, line)) return true;
   for (const field f : {m.at.item, m.at.unit, m.at.package, m.at.location, m.at.description}) f.clear(line);
   m.at.lot().put_link(0, line);
   m.at.item.go(line);

@@ -116,7 +116,7 @@ inline field wrong_date(const seed_sale_block& m) {
 bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_price = false);
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
-bool fill_line(seed_sale_block&, const std::string& place, int line);  // false: the customer may not buy it
+void fill_line(seed_sale_block&, const std::string& place, int line);
 bool is_taxed(const seed_sale_block&, const seed_goods&);              // where the customer isn't exempt
 amount cost_of(const seed_sale_block&, int line, const seed_unit&);    // what its goods cost, 4 decimals
 void put_cost(const seed_sale_block&, int line);
@@ -126,7 +126,10 @@ void put_usual_account(const seed_sale_block&, int line);  // where the line has
 mlDMA buyer_of(const seed_sale_block&);                    // where the seed goes
 
 // limits.cpp: who may buy a variety, how much of it, and from where
-bool may_buy(seed_sale_block&, int line);
+bool may_buy(const seed_sale_block&, int line);  // one that was just typed; refused, it goes
+// When it is filed, another customer may have come, or the line is from somebody else's order. Refused, it
+// stays: he may want to correct the name instead.
+bool may_still_buy(const seed_sale_block&, int line);
 // `from_order`: the column of an invoice whose lines count as those of their orders. `counted_twice`: what of
 // an order the customer's other orders have, too, in that unit and for that crop year.
 void tell_allocation(const seed_sale_block&, int line, const char* message, int crop_year = 0,

@@ -212,6 +212,21 @@ TEST_F(seed_counter, asks_before_cleaning_is_charged_twice) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Linden is a licensed grower, and so is Rusk.
+TEST_F(seed_counter, sells_no_licensed_variety_to_a_customer_who_came_later) {
+  const std::string refused =
+                        "press F10\nmessage Customer is NOT AUTHORIZED\nanswer\nexpect IN:1 = RYE7.R9\n",
+                    filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(play("pass Prebuy\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | RYE7.R9\ngo NA\nenter OTTO\n" +
+                 refused + "go NA\nenter RUSK\n" + filed + "go NV\nenter 1001\ngo NA\nenter OTTO\n" +
+                 refused + "click Shipping\ngo EU:1\nenter RUSK\n" + filed +
+                 // What was sold stays so when his licence has run out.
+                 "press F9\nopen AR\nenter RUSK\nclick Varieties\nexpect ITEM:3 = RYE7\ngo MAYBUY:3\ntype N\n"
+                 "press F10\nexpect CODE empty\npress F9\nopen NV\ngo NV\nenter 1001\ngo PR\nenter X\n" +
+                 filed),
+            "");
+}
+
 // A line's value added tax is part of the tax that is charged, and stays when another line changes.
 TEST_F(seed_counter, charges_value_added_tax_by_the_line) {
   EXPECT_EQ(play(R"(pass Prebuy
