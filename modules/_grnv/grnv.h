@@ -99,6 +99,9 @@ void take_terms_of_order(invoice_block&, const std::string& code);  // a due day
 // Rate and account of the place that the seed goes to. The lines follow when somebody else is exempt now.
 void take_tax(invoice_block&, bool was_exempt);
 void follow_day(invoice_block&);            // a new year may bring a new rate; one that was typed stays
+// Trait agreements follow other names, but for those that were typed. `agreed_before`: see
+// agreements_by_names
+void follow_names(const invoice_block&, const column& agreed_before);
 void ship_to(invoice_block&, mlDMA place);  // where an order or a sheet says. The tax is that of the place
 
 // terms.cpp: accounts, terms, and how a cash sale begins

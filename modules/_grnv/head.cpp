@@ -177,7 +177,7 @@ static bool sell_for_cash(invoice_block& m, const char* otherwise) {
   return false;
 }
 
-static void follow_names(const invoice_block& m, const column& agreed_before) {
+void follow_names(const invoice_block& m, const column& agreed_before) {
   for (const int line : drop_agreements(m, agreed_before)) renew_fees(m, line);
 }
 

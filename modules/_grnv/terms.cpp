@@ -116,7 +116,10 @@ int follow_end_user() {
   const int line = current_pws()->curline;
   if (!m.screen || line < 2 || !m.at.end_user.link() || m.at.end_user.link(line)) return 0;
   const mlDMA above = m.at.end_user.link(line - 1);
-  if (above && may_change(m)) put_name(m.at.end_user, above, line);
+  if (!above || !may_change(m)) return 0;
+  const column agreed = agreements_by_names(m);
+  put_name(m.at.end_user, above, line);
+  follow_names(m, agreed);
   return 0;
 }
 

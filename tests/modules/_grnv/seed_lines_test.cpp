@@ -522,6 +522,14 @@ TEST_F(seed_counter, owes_for_a_trait_what_the_grower_has_agreed_on) {
             "");
 }
 
+// Both lines are for Rusk.
+TEST_F(seed_counter, owes_for_traits_what_whoever_sows_all_lines_has_agreed_on) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F | 5 | CRN4210.4210-R\n"
+                 "click Shipping\ngo EU:1\nenter RUSK\ngo EU:2\nexpect EU:2 = RUSK\n"
+                 "expect ZO:2 = PLAINS\nexpect TFP:2 = 38.5000\n"),
+            "");
+}
+
 // Pine has agreed on nothing: then each trait costs what its first agreement says. Bags that replace lost
 // ones are his for nothing, but their traits are owed.
 TEST_F(seed_counter, owes_for_all_traits_also_without_an_agreement) {
