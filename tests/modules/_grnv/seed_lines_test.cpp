@@ -451,6 +451,15 @@ TEST_F(seed_counter, charges_by_the_pound_what_was_typed_for_a_bushel) {
             "");
 }
 
+TEST_F(seed_counter, has_the_same_quantity_again_when_pure_live_seed_was_a_mistake) {
+  const std::string bags = "enter LINDEN\ngo QO:1\nenter 29 | CRN4210.4210-F\n",
+                    mark = "click Seed\ngo PL:1\n", filed = "press F10\nexpect NA empty\n",
+                    found = "go NV\nenter 1001\nexpect @ = Select:\n";
+  EXPECT_EQ(play("open NV\n" + bags + filed + found + mark + filed + found + mark +
+                 "expect PL:1 empty\nclick Sale\nexpect QO:1 = 29\nexpect QS:1 = 29\n"),
+            "");
+}
+
 // 4.3890 would be the same price in bulk.
 TEST_F(seed_counter, keeps_the_price_that_was_agreed_for_pure_live_seed) {
   EXPECT_EQ(
