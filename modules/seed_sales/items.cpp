@@ -50,7 +50,9 @@ void fill_analysis(const seed_sale_block& m, const seed_goods& goods, int line) 
   if (const double seeds = seeds_per_pound(goods); seeds != 0)
     at.seed_count.put(seedcount_show(quantity_text(std::llround(seeds * quantity_one))), line);
   if (!goods.is_lot()) return;
-  at.germination.put(whole(germination_of(goods).total), line);
+  const germination grows = germination_of(goods);
+  at.germination.put(whole(grows.total), line);
+  put_if_empty(at.tested, text_in(grows.test.lot, lot::text::germination_date, grows.test.line), line);
   const seed_test purity = purity_test(goods);
   constexpr std::pair<field seed_sale_fields::*, int> of_purity[] = {
       {&seed_sale_fields::purity, lot::text::purity},

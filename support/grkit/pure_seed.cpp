@@ -17,8 +17,8 @@ int first_filled(const record_buffer* lot, int field) {
 germination germination_at(const record_buffer* lot, int line) {
   const double normal = number_in(lot, lot::text::germination, line) / whole,
                hard = number_in(lot, lot::text::hard_seed, line) / whole;
-  if (normal != 0) return {normal + hard, hard};
-  return {number_in(lot, lot::text::germination_total, line) / whole, 0};
+  if (normal != 0) return {normal + hard, hard, {lot, line}};
+  return {number_in(lot, lot::text::germination_total, line) / whole, 0, {lot, line}};
 }
 
 // A marked test counts even when it says 0.

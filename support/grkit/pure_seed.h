@@ -14,6 +14,7 @@ struct seed_test {
 seed_test purity_test(const seed_goods&);
 struct germination {
   double total = 0, hard = 0;  // 0.9, of which 0.05 is hard seed that will germinate later
+  seed_test test = {};
 };
 germination germination_of(const seed_goods&);
 

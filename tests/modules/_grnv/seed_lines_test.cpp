@@ -511,6 +511,15 @@ TEST_F(seed_counter, charges_by_the_pound_to_the_cent_at_another_rate) {
       "");
 }
 
+// The marked test of the lot isn't the newest.
+TEST_F(seed_counter, tells_the_day_of_the_test_that_counts) {
+  EXPECT_EQ(
+      play("open LOT\nenter CLV12.C3\nclick Tests\ngo GDATE:2\nenter 03012025 | 80\ngo GUSED:2\ntype X\n"
+           "press F10\nexpect CODE empty\npress F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CLV12.C3\n"
+           "expect GE:1 = 80.00\nexpect TD:1 = 03012025\n"),
+      "");
+}
+
 TEST_F(seed_counter, ships_from_where_the_lot_lies_when_it_is_typed_once_more) {
   EXPECT_EQ(
       play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
