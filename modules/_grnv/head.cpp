@@ -77,14 +77,17 @@ static composite_account salesmans_account(const invoice_block& m) {
   return account_in(employee.get(), emp::value::wage_account);
 }
 
+static void clear_centres(const invoice_block& m) {
+  m.own.centres.put("");
+  for (int n = 0; n < composite_account::parts - 1; ++n) m.own.centres.behind(n).put_link(0);
+}
+
 // The department of a customer who was named by mistake.
 static void forget_centres(const invoice_block& m) {
   const mlDMA centre = m.own.centres.link();
-  if (m.doc_address || !centre ||
-      (centre != m.customers_account.centres[0] && centre != salesmans_account(m).centres[0]))
-    return;
-  m.own.centres.put("");
-  for (int n = 0; n < composite_account::parts - 1; ++n) m.own.centres.behind(n).put_link(0);
+  if (!m.doc_address && centre &&
+      (centre == m.customers_account.centres[0] || centre == salesmans_account(m).centres[0]))
+    clear_centres(m);
 }
 
 // Comments that begin with "^", behind whatever other marks, are for his invoices.
@@ -293,19 +296,25 @@ static void customer_left(invoice_block& m) {
 
 // The other names -------------------------------------------------------------------------------------------
 
-// What the place that the seed goes to says.
-static void ship_to_chosen(invoice_block& m) {
-  const record_ptr name = get::read(T_NAME, m.at.ship_to.link()), place = customer_record(name.get()),
-                   customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+// What the place that the seed goes to says. A wrong one that was named before leaves neither its salesman
+// nor its warehouse.
+static void ship_to_chosen(invoice_block& m, mlDMA former) {
+  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
+  const auto salesman_of = [](const record_ptr& r) {
+    return occ_value(r.get(), customer_value::salesman, 1);
+  };
+  const auto warehouse_of = [](const record_ptr& r) { return text_in(r.get(), customer_text::warehouse); };
+  const record_ptr place = record_of(m.at.ship_to.link()), before = record_of(former),
+                   customer = record_of(m.at.customer.link());
   forget_tax(m);
   take_tax(m, m.is_exempt);
-  if (place) {
-    const std::string own = text_in(place.get(), customer_text::warehouse);
-    m.at.warehouse.put(own.empty() ? text_in(customer.get(), customer_text::warehouse) : own);
-    if (const mlDMA salesman = occ_value(place.get(), customer_value::salesman, 1))
-      put_name(m.at.salesman, salesman);
-    if (m.at.terms.empty()) take_terms(m, terms_code_of(m, place.get()));
-  }
+  if (place || (before && m.at.warehouse.text() == warehouse_of(before)))
+    m.at.warehouse.put(warehouse_of(place).empty() ? warehouse_of(customer) : warehouse_of(place));
+  if (salesman_of(place))
+    put_name(m.at.salesman, salesman_of(place));
+  else if (salesman_of(before) && salesman_of(before) == m.at.salesman.link())
+    put_name(m.at.salesman, salesman_of(customer));
+  if (place && m.at.terms.empty()) take_terms(m, terms_code_of(m, place.get()));
   add_up_invoice(m);
 }
 
@@ -328,10 +337,17 @@ int name_field() {
     return 0;
   }
   const column agreed = agreements_by_names(m);
+  const mlDMA former = m.at.ship_to.link(), salesmans_centre = salesmans_account(m).centres[0];
   if (!take_other_name()) return 0;
   follow_names(m, agreed);
-  if (chosen == m.at.ship_to) ship_to_chosen(m);
-  if (chosen == m.at.salesman) put_centres(m, salesmans_account(m));
+  if (chosen == m.at.ship_to) ship_to_chosen(m, former);
+  if (chosen == m.at.salesman) {
+    if (!m.doc_address && salesmans_centre && salesmans_centre == m.own.centres.link()) {
+      clear_centres(m);
+      put_centres(m, m.customers_account);
+    }
+    put_centres(m, salesmans_account(m));
+  }
   if (chosen == m.at.end_user) {
     m.at.agreement.put("", line);
     renew_fees(m, line);

@@ -73,6 +73,13 @@ TEST_F(seed_clerks, leave_the_department_with_whom_it_came) {
       "");
 }
 
+TEST_F(seed_clerks, leave_the_salesman_with_the_place_where_he_sells) {
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\nexpect SA = WALT\nclick Shipping\ngo ST\nenter RUSK\nexpect SA = NORA\n"
+           "go ST\nenter RUSK-E\nexpect SA = WALT\n"),
+      "");
+}
+
 TEST_F(seed_clerks, find_an_invoice_by_the_day_when_its_seed_was_tested) {
   EXPECT_EQ(
       play("pass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\nenter 1 | CLV12.C3\npress F10\n"
