@@ -1,4 +1,5 @@
 // The head of an invoice: its dates, the customer and the other names, and the flag letters.
+#include <map>
 #include <ranges>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
@@ -411,16 +412,45 @@ int flag_field() {
   return 0;
 }
 
-// Seed that costs what the list says, too, if it was typed before.
-static void take_back_for_what_was_charged(invoice_block& m) {
+// Lines that cost what the credited invoice has charged for them.
+static std::map<int, sold_for> lines_as_charged(const invoice_block& m) {
+  std::map<int, sold_for> lines;
+  for (int line = last_line(m); line; --line)
+    if (const sold_for charged = was_charged(m, line, m.at.shipped, m.at.shipped.text(line)); charged.price)
+      lines[line] = charged;
+  return lines;
+}
+
+// Seed that costs what the list says, too, if it was typed before. `of_former`: what another invoice has
+// charged, which was named by mistake.
+static void take_back_for_what_was_charged(invoice_block& m, const std::map<int, sold_for>& of_former) {
   std::vector<int> lines = lines_at_list(m);
   std::erase_if(lines, [&](int line) { return m.at.shipped.quantity(line) >= 0; });
+  for (const auto& [line, charged] : of_former) {
+    if (!std::ranges::count(lines, line)) lines.push_back(line);
+    if (m.at.discount.number(line) == charged.discount) m.at.discount.put("", line);
+  }
+  std::ranges::sort(lines);
   const std::vector<int> mixes = mixes_at_parts(m);
-  for (const int line : lines) clear_money(m, m.at.price, line);
+  std::vector<amount> before;
+  for (const int line : lines) {
+    before.push_back(exact_price(m, line));
+    clear_money(m, m.at.price, line);
+  }
   follow_list(m, lines);
-  for (const int line : lines) renew_line(m, line);
+  for (std::size_t n = 0; n < lines.size(); ++n) {
+    if (m.at.price.empty(lines[n])) put_exact_price(m, before[n], lines[n]);  // no list has one
+    renew_line(m, lines[n]);
+  }
   settle_mixes(m, mixes);
-  for (const int line : std::views::reverse(lines)) take_discounts_back(m, line);
+  for (const int line : std::views::reverse(lines)) {
+    if (of_former.contains(line)) {
+      drop_discounts(m, line);
+      if (!charged_before(m, line).price) take_customers_discount(m, line);
+      renew_fees(m, line);
+    }
+    take_discounts_back(m, line);
+  }
   for (int line = last_line(m); line; --line) take_fee_back(m, line);
   add_up_invoice(m);
 }
@@ -429,23 +459,24 @@ static void take_back_for_what_was_charged(invoice_block& m) {
 int credited_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const std::map<int, sold_for> of_former = lines_as_charged(m);
   m.at.credited.put_link(0);
   const std::string typed = get::trimmed(m.at.credited.text());
-  char text[64];
-  if (typed.empty()) {
-    if (!is_memo(m.working_record))
-      m.own.flags.put(flags_to_text(typed_letters(m) & ~invoice_flag::credit_memo, text));
-    return 0;
-  }
-  const mlDMA address = get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
+  const mlDMA address =
+      typed.empty() ? 0 : get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
   const record_ptr credited = read_of(m.database, T_SEED_INVOICE, address);
-  if (!credited) return show_alert(alert::refusal, "Invoice not found");
-  if (customer_of(credited.get()) != m.at.customer.link())
-    return show_alert(alert::plain, "Invoice doesn't belong to customer");
+  const bool is_his = credited && customer_of(credited.get()) == m.at.customer.link();
   const std::uint32_t letters = typed_letters(m);
-  if (!(letters & invoice_flag::memo))
-    m.own.flags.put(flags_to_text(letters | invoice_flag::credit_memo, text));
-  m.at.credited.put_link(address);
-  take_back_for_what_was_charged(m);
-  return 0;
+  char text[64];
+  if (is_his) {
+    if (!(letters & invoice_flag::memo))
+      m.own.flags.put(flags_to_text(letters | invoice_flag::credit_memo, text));
+    m.at.credited.put_link(address);
+  } else if (typed.empty() && !is_memo(m.working_record)) {
+    m.own.flags.put(flags_to_text(letters & ~invoice_flag::credit_memo, text));
+  }
+  if (is_his || !of_former.empty()) take_back_for_what_was_charged(m, of_former);
+  if (is_his || typed.empty()) return 0;
+  return credited ? show_alert(alert::plain, "Invoice doesn't belong to customer")
+                  : show_alert(alert::refusal, "Invoice not found");
 }

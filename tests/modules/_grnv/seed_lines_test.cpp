@@ -914,6 +914,19 @@ TEST_F(seed_counter, credits_in_another_currency_leave_no_cent_between_sales_and
   EXPECT_EQ(company.check(), "");
 }
 
+// Bags of one invoice were 200.00, of the other 220.00 less 5 %. Without any invoice they are 241.00.
+TEST_F(seed_counter, credits_what_the_right_invoice_has_charged_when_another_was_named_first) {
+  const std::string sold = "enter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo UP:1\n",
+                    filed = "press F10\nexpect NA empty\n", named = "click Details\ngo TO\nenter ";
+  EXPECT_EQ(
+      play("pass has been paid\nopen NV\n" + sold + "enter 200\n" + filed + sold +
+           "enter 220\nclick Fees\ngo DS:1\nenter 5\n" + filed + "press F9\nopen ARMEMO\nenter LINDEN\n" +
+           named + "1001\nclick Sale\ngo QO:1\nenter -2 | CRN4210.4210-F\nexpect GT = -400.00\n" + named +
+           "1002\nexpect GT = -418.00\ngo TO\npress Delete Enter\nexpect GT = -482.00\n" + named +
+           "1001\nexpect GT = -400.00\n"),
+      "");
+}
+
 // 10 bags were sold with 5 % off, and 20 with 10 %. What was typed on the memo stays.
 TEST_F(seed_counter, credits_the_discount_of_the_line_that_comes_back) {
   EXPECT_EQ(
