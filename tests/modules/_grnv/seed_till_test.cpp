@@ -5,6 +5,7 @@
 #include "get/get.h"
 #include "rightskit/rightskit.h"
 #include "tables/tj.h"
+#include "tests/fixtures/own_screens.h"
 #include "tests/fixtures/pole_display.h"
 #include "tests/fixtures/print_service.h"
 #include "tests/fixtures/session.h"
@@ -79,6 +80,19 @@ TEST(seed_till, owes_for_traits_and_knows_its_department) {
                          "expect DP = .10\n"),
             "");
   EXPECT_EQ(posted(company, "2150"), -3850);
+}
+
+// The company's invoices are cash sales by their usual flags.
+TEST(seed_till, takes_the_money_for_invoices_that_are_cash_sales_unless_told_otherwise) {
+  sample_company company("seed");
+  change_field(company.open(), "NV", "FL", "FL", "K");
+  company.close();
+  EXPECT_EQ(
+      company.play(
+          "pass charging\npass this season\npass Calculate a discount | N\nopen NV\nenter COBB\ngo QO:1\n"
+          "enter 10 | CLV12.C3\npress F10\nexpect NA empty\ngo NV\nenter 1001\nexpect FL = 1,K\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // 348.00, of which the customer has sent 148.00.

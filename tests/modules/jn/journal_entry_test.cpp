@@ -10,6 +10,7 @@
 #include "tables/screen.h"
 #include "tables/tj.h"
 #include "tests/fixtures/invoices.h"
+#include "tests/fixtures/own_screens.h"
 #include "tests/fixtures/reports.h"
 
 namespace {
@@ -32,17 +33,6 @@ struct journal_entry : invoice {
   amount worth(const char* item) const { return stock_value(read(T_ITEM, item).get()); }
   void write(const char* file, const std::string& lines) const {
     std::ofstream(company.folder / file) << lines;
-  }
-  // The company has its own IC, whose field "UC" has another label and a default.
-  void own_stock_screen(const char* label, const char* proposed) const {
-    const record_ptr standard = find_in_directory(library_slot, "IC", dd::type::screen);
-    record_ptr own(rcalc(db, dd::table));
-    rccpy(standard.get(), own.get());
-    int answer = 1;
-    while (text_in(own.get(), screen::text::label, answer) != "UC") ASSERT_LT(++answer, 1000);
-    occ_put_text2(own.get(), screen::text::label, answer, label);
-    occ_put_text2(own.get(), screen::text::default_text, answer, proposed);
-    ASSERT_TRUE(rcwrtd(db, own));
   }
   int journal_records() const { return static_cast<int>(all(T_TJ).size()); }
 };
@@ -242,7 +232,7 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
 }
 
 TEST_F(journal_entry, sets_costs_again_where_the_companys_screen_proposes_that) {
-  own_stock_screen("UC", "Y");
+  change_field(db, "IC", "UC", "UC", "Y");
   ASSERT_EQ(company.play("open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\ngo AC:2\nenter 5300\n" +
                          filed + "open IC\n" + newest +
                          "expect UC = Y\ngo UP:1\npress Delete x9\nenter 14.00\n" + filed),
@@ -341,7 +331,7 @@ TEST_F(journal_entry, of_balances_with_a_name_is_about_what_he_owes) {
 
 // Of the stock's account too: its goods are worth what it posts. A company may have such a screen of its own.
 TEST_F(journal_entry, of_balances_can_move_the_stock_of_the_account) {
-  own_stock_screen("BB", "X");
+  change_field(db, "IC", "UC", "BB", "X");
   const amount before = fixed_int(read(T_GL, "1230").get(), gl::fixed::balance), hoses = worth("HOSE");
   const auto counted = [&](amount balance) {
     const std::string cents = std::to_string(balance);
