@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <map>
+#include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
@@ -131,7 +132,8 @@ struct drawing {
 
   record_buffer* source(mlDMA);
   served give_back(mlDMA source, served, double open);
-  void draw(record_buffer* now, int n, served before);
+  served give_back(mlDMA source, const matched_line&, served);
+  void draw(record_buffer* now, int n, served before, double shipped_before);
   void settle_status(mlDMA source, bool is_drawn_from, bool was_drawn_from);
   void settle_ship_date(record_buffer* source, bool is_drawn_from);
   bool finish(const std::set<mlDMA>& still_drawn_from);
@@ -166,11 +168,32 @@ served drawing::give_back(mlDMA from, served s, double open) {
   return s;
 }
 
-void drawing::draw(record_buffer* now, int n, served all) {
+// Another seed may have been typed over the line when a part was shipped. What is open is of the line's own.
+served drawing::give_back(mlDMA from, const matched_line& line, served s) {
+  const record_buffer* const r = source(from);
+  const auto others = std::stable_partition(s.by.begin(), s.by.end(), [&](const serving& part) {
+    const int n = r ? numbered_line_of(r, part.number) : 0;
+    return !n || same_specie(db, occ_value(r, value::variety, n), line.variety);
+  });
+  if (others == s.by.begin() || others == s.by.end() || std::fabs(line.quantity) >= std::fabs(s.quantity))
+    return give_back(from, s, line.quantity);
+  served own{0, {s.by.begin(), others}};
+  for (const serving& part : own.by) own.quantity += quantity_for(db, line, part);
+  const double shipped = s.quantity - own.quantity;
+  s.by.erase(s.by.begin(), others);
+  own = give_back(from, own, line.quantity);
+  s.by.insert(s.by.begin(), own.by.begin(), own.by.end());
+  s.quantity = shipped + own.quantity;
+  return s;
+}
+
+// What was shipped while the line had another source comes from this one as well.
+void drawing::draw(record_buffer* now, int n, served all, double shipped_before) {
   if (!is_trial) occ_put_text2(now, text::drawn, n, text_of(all).c_str());
   record_buffer* const r = source(occ_value(now, value::source, n));
   matched_line wanted = line_in(now, n);
-  if (!r || wanted.closed || (!wanted.variety && wanted.description.empty())) return;
+  wanted.quantity = (wanted.closed ? 0 : wanted.quantity) + shipped_before;
+  if (!r || wanted.quantity == 0 || (!wanted.variety && wanted.description.empty())) return;
   wanted.number = std::atoi(occ_text(now, text::source_line, n));
   std::vector<matched_line> lines;
   for (int at = 1; at <= lines_in(r); ++at) lines.push_back(line_in(r, at));
@@ -239,11 +262,10 @@ bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
   return true;
 }
 
-// The stored line that the new one continues: by its line number, and from the same source.
+// The stored line that the new one continues.
 int former_line(const record_buffer* stored, const record_buffer* now, int n) {
-  const int number = std::atoi(occ_text(now, text::line_number, n)),
-            former = stored && number ? numbered_line_of(stored, number) : 0;
-  return former && occ_value(stored, value::source, former) == occ_value(now, value::source, n) ? former : 0;
+  const int number = std::atoi(occ_text(now, text::line_number, n));
+  return stored && number ? numbered_line_of(stored, number) : 0;
 }
 
 // What stays taken is told in the unit of the line, which may be sold by another one from now on. Another
@@ -257,11 +279,17 @@ served in_unit_of(const matched_line& now, const matched_line& before, served s,
 bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
   const bool drew = draws(stored), draws_now = draws(now);
   const int lines = now ? occ_count_values(now, value::source) : 0;
-  std::map<int, int> former;  // of lines that go on
-  std::set<int> kept;         // stored lines that stay as they were
+  std::map<int, int> former;     // of lines that go on
+  std::map<int, int> corrected;  // of those that have another source now
+  std::set<int> kept;            // stored lines that stay as they were
   for (int n = 1; n <= lines; ++n) {
     const int before = former_line(stored, now, n);
     if (!before) continue;
+    const mlDMA was = occ_value(stored, value::source, before), is = occ_value(now, value::source, n);
+    if (was != is) {
+      if (was && is && draws_now) corrected[n] = before;
+      continue;
+    }
     former[n] = before;
     if (drew && draws_now && drawing_of(stored, before) == drawing_of(now, n)) kept.insert(before);
   }
@@ -271,7 +299,13 @@ bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
     const mlDMA from = occ_value(stored, value::source, n);
     if (!from) continue;
     left[n] = served_in(text_in(stored, text::drawn, n));
-    if (drew && !kept.contains(n)) left[n] = d.give_back(from, left[n], line_in(stored, n).quantity);
+    if (drew && !kept.contains(n)) left[n] = d.give_back(from, line_in(stored, n), left[n]);
+  }
+  std::map<int, double> shipped_before;
+  for (const auto& [n, before] : corrected) {
+    const served taken = std::exchange(left[before], {});
+    d.give_back(occ_value(stored, value::source, before), taken, taken.quantity);
+    shipped_before[n] = in_unit_of(line_in(now, n), line_in(stored, before), taken, d.db).quantity;
   }
 
   std::set<mlDMA> still_drawn_from;
@@ -283,7 +317,7 @@ bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
                            : served{};
     if (draws_now) still_drawn_from.insert(from);
     if (draws_now && !(former.contains(n) && kept.contains(former[n])))
-      d.draw(now, n, before);
+      d.draw(now, n, before, shipped_before[n]);
     else if (!d.is_trial)
       occ_put_text2(now, text::drawn, n, text_of(before).c_str());
   }

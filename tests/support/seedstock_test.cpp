@@ -136,6 +136,21 @@ TEST_F(seed_documents, keep_the_measure_of_what_they_took_under_another_seed) {
   file_order(order, "", {{soy, a, "8", "L", "", "", contract}});
   EXPECT_EQ(open_of(contract), "40 42  3");
   EXPECT_EQ(text_of(order, text::drawn), "28=1:20U/80LB_BAG 2:8L");
+  file_order(order, "", {{corn, 0, "8", "U", "80LB BAG", "", contract}});
+  EXPECT_EQ(open_of(contract), "32 50  3");
+  file_order(order, "0", {{corn, 0, "8", "U", "80LB BAG", "", contract}});
+  EXPECT_EQ(open_of(contract), "40 50  3");
+}
+
+// 6 of 10 were delivered before the right contract was named.
+TEST_F(seed_documents, take_all_that_they_are_for_from_the_right_contract) {
+  const mlDMA wrong = file_order(0, "3", {{soy, 0, "50"}}), right = file_order(0, "3", {{soy, 0, "40"}}),
+              order = file_order(0, "", {{soy, 0, "10", "L", "", "", wrong}});
+  edit(order, [](record_buffer* r) { occ_put_text2(r, text::open, 1, "4"); });
+  file_order(order, "", {{soy, 0, "4", "L", "", "", right}});
+  EXPECT_EQ(open_of(wrong) + open_of(right), "50   330   3");
+  file_order(order, "0", {{soy, 0, "4", "L", "", "", right}});
+  EXPECT_EQ(open_of(right), "34   3");
 }
 
 TEST_F(seed_documents, bring_back_to_contracts_only_what_was_not_delivered) {
