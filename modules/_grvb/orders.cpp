@@ -155,7 +155,8 @@ void put_quantities(const bill_block& m, const record_buffer* order, int n, int 
 // its own.
 struct asked_lines {
   int line;
-  mlDMA variety, lot;  // on the line in which the order was typed
+  mlDMA variety = 0, lot = 0;  // on the line in which the order was typed
+  packing place = {};          // of that lot
 };
 
 // Gives how many lines it has become.
@@ -169,7 +170,8 @@ int copy_order_line(bill_block& m, const record_buffer* order, int n, const aske
   m.at.item.put_linked(goods ? goods.number() : "", bought, line);
   m.lot().put_link(in_lot, line);
   m.seed.unit.put(text_in(order, text::unit, n), line);
-  const packing p = SeparateHowpak(text_in(order, text::package, n));
+  packing p = SeparateHowpak(text_in(order, text::package, n));
+  if (in_lot != ordered_lot) p = asked.place;
   m.seed.package.put(norm_package(p.package), line);
   m.seed.location.put(p.location, line);
   const record_ptr variety = get::read(T_ITEM, bought);
@@ -256,6 +258,14 @@ bool is_as_brought(const bill_block& m, mlDMA address) {
   return true;
 }
 
+// The one that a line has come with. Its number may have been emptied since.
+mlDMA former_order(const bill_block& m, int line) {
+  if (const mlDMA named = m.own.order.link(line)) return named;
+  for (int other = last_line(m); other; --other)
+    if (const mlDMA order = m.own.order.link(other); order && order != m.brought_by) return 0;
+  return m.brought_by;
+}
+
 // Gives how many of them have stood above the line.
 int take_off_order(const bill_block& m, mlDMA order, int above) {
   int count = 0;
@@ -277,11 +287,16 @@ void keep_order(const bill_block& m, mlDMA order, int line) {
 void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   const int first = current_pws()->curline;
   const bool was_taken = !m.doc_address && !m.own.order_line.empty(first);  // with another order, by mistake
-  const mlDMA named = m.own.order.link(first), former = !was_taken ? 0 : named ? named : m.brought_by;
+  const mlDMA named = m.own.order.link(first), former = was_taken ? former_order(m, first) : 0;
   // Its other lines go, too.
   const bool replaces_order = former && former == m.brought_by && former != chosen[0].order &&
                               !chosen[0].line && is_as_brought(m, former);
-  const mlDMA variety = replaces_order ? 0 : m.at.item.link(first), lot = m.lot().link(first);
+  asked_lines asked{0};
+  if (!replaces_order && m.at.item.link(first))
+    asked = {0,
+             m.at.item.link(first),
+             m.lot().link(first),
+             {m.seed.package.text(first), m.seed.location.text(first)}};
   int line = first;
   mlDMA last = 0;
   m.own.order.clear(first);
@@ -290,10 +305,11 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
     if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
     note_order(m.orders_noted, m.own.order, l.order, state_of(order.get()));
     const int before = line;
-    line = copy_lines(m, order.get(), {l.line, variety, lot}, line);
-    const bool lacks_variety = variety && line == before;
-    if (lacks_variety && was_taken) line = copy_lines(m, order.get(), {l.line, 0, 0}, line);
-    if (!l.line && (!variety || lacks_variety) && line > before) m.brought_by = l.order;
+    asked.line = l.line;
+    line = copy_lines(m, order.get(), asked, line);
+    const bool lacks_variety = asked.variety && line == before;
+    if (lacks_variety && was_taken) line = copy_lines(m, order.get(), {l.line}, line);
+    if (!l.line && (!asked.variety || lacks_variety) && line > before) m.brought_by = l.order;
     if (line == before) show_alert(alert::plain, "Nothing is open on this order");
     if (!last) forget_head(m, former);
     if (l.order != last) copy_head(m, order.get());

@@ -166,7 +166,8 @@ TEST_F(seed_buyer, finds_the_order_for_a_line_that_was_typed_before_it) {
       company.play(
           "open BQ\nenter BASIN | 10000 | ALF301\ngo UC:1\nenter 2.10\n" + filed + "press F9\n" +
               "open VB\nenter BASIN | X-1 | 6000 | ALF301.A26 | 10 | CLV12.C3\nclick Receiving\ngo BQ:1\n"
-              "enter 3001\nexpect IN:1 = ALF301.A26\nexpect QR:1 = 10000\nexpect WG = 21018.50\ngo BQ:2\n"
+              "enter 3001\nexpect IN:1 = ALF301.A26\nexpect LOC:1 = WH1\nexpect QR:1 = 10000\n"
+              "expect WG = 21018.50\ngo BQ:2\n"
               "enter 3001\nmessage Nothing is open on this order\nanswer\nexpect IN:2 = CLV12.C3\ngo "
               "QR:1\nenter 6000\npress F10\n"
               "message not found on order 3001\nanswer\nexpect NM empty\npress F9\n" +
@@ -180,15 +181,15 @@ TEST_F(seed_buyer, finds_the_order_for_a_line_that_was_typed_before_it) {
 // lot has been told is no mistake: the other one stays then.
 TEST_F(seed_buyer, takes_the_lines_of_the_right_order_in_place_of_a_wrong_one) {
   EXPECT_EQ(
-      company.play("open BQ\nenter BASIN | 1000 | ALF301 | 300 | SWG5\nclick Details\ngo ST\nenter HOLM\n"
+      company.play("open BQ\nenter BASIN | 1000 | ALF301 | 300 | SWG5.S1\nclick Details\ngo ST\nenter HOLM\n"
                    "click Order\n" +
-                       filed + "enter BASIN | 500 | CLV12 | 20 | CRN4210\n" + filed +
+                       filed + "enter BASIN | 500 | CLV12 | 20 | CRN4210\ngo DS:3\nenter Hauling\n" + filed +
                        "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
                        "expect IN:1 = ALF301\ngo QR:1\nenter 600\ngo BQ:2\nenter 3999\n"
                        "message Order not found\nanswer\nexpect BQ:2 = 3001\nenter 3002\n"
                        "expect IN:1 = CLV12\nexpect QR:1 = 500\nexpect IN:2 = CRN4210\nexpect IN:3 empty\n"
                        "click Details\nexpect ST empty\nclick Receiving\ngo IN:1\nenter CLV12.C3\ngo BQ:2\n"
-                       "enter 3001\nexpect IN:1 = CLV12.C3\nexpect IN:2 = ALF301\nexpect IN:3 = SWG5\n",
+                       "enter 3001\nexpect IN:1 = CLV12.C3\nexpect IN:2 = ALF301\nexpect IN:3 = SWG5.S1\n",
                    "IRIS"),
       "");
 }
