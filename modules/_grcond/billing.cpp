@@ -3,12 +3,14 @@
 #include "bookkit/bookkit.h"
 #include "grcond.h"
 #include "modules/document/journal.h"
+#include "modules/seed_sales/customer.h"
+#include "modules/selling/bills.h"
+#include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "seriesdefs/seriesdefs.h"
-#include "tables/ar.h"
 #include "tables/defaults.h"
-#include "tables/name.h"
+#include "tables/seed_customer.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
 
@@ -60,11 +62,13 @@ bool may_bill(const sheet_block& m) {
 struct new_invoice {
   const sheet_block& m;
   record_buffer* r;
+  record_ptr customer = customer_record(read_of(m.database, T_NAME, m.at.name.link()).get());
   journal_entry journal = {};
   amount total = 0;
 
   void take_charge(int charge, int line);
   void put_terms() const;
+  composite_account receivable() const;
 };
 
 void new_invoice::take_charge(int charge, int line) {
@@ -82,12 +86,12 @@ void new_invoice::take_charge(int charge, int line) {
   total += sum;
 }
 
-// The customer's, with the day on which it is due.
+// With the day on which it is due.
 void new_invoice::put_terms() const {
-  const record_ptr name = read_of(m.database, T_NAME, m.at.name.link());
-  const record_ptr customer =
-      read_of(m.database, T_CUSTOMER, occ_value(name.get(), name::value::customer, 1));
-  const std::string terms = text_in(customer.get(), ar::text::terms);
+  constexpr char no_charges[] = "3";
+  const bool may_charge =
+      !list_shares_item(occ_text(customer.get(), seed_customer::text::status_codes, 1), no_charges);
+  const std::string terms = terms_of_bill(m, customer.get(), may_charge);
   occ_put_text2(r, text::terms, 1, terms.c_str());
   terms_block block = {};
   char words[200], due[12];
@@ -95,6 +99,11 @@ void new_invoice::put_terms() const {
   date_day_to_mmddyyyy(today(), due);
   due_date(&block, due);
   put_fixed_int(r, seed_invoice::fixed::du, date_text_to_day(due));
+}
+
+composite_account new_invoice::receivable() const {
+  const composite_account own = account_in(customer.get(), seed_customer::value::account);
+  return journal.completed(own.account ? own : company_account(m, defaults::accounts::receivable));
 }
 
 std::string next_invoice_number(int db) {
@@ -118,7 +127,9 @@ mlDMA write_invoice(const sheet_block& m, const std::vector<int>& charges) {
   current_pws()->raise(flag::keep_locked);  // it is written once more with its lines
   const mlDMA address = rcwrt(db, r.get());
   new_invoice invoice{m, r.get()};
-  invoice.journal.usual.centres[0] = get_global_record()->default_centre;
+  const mlDMA centre = get_global_record()->default_centre;
+  invoice.journal.usual.centres[0] = centre;
+  if (centre) occ_put_value(r.get(), value::centres, 1, centre);
   invoice.put_terms();
   occ_put_text2(
       r.get(), text::description, 1,
@@ -127,10 +138,8 @@ mlDMA write_invoice(const sheet_block& m, const std::vector<int>& charges) {
   for (const int charge : charges) invoice.take_charge(charge, ++line);
   for (int n = line; n; --n) put_number_in(r.get(), text::line_number, n, n);
   if (invoice.total)
-    put_number_in(
-        r.get(), text::account_posting, 1,
-        invoice.journal.add(invoice.journal.completed(company_account(m, defaults::accounts::receivable)),
-                            invoice.total));
+    put_number_in(r.get(), text::account_posting, 1,
+                  invoice.journal.add(invoice.receivable(), invoice.total));
   const mlDMA journal = post_entry(db, address, invoice.journal,
                                    {.name = m.at.name.link(),
                                     .kind = tj::flags::normal,

@@ -16,6 +16,7 @@
 #include "job.h"
 #include "key_codes.h"
 #include "modules/document/journal.h"
+#include "modules/selling/bills.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
@@ -200,16 +201,6 @@ record_ptr customer_of(const job_invoice& i) {
   return customer_record(read_of(i.b.database, T_NAME, i.b.at.owner.link()).get());
 }
 
-// Nobody pays while the invoice is made: who buys for cash owes it, too, until a receipt settles it.
-std::string terms_for(const job_invoice& i, const record_buffer* customer) {
-  const std::string code = terms_code_of(i.b, customer);
-  terms_block terms{};
-  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
-  const bool pays_at_once = terms.flags & terms_flag::paid_at_once ||
-                            fixed_int(customer, ar::fixed::status) & ar::status::no_charges;
-  return pays_at_once ? "DUE ON RECEIPT" : code;
-}
-
 composite_account receivable_for(const job_invoice& i) {
   const record_ptr customer = customer_of(i);
   const mlDMA own = occ_value(customer.get(), ar::value::account, 1);
@@ -221,7 +212,8 @@ composite_account receivable_for(const job_invoice& i) {
 void put_conditions(const job_invoice& i, record_buffer* invoice) {
   const record_ptr customer = customer_of(i);
   const mlDMA salesman = occ_value(customer.get(), ar::value::salesman, 1), site = i.b.at.ship_to.link();
-  occ_put_text(invoice, nv::text::terms, 0, terms_for(i, customer.get()).c_str());
+  const bool may_charge = !(fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges);
+  occ_put_text(invoice, nv::text::terms, 0, terms_of_bill(i.b, customer.get(), may_charge).c_str());
   occ_put_value(invoice, nv::value::salesman, 1, salesman);
   occ_put_value(invoice, nv::value::ship_to, 1,
                 site ? site : occ_value(customer.get(), ar::value::ship_to, 1));

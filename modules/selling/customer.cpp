@@ -3,6 +3,7 @@
 
 #include "accounts.h"
 #include "alerts/alerts.h"
+#include "bills.h"
 #include "bookkit/bookkit.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/records.h"
@@ -89,6 +90,13 @@ std::string terms_code_of(const document_block& m, const record_buffer* customer
     code =
         packed_terms_text(static_cast<std::uint32_t>(fixed_int(customer, ar::fixed::terms_number)), packed);
   return code.empty() ? company_text(m, defaults::settings::sales_terms) : code;
+}
+
+std::string terms_of_bill(const document_block& m, const record_buffer* customer, bool may_charge) {
+  const std::string code = terms_code_of(m, customer);
+  terms_block terms{};
+  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
+  return may_charge && !(terms.flags & terms_flag::paid_at_once) ? code : "DUE ON RECEIPT";
 }
 
 std::string terms_in_words(const std::string& code) {
