@@ -96,10 +96,8 @@ void take_open_lines(const sheet_block& m, const record_buffer* contract, int li
 void take_contract(const sheet_block& m, const record_buffer* contract, int line) {
   const bool is_stored = m.working_record && occ_value(m.working_record, process::value::contract, line) ==
                                                  head_of(contract)->address;
-  if (!is_stored) {
-    warn_about(contract);
-    if (!m.at.name.link()) show_growers(m, contract);
-  }
+  if (!is_stored) warn_about(contract);
+  if (!m.at.name.link()) show_growers(m, contract);
   m.at.contract.put_linked(text_in(contract, text::number), head_of(contract)->address, line);
   if (m.screen->mode != receiving && !m.to.item.link(line)) {
     take_open_lines(m, contract, line);
@@ -194,7 +192,9 @@ int contract_field() {
   if (contract && continues_receiver(m, contract.get())) return 0;
   if (contract) {
     const std::vector<int> priced = loads_at_contract_price(m);
-    if (line == 1 && at.link() != found) forget_growers_of(m, contract_record(m, at.link()).get());
+    if (line == 1 && m.last_contract != found)
+      forget_growers_of(m, contract_record(m, m.last_contract).get());
+    if (line == 1) m.last_contract = found;
     take_contract(m, contract.get(), line);
     price_loads(m, priced);
     redisplay();

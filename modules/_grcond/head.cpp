@@ -241,8 +241,8 @@ static void forget_order(const sheet_block& m, const record_buffer* former) {
 int order_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.order.link());
-  const record_ptr order = take_sales_order(m, m.at.order);
+  record_ptr former;
+  const record_ptr order = take_sales_order(m, m.at.order, former);
   if (!order) return 0;
   forget_order(m, former.get());
   if (m.at.ship_date.empty()) m.at.ship_date.put_day(day_in(order.get(), seed_order::fixed::ship_date_first));

@@ -76,8 +76,8 @@ void book_as_usual(const sheet_block& m, const std::vector<booked_line>& lines) 
 namespace {
 
 // As the contract says; seed that lies there already keeps what it has cost.
-double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line) {
-  const record_ptr contract = read_of(m.database, T_BQ, m.at.contract.link());
+double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line, mlDMA under) {
+  const record_ptr contract = read_of(m.database, T_BQ, under);
   const seed_goods goods = at.goods(line);
   const double own = cost_of_goods(m, at, line);
   if (!contract || (own != 0 && stock_of(goods) > 0)) return own;
@@ -87,18 +87,18 @@ double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line) 
                       SeparateHowpak(text_in(contract.get(), seed_purchase_order::text::package, n)).package};
   return n && to_uomf(nullptr, per, at.in_unit(line), goods, &price) ? price : own;
 }
-
 }
 
 std::vector<int> loads_at_contract_price(const sheet_block& m) {
   std::vector<int> lines;
-  for (int n = m.screen->mode == receiving && m.at.contract.link() ? m.to.lines() : 0; n; --n)
-    if (m.to.cost.number(n) == std::llround(cost_from_grower(m, m.to, n) * quantity_one)) lines.push_back(n);
+  for (int n = m.screen->mode == receiving && m.last_contract ? m.to.lines() : 0; n; --n)
+    if (m.to.cost.number(n) == std::llround(cost_from_grower(m, m.to, n, m.last_contract) * quantity_one))
+      lines.push_back(n);
   return lines;
 }
 
 void price_loads(const sheet_block& m, const std::vector<int>& lines) {
-  for (const int n : lines) m.to.put_cost(cost_from_grower(m, m.to, n), n);
+  for (const int n : lines) m.to.put_cost(cost_from_grower(m, m.to, n, m.at.contract.link()), n);
 }
 
 namespace {
@@ -109,7 +109,8 @@ void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place,
   put_if_empty(at.unit, is_load ? "L" : goods.unit(), line);
   offer_package(at.package, at.location, goods, place, line);
   if (at.cost.empty(line))
-    at.put_cost(is_load ? cost_from_grower(m, at, line) : cost_of_goods(m, at, line), line);
+    at.put_cost(is_load ? cost_from_grower(m, at, line, m.at.contract.link()) : cost_of_goods(m, at, line),
+                line);
   put_accounts(m, at, line);
 }
 

@@ -138,6 +138,8 @@ std::string show_sheet(document_block& b) {
   show_posted_accounts(m, m.from, 1);
   show_posted_accounts(m, m.to, 1 + 2 * from_lines);
   show_contracts(m);
+  m.last_contract = m.at.contract.link();
+  m.last_order = m.at.order.link();
   show_name(m);
   show_loads(m);
   show_charges(m);

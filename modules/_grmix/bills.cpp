@@ -137,7 +137,7 @@ mlDMA pick_bill(const blend_block& m, const std::string& typed) {
   return list.choose();
 }
 
-// Whom the wrong bill has brought goes with it.
+// Whom and what the wrong bill has brought goes with it.
 bool takes_owner(const blend_block& m, mlDMA owner, const record_buffer* former) {
   const mlDMA name = m.at.name.link();
   const bool was_brought = name && name == owner_of_sheet(former), differs = name && owner != name;
@@ -148,6 +148,14 @@ bool takes_owner(const blend_block& m, mlDMA owner, const record_buffer* former)
     put_name(m.at.name, owner);
   else if (was_brought)
     m.at.name.clear();
+  return true;
+}
+
+bool drop_head_of(const blend_block& m, const record_buffer* former) {
+  if (!former || !m.at.comments.text().ends_with("from bill of materials " + text_in(former, text::number)))
+    return false;
+  occ_delete(0, m.at.comments, 1);
+  if (m.at.description.text() == text_in(former, text::description)) m.at.description.put("");
   return true;
 }
 
@@ -167,9 +175,6 @@ void drop_lines_of(const blend_block& m, const record_buffer* former) {
   if (!former || !is_untouched(m, former)) return;
   for (const blend_side* at : {&m.from, &m.to})
     for (int n = at->lines(); n; --n) DeleteCoupledLine(cursor_scope(at->item).task, n);
-  m.at.description.put("");
-  if (m.at.comments.text().ends_with("from bill of materials " + text_in(former, text::number)))
-    occ_delete(0, m.at.comments, 1);
 }
 
 void take_head(const blend_block& m, const record_buffer* bill) {
@@ -183,7 +188,6 @@ void take_head(const blend_block& m, const record_buffer* bill) {
   else
     occ_insert(0, m.at.comments, 1, note.c_str());
   m.at.description.put(text_in(bill, text::description));
-  m.at.pl.put(text_in(bill, text::blend_pl));
 }
 
 }
@@ -193,8 +197,11 @@ int bill_field() {
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
   const bool listed = star_typed();
   const std::string typed = get::upper(get::trimmed(m.at.bill.text()));
+  const record_ptr former = read_of(m.database, T_PROCESS, m.begun_by);
   if (typed.empty() && !listed) {
     m.at.bill.put_link(0);
+    if (drop_head_of(m, former.get()) && m.at.name.link() == owner_of_sheet(former.get())) m.at.name.clear();
+    redisplay();
     return 0;
   }
   index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::number));
@@ -203,8 +210,7 @@ int bill_field() {
     take_star_back();
     return 0;
   }
-  const record_ptr bill = read_of(m.database, T_PROCESS, found),
-                   former = read_of(m.database, T_PROCESS, m.begun_by);
+  const record_ptr bill = read_of(m.database, T_PROCESS, found);
   m.at.bill.put_link(0);
   if (!bill || !is_bill(bill.get())) {
     show_alert(alert::plain,
@@ -213,11 +219,15 @@ int bill_field() {
   }
   if (!takes_owner(m, owner_of_sheet(bill.get()), former.get())) return 0;
   m.at.bill.put_linked(text_in(bill.get(), text::number), found);
-  if (!m.doc_address) drop_lines_of(m, former.get());
-  if (m.from.item.link()) return 0;
-  take_head(m, bill.get());
-  take_lines(m, bill.get());
+  const bool is_another = found != m.begun_by;
+  if (!m.doc_address && is_another) drop_lines_of(m, former.get());
+  const bool has_lines = m.from.item.link();
+  const bool had_head = (is_another || !has_lines) && drop_head_of(m, former.get());
+  if (had_head || !has_lines) take_head(m, bill.get());
   m.begun_by = found;
+  if (has_lines) return 0;
+  m.at.pl.put(text_in(bill.get(), text::blend_pl));
+  take_lines(m, bill.get());
   m.keeps_shares = !m.at.shares_kept.empty();
   redisplay();
   return 0;

@@ -27,7 +27,7 @@ struct blend_block : any_sheet {
   work_fields work;
   field task_cost;
 
-  mlDMA begun_by;         // the bill of materials whose lines stand there, also when its number has gone
+  mlDMA begun_by;         // the bill of materials that was named last, also when its number has gone since
   amount multiplied_by;   // the acres that the quantities are for already, or 0
   bool keeps_shares;      // of the next blend, too
   bool last_was_a_share;  // the field that was typed last

@@ -90,8 +90,8 @@ void forget(const blend_block& m, const told_by_order& former) {
 int order_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.order.link()),
-                   order = take_sales_order(m, m.at.order);
+  record_ptr former;
+  const record_ptr order = take_sales_order(m, m.at.order, former);
   if (!order) return 0;
   if (former) forget(m, told_by(m.database, former.get()));
   const told_by_order told = told_by(m.database, order.get());

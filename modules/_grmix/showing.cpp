@@ -43,7 +43,8 @@ std::string show_blend(document_block& b) {
   tell_missing_entry(m);
   m.item_refused = m.account_refused = {};
   m.last_was_a_share = false;
-  m.begun_by = 0;
+  m.begun_by = m.at.bill.link();
+  m.last_order = m.at.order.link();
   m.multiplied_by = m.at.acres.quantity();
   std::string names = occ_text(sheet, text::names, 0);
   std::ranges::replace(names, '\xFF', ',');

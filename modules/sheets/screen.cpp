@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ctime>
+#include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -202,15 +203,17 @@ int take_account(any_sheet& m) {
   return 0;
 }
 
-record_ptr take_sales_order(const document_block& m, field at) {
+record_ptr take_sales_order(any_sheet& m, field at, record_ptr& former) {
   const std::string typed = get::trimmed(at.text());
   const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_ORDER, seed_order::index::number, typed);
   record_ptr order = read_of(m.database, T_SEED_ORDER, found);
   at.put_link(order ? found : 0);
-  if (order)
+  if (order) {
     at.put(text_in(order.get(), seed_order::text::number));
-  else if (!typed.empty())
+    former = read_of(m.database, T_SEED_ORDER, std::exchange(m.last_order, found));
+  } else if (!typed.empty()) {
     show_alert(alert::plain, "Sales order not found");
+  }
   return order;
 }
 

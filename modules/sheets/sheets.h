@@ -82,6 +82,7 @@ const record_buffer* standing_version(const filing&);  // the stored one; null w
 struct any_sheet : document_block {
   composite_account stock_account, cost_account, adjustment_account;  // the company's
   refusal item_refused, account_refused;
+  mlDMA last_order;  // that was named, also when its number has gone since
 };
 
 inline void put_units(field f, amount quantity, int line = 1) {  // "1250.5", 0 is left empty
@@ -136,7 +137,8 @@ bool weigh_line(const sheet_fields&, int line, bool in_pounds = false);
 
 void sheet_number_entered(document_block&);  // Next goes on behind it, also when no sheet has it
 int take_account(any_sheet&);                // the current field was changed
-record_ptr take_sales_order(const document_block&, field);   // its number was typed there; null: it is none
+// Its number was typed there; null: it is none. `former`: the one that was named before.
+record_ptr take_sales_order(any_sheet&, field, record_ptr& former);
 std::string add_codes(std::string list, const char* codes);  // "1,K"
 std::string without_codes(std::string list, const char* codes);
 std::uint32_t sheet_letters(const std::string& flags);  // without NOAVG, which the record keeps elsewhere

@@ -117,17 +117,17 @@ TEST_F(seed_plant, corrects_the_contract_of_a_receiver) {
     return std::string("enter ") + growers + "\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter " + price +
            "\npress F10\nexpect NM empty\n";
   };
-  EXPECT_EQ(
-      company.play(
-          "open GROWERCONTRACT\n" + contract("HOLM\ngo GS:1\nenter 60\ngo NM:2\nenter VOLK", "8.50") +
-          contract("MERCER", "9.00") +
-          "press F9\npass add it now | Y\nopen RECEIVER\nenter 3001\nenter WHT88.W3\n"
-          "enter 10000 | 4000 | 10000 | 4000\ngo GC\nenter 3002\nexpect NA:1 = MERCER\nexpect NA:2 empty\n"
-          "expect AT:1 = 0.1500\nexpect AT:2 = 0.1500\n"
-          // The second of three loads alone went elsewhere.
-          "go GW:3\nenter 10000 | 4000\ngo IT:2\nenter WHT88.W4\nexpect IT:1 = WHT88.W3\n"
-          "expect IT:3 = WHT88.W3\n"),
-      "");
+  EXPECT_EQ(company.play("open GROWERCONTRACT\n" +
+                         contract("HOLM\ngo GS:1\nenter 60\ngo NM:2\nenter VOLK", "8.50") +
+                         contract("MERCER", "9.00") +
+                         "press F9\npass add it now | Y\nopen RECEIVER\nenter 3001\nenter WHT88.W3\n"
+                         "enter 10000 | 4000 | 10000 | 4000\ngo GC\nenter 3009\nmessage not found\nanswer\n"
+                         "go GC\nenter 3002\nexpect NA:1 = MERCER\nexpect NA:2 empty\n"
+                         "expect AT:1 = 0.1500\nexpect AT:2 = 0.1500\n"
+                         // The second of three loads alone went elsewhere.
+                         "go GW:3\nenter 10000 | 4000\ngo IT:2\nenter WHT88.W4\nexpect IT:1 = WHT88.W3\n"
+                         "expect IT:3 = WHT88.W3\n"),
+            "");
 }
 
 // Lines that stand there already stay as they are.
@@ -230,6 +230,20 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
                          "expect BIL:2 = B\nexpect BIL:3 empty\n"
                          "go CD:2\npress Ctrl+G\nexpect CC:3 = 100.00\nexpect BIL:3 empty\n"),
             "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Cobb pays cash, and has a receivable account of her own.
+TEST_F(seed_plant, bills_who_buys_for_cash_what_is_owed_until_a_receipt_settles_it) {
+  EXPECT_EQ(
+      company.play("pass prohibited\nopen GL\nenter 1110 | Walk-ins\ngo RECEIVE\npress F10\n"
+                   "expect CODE empty\nopen AR\nenter COBB\nclick Account\ngo ACCOUNT\nenter 1110\n"
+                   "press F10\nexpect CODE empty\nopen PROCESS\nenter 1\ngo NA\nenter COBB\ngo IF:1\n"
+                   "enter ALF301.A25 | 1000\ngo QT:1\nenter 900\npress F11\nexpect @ = Select:\n"
+                   "click Charges\ngo BIL:1\ntype X\nclick Invoice\nexpect screen NV\nexpect CA empty\n"
+                   "click Details\ngo CO\nenter Thanks\npress F11\nexpect @ = Select:\nexpect CA empty\n"
+                   "expect TN = 1110\nopen CR\nenter COBB | 1001\nexpect AM:1 = 35.00\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 

@@ -232,6 +232,18 @@ TEST_F(blender, brings_the_lines_of_another_bill_in_place_of_the_wrong_ones) {
             "");
 }
 
+// The stored blend was made by no bill, after all.
+TEST_F(blender, forgets_whom_and_what_a_bill_has_brought_when_that_is_taken_off) {
+  EXPECT_EQ(company.play("pass Blend Name\npass prohibited\npass add it now | Y\nopen BLEND\ngo FL\nenter B\n"
+                         "go NA\nenter RUSK\ngo DE\nenter Spring\ngo IF:1\nenter ALF301 | 600\ngo IT:1\n"
+                         "enter PLOT1\n" +
+                         filed +
+                         "go BM\nenter B801\nexpect NA = RUSK\nexpect DE = Spring\ngo IF:1\n"
+                         "enter ALF301.A26\ngo IT:1\nenter PLOT1.Q7\npress F11\nexpect @ = Select:\ngo BM\n"
+                         "press Ctrl+A Delete Enter\nexpect NA empty\nexpect CO empty\nexpect DE empty\n"),
+            "");
+}
+
 // Half and half, and a blend has taken alfalfa alone off the bill.
 TEST_F(blender, begins_with_the_shares_of_what_is_left_on_a_bill) {
   EXPECT_EQ(
@@ -358,9 +370,9 @@ TEST_F(blender, takes_date_and_customer_from_a_sales_order_and_tells_times_of_da
                          "open KO\nenter LINDEN\ngo SD\nenter 01152027\ngo OQ\nenter 100 | CRN4210\n"
                          "press F10\nexpect NA empty\nenter RUSK\ngo OQ\nenter 100 | CRN4210\n"
                          "press F10\nexpect NA empty\npress F9\n"
-                         "open BLEND\ngo KO\nenter 9999\nmessage Sales order not found\nanswer\n"
-                         "go KO\npress Ctrl+A\nenter 26002\nexpect NA = RUSK\n"
-                         "go KO\nenter 26001\nexpect NA = LINDEN\nexpect SH = 01152027\n"
+                         "open BLEND\ngo KO\nenter 26002\nexpect NA = RUSK\n"
+                         "go KO\nenter 9999\nmessage Sales order not found\nanswer\n"
+                         "go KO\npress Ctrl+A\nenter 26001\nexpect NA = LINDEN\nexpect SH = 01152027\n"
                          "click Work\ngo STM:1\nenter 930 | 1330\nexpect STM:1 = A930\nexpect ETM:1 = P130\n"
                          "expect ELT:1 = 4.00\ngo STM:2\nenter 999\nmessage no time of day\nanswer\n"),
             "");
