@@ -44,6 +44,7 @@ extern const firm_column firm_columns[4];
 // nursery had then. 0: not yet.
 mlDMA purchase_order_to(mlDMA nursery, const std::string& sales_order);
 // Purchase invoices that stand: those of an order, and that which its vendor has numbered so.
+bool stands(const record_buffer* purchase_invoice);
 std::vector<mlDMA> invoices_of(mlDMA purchase_order);
 mlDMA invoice_numbered(const std::string& its_number, mlDMA vendor);
 std::string order_key(const std::string& purchase_order);         // "QX100-01": "100"

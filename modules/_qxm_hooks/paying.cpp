@@ -13,6 +13,8 @@
 #include "bookkit/bookkit.h"
 #include "driver.h"
 #include "get/common.h"
+#include "get/get.h"
+#include "get/journals.h"
 #include "hooks.h"
 #include "keyin/keyin.h"
 #include "modules/document/records.h"
@@ -79,6 +81,12 @@ struct payment_plan {
       for (const check& c : *all) sum += c.total();
     return sum;
   }
+  amount unpaid() const {  // a check can't be negative
+    amount sum = 0;
+    for (const auto* all : {&nurseries, &others})
+      for (const check& c : *all) sum += std::max<amount>(c.total(false), 0);
+    return sum;
+  }
 };
 
 constexpr std::string_view memo_begins = "Receipt ", memo_goes_on = " - ";
@@ -95,8 +103,7 @@ amount posted_in(const record_buffer* payment, int posting) {
 struct written_checks {
   struct share {
     amount total = 0;
-    std::set<std::string> payees;                         // by their codes of today
-    std::set<std::pair<std::string, std::string>> lines;  // payee and description
+    std::map<std::pair<std::string, std::string>, amount> lines;  // by payee (today's code) and description
   };
   std::map<std::string, share> by_receipt;
 
@@ -107,9 +114,11 @@ struct written_checks {
           r && !(fixed_int(r.get(), cd::fixed::flags) & cd::flags::voided))
         add(r.get(), text_in(r.get(), cd::text::memo));
   }
-  bool has(const std::string& receipt, const std::string& payee) const {
+  amount sum_of(const std::string& receipt, const std::string& payee, const std::string& line) const {
     const auto own = by_receipt.find(receipt);
-    return own != by_receipt.end() && own->second.payees.contains(payee);
+    if (own == by_receipt.end()) return 0;
+    const auto found = own->second.lines.find({payee, line});
+    return found == own->second.lines.end() ? 0 : found->second;
   }
   // The receipt, not this one, whose check to him has that line. "": none.
   std::string paid_by(const std::string& payee, const std::string& line, const std::string& not_this) const {
@@ -126,8 +135,9 @@ struct written_checks {
     const std::string payee = get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1));
     share& s = by_receipt[memo.substr(memo_begins.size(), end - memo_begins.size())];
     s.total += posted_in(check, static_cast<int>(number_in(check, cd::text::payment_posting)));
-    s.payees.insert(payee);
-    for (const std::string& line : column(check, cd::text::description).texts) s.lines.emplace(payee, line);
+    const column lines(check, cd::text::description);
+    for (int n = 1; n <= lines.lines(); ++n)
+      s.lines[{payee, lines[n]}] += number_in(check, cd::text::applied, n);
   }
 };
 
@@ -188,17 +198,47 @@ amount received_worth(const record_buffer* order) {
   return sum;
 }
 
+mlDMA account_at(const record_ptr& journal, amount posting) {
+  composite_account a;
+  if (journal && posting) trnaccount(journal.get(), static_cast<int>(posting), &a, nullptr, 0);
+  return a.account;
+}
+
+// What the nursery has got for the order by invoices that a clerk has voided or deleted since, to type them
+// again. He may have taken some of it off the new one.
+amount left_on_account(mlDMA nursery, const std::string& description, const record_buffer* invoice) {
+  const mlDMA owed_on = account_at(journal_of(invoice), number_in(invoice, vb::text::account_posting));
+  amount for_order = 0, for_all = 0;
+  get::for_each_journal(tj::kind::disbursement, nursery, [&](const record_ptr& posted) {
+    const record_ptr payment = get::read(T_CD, occ_value(posted.get(), tj::value::document, 1));
+    if (!payment || fixed_int(payment.get(), cd::fixed::flags) & cd::flags::voided) return;
+    for (int line = occ_count(payment.get(), cd::text::applied); line > 0; --line) {
+      if (stands(get::read(T_VB, occ_value(payment.get(), cd::value::paid, line)).get()) ||
+          account_at(posted, number_in(payment.get(), cd::text::line_posting, line)) != owed_on)
+        continue;
+      const amount applied = number_in(payment.get(), cd::text::applied, line);
+      for_all += applied;
+      if (text_in(payment.get(), cd::text::description, line) == description) for_order += applied;
+    }
+  });
+  return std::max<amount>(std::min(for_order, for_all), 0);
+}
+
+// `on_account`: what is left of that which he has for the order.
 void pay_invoice(payment_plan& p, const std::string& payee, const record_buffer* order,
-                 const record_buffer* invoice) {
+                 const record_buffer* invoice, amount& on_account) {
   const amount owed = total_of_invoice(invoice),
-               paid = std::abs(fixed_int(invoice, vb::fixed::paid));  // by hand, or by this before
-  const bool is_paid = paid >= owed;
-  p.for_payee(p.nurseries, payee)
-      .lines.push_back({.invoice = text_in(invoice, vb::text::number),
-                        .order = text_in(order, ko::text::number),
-                        .description = order_text(order),
-                        .cents = is_paid ? owed : owed - paid,
-                        .is_paid = is_paid});
+               paid_on_it = std::min(std::abs(fixed_int(invoice, vb::fixed::paid)), owed),  // also by hand
+      taken = std::min(owed - paid_on_it, on_account), paid = paid_on_it + taken;
+  on_account -= taken;
+  for (const auto& [cents, is_paid] : {std::pair(paid, true), std::pair(owed - paid, false)})
+    if (cents)
+      p.for_payee(p.nurseries, payee)
+          .lines.push_back({.invoice = text_in(invoice, vb::text::number),
+                            .order = text_in(order, ko::text::number),
+                            .description = order_text(order),
+                            .cents = cents,
+                            .is_paid = is_paid});
 }
 
 // Flowers may come in parts, each with an invoice. Where these don't add up to what has come, one was entered
@@ -224,7 +264,8 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   }
   if (!add_up())
     p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.");
-  for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get());
+  amount on_account = left_on_account(nursery, order_text(order), invoices[0].get());
+  for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get(), on_account);
 }
 
 // Freight and the broker's share stand on the order's lines, for one of each.
@@ -376,21 +417,31 @@ void leave_out_debtors(payment_plan& p) {
   }
 }
 
-void settle_rest(payment_plan& p) {
+// The marketer's own. Of a receipt that has been shared out before he draws what his check lacks, and no more
+// than the other checks leave.
+void settle_rest(payment_plan& p, const written_checks& written) {
   constexpr amount tolerated = 10;
-  check& own = p.for_payee(p.others, own_code());
-  if (p.commission)
-    own.lines.push_back({.account = defaults::accounts::purchase_cash,
-                         .description = "Desmotek commission",
-                         .cents = p.commission});
-  const amount rest = p.received - p.total();
-  if (rest > tolerated)
-    own.lines.push_back({.account = defaults::accounts::purchase_cash,
-                         .description = "Desmotek extra from broker sale",
-                         .cents = rest});
-  else if (rest < -tolerated)
+  constexpr char commission_text[] = "Desmotek commission", extra_text[] = "Desmotek extra from broker sale";
+  const std::string payee = own_code();
+  const amount had_commission = written.sum_of(p.receipt, payee, commission_text),
+               had = had_commission + written.sum_of(p.receipt, payee, extra_text);
+  amount rest = p.received - p.total() - p.commission, commission = p.commission,
+         extra = rest > tolerated ? rest : 0;
+  if (had) {
+    const amount others = p.unpaid(), left = p.received - written.by_receipt.at(p.receipt).total - others,
+                 lacks = std::min(commission + extra - had, left);
+    if (others) rest = std::min(rest, left);
+    commission = lacks > tolerated ? std::clamp<amount>(commission - had_commission, 0, lacks) : 0;
+    extra = lacks > tolerated ? lacks - commission : 0;
+  }
+  if (rest < -tolerated)
     p.report("The total of cash disbursement checks differs\nfrom the cash receipt amount by $" +
              get::trimmed(get::pictured("###,###^##", -rest)));
+  for (const auto& [text, cents] : {std::pair(commission_text, commission), std::pair(extra_text, extra)})
+    if (cents)
+      p.for_payee(p.others, payee)
+          .lines.push_back(
+              {.account = defaults::accounts::purchase_cash, .description = text, .cents = cents});
 }
 
 // What has paid a voided one belongs to the customer again.
@@ -500,7 +551,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
   mark_written(p, written);
   take_commissions(p);
   leave_out_debtors(p);
-  settle_rest(p);
+  settle_rest(p, written);
   return p;
 }
 
@@ -539,8 +590,7 @@ int pay_on_receipt() {
   std::string trouble;
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) {
-      const bool has_own_share = c.payee == own_code() && earlier.has(p.receipt, c.payee);
-      if (!trouble.empty() || c.total(false) <= 0 || c.payee.empty() || has_own_share) continue;
+      if (!trouble.empty() || c.total(false) <= 0 || c.payee.empty()) continue;
       trouble = write_check(p, c);
       if (trouble.empty())
         ++written;

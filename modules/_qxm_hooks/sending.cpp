@@ -51,7 +51,7 @@ mlDMA purchase_order_to(mlDMA nursery, const std::string& sales_order) {
   }
   return 0;
 }
-static bool stands(const record_buffer* invoice) {
+bool stands(const record_buffer* invoice) {
   return invoice && !(fixed_int(invoice, vb::fixed::flags) & vb::flags::voided);
 }
 std::vector<mlDMA> invoices_of(mlDMA order) {

@@ -442,11 +442,29 @@ TEST(receipts, that_pay_more_when_they_are_corrected_pay_its_nurseries_too) {
                               "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\npress F10\nexpect NM empty\n"
                               "press F12\nmessage 4 checks written\nanswer\ngo NO\nenter 5001\ngo NV:2\n"
                               "enter 1002\nexpect GT = 672.00\npress F10\nexpect NM empty\n"
-                              "press F12\nmessage 3 checks written\nanswer\n"
+                              "press F12\nmessage 4 checks written\nanswer\n"
                               "press F12\nmessage 0 checks written\nanswer\n"),
             "");
   EXPECT_EQ(firm.paid(),
-            (figures{{"01", 389'88}, {"FASTLANE", 12'00}, {"BROKER", 6'00}, {"DESMOTEK", 132'06}}));
+            (figures{{"01", 389'88}, {"FASTLANE", 12'00}, {"BROKER", 6'00}, {"DESMOTEK", 264'12}}));
+}
+
+// What it has got by the old one stands on its account.
+TEST(receipts, pay_no_nursery_twice_whose_invoice_is_typed_again) {
+  for (const char* way : {"V", "D"}) {
+    marketer_books firm;
+    ASSERT_EQ(firm.company.play("station QX-1\n" + std::string(sells_and_is_paid) +
+                                "expect NM empty\npress F12\nmessage 4 checks written\nanswer\nclose\n"
+                                "open VB\ngo VB\nenter 6001\npress F8\nmessage Document is paid\nanswer Y\n"
+                                "message Void or delete\nanswer " +
+                                way +
+                                "\nexpect NM empty\ngo BQ\nenter QX100-01\npress F10\nexpect NM empty\n"
+                                "close\nopen CR\ngo NO\nenter 5001\npress F12\n"
+                                "message 0 checks written\nanswer\n"),
+              "");
+    EXPECT_EQ(firm.paid(),
+              (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
+  }
 }
 
 // Half of the cases come first, and are billed and paid; then the others.
