@@ -90,10 +90,17 @@ struct packed_goods {
   amount quantity;
 };
 
+// What other nurseries have grown, they pack themselves.
+bool is_packed_here(const record_buffer* r, const labelled_document& d, int line) {
+  if (d.is_order) return is_grown_here(r, line);
+  const std::string grower = text_in(r, nv::text::column_0, line), own = own_code();
+  return grower.empty() || own == marketer || grower == own;
+}
+
 std::vector<packed_goods> goods_of(const record_buffer* r, const labelled_document& d) {
   std::vector<packed_goods> goods;
   for (int line = 1, last = occ_count_values(r, d.items); line <= last; ++line)
-    if (const mlDMA item = occ_value(r, d.items, line); item && !(d.is_order && !is_grown_here(r, line)))
+    if (const mlDMA item = occ_value(r, d.items, line); item && is_packed_here(r, d, line))
       goods.push_back({item, quantity_of(occ_text(r, d.quantities, line))});
   return goods;
 }
@@ -108,7 +115,8 @@ std::vector<packed_goods> goods_as_ordered(const record_buffer* invoice) {
   for (int n = 1; n <= served.lines(); ++n) {
     const auto id = std::ranges::find(ids.texts, served[n]);
     const int line = id == ids.texts.end() ? 0 : static_cast<int>(id - ids.texts.begin()) + 1;
-    if (const mlDMA item = line ? occ_value(order.get(), ko::value::item, line) : 0)
+    if (const mlDMA item =
+            line && is_grown_here(order.get(), line) ? occ_value(order.get(), ko::value::item, line) : 0)
       goods.push_back({item, quantities.quantity(n)});
   }
   return goods;
@@ -296,7 +304,8 @@ int recipe_entry(int entry) {
   };
   if (number.empty()) add(get::find_exact(T_ITEM, inventory::index::number, wanted), quantity_one);
   for (int line = 1, last = occ_count_values(order.get(), ko::value::item); line <= last; ++line)
-    if (wanted.empty() || get::number_of(T_ITEM, occ_value(order.get(), ko::value::item, line)) == wanted)
+    if (wanted.empty() ? is_grown_here(order.get(), line)
+                       : get::number_of(T_ITEM, occ_value(order.get(), ko::value::item, line)) == wanted)
       add(occ_value(order.get(), ko::value::item, line),
           quantity_of(occ_text(order.get(), ko::text::ordered, line)));
   if (made.empty()) show_status("Nothing to print");

@@ -73,7 +73,9 @@ int ship_con_file() {
   int sent = 0;
   for (int line = 1; line <= labelled("KO").lines(); ++line) {
     if (!get::upper(labelled("X").text(line)).starts_with('X')) continue;
-    if (const mlDMA order = labelled("KO").link(line)) marked.push_back(order);
+    const mlDMA order = labelled("KO").link(line);
+    if (!get::read(T_ORDER, order)) continue;  // it has been deleted since
+    marked.push_back(order);
     if (!is_marketers(labelled("WHO").text(line))) continue;
     file.record.put(confirmation::order, ++sent, labelled("KO").text(line));
     for (int n = 0; n < 3; ++n)
@@ -94,7 +96,8 @@ int ship_con_file() {
   const bool confirmed = all_or_nothing(current_database(), [&] {
     for (const mlDMA address : marked) {
       record_ptr order = lock_of(current_database(), T_ORDER, address);
-      if (!order) return false;
+      if (!order && get::read(T_ORDER, address)) return false;
+      if (!order) continue;
       put_flags(order.get(), ko::fixed::flags, ko::flags::shipping_confirmed, true);
       if (!rcwrtd(current_database(), order)) return false;
     }

@@ -589,6 +589,37 @@ TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
   EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 168'00}}));
 }
 
+// One customer gets them on the same invoice. Their boxes have the labels of whoever packs them.
+TEST(conversion, labels_no_boxes_of_other_nurseries) {
+  nursery_books firm;
+  const std::string papers = firm.company.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(firm.db, "PDF FOLDER", papers.c_str()));
+  ASSERT_EQ(firm.company.play("open AR\nenter FARMSTND\ngo NAME\npress Home Shift+End\nenter Breskan Stores\n"
+                              "press F10\nexpect CODE empty"),
+            "");
+  ASSERT_EQ(firm.convert("go NM\nenter FARMSTND | PO-5 | 2 | CASE-SUN | 3 | CASE-ROM\n"
+                         "go ST\nenter FARMSTND\nclick Nurseries\ngo NU:2\nenter FASTLANE\nclick Order"),
+            "");
+  ASSERT_EQ(firm.company.play("open PRT202\ngo TEXT:1\nenter [ITEM] [BOX]/[BOXES]\ngo KIND\ntype I\ngo "
+                              "NUMBER\nenter 1001\npress F3\nwait 500\npress F9\n"),
+            "");
+  const std::vector<std::string> files = files_in(papers);
+  ASSERT_EQ(files.size(), 1u);
+  EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "CASE-SUN 1/2|#CASE-SUN 2/2|#");
+}
+
+TEST(shipments, are_confirmed_though_one_of_the_orders_has_been_deleted_meanwhile) {
+  const nursery_books firm;
+  EXPECT_EQ(firm.company.play("open KO\ngo NM\nenter FARMSTND | PO-5 | 2 | CASE-SUN\npress F10\n"
+                              "expect NM empty\ngo NM\nenter FARMSTND | PO-6 | 2 | CASE-SUN\npress F10\n"
+                              "expect NM empty\nclose\nopen SHIPCON\ngo X:1\nenter X\ngo X:2\nenter X\n"
+                              "open KO\ngo KO\nenter 2001\npress F8\nmessage Delete\nanswer D\n"
+                              "expect NM empty\nclose\npress F10\nexpect menu\n"
+                              "open SHIPCON\nexpect KO:1 empty"),
+            "");
+}
+
 TEST(conversion, is_done_by_one_station_at_a_time) {
   const nursery_books firm;
   ASSERT_EQ(firm.company.play("open KO\ngo NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\npress F10"), "");
