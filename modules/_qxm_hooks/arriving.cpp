@@ -121,14 +121,18 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
          is(sent_order::ship_via, text_in(order, ko::text::ship_via)) &&
          is(sent_order::ship_date, mmddyyyy(order, ko::fixed::ship_date)) &&
          is(sent_order::arrival_date, mmddyyyy(order, ko::fixed::cancel_date)) &&
-         is(sent_order::ship_to, get::number_of(T_NAME, occ_value(order, ko::value::ship_to, 1)));
+         r.text(sent_order::ship_to) == get::number_of(T_NAME, occ_value(order, ko::value::ship_to, 1));
 }
 
+// Where the flowers go, and under which number, is the marketer's affair, also when he has changed his mind.
 void fill_head(driven_screen& ko, const exchange_record& r) {
   constexpr std::pair<const char*, int> fields[] = {
-      {"SD", sent_order::ship_date},       {"CD", sent_order::arrival_date},  {"ST", sent_order::ship_to},
-      {"BQ", sent_order::customers_order}, {"OB", sent_order::ordered_by},    {"FO", sent_order::fo},
-      {"SV", sent_order::ship_via},        {"#0", sent_order::freight_terms}, {"TN", sent_order::label_text}};
+      {"SD", sent_order::ship_date}, {"CD", sent_order::arrival_date}, {"OB", sent_order::ordered_by},
+      {"FO", sent_order::fo},        {"SV", sent_order::ship_via},     {"#0", sent_order::freight_terms},
+      {"TN", sent_order::label_text}};
+  for (const auto& [label, from] :
+       {std::pair("ST", +sent_order::ship_to), {"BQ", +sent_order::customers_order}})
+    if (ko.text(label) != r.text(from)) ko.put(label, r.text(from));
   for (const auto& [label, from] : fields)
     if (!r.text(from).empty()) ko.put(label, r.text(from));
   char letters[64];

@@ -180,10 +180,9 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
 void fill_order(driven_screen& bq, const sales_order& o, const std::string& number, const partner& nursery,
                 const order_lines& lines) {
   const record_buffer* r = o.record.get();
-  const record_ptr ship_to = get::read(T_NAME, occ_value(r, ko::value::ship_to, 1));
   put_changed(bq, "BQ", number);
   put_changed(bq, "NM", nursery.code);
-  if (ship_to) put_changed(bq, "ST", text_in(ship_to.get(), name::text::code));
+  put_changed(bq, "ST", get::number_of(T_NAME, occ_value(r, ko::value::ship_to, 1)));
   put_changed(bq, "SD", mmddyyyy(r, ko::fixed::ship_date));
   put_changed(bq, "CD", mmddyyyy(r, ko::fixed::cancel_date));
   put_changed(bq, "OB", o.text(ko::text::ordered_by));

@@ -306,7 +306,9 @@ TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
   ASSERT_EQ(
       firms.marketer.play(changes + "click Details\ngo SV\npress Home Shift+End\nenter Cool Haul\n" + sent),
       "");
-  ASSERT_EQ(firms.nursery.play(accepts + "click Details\nexpect SV = COOL HAUL\n"), "");
+  ASSERT_EQ(firms.nursery.play(accepts + "expect ST = GROVE-01\nclick Details\nexpect SV = COOL HAUL\n"), "");
+  ASSERT_EQ(firms.marketer.play(changes + "go ST\npress Home Shift+End Delete Enter\n" + sent), "");
+  ASSERT_EQ(firms.nursery.play(accepts + "expect ST empty\n"), "");
   ASSERT_EQ(firms.marketer.play(changes + sent + "close\nopen VB\npress F2\nexpect WG = 110.00"), "");
   ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // nothing is new
   EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
