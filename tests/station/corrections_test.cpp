@@ -108,7 +108,8 @@ constexpr document of_a_seed_firm[] = {
 bool tells_the_past(const std::string& line) {
   static const std::regex past(
       "(ee|users|screen|rep_vars)#.*|.*#\\d+ "
-      "(flags|time|stock_numbers?|taken|cost_told_by|line_id|line_number|last_line_id|order_line)\\b.*"
+      "(flags|time|stock_numbers?|taken|cost_told_by|line_id|line_number|last_line_id|last_number|order_line)"
+      "\\b.*"
       "|ko#.* status:1 = 2");
   return std::regex_match(line, past);
 }
