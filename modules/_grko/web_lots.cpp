@@ -8,6 +8,7 @@
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "hidden.h"
+#include "modules/seed_sales/orders.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/figures.h"
@@ -101,18 +102,26 @@ struct line_fields {
       values.push_back(value::line_account + part);
   }
 
-  // The same line once more, right below it. It has a number of its own, and has drawn nothing yet.
-  void repeat(record_buffer* order, int line) const {
+  // The same line once more, at `to` below it. It has a number of its own, and has drawn nothing yet.
+  void repeat(record_buffer* order, int line, int to) const {
     for (const int field : texts) {
       column c(order, field);
       if (c.lines() < line) continue;
       const bool is_own = field == text::line_number || field == text::drawn;
-      c.texts.insert(c.texts.begin() + line, is_own ? "" : c[line]);
+      const std::string copy = is_own ? "" : c[line];
+      c.texts.resize(std::max(c.lines(), to - 1));
+      c.texts.insert(c.texts.begin() + to - 1, copy);
       c.put_into(order, field);
     }
-    for (const int field : values)
-      if (occ_count_values(order, field) >= line)
-        occ_insert_value(order, field, line + 1, occ_value(order, field, line));
+    for (const int field : values) {
+      const int count = occ_count_values(order, field);
+      if (count < line) continue;
+      const mlDMA copy = occ_value(order, field, line);
+      if (count < to)
+        occ_put_value(order, field, to, copy);
+      else
+        occ_insert_value(order, field, to, copy);
+    }
   }
 };
 
@@ -142,7 +151,7 @@ struct web_order {
   mlDMA choose_lot(const record_buffer* variety, int line);
   lot_place choose_place(const seed_goods& lot, mlDMA at, const std::string& package);
   double take(const seed_goods& lot, mlDMA at, int line);
-  void split(int line, amount covered, amount rest);
+  int split(int line, amount covered, amount rest, const record_buffer* variety);
   int cover(int line);
 };
 
@@ -207,26 +216,58 @@ double web_order::take(const seed_goods& lot, mlDMA at, int line) {
   return needed <= free + least ? wanted : FromLotUOMf(&covered, unit, lot) ? covered : 0;
 }
 
-// What the customer gets on top comes last. Both lines together cost what the one did: code "+".
-void web_order::split(int line, amount covered, amount rest) {
+// The lines below that lower its price, also with words between them.
+std::vector<int> discounts_of(const record_buffer* order, const record_buffer* variety, int line) {
+  const column names(variety, variety::text::discount_name);
+  std::vector<int> all;
+  for (int at = line + 1; at <= lines_in(order) && !occ_value(order, value::variety, at); ++at) {
+    const std::string name = text_in(order, text::description, at);
+    if (!name.empty() && std::ranges::count(names.texts, name))
+      all.push_back(at);
+    else if (!text_in(order, text::unit_price, at).empty() || !text_in(order, text::open, at).empty())
+      break;
+  }
+  return all;
+}
+
+// What the customer gets on top comes last. Each part has its own discounts below it. Without any, both cost
+// together what the one line did: code "+". Gives the line of the rest.
+int web_order::split(int line, amount covered, amount rest, const record_buffer* variety) {
   const amount ordered = quantity_of(occ_text(order, text::ordered, line)),
                extra = quantity_of(occ_text(order, text::pro, line)), late_extra = std::min(extra, rest),
                late = rest - late_extra, early_extra = extra - late_extra;
-  fields.repeat(order, line);
+  const std::vector<int> discounts = discounts_of(order, variety, line);
+  const int second = (discounts.empty() ? line : discounts.back()) + 1;
+  const auto share = [&](int field, int first, int next, amount whole, amount early) {
+    const amount all = quantity_of(occ_text(order, field, first)),
+                 part = whole ? rounded_product(all, early, whole) : all;
+    occ_put_text2(order, field, first, quantity_text(part).c_str());
+    occ_put_text2(order, field, next, quantity_text(all - part).c_str());
+  };
+  fields.repeat(order, line, second);
+  for (int next = second; const int discount : discounts) {
+    fields.repeat(order, discount, ++next);
+    share(text::open, discount, next, covered + rest, covered);
+    share(text::ordered, discount, next, ordered, ordered - late);
+  }
   for (const auto& [field, at, quantity] :
        {std::tuple{text::open, line, covered},
         {text::ordered, line, std::max(ordered - late, covered - early_extra)},
-        {text::open, line + 1, rest},
-        {text::ordered, line + 1, late}})
+        {text::open, second, rest},
+        {text::ordered, second, late}})
     occ_put_text2(order, field, at, quantity_text(quantity).c_str());
   if (extra) {
     occ_put_text2(order, text::pro, line, early_extra ? quantity_text(early_extra).c_str() : "");
-    occ_put_text2(order, text::pro, line + 1, quantity_text(late_extra).c_str());
+    occ_put_text2(order, text::pro, second, quantity_text(late_extra).c_str());
   }
   char codes[200];
   text_copy_max(codes, occ_text(order, text::line_codes, line), sizeof codes - 1);
-  list_add_item(codes, sizeof codes - 1, "+");
-  occ_put_text2(order, text::line_codes, line + 1, codes);
+  if (discounts.empty())
+    list_add_item(codes, sizeof codes - 1, "+");
+  else
+    list_remove_items(codes, "+");
+  occ_put_text2(order, text::line_codes, second, codes);
+  return second;
 }
 
 // Gives the last line that it has become.
@@ -248,11 +289,11 @@ int web_order::cover(int line) {
   }
   const amount rest = wanted - covered;
   if (rest <= 0) return line;
-  split(line, covered, rest);
-  occ_put_text2(order, text::package, line + 1, place.c_str());  // not where the first lot lies
+  const int second = split(line, covered, rest, variety.variety());
+  occ_put_text2(order, text::package, second, place.c_str());  // not where the first lot lies
   const bool has_more = available(seed_goods(lot, order->database), lot) > least;  // elsewhere
-  occ_put_value(order, value::lot, line + 1, has_more ? lot : 0);
-  return cover(line + 1);
+  occ_put_value(order, value::lot, second, has_more ? lot : 0);
+  return cover(second);
 }
 
 bool assign_lots(int db, mlDMA address, const line_fields& fields, std::vector<uncovered_line>& uncovered) {
