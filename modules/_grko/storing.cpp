@@ -10,7 +10,6 @@
 #include "grkit/packages.h"
 #include "modules/seed_sales/orders.h"
 #include "tables/seed_invoice.h"
-#include "tables/variety.h"
 
 using text = seed_order::text;
 using value = seed_order::value;
@@ -87,13 +86,6 @@ bool mark_invoices(const filing& f) {
   return true;
 }
 
-}
-
-bool same_specie(int db, mlDMA variety, mlDMA other) {
-  const auto specie = [db](mlDMA of) {
-    return in_capitals(trimmed(seed_goods(of, db).variety_text(variety::text::specie)));
-  };
-  return variety == other || (variety && other && specie(variety) == specie(other));
 }
 
 // Lines of the screen, or of a new version, that have the seed of another specie than on file.

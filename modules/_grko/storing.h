@@ -3,7 +3,6 @@
 #include "grko.h"
 
 void complete_order(filing&);  // what the description's fields don't copy; changes nothing but the record
-bool same_specie(int db, mlDMA variety, mlDMA other);
 // The orders and invoices that have drawn from it. `change` tells whether it has changed the record.
 bool change_followers(int db, const record_buffer* order,
                       const std::function<bool(record_buffer*, bool is_order)>& change);
