@@ -2,6 +2,7 @@
 // lines are copied with it, or to a sales contract.
 #include <cmath>
 #include <set>
+#include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -64,6 +65,8 @@ constexpr std::pair<const char*, int> copied_if_empty[] = {
     {"CN", text::cn},         {"SN", text::sn},
     {"PH", text::ph}};
 
+constexpr std::uint32_t copied_flags = 0xE000;  // D, E, F
+
 void copy_head(order_block& m, const record_buffer* source) {
   const seed_sale_fields& at = m.at;
   if (at.comments.lines() == 0) column(source, text::comments).put_into(0, at.comments);
@@ -78,8 +81,7 @@ void copy_head(order_block& m, const record_buffer* source) {
     put_name(at.ship_to, ship_to);
     renew_tax(m, m.is_exempt);
   }
-  constexpr std::uint32_t carried = 0xE000;  // D, E, F
-  const std::uint32_t flags = flags_from_text(occ_text(source, text::status, 1)) & carried;
+  const std::uint32_t flags = flags_from_text(occ_text(source, text::status, 1)) & copied_flags;
   char codes[64];
   if (flags) m.own.status.put(flags_to_text(flags | flags_from_text(m.own.status.text().c_str()), codes));
 }
@@ -96,6 +98,16 @@ void forget_head(order_block& m, const record_buffer* wrong) {
   if (!occ_count(customer.get(), seed_customer::text::comments) &&
       column(0, m.at.comments).texts == comments.texts)
     column().put_into(0, m.at.comments);
+  const auto forget_name = [wrong](field f, int link) {
+    if (f.link() && f.link() == occ_value(wrong, link, 1)) f.clear();
+  };
+  forget_name(labelled("BR"), value::broker);
+  if (!occ_value(customer.get(), seed_customer::value::salesman, 1))
+    forget_name(m.at.salesman, value::salesman);
+  if (const std::uint32_t flags = flags_from_text(occ_text(wrong, text::status, 1)) & copied_flags) {
+    char codes[64];
+    m.own.status.put(flags_to_text(flags_from_text(m.own.status.text().c_str()) & ~flags, codes));
+  }
   const mlDMA ship_to = occ_value(wrong, value::ship_to, 1);
   if (!ship_to || m.at.ship_to.link() != ship_to) return;
   m.at.ship_to.clear();
@@ -109,10 +121,26 @@ bool offers_any(const record_buffer* source, mlDMA variety) {
   return line;
 }
 
+// The discounts that the line has from its document leave that with it. Once something was delivered they
+// stay.
+std::vector<int> untie_discounts(const order_block& m, int line) {
+  std::vector<int> untied;
+  const mlDMA source = m.at.source.link(line);
+  for (int at = last_discount(m, line); source && at > line && !delivered(m, line); --at) {
+    if (m.at.source.link(at) != source) continue;
+    m.at.source.clear(at);
+    m.at.source_line.put("", at);
+    untied.push_back(at);
+  }
+  return untied;
+}
+
 // One line of the document, or with 0 all that fit the line's variety. That of a line that is there by
 // mistake, from a wrong document, needn't be on this one. The first takes the current line, and each further
-// one a new line below it. False: nothing more shall be copied.
-bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, int& line) {
+// one a new line below it. The discounts of a line come with it, in place of the former document's, which
+// are given from the last on. False: nothing more shall be copied.
+bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, std::vector<int>& former_discounts,
+                int& line) {
   const record_ptr source = read_of(m.database, T_SEED_ORDER, address);
   if (!source || address == m.doc_address) return true;
   if (has_expired(source.get()) && !ask_yes_no(message::caution, "Quotation is expired. Process anyway"))
@@ -121,6 +149,8 @@ bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, int& l
   if (!takes_customer(m, occ_value(source.get(), value::customer, 1), "Order")) return false;
   take_currency(m, source.get());
   note_order(m, source.get());
+  if (only || offers_any(source.get(), by_mistake ? 0 : variety))
+    for (const int discount : std::exchange(former_discounts, {})) remove_line(m, discount);
   if (by_mistake && variety && !offers_any(source.get(), variety) && offers_any(source.get(), 0)) {
     drop_deposit(m, line);
     drop_discounts(m, line);
@@ -128,9 +158,13 @@ bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, int& l
     insert_line(m, line);
     variety = 0;
   }
+  const bool needs_discounts = last_discount(m, line) == line;
+  std::vector<int> discounts;
   bool has_any = false;
   for (int from = only ? only : 1; from <= (only ? only : lines_in(source.get())); ++from) {
-    if (!only && !is_offered(source.get(), from, variety)) continue;
+    const bool is_discount = std::ranges::count(discounts, from);
+    if (!only && !is_offered(source.get(), from, is_discount ? 0 : variety)) continue;
+    if (needs_discounts && !is_discount) discounts = discounts_in(source.get(), from);
     has_any = true;
     if (m.at.source.link(line)) insert_line(m, ++line);
     line = line_outside_mix(m, source.get(), from, line);
@@ -258,6 +292,7 @@ int contract() {
   if (!typed) return 0;
   const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
   const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
+  std::vector<int> discounts = untie_discounts(m, line);
   m.at.source.put_link(0, line);
   if (typed->empty()) {
     m.at.source_line.put("", line);
@@ -278,8 +313,9 @@ int contract() {
     show_alert(alert::plain, "Order not found");
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
-    if (!take_lines(m, o.order, o.line, by_mistake, line)) break;
+    if (!take_lines(m, o.order, o.line, by_mistake, discounts, line)) break;
   if (wanted) wanted->put_back(m, first);
+  if (former) follow_with_discounts(m, first);
   add_up_order(m);
   current_pws()->lower(flag::changed);
   m.at.source.go(chosen.empty() ? line : line + 1);

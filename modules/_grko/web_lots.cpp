@@ -151,7 +151,7 @@ struct web_order {
   mlDMA choose_lot(const record_buffer* variety, int line);
   lot_place choose_place(const seed_goods& lot, mlDMA at, const std::string& package);
   double take(const seed_goods& lot, mlDMA at, int line);
-  int split(int line, amount covered, amount rest, const record_buffer* variety);
+  int split(int line, amount covered, amount rest);
   int cover(int line);
 };
 
@@ -216,27 +216,13 @@ double web_order::take(const seed_goods& lot, mlDMA at, int line) {
   return needed <= free + least ? wanted : FromLotUOMf(&covered, unit, lot) ? covered : 0;
 }
 
-// The lines below that lower its price, also with words between them.
-std::vector<int> discounts_of(const record_buffer* order, const record_buffer* variety, int line) {
-  const column names(variety, variety::text::discount_name);
-  std::vector<int> all;
-  for (int at = line + 1; at <= lines_in(order) && !occ_value(order, value::variety, at); ++at) {
-    const std::string name = text_in(order, text::description, at);
-    if (!name.empty() && std::ranges::count(names.texts, name))
-      all.push_back(at);
-    else if (!text_in(order, text::unit_price, at).empty() || !text_in(order, text::open, at).empty())
-      break;
-  }
-  return all;
-}
-
 // What the customer gets on top comes last. Each part has its own discounts below it. Without any, both cost
 // together what the one line did: code "+". Gives the line of the rest.
-int web_order::split(int line, amount covered, amount rest, const record_buffer* variety) {
+int web_order::split(int line, amount covered, amount rest) {
   const amount ordered = quantity_of(occ_text(order, text::ordered, line)),
                extra = quantity_of(occ_text(order, text::pro, line)), late_extra = std::min(extra, rest),
                late = rest - late_extra, early_extra = extra - late_extra;
-  const std::vector<int> discounts = discounts_of(order, variety, line);
+  const std::vector<int> discounts = discounts_in(order, line);
   const int second = (discounts.empty() ? line : discounts.back()) + 1;
   const auto share = [&](int field, int first, int next, amount whole, amount early) {
     const amount all = quantity_of(occ_text(order, field, first)),
@@ -289,7 +275,7 @@ int web_order::cover(int line) {
   }
   const amount rest = wanted - covered;
   if (rest <= 0) return line;
-  const int second = split(line, covered, rest, variety.variety());
+  const int second = split(line, covered, rest);
   occ_put_text2(order, text::package, second, place.c_str());  // not where the first lot lies
   const bool has_more = available(seed_goods(lot, order->database), lot) > least;  // elsewhere
   occ_put_value(order, value::lot, second, has_more ? lot : 0);

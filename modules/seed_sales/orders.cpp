@@ -18,6 +18,7 @@
 #include "seedstock/order_links.h"
 #include "sums.h"
 #include "tables/name.h"
+#include "tables/variety.h"
 
 using text = seed_order::text;
 using value = seed_order::value;
@@ -44,6 +45,20 @@ bool is_offered(const record_buffer* order, int line, mlDMA variety) {
                         text_in(order, text::unit_price, line).empty();
   return !is_used_up && !is_empty && !list_shares_item(occ_text(order, text::line_codes, line), "C") &&
          (!variety || occ_value(order, value::variety, line) == variety);
+}
+
+std::vector<int> discounts_in(const record_buffer* order, int line) {
+  const seed_goods sold(occ_value(order, value::variety, line), order->database);
+  const column names(sold.variety(), variety::text::discount_name);
+  std::vector<int> all;
+  for (int at = line + 1; sold && at <= lines_in(order) && !occ_value(order, value::variety, at); ++at) {
+    const std::string name = text_in(order, text::description, at);
+    if (!name.empty() && std::ranges::count(names.texts, name))
+      all.push_back(at);
+    else if (!text_in(order, text::unit_price, at).empty() || !text_in(order, text::open, at).empty())
+      break;
+  }
+  return all;
 }
 
 bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* whose, bool& is_his) {

@@ -27,6 +27,9 @@ int lines_in(const record_buffer* order);
 // It still has something to draw from, or is only words. With a variety, of that.
 bool is_offered(const record_buffer* order, int line, mlDMA variety);
 
+// Its discounts, below it. Words may stand between them.
+std::vector<int> discounts_in(const record_buffer* order, int line);
+
 // Somebody else's is taken when the user says so. `whose`: "Order", "Contract".
 bool takes_order_of(const seed_sale_block&, mlDMA owner, const char* whose, bool& is_his);
 

@@ -83,6 +83,31 @@ TEST_F(dealers, leave_each_line_the_price_that_was_agreed) {
   EXPECT_EQ(total(answer_dealer_call("dealer_add_line_items\n1\t1\t0\tP2\n12\t1\t0\t10\n14\t1\t0\tBRM40")), "244580");
 }
 
+// 1,000 bags less 5 % and 2 %: the lots have 640 and 275. Then a clerk changes the second part.
+// Each part of a discount is rounded to the cent.
+TEST_F(dealers, leave_each_part_of_a_line_its_discounts) {
+  const std::string
+      steps = home->file("discounts.script"),
+      changed = home->file("changed.script"),
+      begin = "sign on ANNA secret\npass Redo as CASH\npass file anyway | Y\npass this season\nopen KO\n";
+  std::ofstream(steps) << begin
+                       << "enter LINDEN\ngo ON\nenter D1\ngo OQ:1\nenter 1000 | CRN4210\n"
+                          "message Calculate a discount\nanswer Y\npress Enter\npress Enter\n"
+                          "expect GT = 224,371.00\npress F10\nexpect NA empty\n";
+  std::ofstream(changed) << begin
+                         << "pass Calculate | N\ngo ON\nenter D1\nexpect GT = 224,370.99\n"
+                            "expect OQ:2 = 640\nexpect OQ:9 = 85\ngo OQ:4\nenter 50\nexpect OQ:5 = 50\n"
+                            "expect OQ:3 = 640\nexpect OQ:9 = 85\n";
+  const auto play = [&](const std::string& script) {
+    return std::system((built("kelmar") + " --script " + script + " " + home->file("c/company.dat")).c_str());
+  };
+  create_administrator("ANNA", "secret");
+  ASSERT_TRUE(sign_on("ANNA", "secret"));
+  ASSERT_EQ(play(steps), 0);
+  EXPECT_EQ(answer_dealer_call("AddLotsToWebSalesorder\n1\t1\t0\tD1")[0], '1');
+  EXPECT_EQ(play(changed), 0);
+}
+
 // A clerk has tied the order to a contract for 100 bags. Then it is for 12 instead of 10, below another line.
 TEST_F(dealers, leave_an_order_tied_to_its_contract) {
   const std::string steps = home->file("contract.script");

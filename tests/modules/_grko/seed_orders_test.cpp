@@ -232,6 +232,24 @@ TEST_F(seed_desk, leaves_the_quantity_that_was_typed_when_its_contract_is_correc
             "");
 }
 
+// 100 bags for 55.50 less 0.75 and 2.19, and 80 for 55.50 less 2.22.
+TEST_F(seed_desk, takes_the_discounts_of_the_right_contract) {
+  const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
+                    filed = "press Enter\npress F10\nexpect NA empty\n",
+                    tied_to = "click Shipping\ngo CS:1\nenter ";
+  EXPECT_EQ(
+      company.play("pass this season\nopen KO\n" + contract +
+                   "100 | SOY24\nmessage Calculate a discount\nanswer Y\npress Down Enter\n" + filed +
+                   contract + "80 | SOY24\nmessage Calculate a discount\nanswer Y\npress Enter Escape\n" +
+                   filed + "enter LINDEN\n" + tied_to + "26001\nexpect GT = 5,256.00\n" + tied_to +
+                   "26002\nexpect GT = 4,262.40\nexpect CS:3 empty\ngo OQ:1\nenter 30\n" + tied_to +
+                   "26001\nexpect GT = 1,576.80\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
+                   "expect QO:3 = 70\npress F6\nenter LINDEN | | 30 | SOY24\n"
+                   "message Calculate a discount\nanswer N\n" +
+                   tied_to + "26002\nexpect GT = 4,262.40\n"),
+      "");
+}
+
 // Rye goes to licensed growers only: Linden is one, and so is Rusk.
 TEST_F(seed_desk, files_no_licensed_variety_for_a_customer_who_came_later) {
   const std::string refused = "press F10\nmessage Customer is NOT AUTHORIZED\nanswer\nexpect IN:1 = RYE7\n",
