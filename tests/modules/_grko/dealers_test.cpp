@@ -83,7 +83,7 @@ TEST_F(dealers, leave_each_line_the_price_that_was_agreed) {
   EXPECT_EQ(total(answer_dealer_call("dealer_add_line_items\n1\t1\t0\tP2\n12\t1\t0\t10\n14\t1\t0\tBRM40")), "244580");
 }
 
-// 1,000 bags less 5 % and 2 %: the lots have 640 and 275. Then a clerk changes the second part.
+// 1,000 bags less 5 % and 2 %: the lots have 630 and 275 left. Then a clerk changes the second part.
 // Each part of a discount is rounded to the cent.
 TEST_F(dealers, leave_each_part_of_a_line_its_discounts) {
   const std::string
@@ -96,8 +96,8 @@ TEST_F(dealers, leave_each_part_of_a_line_its_discounts) {
                           "expect GT = 224,371.00\npress F10\nexpect NA empty\n";
   std::ofstream(changed) << begin
                          << "pass Calculate | N\ngo ON\nenter D1\nexpect GT = 224,370.99\n"
-                            "expect OQ:2 = 640\nexpect OQ:9 = 85\ngo OQ:4\nenter 50\nexpect OQ:5 = 50\n"
-                            "expect OQ:3 = 640\nexpect OQ:9 = 85\n";
+                            "expect OQ:2 = 630\nexpect OQ:9 = 95\ngo OQ:4\nenter 50\nexpect OQ:5 = 50\n"
+                            "expect OQ:3 = 630\nexpect OQ:9 = 95\n";
   const auto play = [&](const std::string& script) {
     return std::system((built("kelmar") + " --script " + script + " " + home->file("c/company.dat")).c_str());
   };
