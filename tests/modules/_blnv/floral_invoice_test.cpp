@@ -200,7 +200,8 @@ TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
   }
   ASSERT_EQ(
       company.play("open NV\nenter POSY\ngo KO\nenter QX101\nexpect IN:1 = ROSES\nexpect IN:4 = ROSE-YEL\n"
-                   "go QS:4\nenter 1\ngo KO\nenter QX100\nexpect IN:3 = ROSE-YEL\nexpect AC:3 = 4030\nexpect XD:3 = GROVE-DC\n"
+                   "go QS:4\nenter 1\ngo KO\nenter QX100\nexpect IN:3 = ROSE-YEL\nexpect AC:3 = 4030\nexpect "
+                   "XD:3 = GROVE-DC\n"
                    "expect IN:4 = ROSE-RED\nexpect AC:4 = 4010\nexpect IN:5 empty\n" +
                    filed),
       "");

@@ -123,10 +123,11 @@ TEST_F(paid_orders, keep_their_lines_when_a_receipt_is_taken_off_the_list) {
 }
 
 TEST_F(paid_orders, tell_whose_receipt_they_have_when_their_customer_is_corrected) {
-  EXPECT_EQ(company.play(std::string(order) +
-                         "go CC4\nenter 100.00\npress F7\nexpect CCT = 100.00\nclick Order\ngo NA\nenter OTTO\n"
-                         "message CR# 5001 belongs to LINDEN\nanswer"),
-            "");
+  EXPECT_EQ(
+      company.play(std::string(order) +
+                   "go CC4\nenter 100.00\npress F7\nexpect CCT = 100.00\nclick Order\ngo NA\nenter OTTO\n"
+                   "message CR# 5001 belongs to LINDEN\nanswer"),
+      "");
 }
 
 TEST_F(paid_orders, ask_about_the_day_of_their_receipt_where_it_can_be_answered) {

@@ -463,19 +463,22 @@ TEST_F(seed_desk, measures_what_a_customer_gets_on_top_as_the_rest_of_the_line) 
 
 // Its invoice doesn't need it: that can still be changed and voided.
 TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\npass carried forward\n"
-                         "today 03012027\nopen SALES CONTRACT\nenter SC-1\ngo CUSTOMER\nenter RUSK\ngo DATE\n"
-                         "enter 01152027\ngo VARIETY\nenter SOY24\ngo QUANTITY\nenter 100\ngo UNIT\nenter U\ngo PRICE\nenter 62\n"
-                         "click May be purged\npress F10\nexpect CODE empty\n"
-                         "press F9\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | SOY24.24-01\nclick Shipping\ngo CC:1\n"
-                         "enter SC-1\npress F10\nexpect NA empty\n"
-                         "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
-                         "press F9\nopen PURGE\nenter 03012027\npress F10\n"
-                         "message Delete 1 closed order and 1 contract\nanswer Y\nmessage 2 documents were deleted\nanswer\n"
-                         "press F9\nopen NV\ngo NV\nenter 1001\nexpect KO:1 empty\nclick Sale\ngo QO:1\nenter 12\n"
-                         "press F10\nexpect NA empty\ngo NV\nenter 1001\npress F8\nmessage or delete\nanswer V\n"
-                         "expect @ = Add:\n"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "pass this season\npass Prebuy\npass Calculate a discount | N\npass carried forward\n"
+          "today 03012027\nopen SALES CONTRACT\nenter SC-1\ngo CUSTOMER\nenter RUSK\ngo DATE\n"
+          "enter 01152027\ngo VARIETY\nenter SOY24\ngo QUANTITY\nenter 100\ngo UNIT\nenter U\ngo "
+          "PRICE\nenter 62\n"
+          "click May be purged\npress F10\nexpect CODE empty\n"
+          "press F9\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | SOY24.24-01\nclick Shipping\ngo CC:1\n"
+          "enter SC-1\npress F10\nexpect NA empty\n"
+          "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
+          "press F9\nopen PURGE\nenter 03012027\npress F10\n"
+          "message Delete 1 closed order and 1 contract\nanswer Y\nmessage 2 documents were deleted\nanswer\n"
+          "press F9\nopen NV\ngo NV\nenter 1001\nexpect KO:1 empty\nclick Sale\ngo QO:1\nenter 12\n"
+          "press F10\nexpect NA empty\ngo NV\nenter 1001\npress F8\nmessage or delete\nanswer V\n"
+          "expect @ = Add:\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
