@@ -56,6 +56,7 @@ void shipped_typed(nv_block& m, int line) {
     scale_components(m, line, ordered_quantity(m, line));
   if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
   settle_line(m, line);
+  charge_share_of_order(m, line);
   find_lost_account(m, line);
   refuses_serial(m, line);
 }
@@ -69,7 +70,8 @@ bool is_part_of_order(const nv_block& m, int line, amount before) {
   const column prices(order.get(), ko::text::unit_price);
   for (int n = prices.lines(); n > 0; --n)
     if (occ_value(order.get(), ko::value::item, n) == item &&
-        price_on_screen(m, in_document_currency(m, prices.number(n))) == m.at.price.number(line))
+        std::abs(price_on_screen(m, in_document_currency(m, prices.number(n))) - m.at.price.number(line)) <=
+            1)
       return true;
   return false;
 }

@@ -27,6 +27,7 @@ amount on_other_lines(const nv_block&, field quantities, field links, mlDMA, int
 
 // What a job has billed is billed once: the copy of its line is a sale that costs nothing.
 void part_from_job(const nv_block&, int copy);
+void charge_share_of_order(nv_block&, int line);  // that names the line
 
 extern const sale_kind invoice_sale;
 

@@ -152,14 +152,23 @@ amount agreed_price(const record_buffer* order, int line) {
   return is_in_orders_currency(order) ? number_in(order, ko::text::foreign_price, line) : 0;
 }
 
-// Of lines that are still open as a whole, where an amount was typed.
-column agreed_amounts(const record_buffer* order) {
-  const bool same = is_in_orders_currency(order);
-  return same || !current_pws()->has(flag::foreign_currency) ? open_lines_of(order, same).amounts : column();
+// In the currency of the invoice. Of an order in another one only the prices are converted.
+order_lines agreed_lines(const record_buffer* order) {
+  if (is_in_orders_currency(order)) return told_lines_of(order);
+  return current_pws()->has(flag::foreign_currency) ? order_lines{} : lines_of(order);
+}
+
+// To the cent, also where the price on the screen doesn't make it: an amount was typed, or the price has more
+// decimals there.
+void charge_as_agreed(nv_block& m, const order_lines& told, int from, int line) {
+  const amount worth = worth_of(told, from);
+  if (!worth || worth == m.at.line_amount.number(line)) return;
+  put_money(m, m.at.line_amount, worth, line);
+  calculate_line(m, line);
 }
 
 // Gives the last line that it has filled.
-int copy_order_line(nv_block& m, const record_buffer* order, int from, amount agreed_amount, int line) {
+int copy_order_line(nv_block& m, const record_buffer* order, const order_lines& lines, int from, int line) {
   const sale_fields& at = m.at;
   const auto text = [&](int field) { return text_in(order, field, from); };
   const auto value = [&](int field) { return occ_value(order, field, from); };
@@ -192,10 +201,7 @@ int copy_order_line(nv_block& m, const record_buffer* order, int from, amount ag
   at.description.put(description.empty() ? text_in(item.get(), inventory::text::description) : description,
                      line);
   settle_line(m, line);
-  if (agreed_amount) {
-    put_money(m, at.line_amount, agreed_amount, line);
-    calculate_line(m, line);
-  }
+  charge_as_agreed(m, lines, from, line);
   if (build.by_box) copy_names(m, order, from, line);
 
   const int first = line;
@@ -229,9 +235,11 @@ std::size_t goods_on_lines(const nv_block& m) {
 void copy_lines(nv_block& m, const record_buffer* order) {
   int line = 0;
   m.line_busy = true;
-  const column amounts = agreed_amounts(order);
-  for (const int from : lines_to_ship(order))
-    line = copy_order_line(m, order, from, amounts.number(from), line + 1);
+  order_lines told = agreed_lines(order);
+  for (const int from : lines_to_ship(order)) {
+    take_part(told, from, text_in(order, ko::text::open, from));
+    line = copy_order_line(m, order, told, from, line + 1);
+  }
   if constexpr (build.by_box) share_out_categories(m);
   m.line_busy = false;
   m.brought = goods_on_lines(m);
@@ -341,6 +349,24 @@ constexpr customers_numbers invoices_by_customers_number{
     .all_of = invoices_of,
 };
 
+}
+
+// Another quantity is shipped than the order has brought: it costs its share of what was agreed on.
+void charge_share_of_order(nv_block& m, int line) {
+  const sale_fields& at = m.at;
+  const record_ptr order = get::read(T_ORDER, m.own.order.link());
+  if (!order || role_of(m, line) != kit_role::none ||
+      at.price.link(line) != static_cast<mlDMA>(agreed::by_document))
+    return;
+  order_lines told = agreed_lines(order.get());
+  for (int from = 1; from <= told.prices.lines(); ++from) {
+    const bool is_his = occ_value(order.get(), ko::value::item, from) == at.item.link(line) &&
+                        text_in(order.get(), ko::text::description, from) == at.description.text(line) &&
+                        std::abs(price_on_screen(m, told.prices.number(from)) - at.price.number(line)) <= 1;
+    if (!is_his) continue;
+    take_part(told, from, at.shipped.text(line));
+    return charge_as_agreed(m, told, from, line);
+  }
 }
 
 static void order_left(nv_block& m) {

@@ -30,25 +30,34 @@ static void take_amounts(order_lines& lines, const column& amounts) {
   }
 }
 
-static order_lines read_lines(const record_buffer* order, int quantities, bool told) {
+static order_lines read_lines(const record_buffer* order, bool told) {
   using text = ko::text;
-  order_lines lines{column(order, quantities),
+  order_lines lines{column(order, text::ordered),
                     column(order, told ? text::foreign_price : text::unit_price),
                     column(order, text::taxable),
                     {}};
-  column amounts(order, told ? text::foreign_amount : text::line_amount);
-  const column ordered(order, text::ordered);
-  for (int line = 1; line <= amounts.lines(); ++line)
-    if (lines.quantities.quantity(line) != ordered.quantity(line)) amounts.put(line, "");
-  take_amounts(lines, amounts);
+  take_amounts(lines, column(order, told ? text::foreign_amount : text::line_amount));
   return lines;
 }
-order_lines lines_of(const record_buffer* order) { return read_lines(order, ko::text::ordered, false); }
+order_lines lines_of(const record_buffer* order) { return read_lines(order, false); }
 order_lines told_lines_of(const record_buffer* order) {
-  return read_lines(order, ko::text::ordered, number_in(order, ko::text::exchange_rate) != 0);
+  return read_lines(order, number_in(order, ko::text::exchange_rate) != 0);
 }
-order_lines open_lines_of(const record_buffer* order, bool told) {
-  return read_lines(order, ko::text::open, told);
+
+void take_part(order_lines& lines, int line, const std::string& quantity) {
+  const amount whole = lines.quantities.quantity(line, quantity_one);
+  lines.quantities.put(line, quantity);
+  if (const amount typed = lines.amounts.number(line); typed && whole)
+    lines.amounts.put_number(line,
+                             rounded_product(typed, lines.quantities.quantity(line, quantity_one), whole));
+}
+
+order_lines open_lines_of(const record_buffer* order) {
+  order_lines lines = lines_of(order);
+  const column open(order, ko::text::open);
+  for (int line = std::max(open.lines(), lines.quantities.lines()); line > 0; --line)
+    take_part(lines, line, open[line]);
+  return lines;
 }
 
 order_lines lines_on_screen(const sale_block& m) {

@@ -20,8 +20,9 @@ struct order_lines {
 order_lines lines_on_screen(const sale_block&);
 order_lines lines_of(const record_buffer* order);
 order_lines told_lines_of(const record_buffer* order);  // in the currency that the customer was told
-// With what is still to be shipped. An amount that was typed is that of all that was ordered.
-order_lines open_lines_of(const record_buffer* order, bool told = false);
+order_lines open_lines_of(const record_buffer* order);  // with what is still to be shipped
+// That many of a line, with their share of an amount that was typed.
+void take_part(order_lines&, int line, const std::string& quantity);
 
 struct order_sums {
   amount subtotal = 0, tax = 0, total = 0;

@@ -262,6 +262,22 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
             "");
 }
 
+// Their prices have more decimals than an invoice shows, or were cut off where an amount was typed. Parts add
+// up to the whole, however often a quantity is corrected.
+TEST_F(orders, and_quotations_cost_to_the_cent_what_was_agreed_on) {
+  const std::string part =
+      "open NV\ngo KO\nenter 2001\nexpect AM:1 = 555.55\ngo QS:1\nenter 90\nexpect AM:1 = 500.00\n"
+      "go QS:1\nenter 100\nexpect AM:1 = 555.55\ngo QO:1\nenter 40\nexpect AM:1 = 222.22\n";
+  ASSERT_EQ(company.play("pass contains backordered\npass credit limit | Y\nopen KO\nenter BAKER\n"
+                         "go QO:1\nenter 100 | HOSE\ngo XP:1\nenter 555.55\nexpect UP:1 = 5.55\n" +
+                         filed + part + filed + "open NV\ngo KO\nenter 2001\nexpect AM:1 = 333.33\n" + filed +
+                         "open QUOTE\nenter BAKER\ngo QO:1\nenter 300 | HOSE\ngo UP:1\n"
+                         "enter 6.6667\ngo EX\nenter 12312030\nexpect LP:1 = 2,000.01\n" +
+                         filed + "open KO\ngo QT\nenter Q301\nexpect XP:1 = 2,000.01\n" + filed +
+                         "open NV\ngo KO\nenter 2002\nexpect AM:1 = 2,000.01\n"),
+            "");
+}
+
 // The record holds the company's own currency, 75 cents for a Canadian dollar, and what the customer was
 // told.
 TEST_F(orders, keep_their_currency_for_their_invoices_too) {
