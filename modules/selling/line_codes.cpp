@@ -85,9 +85,10 @@ std::string share_of(const sale_block& m, int line, amount count, bool by_descri
 // Of an order only what is still to be shipped counts.
 amount shipped_amount(const sale_block& m, int line) {
   constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
-  if (m.sale->charged == &sale_fields::shipped) return m.at.line_amount.number(line);
-  return rounded_product(price_in_record(m, m.at.price.number(line)),
-                         m.at.shipped.quantity(line, quantity_one), units_in_cent);
+  const amount shipped = m.at.shipped.quantity(line, quantity_one);
+  const bool whole = shipped && shipped == m.at.ordered.quantity(line, quantity_one);
+  if (whole || m.sale->charged == &sale_fields::shipped) return m.at.line_amount.number(line);
+  return rounded_product(price_in_record(m, m.at.price.number(line)), shipped, units_in_cent);
 }
 
 // What one of the assembled items holds. A line that is being deleted is none of it.

@@ -501,6 +501,11 @@ TEST_F(orders, are_folded_by_groups_that_blank_lines_part) {
     go QO:2
     enter 6
     expect GT = 299.60
+    go XP:2
+    enter 200.05                  # 33.34 each, and a cent
+    expect XP:3 = 200.05
+    go UP:2
+    enter 40.00
     click Code
     message Show order detail
     answer Y
