@@ -62,12 +62,16 @@ void note_available(const nv_block& m, mlDMA master, amount available) {
   rcwrtd(m.database, item);
 }
 
-void sell_share(nv_block& m, mlDMA address, amount quantity, amount price, int line) {
+// `worth`: 0 is what the price makes.
+void sell_share(nv_block& m, mlDMA address, amount quantity, amount price, amount worth, int line) {
   put_quantities(m, quantity, line);
   put_item(m, address, {}, line);
   price_item(m, get::read(T_ITEM, address), line);
   put_money(m, m.at.price, price, line);
   settle_line(m, line);
+  if (!worth || worth == m.at.line_amount.number(line)) return;
+  put_money(m, m.at.line_amount, worth, line);
+  calculate_line(m, line);
 }
 
 // Who grows, ships and carries what was ordered does so for each of the goods, at the same price level.
@@ -94,7 +98,10 @@ int share_out(nv_block& m, int line) {
   note_available(m, address, available);
   if (!available) return 0;
 
-  const bool typed = has_typed_price(m, line);
+  // Where an amount was agreed on, its price may have been rounded: the goods cost that amount together.
+  const bool typed = has_typed_price(m, line),
+             by_amount = !m.at_till && m.at.shipped.quantity(line) == ordered;
+  amount unshared = by_amount ? m.at.line_amount.number(line) : 0, left = ordered;
   const std::vector<amount> shares = shares_of(ordered, all, available);
   const auto filled = static_cast<int>(shares.size() - std::ranges::count(shares, 0));
   if (const int most = m.kind->lines.most; last_line(m) + filled - 1 > most) {
@@ -108,7 +115,10 @@ int share_out(nv_block& m, int line) {
       insert_line(m, last);
       name_same_firms(m, line, last);
     }
-    sell_share(m, all[n].item, shares[n], price, last);
+    const amount worth = rounded_product(unshared, shares[n], left);
+    sell_share(m, all[n].item, shares[n], price, worth, last);
+    unshared -= worth;
+    left -= shares[n];
     if (typed) mark_agreed(m.at.price, last);
   }
   return last;

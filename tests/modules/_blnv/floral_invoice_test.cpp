@@ -189,10 +189,12 @@ TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
     return text_in(order.get(), ko::text::open, 1) + ' ' + text_in(order.get(), ko::text::open, 2) +
            (completed ? " completed" : "");
   };
-  ASSERT_EQ(company.play("open KO\nenter POSY | | 30 | ROSES | 5 | ROSE-RED\ngo AC:1\nenter 4030\n"
-                         "click Nurseries\ngo XD:1\nenter GROVE-DC\npress F11\nexpect KO = QX100\n"
-                         "press F6\nenter POSY | | 30 | ROSES | 30 | ROSES\npress F11\nexpect KO = QX101"),
-            "");
+  ASSERT_EQ(
+      company.play(
+          "open KO\nenter POSY | | 30 | ROSES | 5 | ROSE-RED\ngo XP:1\nenter 100.00\ngo AC:1\nenter 4030\n"
+          "click Nurseries\ngo XD:1\nenter GROVE-DC\npress F11\nexpect KO = QX100\n"
+          "press F6\nenter POSY | | 30 | ROSES | 30 | ROSES\npress F11\nexpect KO = QX101"),
+      "");
   {
     record_ptr other = lock_of(db, T_ORDER, address_of(T_ORDER, "QX101"));
     occ_put_value(other.get(), ko::value::nursery, 1, address_of(T_NAME, "01"));  // who sends his own
@@ -200,9 +202,9 @@ TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
   }
   ASSERT_EQ(
       company.play("open NV\nenter POSY\ngo KO\nenter QX101\nexpect IN:1 = ROSES\nexpect IN:4 = ROSE-YEL\n"
-                   "go QS:4\nenter 1\ngo KO\nenter QX100\nexpect IN:3 = ROSE-YEL\nexpect AC:3 = 4030\nexpect "
-                   "XD:3 = GROVE-DC\n"
-                   "expect IN:4 = ROSE-RED\nexpect AC:4 = 4010\nexpect IN:5 empty\n" +
+                   "go QS:4\nenter 1\ngo KO\nenter QX100\nexpect IN:3 = ROSE-YEL\nexpect AC:3 = 4030\n"
+                   "expect XD:3 = GROVE-DC\nexpect IN:4 = ROSE-RED\nexpect AC:4 = 4010\nexpect IN:5 empty\n"
+                   "expect SU = 150.00\n" +
                    filed),
       "");
   EXPECT_EQ(open_quantities(), "0 0 completed");
