@@ -131,6 +131,7 @@ std::vector<mlDMA> linked_documents(const document_block&);
 bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
 std::string show_invoice(document_block&);
+std::string stored_terms(const invoice_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
 void show_in_its_currency(document_block&);
 const char* screen_of_invoice(const document_block&, const record_buffer*);

@@ -254,8 +254,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   if (customer) fill_head(m, customer.get(), is_another);
   if (is_another && m.doc_address && address == occ_value(m.stored_tj, tj::value::name, 1)) {
     show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via});
-    if (const std::string terms = text_in(m.working_record, seed_invoice::text::terms); !terms.empty())
-      take_terms(m, terms);
+    if (const std::string terms = stored_terms(m); !terms.empty()) take_terms(m, terms);
   }
   take_tax(m, was_exempt);
   const bool may_charge = customer && tell_notes(customer.get()),
