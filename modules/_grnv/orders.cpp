@@ -1,13 +1,17 @@
 // Sales orders that are shipped: their open lines become lines of the invoice, and fill its head.
 #include "modules/seed_sales/orders.h"
 
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
+#include "grkit/packages.h"
 #include "grnv.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "seedstock/order_links.h"
 #include "tables/name.h"
 
 using text = seed_order::text;
@@ -24,9 +28,28 @@ bool is_shipped(const record_buffer* order, int line, mlDMA variety) {
          list_shares_item(occ_text(order, text::line_codes, line + 1), "+");
 }
 
-void take_line(invoice_block& m, const record_buffer* order, int from, int to) {
+// What stood on the line in which the order was typed.
+struct typed_line {
+  typed_line(const invoice_block& m, int line)
+      : former(m.at.source.link(line)),
+        variety(m.at.item.link(line)),
+        lot(m.at.lot().link(line)),
+        place(CombineHowpak(m.at.package.text(line), m.at.location.text(line))) {
+    const record_ptr order = read_of(m.database, T_SEED_ORDER, former);
+    const int from =
+        order ? numbered_line_of(order.get(), std::atoi(m.at.source_line.text(line).c_str())) : 0;
+    if (from && occ_value(order.get(), value::lot, from) == lot) lot = 0;  // it has come with that
+  }
+  mlDMA former, variety, lot;
+  std::string place;
+};
+
+// Where the order doesn't say which lot, the one that was typed is shipped.
+void take_line(invoice_block& m, const record_buffer* order, int from, int to, typed_line& typed) {
   const seed_sale_fields& at = m.at;
   copy_order_line(m, order, from, to);
+  if (typed.lot && at.item.link(to) == typed.variety && !at.lot().link(to))
+    put_lot(m, std::exchange(typed.lot, 0), typed.place, to);
   at.combined.put(list_shares_item(occ_text(order, text::line_codes, from), "+") && to > 1 ? "+" : "", to);
   constexpr std::pair<const char*, int> told[] = {{"HQ", text::hq}, {"HT", text::ht}, {"CH", text::ch}};
   for (const auto& [label, told_at] : told) labelled(label).put(text_in(order, told_at, from), to);
@@ -136,10 +159,16 @@ bool ships_any(const record_buffer* order, mlDMA variety) {
   return line;
 }
 
+// Those that have come with the wrong order.
+void drop_discounts_of(const invoice_block& m, mlDMA order, int line) {
+  for (int at = last_discount(m, line); order && at > line; --at)
+    if (m.at.source.link(at) == order) remove_line(m, at);
+}
+
 // One line of the order, or with 0 all that can be shipped, of the line's variety if it names one. That of a
-// line that is there by mistake, from a wrong order, needn't be on this one. False: nothing more shall be
-// taken.
-bool take_order(invoice_block& m, const offered_line& wanted, mlDMA& variety, bool by_mistake, int& line) {
+// line that is there by mistake, from a wrong order, needn't be on this one. The discounts of a line come
+// with it, unless there are some already. False: nothing more shall be taken.
+bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed, bool by_mistake, int& line) {
   const record_ptr order = read_of(m.database, T_SEED_ORDER, wanted.order);
   if (!order) return true;
   if (has_code(order.get(), "0")) {
@@ -153,21 +182,25 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA& variety, bo
   if (!takes_customer(m, order.get())) return false;
   take_currency(m, order.get());
   note_order(m, order.get());
-  if (by_mistake && variety && !ships_any(order.get(), variety) && ships_any(order.get(), 0)) {
+  if (by_mistake && typed.variety && !ships_any(order.get(), typed.variety) && ships_any(order.get(), 0)) {
     drop_discounts(m, line);
     remove_line(m, line);
     insert_line(m, line);
-    variety = 0;
+    typed.variety = typed.lot = 0;
   }
   const int last = wanted.line ? wanted.line : lines_in(order.get());
-  std::vector<int> taken;
+  if (by_mistake && ships_any(order.get(), typed.variety)) drop_discounts_of(m, typed.former, line);
+  const bool needs_discounts = last_discount(m, line) == line;
+  std::vector<int> taken, discounts;
   bool goes_on = true;
   for (int from = wanted.line ? wanted.line : 1; from <= last && goes_on; ++from) {
-    if (!wanted.line && !is_shipped(order.get(), from, variety)) continue;
+    const bool is_discount = std::ranges::count(discounts, from);
+    if (!wanted.line && !is_shipped(order.get(), from, is_discount ? 0 : typed.variety)) continue;
+    if (needs_discounts && !is_discount) discounts = discounts_in(order.get(), from);
     goes_on = last_line(m) < m.kind->lines.most || is_blank(m, line);
     if (goes_on) {
       line = line_outside_mix(m, order.get(), from, place_for(m, line));
-      take_line(m, order.get(), from, line);
+      take_line(m, order.get(), from, line, typed);
       taken.push_back(line);
     } else {
       show_alert(alert::error, "Invoice can't have more than 500 lines");
@@ -177,6 +210,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA& variety, bo
     if (goes_on) show_alert(alert::plain, "Nothing is open on this order");
     return goes_on;
   }
+  if (!needs_discounts) follow_with_discounts(m, taken[0]);
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   take_head(m, order.get());
   return goes_on;
@@ -199,16 +233,16 @@ int order_field() {
   const std::string typed = typed_with_star();
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
   const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
+  typed_line before(m, line);
   m.at.source.put_link(0, line);
   if (typed.empty()) {
     m.at.source_line.put("", line);
     return 0;
   }
-  mlDMA variety = m.at.item.link(line);
   const std::vector<offered_line> chosen = orders_typed(m, typed, line);
   if (!m.at.source.link(line)) m.at.source.put("", line);
   for (const offered_line& one : chosen)
-    if (!take_order(m, one, variety, by_mistake, line)) break;
+    if (!take_order(m, one, before, by_mistake, line)) break;
   add_up_invoice(m);
   redisplay();
   current_pws()->lower(flag::changed);

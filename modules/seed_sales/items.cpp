@@ -170,6 +170,14 @@ void fill_line(seed_sale_block& m, const std::string& place, int line) {
   price_lines(m, line);
 }
 
+void put_lot(seed_sale_block& m, mlDMA lot, const std::string& place, int line) {
+  const mlDMA variety = m.at.item.link(line);
+  m.at.item.put_linked(get::number_of(T_ITEM, variety) + "." + get::number_of(T_LOT, lot), variety, line);
+  m.at.lot().put_link(lot, line);
+  forget_item(m, false, line);
+  fill_line(m, place, line);
+}
+
 void put_line_account(const seed_sale_block& m, composite_account a, int line) {
   m.at.account.put_account(masked_account(a, m.account_mask), line);
 }

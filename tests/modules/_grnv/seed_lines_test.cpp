@@ -621,6 +621,23 @@ TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
       "");
 }
 
+// 40 bags for 241.00 less 12.05 and 4.58, and 20 without discounts. Their lot was typed before the order.
+TEST_F(seed_counter, ships_the_lot_that_was_typed_with_the_discounts_of_its_order) {
+  const std::string order = "enter LINDEN\ngo OQ:1\nenter ", filed = "press F10\nexpect NA empty\n",
+                    take = "go KO:1\nenter 2600", with_discounts = take + "1\nexpect GT = 8,974.84\n",
+                    without = take + "2\nexpect GT = 4,820.00\n";
+  EXPECT_EQ(
+      company.play("pass this season\nopen KO\n" + order +
+                   "40 | CRN4210\nmessage Calculate a discount\nanswer Y\npress Enter Enter\n"
+                   "expect GT = 8,974.84\n" +
+                   filed + order + "20 | CRN4210\nmessage Calculate a discount\nanswer N\n" + filed +
+                   "press F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
+                   "message Calculate a discount\nanswer N\nclick Shipping\n" +
+                   with_discounts + without + with_discounts + "expect IN:1 = CRN4210.4210-F\n" + filed),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 10 bags of corn were ordered and 12 shipped, but 3 of 10 of soybeans at 55.50. Then he wants 15 of corn.
 TEST_F(seed_counter, credits_nothing_when_more_was_shipped_than_ordered) {
   const std::string order = "open KO\ngo ON\nenter 26001\nexpect @ = Select:\n";
