@@ -11,7 +11,6 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "scriptcomp/scriptcomp.h"
-#include "scripttypes/scripttypes.h"
 #include "slotio/items.h"
 #include "textops/textops.h"
 
@@ -131,12 +130,7 @@ static std::string reckoned_shape(const std::string& text, bool of_totals) {
 
 // Of a date's month, stodt(DATE OF NV)[1;2], a date's mask would show nothing.
 static bool is_part_of_date(const translated& t) {
-  constexpr int a_text = 9;
-  if (t.type || !t.mask.starts_with("' /")) return false;
-  std::uint16_t type = 0, size = 0;
-  script_compile(state().database, t.text.c_str(), 3);
-  script_last_type(&type, &size);
-  return type == a_text;
+  return !t.type && t.mask.starts_with("' /") && type_of(state().database, t.text) == a_text;
 }
 
 static std::string proposed_mask(const translated& t, const std::string& text) {
@@ -147,8 +141,10 @@ static std::string proposed_mask(const translated& t, const std::string& text) {
   if (!t.mask.empty()) return t.mask;
   if (text.starts_with('"')) return any_text;
   if (text.find_first_not_of("0123456789") == std::string::npos) return "#,###";  // 1 counts the records
-  if (words.ends_with(" OF SCREEN"))
-    return shape_of_asked(screen_text(field_mask, std::max(std::atoi(words.c_str()), 1)));
+  if (words.ends_with(" OF SCREEN")) {
+    const int prompt = std::max(std::atoi(words.c_str()), 1);
+    return shape_of_asked(screen_text(field_mask, prompt));
+  }
   return words.find("DATE") != std::string::npos ? a_date : "#,###,###.##";
 }
 

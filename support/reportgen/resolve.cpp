@@ -81,7 +81,6 @@ bool holds_statement(const std::string& text) {
 
 // An assignment has the type of what is assigned. The type of a single field is known without the compiler.
 std::string column_type(const translated& t, const std::string& text, int database) {
-  constexpr int a_text = 9;
   if (text.empty()) return "";
   if (holds_statement(text)) return "9256";
   std::uint16_t type = 0, size = 0;
