@@ -56,11 +56,17 @@ static constexpr struct {
   examination check, mend;  // the second is null where only a person can mend
   of_family family;
 } book_checks[] = {
-    {check_ledger, mend_ledger, of_family::any},    {check_stock, nullptr, of_family::standard},
-    {check_invoices, nullptr, of_family::any},      {check_payments, nullptr, of_family::any},
-    {check_card_payments, nullptr, of_family::any}, {check_job_stock, nullptr, of_family::standard},
-    {check_orders, nullptr, of_family::standard},   {check_payroll, mend_payroll, of_family::any},
-    {check_tickets, nullptr, of_family::any},       {check_jobs, nullptr, of_family::standard},
+    {check_ledger, mend_ledger, of_family::any},
+    {check_stock, nullptr, of_family::standard},
+    {check_invoices, nullptr, of_family::any},
+    {check_payments, nullptr, of_family::any},
+    {check_card_payments, nullptr, of_family::any},
+    {check_job_stock, nullptr, of_family::standard},
+    {check_orders, nullptr, of_family::standard},
+    {check_payroll, mend_payroll, of_family::any},
+    {check_tickets, nullptr, of_family::any},
+    {check_jobs, nullptr, of_family::standard},
+    {check_job_bills, mend_job_bills, of_family::standard},
     {check_seed, nullptr, of_family::seed},
 };
 

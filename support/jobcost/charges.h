@@ -87,5 +87,7 @@ cost_in_progress cost_of_charge(int db, const charge_line&);
 // had billed. Empty: as above.
 std::string look_of_charge(int db, const charge_line&);
 
-// For `kelmar --check`
+// For `kelmar --check`, and `--mend` where it can: the faults that there are afterwards
 int check_jobs(int db, const std::function<void(const char* fault)>&);
+int check_job_bills(int db, const std::function<void(const char* fault)>&);
+int mend_job_bills(int db, const std::function<void(const char* fault)>&);

@@ -115,6 +115,17 @@ TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
             "");
   EXPECT_EQ(accounts(), owed);
   EXPECT_EQ(company.check(), "");
+
+  // They counted as paid once they had been filed again.
+  bill = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+  occ_put_text(bill.get(), nv::text::cash_posting, 0, text_in(bill.get(), nv::text::account_posting).c_str());
+  occ_put_text(bill.get(), nv::text::account_posting, 0, "");
+  put_fixed_int(bill.get(), nv::fixed::paid, 100'00);
+  rcwrtd(db, bill);
+  EXPECT_NE(company.check().find("nobody has paid"), std::string::npos);
+  EXPECT_EQ(company.run("--mend '" + company.file + "'"), "");
+  EXPECT_EQ(company.play("open CR\nenter PIKE | 1001\nexpect AM:1 = 100.00\n"), "");
+  EXPECT_EQ(accounts(), owed);
 }
 
 TEST_F(jobs, charge_no_copy_of_a_line_and_no_line_that_has_changed_while_the_invoice_was_void) {
