@@ -61,6 +61,10 @@ void put_account_of_job(field f, const record_buffer* item, int place, int line)
     f.put_linked(get::number_of(T_GL, account), account, line);
 }
 
+void forget_accounts_of_job(const jn_block& b, int line) {
+  for (const field f : {b.at.job_cost, b.at.job_sales}) f.clear(line);
+}
+
 void value_goods(const jn_block& b, int line) {
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
   if (!item || is_firm(types_values)) return;
@@ -97,6 +101,7 @@ void repeat_description(const jn_block& b, const std::string& former, int line) 
 
 void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   const record_ptr item = get::read(T_ITEM, address);
+  if (b.at.item.link(line) != address) forget_accounts_of_job(b, line);
   put_item(b, address, of, line);
   if (const std::string text = description_of(item), former = b.at.description.text(line); !text.empty()) {
     b.at.description.put(text, line);

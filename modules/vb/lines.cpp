@@ -108,6 +108,19 @@ constexpr follow_up<bill_fields> foot[] = {
     {&bill_fields::paid, paid_typed},
 };
 
+// Where the cost and the price of a line go that is bought for a job
+constexpr std::pair<field vb_fields::*, int> job_accounts[] = {
+    {&vb_fields::job_cost_account, inventory::accounts::cost},
+    {&vb_fields::job_sales_account, inventory::accounts::sales},
+};
+
+// Whatever was typed stays.
+void forget_job_accounts(const vb_block& m, mlDMA former, int line) {
+  const record_ptr item = get::read(T_ITEM, former);
+  for (const auto& [at, place] : job_accounts)
+    if (item && (m.own.*at).link(line) == account_of_item(item.get(), place).account)
+      (m.own.*at).put_account({}, line);
+}
 }
 
 amount received_quantity(const column& received, const column& ordered, int line) {
@@ -163,6 +176,11 @@ int quantity_field() {
   return 0;
 }
 
+void take_job_accounts(const vb_block& m, const record_buffer* item, int line) {
+  for (const auto& [at, place] : job_accounts)
+    if (const mlDMA account = account_of_item(item, place).account) (m.own.*at).put_account({account}, line);
+}
+
 // What comes from an order keeps the order's text, cost and account. Another item has its own.
 int item_field() {
   vb_block& m = bill();
@@ -174,17 +192,14 @@ int item_field() {
   const mlDMA former = m.at.item.link(line);
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
+  if (m.at.item.link(line) != former) forget_job_accounts(m, former, line);
   if (!item) return 0;
   put_usual_quantity(m, m.own.received, line);
   const bool is_another = was_refused || (former && former != m.at.item.link(line));
   take_item(m, item, line, !m.own.order.link() || is_another);
   if (is_another) take_ordered_terms(m, line);
   renew_amount(m, line);
-  const auto take_account = [&](field at, int place) {
-    if (const mlDMA account = account_of_item(item.get(), place).account) at.put_account({account}, line);
-  };
-  take_account(m.own.job_cost_account, inventory::accounts::cost);
-  take_account(m.own.job_sales_account, inventory::accounts::sales);
+  take_job_accounts(m, item.get(), line);
   calculate_totals(m);
   if (has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any()) {
     redisplay();

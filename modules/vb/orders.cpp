@@ -57,11 +57,13 @@ int copy_order_line(vb_block& m, const record_buffer* order, int from, int line)
   const std::string open = text_in(order, bq::text::open, from);
   for (const field column : {at.ordered, m.own.received}) column.put(open, line);
   const record_ptr item = get::read(T_ITEM, occ_value(order, bq::value::item, from));
-  if (item)
+  if (item) {
     put_item(m, head_of(item.get())->address,
              {occ_value(order, bq::value::serial, from), occ_value(order, bq::value::lot, from),
               occ_value(order, bq::value::location, from)},
              line);
+    take_job_accounts(m, item.get(), line);
+  }
   copy_terms_of_line(m, order, from, line);
   renew_amount(m, line);
   const bool needs_marks = has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any();

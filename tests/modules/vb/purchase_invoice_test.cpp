@@ -291,7 +291,7 @@ TEST_F(purchase, in_which_the_clerk_changes_her_mind_brings_into_the_stock_what_
     press Delete x6 Enter
     expect AM:2 = 12.00
     go QO:3
-    enter 5 | RAKE
+    enter 6 | FEED
     go IN:3
     press Delete x5 Enter
     expect AM:3 = 60.00
@@ -313,6 +313,8 @@ TEST_F(purchase, in_which_the_clerk_changes_her_mind_brings_into_the_stock_what_
             (figures{{"1220", 12'00 + 66'00}, {"1230", 24'00}, {"2010", -170'00}, {"5040", 60'00 + 8'00}}));
   EXPECT_EQ(stock(), (figures{{"GLOVES", 2'0000}, {"HOSE", 1'0000}, {"MULCH", 24'0000}}));
   EXPECT_EQ(worth_of_stock() - before, 102'00);
+  // Where a job that buys it would have its cost: no longer with that of feed
+  EXPECT_EQ(name_of(T_GL, occ_value(read(T_VB, "IW-1").get(), vb::value::job_cost_account, 3)), "5040");
   ASSERT_EQ(company.play("open VB\npress F2\n" + undone("V") + "expect @ = Add:"), "");
   EXPECT_EQ(std::tuple(accounts(), stock(), worth_of_stock()), std::tuple(figures{}, figures{}, before));
 }
