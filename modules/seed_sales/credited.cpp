@@ -2,8 +2,8 @@
 //
 // An invoice may have sold a lot on several lines, at different prices. What comes back was on the line that
 // has just as much left, else on the first that has enough. More than any of them has comes from all, one
-// after the other, for what they have charged together. What other memos, and the lines above, have taken
-// back before is no longer there.
+// after the other, for what they have charged together, less what their discounts have come to. What other
+// memos, and the lines above, have taken back before is no longer there.
 #include "credited.h"
 
 #include <cmath>
@@ -164,6 +164,15 @@ std::vector<sold_part> sold_before(const seed_sale_block& m, int line) {
   return sale ? sold_on(m, sale.get(), line) : std::vector<sold_part>();
 }
 
+// Of all these lines together, for a unit. A rate has few decimals: what it misses is told with the line. In
+// a foreign currency, and where discount lines have lowered the price too, that is all that they say.
+static sold_for charged_together(amount in_full, amount less_discounts, bool is_told) {
+  constexpr amount all = 10000;
+  const amount off = in_full - less_discounts, rate = in_full ? rounded_product(off, all, in_full) : 0;
+  if (!is_told || !rate || rate >= all) return {less_discounts, 0, 0};
+  return {in_full, rate, 0, off};
+}
+
 sold_for charged_before(const seed_sale_block& m, int line) {
   const record_ptr sale = credited_sale(m);
   if (!sale) return {};
@@ -175,19 +184,23 @@ sold_for charged_before(const seed_sale_block& m, int line) {
   };
   const sold_for first = charged_on(parts[0].line);
   constexpr double whole = 10000;  // of a discount
-  double sum = 0, quantity = 0, price_of_first = 0;
-  bool is_same = true;
+  double sum = 0, in_full = 0, quantity = 0, price_of_first = 0;
+  bool is_same = true, is_told = !current_pws()->has(flag::foreign_currency);
   for (const sold_part& part : parts) {
     const sold_for one = charged_on(part.line);
     double price = static_cast<double>(one.price) * (1 - static_cast<double>(one.discount) / whole);
-    for (const int n : discounts_below(sale.get(), part.line))
+    const std::vector<int> below = discounts_below(sale.get(), part.line);
+    for (const int n : below)
       price += static_cast<double>(price_of_discount(sale.get(), part.line, n, one.price));
+    is_told &= below.empty();
     if (quantity == 0) price_of_first = price;
     is_same &= one.price == first.price && one.discount == first.discount && price == price_of_first;
     sum += price * part.quantity;
+    in_full += static_cast<double>(one.price) * part.quantity;
     quantity += part.quantity;
   }
-  return is_same || quantity == 0 ? first : sold_for{std::llround(sum / quantity), 0, 0};
+  if (is_same || quantity == 0) return first;
+  return charged_together(std::llround(in_full / quantity), std::llround(sum / quantity), is_told);
 }
 
 // Prices that were converted into another unit differ by a little.
@@ -319,6 +332,14 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
   const sold_for charged = charged_before(m, what.item);
   if (!costs_as_charged(m, record.get(), line, what, charged)) return by_price;
   const told how = charged.line ? told::alone : told::with_discounts;
+  const auto tell = [&](amount worth, amount off) {
+    m.at.told_discount.put(off == discount_on(worth, discount) ? "" : told_discount(worth, discount, off),
+                           line);
+    return worth;
+  };
+  const bool was_on_several = charged.off;
+  const amount off_together =
+      full_worth(m.at.shipped.quantity(line), rounded_quotient(charged.off, exact_units), charged.off);
 
   const sold_lines_of sold{m.at.item.link(what.item), m.at.lot().link(what.item), goods_of(m, what.item)};
   double open = 0;
@@ -343,16 +364,15 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
     if (m.at.item.link(n) == sold.variety && m.at.lot().link(n) == sold.lot)
       count(in_own_unit(sold.goods, bulk_quantity(m, sold.goods, n), unit_of(m, n)),
             charged_above(m, line, n, what, how), n < line ? m.at.amount.number(n) : 0);
-  if (std::fabs(open) > rounding) return by_price;
+  if (std::fabs(open) > rounding) return was_on_several ? tell(by_price, off_together) : by_price;
   int parts = 1;  // of a mix, which is worth what they are
   if (sold.goods.has_class("OSM"))
     for (sold_lines lines(m); lines.is_component(line + parts);) ++parts;
   const auto is_near = [rounding = cents * parts](amount a, amount b) { return std::abs(a - b) <= rounding; };
-  const amount in_full = -left_in_full, off = left - left_in_full, by_rate = discount_on(in_full, discount);
-  if (discount && !foreign && is_near(in_full, by_price) && is_near(off, by_rate)) {
-    m.at.told_discount.put(off == by_rate ? "" : told_discount(in_full, discount, off), line);
-    return in_full;
-  }
+  const amount in_full = -left_in_full, off = left - left_in_full,
+               expected = was_on_several ? off_together : discount_on(in_full, discount);
+  if (discount && !foreign && is_near(in_full, by_price) && is_near(off, expected)) return tell(in_full, off);
+  if (was_on_several) return tell(by_price, is_near(by_price + left, expected) ? by_price + left : expected);
   const amount rest = -rounded_product(left, all, all - discount);
   return is_near(rest, by_price) ? rest : by_price;
 }

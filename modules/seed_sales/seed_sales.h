@@ -192,6 +192,7 @@ void take_customers_discount(const seed_sale_block&,
 struct sold_for {
   amount price = 0, discount = 0;  // the price has 10 decimals; 0: it was not sold there
   int line = 0;                    // of the invoice, whose discount lines aren't in the price
+  amount off = 0;  // of several lines with discounts of their own: what those come to on a unit, exactly
 };
 sold_for charged_before(const seed_sale_block&, int line);
 // The discount lines that lowered it there come back with it. Gives the last line that belongs to the item.

@@ -974,6 +974,20 @@ TEST_F(seed_counter, credits_each_line_of_a_lot_with_its_own_price) {
             "");
 }
 
+// 10 bags were sold with 5 % off, and 20 with 10 %. Whoever brings 25 of them back on one line, and then the
+// last 5, leaves nothing in the account of discounts.
+TEST_F(seed_counter, credits_for_several_lines_give_back_the_discounts_of_each) {
+  const std::string memo = "enter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter -";
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F | 20 | CRN4210.4210-F\n"
+                 "click Fees\ngo DS:1\nenter 5\ngo DS:2\nenter 10\npress F10\nexpect NA empty\npress F9\n"
+                 "open ARMEMO\n" +
+                 memo + "25 | CRN4210.4210-F\nexpect GT = -5,543.00\npress F10\nexpect NA empty\n" + memo +
+                 "5 | CRN4210.4210-F\nexpect GT = -1,084.50\npress F10\nexpect NA empty\npress F9\n"
+                 "open GL\nenter 4900\nexpect BALANCE empty\npress F6\nenter 4030\nexpect BALANCE empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 10 pounds for 5.00 and 20 for 3.00. When 2 of the first and 9 of the others have come back, 8 are the rest
 // of the first.
 TEST_F(seed_counter, credits_know_on_which_line_others_have_been_sold) {
