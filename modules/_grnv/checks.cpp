@@ -236,7 +236,10 @@ static bool may_charge_cleaning_again(const invoice_block& m) {
 bool ask_about_invoice(document_block& b, deed what) {
   invoice_block& m = invoice_of(b);
   m.reopens_orders = false;
-  if (what != deed::file && what != deed::unvoid) return true;
+  if (what != deed::file && what != deed::unvoid) {
+    ask_about_received(m);
+    return true;
+  }
   if (what == deed::file && !orders_are_as_noted(m)) return false;
   if (what == deed::unvoid && !(typed_letters(m) & invoice_flag::debit_memo) && !may_credit(m)) return false;
   if (what == deed::unvoid && !may_charge_cleaning_again(m)) return false;

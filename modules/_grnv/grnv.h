@@ -63,6 +63,7 @@ struct invoice_block : seed_sale_block, till_state {
   bool reopens_orders;     // the user's answer, for the filing under way
   bool receives_missing;   // likewise: what its lots lack
   mlDMA received_on[501];  // the contract for the line; 0: none
+  bool keeps_received;     // likewise, when it is voided or deleted: the seed is in stock then
 };
 inline invoice_block& invoice_of(document_block& b) { return static_cast<invoice_block&>(b); }
 inline const invoice_block& invoice_of(const document_block& b) {
@@ -179,6 +180,8 @@ int contract_field();
 // Before filing: lots that lack what the invoice sells, and whether to receive it first. Kept for `store`.
 void ask_about_receiving(invoice_block&);
 bool receive_missing(filing&);       // false: the filing must fail
+// Before it is voided or deleted: seed that somebody has billed by now may stay received.
+void ask_about_received(invoice_block&);
 bool return_receipt(const filing&);  // of an invoice that is voided or deleted
 
 // till.cpp

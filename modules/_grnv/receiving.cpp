@@ -2,10 +2,12 @@
 // yet: filing it receives just what it ships, on a sheet, and takes that from the grower's contract.
 //
 // The questions come before the change, and the block keeps their answers. Voiding or deleting the invoice
-// takes the sheet back too.
+// takes the sheet back too, unless the grower's bill has come: what he charges for would be worth its price
+// in an empty lot. The seed may stay in stock then.
 #include <functional>
 #include <map>
 #include "alerts/alerts.h"
+#include "billed.h"
 #include "dataset/dataset.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -292,7 +294,26 @@ bool receive_missing(filing& f) {
   return now.lines.empty() || write_receipt(f, now);
 }
 
+void ask_about_received(invoice_block& m) {
+  m.keeps_received = false;
+  if (letters_of(m.working_record) & invoice_flag::voided) return;
+  for (int n = occ_count_values(m.working_record, seed_invoice::value::receipt); n; --n) {
+    const record_ptr sheet =
+        read_of(m.database, T_PROCESS, occ_value(m.working_record, seed_invoice::value::receipt, n));
+    if (!sheet) continue;
+    for (const sheet_line& line : sheet_lines(sheet.get(), sheet_side::to)) {
+      if (!is_billed(m.database, line.lot)) continue;
+      const std::string question = "Lot #" + get::number_of(T_LOT, line.lot) +
+                                   " was received for this invoice and has been billed.\xFE"
+                                   "Keep the seed in stock (if not, void the bill, too)";
+      m.keeps_received = ask_yes_no(message::plain, question.c_str());
+      return;
+    }
+  }
+}
+
 bool return_receipt(const filing& f) {
+  if (invoice_of(f.notes).keeps_received) return true;
   const int db = f.notes.database;
   for (int n = occ_count_values(f.old_record.get(), seed_invoice::value::receipt); n; --n) {
     const mlDMA sheet = occ_value(f.old_record.get(), seed_invoice::value::receipt, n);

@@ -86,6 +86,28 @@ TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The grower has billed 10,000.00 for the 50 bags. They stay in the lot with that, or the bill goes, too.
+TEST_F(seed_counter, keeps_billed_seed_that_a_customer_did_not_take) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
+  company.close();
+  const std::string
+      invoice = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer ",
+      question = "message has been billed\nanswer ", done = "expect @ = Add:\npress F9\n";
+  EXPECT_EQ(
+      play("pass at its former cost\nopen LOT\nenter DROP1\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\n"
+           "go WAREHOUSE\nenter WH1\npress F10\nexpect CODE empty\npress F9\n"
+           "open NV\nenter LINDEN\ngo QO:1\nenter 50 | CRN4210.DROP1\npress F10\n"
+           "message Do you want to receive enough\nanswer Y\nexpect NA empty\npress F9\n"
+           "open VB\nenter BASIN | B-1\ngo QO:1\nenter 1 | CRN4210.DROP1\nclick Costs\ngo LC:1\nenter 7\n"
+           "click Invoice\ngo AM:1\nenter 10000.00\npress F10\nexpect NM empty\npress F9\n" +
+           invoice + "V\n" + question + "Y\n" + done +
+           "open LOTCOST\nenter CRN4210.DROP1\nexpect STOCK = 50.0000 U\nexpect ALL = 10,000.00\npress F9\n" +
+           invoice + "U\n" + done + invoice + "V\n" + question + "N\n" + done),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Whatever a clerk does to the lines of a mix, each pound is charged once: 100 pounds of alfalfa are 348.00,
 // 50 of clover 142.50, 10 of switchgrass 97.50.
 TEST_F(seed_counter, charges_the_components_of_a_mix_once) {
