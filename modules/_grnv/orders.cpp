@@ -34,15 +34,38 @@ struct typed_line {
       : former(m.at.source.link(line)),
         variety(m.at.item.link(line)),
         lot(m.at.lot().link(line)),
-        place(CombineHowpak(m.at.package.text(line), m.at.location.text(line))) {
+        place(CombineHowpak(m.at.package.text(line), m.at.location.text(line))),
+        unit(unit_of(m, line)) {
     const record_ptr order = read_of(m.database, T_SEED_ORDER, former);
     const int from =
         order ? numbered_line_of(order.get(), std::atoi(m.at.source_line.text(line).c_str())) : 0;
     if (from && occ_value(order.get(), value::lot, from) == lot) lot = 0;  // it has come with that
+    if (former && m.doc_address) return;
+    amount open = from ? quantity_of(occ_text(order.get(), text::open, from)) : 0;
+    if (const auto pure = from ? pure_line_in(order.get(), of_orders, from) : std::nullopt)
+      open = pure->shown(open);
+    for (const auto& [typed, column] : {std::pair{&ordered, m.at.ordered}, {&shipped, m.at.shipped}})
+      if (column.quantity(line) != open) *typed = column.quantity(line);
   }
   mlDMA former, variety, lot;
   std::string place;
+  seed_unit unit;
+  amount ordered = 0, shipped = 0;  // 0: what the order has open
+  bool is_kept = false;
 };
+
+// Whoever has typed 10 bags of an order for 40 wants 10.
+void keep_quantities(const invoice_block& m, int line, typed_line& typed) {
+  const quiet_units quiet;
+  if (!typed.variety || m.at.item.link(line) != typed.variety) return;
+  for (const auto& [quantity, column] :
+       {std::pair{&typed.ordered, m.at.ordered}, {&typed.shipped, m.at.shipped}}) {
+    amount wanted = std::exchange(*quantity, 0);
+    if (!wanted || !to_uom(&wanted, typed.unit, unit_of(m, line), goods_of(m, line))) continue;
+    column.put_quantity(wanted, line);
+    typed.is_kept = true;
+  }
+}
 
 // Where the order doesn't say which lot, the one that was typed is shipped.
 void take_line(invoice_block& m, const record_buffer* order, int from, int to, typed_line& typed) {
@@ -50,6 +73,7 @@ void take_line(invoice_block& m, const record_buffer* order, int from, int to, t
   copy_order_line(m, order, from, to);
   if (typed.lot && at.item.link(to) == typed.variety && !at.lot().link(to))
     put_lot(m, std::exchange(typed.lot, 0), typed.place, to);
+  keep_quantities(m, to, typed);
   at.combined.put(list_shares_item(occ_text(order, text::line_codes, from), "+") && to > 1 ? "+" : "", to);
   constexpr std::pair<const char*, int> told[] = {{"HQ", text::hq}, {"HT", text::ht}, {"CH", text::ch}};
   for (const auto& [label, told_at] : told) labelled(label).put(text_in(order, told_at, from), to);
@@ -210,7 +234,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     if (goes_on) show_alert(alert::plain, "Nothing is open on this order");
     return goes_on;
   }
-  if (!needs_discounts) follow_with_discounts(m, taken[0]);
+  if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   take_head(m, order.get());
   return goes_on;

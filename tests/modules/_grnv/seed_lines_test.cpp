@@ -643,11 +643,11 @@ TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
       "");
 }
 
-// 40 bags for 241.00 less 12.05 and 4.58, and 20 without discounts. Their lot was typed before the order.
-TEST_F(seed_counter, ships_the_lot_that_was_typed_with_the_discounts_of_its_order) {
+// 40 bags for 241.00 less 12.05 and 4.58, and 20 without discounts. 10 of a lot were typed before the order.
+TEST_F(seed_counter, ships_what_was_typed_with_the_discounts_of_its_order) {
   const std::string order = "enter LINDEN\ngo OQ:1\nenter ", filed = "press F10\nexpect NA empty\n",
-                    take = "go KO:1\nenter 2600", with_discounts = take + "1\nexpect GT = 8,974.84\n",
-                    without = take + "2\nexpect GT = 4,820.00\n";
+                    take = "go KO:1\nenter 2600", with_discounts = take + "1\nexpect GT = 2,243.71\n",
+                    without = take + "2\nexpect GT = 2,410.00\n";
   EXPECT_EQ(
       company.play("pass this season\nopen KO\n" + order +
                    "40 | CRN4210\nmessage Calculate a discount\nanswer Y\npress Enter Enter\n"
