@@ -235,16 +235,24 @@ std::map<mlDMA, amount> surplus_of(const filing& f) {
   return surplus;
 }
 
+// It came on the day of the invoice, which has another one now.
+bool is_redated(const filing& f, const record_buffer* sheet) {
+  const std::int64_t day = fixed_int(f.journal.get(), tj::fixed::date);
+  return invoice_of(f.notes).at.date.in(f.screen.get()).day() != day &&
+         fixed_int(sheet, process::fixed::date) == day;
+}
+
 // The sheets that have brought it go. What else they have brought comes on the new one.
 bool take_surplus_back(const filing& f, receipt& now) {
   const int db = f.notes.database;
   record_buffer* const invoice = f.record.get();
   std::map<mlDMA, amount> surplus = surplus_of(f);
-  for (int n = surplus.empty() ? 0 : occ_count_values(invoice, seed_invoice::value::receipt); n; --n) {
+  for (int n = occ_count_values(invoice, seed_invoice::value::receipt); n; --n) {
     const mlDMA address = occ_value(invoice, seed_invoice::value::receipt, n);
     const record_ptr sheet = read_of(db, T_PROCESS, address);
     const std::vector<sheet_line> lines = sheet_lines(sheet.get(), sheet_side::to);
-    if (std::ranges::none_of(lines, [&](const sheet_line& line) { return surplus[line.lot] > 0; })) continue;
+    const auto is_surplus = [&](const sheet_line& line) { return surplus[line.lot] > 0; };
+    if (!sheet || (!is_redated(f, sheet.get()) && std::ranges::none_of(lines, is_surplus))) continue;
     for (std::size_t at = 0; at < lines.size(); ++at) {
       const amount brought = in_lot_units(lines[at], db), less = std::min(surplus[lines[at].lot], brought);
       surplus[lines[at].lot] -= less;

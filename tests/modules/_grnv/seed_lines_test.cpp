@@ -58,7 +58,8 @@ expect UM:2 = B)"),
 }
 
 // 50 bags of a lot of which nothing has come yet go straight from Basin to Linden, and then it were 80. The
-// order for 200 has 120 open then, 140 when it were only 60, and all again when the invoice is voided.
+// order for 200 has 120 open then, 140 when it were only 60, and all again when the invoice is voided. The seed
+// comes on the day of the invoice.
 TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
   const int db = company.open();
   ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
@@ -79,6 +80,8 @@ TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
           open("120") +
           "open NV\ngo NV\nenter 1001\ngo QO:1\nenter 60\npress F10\nexpect NA empty\npress F9\n" +
           open("140") +
+          "open NV\ngo NV\nenter 1001\ngo DT\nenter 12102026\npress F10\nexpect NA empty\npress F9\n"
+          "open BQ\ngo BQ\nenter 3001\nexpect ND:1 = 140\nexpect LI = 12102026\npress F9\n"
           "open NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer V\n"
           "expect @ = Add:\npress F9\n" +
           open("200")),
