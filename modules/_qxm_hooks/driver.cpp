@@ -161,12 +161,12 @@ bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other
   }
 }
 
-bool driven_screen::remove() {
+bool driven_screen::remove(char how) {
   const pws_scope as(form);
   if (!as.task) return false;
   as.task->lower(flag::changed);
   overheard_alerts heard;  // another driven screen may be listening
-  heard.choice = 'D';
+  heard.choice = how;
   heard.agreed = told.agreed;
   call_export(module, "delet", "");
   told.texts.insert(told.texts.end(), heard.texts.begin(), heard.texts.end());

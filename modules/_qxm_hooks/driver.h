@@ -32,8 +32,8 @@ class driven_screen {
   std::string text(const char* label, int line = 1) const;
   int lines(const char* label) const;
 
-  bool remove();  // deletes the stored document on the screen; true: it is gone
-  bool file();    // true: it stands in the books
+  bool remove(char how = 'D');  // deletes the stored document on the screen, or voids it: 'V'; true: done
+  bool file();                  // true: it stands in the books
   // Files what `fill` types, in one change with what it does on `other`: all stays as it was when this is
   // refused, or `fill` gives false. It may run again, on blank screens. `other` is opened first. `keep` comes
   // last, in the same change, for what no field shows.

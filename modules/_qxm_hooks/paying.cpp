@@ -57,12 +57,21 @@ struct check {
   }
 };
 
+// What a nursery has got by an invoice that a clerk has voided or deleted since, to type it again.
+struct payment_on_account {
+  std::string description;
+  mlDMA account = 0;
+  amount cents = 0;
+};
+
 struct payment_plan {
   std::string receipt, customer;
   amount received = 0, rate = 0;  // of the commission, 100 is 1 %
   std::vector<check> nurseries, others;
   amount commission = 0;
+  std::vector<std::string> voided;  // the marketer's checks that give way to a new one
   bool has_errors = false;
+  std::map<mlDMA, std::vector<payment_on_account>> on_account;  // by nursery
 
   // Settings and lines may write his code in small letters.
   check& for_payee(std::vector<check>& all, const std::string& named) {
@@ -104,6 +113,7 @@ struct written_checks {
   struct share {
     amount total = 0;
     std::map<std::pair<std::string, std::string>, amount> lines;  // by payee (today's code) and description
+    std::map<std::string, std::vector<std::string>> numbers;      // by payee
   };
   std::map<std::string, share> by_receipt;
 
@@ -120,11 +130,15 @@ struct written_checks {
     const auto found = own->second.lines.find({payee, line});
     return found == own->second.lines.end() ? 0 : found->second;
   }
-  // The receipt, not this one, whose check to him has that line. "": none.
-  std::string paid_by(const std::string& payee, const std::string& line, const std::string& not_this) const {
+  // By receipt, not this one, whose checks to him have that line.
+  std::map<std::string, amount> paid_by_others(const std::string& payee, const std::string& line,
+                                               const std::string& not_this) const {
+    std::map<std::string, amount> all;
     for (const auto& [receipt, share] : by_receipt)
-      if (receipt != not_this && share.lines.contains({payee, line})) return receipt;
-    return "";
+      if (const auto found = share.lines.find({payee, line});
+          receipt != not_this && found != share.lines.end())
+        all[receipt] = found->second;
+    return all;
   }
 
  private:
@@ -135,6 +149,7 @@ struct written_checks {
     const std::string payee = get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1));
     share& s = by_receipt[memo.substr(memo_begins.size(), end - memo_begins.size())];
     s.total += posted_in(check, static_cast<int>(number_in(check, cd::text::payment_posting)));
+    s.numbers[payee].push_back(text_in(check, cd::text::number));
     const column lines(check, cd::text::description);
     for (int n = 1; n <= lines.lines(); ++n)
       s.lines[{payee, lines[n]}] += number_in(check, cd::text::applied, n);
@@ -162,6 +177,16 @@ std::string write_check(const payment_plan& p, const check& c) {
     if (l.account) cd.put("AC", company_account(l.account), line);
   }
   return cd.file() ? "" : cd.why();
+}
+
+// "": all are void.
+std::string void_checks(const std::vector<std::string>& numbers) {
+  if (numbers.empty()) return "";
+  driven_screen cd("CD", "payment");
+  for (const std::string& number : numbers)
+    if (!cd.put("NO", number) || !cd.remove('V'))
+      return "Check " + number + " has not been voided.\n" + cd.why();
+  return "";
 }
 
 // What the receipt's orders come to -------------------------------------------------------------------------
@@ -204,23 +229,32 @@ mlDMA account_at(const record_ptr& journal, amount posting) {
   return a.account;
 }
 
-// What the nursery has got for the order by invoices that a clerk has voided or deleted since, to type them
-// again. He may have taken some of it off the new one.
-amount left_on_account(mlDMA nursery, const std::string& description, const record_buffer* invoice) {
-  const mlDMA owed_on = account_at(journal_of(invoice), number_in(invoice, vb::text::account_posting));
-  amount for_order = 0, for_all = 0;
+std::vector<payment_on_account> payments_on_account(mlDMA nursery) {
+  std::vector<payment_on_account> all;
   get::for_each_journal(tj::kind::disbursement, nursery, [&](const record_ptr& posted) {
     const record_ptr payment = get::read(T_CD, occ_value(posted.get(), tj::value::document, 1));
     if (!payment || fixed_int(payment.get(), cd::fixed::flags) & cd::flags::voided) return;
-    for (int line = occ_count(payment.get(), cd::text::applied); line > 0; --line) {
-      if (stands(get::read(T_VB, occ_value(payment.get(), cd::value::paid, line)).get()) ||
-          account_at(posted, number_in(payment.get(), cd::text::line_posting, line)) != owed_on)
-        continue;
-      const amount applied = number_in(payment.get(), cd::text::applied, line);
-      for_all += applied;
-      if (text_in(payment.get(), cd::text::description, line) == description) for_order += applied;
-    }
+    for (int line = occ_count(payment.get(), cd::text::applied); line > 0; --line)
+      if (!stands(get::read(T_VB, occ_value(payment.get(), cd::value::paid, line)).get()))
+        all.push_back({text_in(payment.get(), cd::text::description, line),
+                       account_at(posted, number_in(payment.get(), cd::text::line_posting, line)),
+                       number_in(payment.get(), cd::text::applied, line)});
   });
+  return all;
+}
+
+// Of what it has got for the order. The clerk may have taken some of it off the new invoice.
+amount left_on_account(payment_plan& p, mlDMA nursery, const std::string& description,
+                       const record_buffer* invoice) {
+  const auto [known, is_new] = p.on_account.try_emplace(nursery);
+  if (is_new) known->second = payments_on_account(nursery);  // there may be years of checks
+  const mlDMA owed_on = account_at(journal_of(invoice), number_in(invoice, vb::text::account_posting));
+  amount for_order = 0, for_all = 0;
+  for (const payment_on_account& paid : known->second) {
+    if (paid.account != owed_on) continue;
+    for_all += paid.cents;
+    if (paid.description == description) for_order += paid.cents;
+  }
   return std::max<amount>(std::min(for_order, for_all), 0);
 }
 
@@ -264,7 +298,7 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   }
   if (!add_up())
     p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.");
-  amount on_account = left_on_account(nursery, order_text(order), invoices[0].get());
+  amount on_account = left_on_account(p, nursery, order_text(order), invoices[0].get());
   for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get(), on_account);
 }
 
@@ -360,6 +394,8 @@ void pay_order(payment_plan& p, const record_buffer* order, const record_buffer*
                           .cents = share});
 }
 
+constexpr std::string_view credit_begins = "Credit taken on ";
+
 // A credit memo's lines name the nursery whose flowers were bad.
 void take_credit(payment_plan& p, const record_buffer* memo) {
   const record_ptr journal = get::read(T_TJ, occ_value(memo, nv::value::journal, 1));
@@ -372,7 +408,7 @@ void take_credit(payment_plan& p, const record_buffer* memo) {
       return p.report("Credit Memo " + text_in(memo, nv::text::number) + " is missing a Nursery ID");
     p.for_payee(p.nurseries, nursery)
         .lines.push_back({.account = defaults::accounts::purchases,
-                          .description = "Credit taken on " + text_in(memo, nv::text::number),
+                          .description = std::string(credit_begins) + text_in(memo, nv::text::number),
                           .cents = -cents});
   }
 }
@@ -385,14 +421,41 @@ amount rate_for(const std::string& customer) {
   return usual;
 }
 
+// By description; lines that name no invoice are known by that.
+using paid_lines = std::map<std::string, amount>;
+
+// Leaves of the check's lines what they come to beyond what was paid: freight or a credit memo was corrected
+// since. Where that was too much, nurseries get less beside; the others keep it.
+void leave_out_paid(check& c, const paid_lines& paid, bool may_owe) {
+  std::map<std::string, check_line> open;
+  std::erase_if(c.lines, [&](const check_line& l) {
+    const auto had = paid.find(l.description);
+    if (had == paid.end() || (!l.invoice.empty() && !l.is_paid)) return false;
+    if (!l.invoice.empty()) return true;
+    check_line rest = l;
+    rest.cents = -had->second;
+    open.try_emplace(l.description, rest).first->second.cents += l.cents;
+    return true;
+  });
+  for (const auto& [text, rest] : open)
+    if (rest.cents > 0 || (rest.cents && may_owe)) c.lines.push_back(rest);
+}
+
 // The receipt's own checks tell by their lines what they have paid, and invoices by themselves.
 void mark_written(payment_plan& p, const written_checks& written) {
   const auto own = written.by_receipt.find(p.receipt);
   if (own == written.by_receipt.end()) return;
   for (auto* all : {&p.nurseries, &p.others})
-    for (check& c : *all)
-      for (check_line& l : c.lines)
-        if (l.invoice.empty()) l.is_paid |= own->second.lines.contains({c.payee, l.description});
+    for (check& c : *all) {
+      paid_lines paid;
+      for (const check_line& l : c.lines)
+        if (const auto had = own->second.lines.find({c.payee, l.description});
+            l.invoice.empty() && had != own->second.lines.end())
+          paid[l.description] = had->second;
+      leave_out_paid(c, paid, all == &p.nurseries);
+      for (const auto& [text, cents] : paid)
+        c.lines.push_back({.description = text, .cents = cents, .is_paid = true});
+    }
 }
 
 // The commission stays with the marketer: it is taken off each nursery's check, and put into his own.
@@ -417,19 +480,37 @@ void leave_out_debtors(payment_plan& p) {
   }
 }
 
+// He has drawn his share, and since then a nursery or trucker is owed more.
+bool gives_way(payment_plan& p, const written_checks& written, const std::string& marketer, amount too_much) {
+  const std::vector<std::string>& his = written.by_receipt.at(p.receipt).numbers.at(marketer);
+  std::string numbers;
+  for (const std::string& number : his) numbers += (numbers.empty() ? "" : ", ") + number;
+  const std::string question =
+      marketer + " has drawn $" + get::trimmed(get::pictured("###,###^##", too_much)) +
+      " more than this receipt leaves him now.\nVoid his check " + numbers + " and write another?";
+  if (!ask_yes_no(message::caution, with_backslashes(question).c_str())) return false;
+  p.voided = his;
+  return true;
+}
+
 // The marketer's own. Of a receipt that has been shared out before he draws what his check lacks, and no more
 // than the other checks leave.
 void settle_rest(payment_plan& p, const written_checks& written) {
   constexpr amount tolerated = 10;
   constexpr char commission_text[] = "Desmotek commission", extra_text[] = "Desmotek extra from broker sale";
   const std::string payee = own_code();
-  const amount had_commission = written.sum_of(p.receipt, payee, commission_text),
-               had = had_commission + written.sum_of(p.receipt, payee, extra_text);
+  amount had_commission = written.sum_of(p.receipt, payee, commission_text),
+         had = had_commission + written.sum_of(p.receipt, payee, extra_text);
   amount rest = p.received - p.total() - p.commission, commission = p.commission,
          extra = rest > tolerated ? rest : 0;
-  if (had) {
-    const amount others = p.unpaid(), left = p.received - written.by_receipt.at(p.receipt).total - others,
-                 lacks = std::min(commission + extra - had, left);
+  if (const auto own = written.by_receipt.find(p.receipt); own != written.by_receipt.end()) {
+    const amount others = p.unpaid();
+    amount left = p.received - own->second.total - others;
+    if (left < -tolerated && left + had >= -tolerated && gives_way(p, written, payee, -left)) {
+      left += had;
+      had = had_commission = 0;
+    }
+    const amount lacks = std::min(commission + extra - had, left);
     if (others) rest = std::min(rest, left);
     commission = lacks > tolerated ? std::clamp<amount>(commission - had_commission, 0, lacks) : 0;
     extra = lacks > tolerated ? lacks - commission : 0;
@@ -491,6 +572,22 @@ void add_connected(std::set<mlDMA>& receipts, mlDMA from) {
   }
 }
 
+// A memo that was voided or deleted since takes nothing off its grower: he gets back what his checks lacked.
+void give_credits_back(payment_plan& p, const written_checks& written, mlDMA receipt) {
+  std::set<mlDMA> receipts;
+  add_connected(receipts, receipt);
+  std::set<std::pair<std::string, std::string>> taken;  // by payee and description
+  for (const mlDMA at : receipts)
+    if (const auto share = written.by_receipt.find(get::number_of(T_CR, at));
+        share != written.by_receipt.end())
+      for (const auto& [line, cents] : share->second.lines)
+        if (line.second.starts_with(credit_begins)) taken.insert(line);
+  for (const auto& [payee, text] : taken)
+    if (!standing_invoice(get::find_exact(T_INVOICE, nv::index::number, text.substr(credit_begins.size()))))
+      p.for_payee(p.nurseries, payee)
+          .lines.push_back({.account = defaults::accounts::purchases, .description = text});
+}
+
 // What is left of the other receipts, or was paid beyond them, belongs to this one. Of a receipt that was
 // deleted since, or has another number, only the checks are there.
 void leave_out_what_others_paid(payment_plan& p, const written_checks& written) {
@@ -501,17 +598,20 @@ void leave_out_what_others_paid(payment_plan& p, const written_checks& written) 
   std::set<std::string> gone;
   add_connected(receipts, find(p.receipt));
   for (auto* all : {&p.nurseries, &p.others})
-    for (check& c : *all)
-      std::erase_if(c.lines, [&](const check_line& l) {
-        const bool is_open = !l.invoice.empty() && !l.is_paid;
-        const std::string by = is_open ? "" : written.paid_by(c.payee, l.description, p.receipt);
-        if (by.empty()) return false;
-        if (const mlDMA other = find(by))
-          add_connected(receipts, other);
-        else
-          gone.insert(by);
-        return true;
-      });
+    for (check& c : *all) {
+      paid_lines paid;
+      for (const check_line& l : c.lines) {
+        if ((!l.invoice.empty() && !l.is_paid) || paid.contains(l.description)) continue;
+        for (const auto& [by, cents] : written.paid_by_others(c.payee, l.description, p.receipt)) {
+          paid[l.description] += cents;
+          if (const mlDMA other = find(by))
+            add_connected(receipts, other);
+          else
+            gone.insert(by);
+        }
+      }
+      leave_out_paid(c, paid, all == &p.nurseries);
+    }
   for (const std::string& number : gone) p.received -= written.by_receipt.at(number).total;
   for (const mlDMA at : receipts)
     if (const record_ptr r = get::read(T_CR, at); r && at != find(p.receipt))
@@ -547,6 +647,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
       pay_order(p, r.get(), invoice.get(),
                 discount ? std::abs(number_in(journal.get(), tj::text::amount, discount)) : 0);
   }
+  give_credits_back(p, written, head_of(receipt)->address);
   leave_out_what_others_paid(p, written);
   mark_written(p, written);
   take_commissions(p);
@@ -587,7 +688,7 @@ int pay_on_receipt() {
     return 0;
   show_notice("Processing Nursery Payments", 0, 0, notice_kind::stays);
   int written = 0;
-  std::string trouble;
+  std::string trouble = void_checks(p.voided);
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) {
       if (!trouble.empty() || c.total(false) <= 0 || c.payee.empty()) continue;

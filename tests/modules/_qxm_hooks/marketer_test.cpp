@@ -163,6 +163,7 @@ struct marketer_books : invoices {
     for (const mlDMA at : this->all(T_CD)) {
       const record_ptr check = read_of(db, T_CD, at),
                        journal = read_of(db, T_TJ, occ_value(check.get(), cd::value::journal, 1));
+      if (fixed_int(check.get(), cd::fixed::flags) & cd::flags::voided) continue;
       all[get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1))] -=
           number_in(journal.get(), tj::text::amount,
                     static_cast<int>(number_in(check.get(), cd::text::payment_posting)));
@@ -449,6 +450,35 @@ TEST(receipts, that_pay_more_when_they_are_corrected_pay_its_nurseries_too) {
             (figures{{"01", 389'88}, {"FASTLANE", 12'00}, {"BROKER", 6'00}, {"DESMOTEK", 264'12}}));
 }
 
+// He has drawn 132.06 before a clerk corrects what the nursery or the trucker is owed.
+TEST(receipts, leave_the_marketer_less_when_others_turn_out_to_be_owed_more) {
+  const struct {
+    const char *corrects, *tells, *checks;
+    figures paid;
+  } ways[] = {
+      {"open VB\ngo VB\nenter 6001\ngo UP:1\npress Home Shift+End\nenter 56.30\npress F10\nexpect NM empty\n",
+       "message match purchase order\nanswer\nmessage drawn $19.00 more than this receipt leaves him\nanswer "
+       "Y\n"
+       "message Create disbursement checks anyway\nanswer Y\n",
+       "2",
+       {{"01", 213'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 113'06}}},
+      {"pass Send it again | N\nopen KO\ngo KO\nenter QX100\nclick Shipping\ngo #4:1\npress Home Shift+End\n"
+       "enter 2.00\npress F10\nexpect NM empty\n",
+       "message Void his check 7004 and write another\nanswer Y\n",
+       "2",
+       {{"01", 194'94}, {"FASTLANE", 8'00}, {"BROKER", 3'00}, {"DESMOTEK", 130'06}}}};
+  for (const auto& [corrects, tells, checks, paid] : ways) {
+    marketer_books firm;
+    EXPECT_EQ(firm.company.play("station QX-1\n" + std::string(sells_and_is_paid) +
+                                "expect NM empty\npress F12\nmessage 4 checks written\nanswer\nclose\n" +
+                                corrects + "close\nopen CR\ngo NO\nenter 5001\npress F12\n" + tells +
+                                "message " + checks + " checks written\nanswer\n"),
+              "");
+    EXPECT_EQ(firm.paid(), paid);
+    EXPECT_EQ(firm.company.check(), "");
+  }
+}
+
 // What it has got by the old one stands on its account.
 TEST(receipts, pay_no_nursery_twice_whose_invoice_is_typed_again) {
   for (const char* way : {"V", "D"}) {
@@ -523,6 +553,28 @@ TEST(receipts, are_shared_out_less_what_a_credit_memo_takes_off_its_grower) {
     EXPECT_EQ(firm.paid(),
               (figures{{"01", 175'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 131'06}}));
   }
+}
+
+// The memo was a mistake. The customer pays what it had taken off his invoice.
+TEST(receipts, give_a_grower_back_what_a_voided_credit_memo_has_cost_it) {
+  std::string steps = sells_and_is_paid;
+  const std::string pays =
+      steps.substr(steps.find("open CR"), steps.find("expect GT") - steps.find("open CR")) +
+      "press F10\nexpect NM empty\npress F12\nmessage written\nanswer\nclose\n";
+  steps.resize(steps.find("open CR"));
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\n" + steps +
+                              "open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 20.00\nclick Growers\n"
+                              "go #0:1\nenter 01\nclick Details\ngo TO\nenter 1001\npress F10\n"
+                              "expect NM empty\n" +
+                              pays +
+                              "go NV\nenter 1002\npress F8\nmessage Document is paid\nanswer Y\n"
+                              "message Void or delete\nanswer V\n"
+                              "expect NM empty\nclose\n" +
+                              pays),
+            "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
 }
 
 // 100.00 went to the nursery before: it gets the other 105.20, less 5 %.
