@@ -104,6 +104,7 @@ composite_account posted_account(const bill_block&, int posting);  // of the sto
 bool store_bill(filing&);
 bool unpost_bill(filing&, undo);
 bool leaves_closed_orders(const filing&);  // a dry run
+bool may_receive_again(const bill_block&);  // others may have received its orders since it was voided
 void show_seed_columns(const bill_block&);
 std::string show_bill(document_block&);
 const char* refuses_bill(const document_block&, const record_buffer*, bool browsing);

@@ -296,6 +296,14 @@ bool leaves_closed_orders(const filing& f) {
                          receipts_of(f.record.get(), letters));
 }
 
+bool may_receive_again(const bill_block& m) {
+  const record_buffer* const bill = m.working_record;
+  const std::vector<receipt_line> lines = receipts_of(bill, letters_of(bill));
+  return std::ranges::all_of(
+      orders_served_since({m.database, m.doc_address}, lines),
+      [](const std::string& order) { return delivers_too_much_again("Order " + order); });
+}
+
 bool store_bill(filing& f) {
   const bill_block& m = bill_of(f.notes);
   record_buffer *bill = f.record.get(), *screen = f.screen.get();

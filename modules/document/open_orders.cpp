@@ -564,8 +564,11 @@ static bool waits_for_all_of(const order_kind& kind, const record_buffer* order,
 
 bool may_deliver_again(const order_kind& kind, const record_buffer* order, const record_buffer* invoice,
                        const std::string& name) {
-  return waits_for_all_of(kind, order, invoice) ||
-         ask_yes_no(message::caution,
+  return waits_for_all_of(kind, order, invoice) || delivers_too_much_again(name);
+}
+
+bool delivers_too_much_again(const std::string& name) {
+  return ask_yes_no(message::caution,
                     (name + " waits for less than this invoice brings - unvoid anyway").c_str());
 }
 

@@ -75,6 +75,7 @@ bool leaves_a_rest(const order_kind&, const record_buffer* invoice);  // it name
 // The user may want it all the same. `name`: "Order 2001".
 bool may_deliver_again(const order_kind&, const record_buffer* order, const record_buffer* invoice,
                        const std::string& name);
+bool delivers_too_much_again(const std::string& name);  // the question alone, for orders of another kind
 // An order that was deleted may have left its place in the file to another one, which its invoices then name.
 bool has_another_order(const order_kind&, const record_buffer* order, const record_buffer* invoice);
 // The order is gone. Another one, which may come into its place, has had nothing from the invoice.

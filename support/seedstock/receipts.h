@@ -33,6 +33,9 @@ bool receive_on_orders(const order_receipt&, const std::vector<receipt_line>& st
 // A dry run, for the question before it: an order that somebody has closed would still have something to come.
 bool has_closed_rest(const order_receipt&, const std::vector<receipt_line>& stored,
                      const std::vector<receipt_line>& now);
+// The same before a voided purchase counts again: the numbers of orders that would get too much, since others
+// have brought some of it meanwhile. What came too many came so the first time, too.
+std::vector<std::string> orders_served_since(const order_receipt&, const std::vector<receipt_line>& now);
 // The same for the questions that `accepts` has: it is called as it will be when the lines are received.
 void try_to_receive(const order_receipt&, const std::vector<receipt_line>& stored,
                     const std::vector<receipt_line>& now);

@@ -146,6 +146,25 @@ TEST_F(seed_buyer, asks_before_an_order_is_received_twice) {
             "");
 }
 
+// 200 pounds too many have come from the start. Another bill has brought 400 while the first one was voided.
+TEST_F(seed_buyer, asks_before_a_bill_comes_back_whose_order_others_have_received) {
+  const auto receive = [](const std::string& number, const std::string& line, const std::string& quantity) {
+    return "open VB\nenter BASIN | " + number + "\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\n" + line +
+           "\ngo QR:1\nenter " + quantity + "\n" + filed + "press F9\n";
+  };
+  const std::string unvoid = "press F8\nmessage or delete\nanswer U\n",
+                    first = "open VB\ngo VB\nenter 6001\n";
+  EXPECT_EQ(company.play("pass greater than on order\nopen BQ\nenter BASIN | 1000 | CLV12\n" + filed +
+                             "press F9\n" + receive("X-1", "enter CLV12.C3", "1200") + first + undone("V") +
+                             first + undone("U") + first + undone("V") + "press F9\n" +
+                             receive("X-2", "enter CLV12.C3", "400") + first + unvoid +
+                             "message Order 3001 waits for less\nanswer N\nexpect VB = 6001\npress F9\n" +
+                             order_awaits("1", "600"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 600 of 1000 pounds have come, 12 bags. Meant were bags all the while, and 20 of them.
 TEST_F(seed_buyer, tells_what_is_still_to_come_in_another_unit) {
   EXPECT_EQ(
