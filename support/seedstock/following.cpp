@@ -36,6 +36,8 @@ constexpr sheet_place of_from{process::value::from_variety, process::value::from
 // A line of a sheet, with the cents that it takes or brings.
 struct sheet_part {
   lot_line line;
+  int row = 0;
+  mlDMA variety = 0;
   mlDMA unposted_in = 0;  // the account within which it moves, when it posts nothing
   amount cents = 0;
   double pounds = 0;
@@ -47,7 +49,31 @@ struct sheet_part {
 // What the costs of a line go through.
 struct sheet_flow {
   std::vector<sheet_part> from, to;
+  bool is_spread = false;  // over all that came out; else each line costs what its own seed did
+
+  int source_of(const sheet_part&) const;
+  bool is_merged() const;  // some of the seed has no line of its own among those that came out
 };
+
+// The FROM line beside it, or the only one when that has the same variety. 0: that can't be told.
+int sheet_flow::source_of(const sheet_part& made) const {
+  const sheet_part* only = nullptr;
+  int count = 0;
+  for (const sheet_part& p : from) {
+    if (p.pounds == 0) continue;
+    if (p.row == made.row) return p.row;
+    only = &p;
+    ++count;
+  }
+  return count == 1 && only->variety == made.variety ? only->row : 0;
+}
+
+bool sheet_flow::is_merged() const {
+  return std::ranges::any_of(from, [&](const sheet_part& p) {
+    return p.pounds != 0 &&
+           std::ranges::none_of(to, [&](const sheet_part& made) { return source_of(made) == p.row; });
+  });
+}
 
 struct follower {
   int db;
@@ -304,6 +330,8 @@ std::vector<sheet_part> follower::parts_of(const record_buffer* sheet, bool from
   std::vector<sheet_part> parts;
   for (int n = 1; n <= lines(at); ++n) {
     sheet_part& p = parts.emplace_back();
+    p.row = n;
+    p.variety = occ_value(sheet, at.variety, n);
     p.line = like;
     p.line.lot = occ_value(sheet, at.lot, n);
     p.line.kind = from ? cost_of::sheet : cost_of::sheet_made;
@@ -340,35 +368,51 @@ sheet_flow follower::flow_through(const lot_line& l) const {
   const mlDMA account = own == flow.from.end() ? 0 : own->unposted_in;
   for (std::vector<sheet_part>* side : {&flow.from, &flow.to})
     std::erase_if(*side, [&](const sheet_part& p) { return p.unposted_in != account; });
+  const auto spreads = [&](int field, const char* codes) {
+    for (int n = occ_count(sheet.get(), field); n; --n)
+      if (list_shares_item(occ_text(sheet.get(), field, n), codes)) return true;
+    return false;
+  };
+  flow.is_spread = account || flow.is_merged() || spreads(process::text::types, "0,B,K,CMP") ||
+                   spreads(process::text::to_classes, "K");
   return flow;
 }
 
 // What came out of the sheet costs more or less by what went in. What cost nothing yet is shared out by
-// weight.
+// weight, unless each line costs what its own seed did.
 void follower::pass_on(const sheet_flow& flow, const lot_line& changed_line, amount before, amount now) {
   const std::vector<sheet_part>& to = flow.to;
   amount taken_before = 0, given = 0, told = 0, rounding = 0;
   double pound_before = 0, pound_now = 0, pounds = 0;
+  int source = 0;
   for (const sheet_part& p : flow.from) {
     taken_before += p.cents;
     rounding += rounding_of_cost(p.line.quantity);
     if (p.line.line != changed_line.line || p.pounds == 0) continue;
     pound_before = static_cast<double>(before) / p.pounds;
     pound_now = static_cast<double>(now) / p.pounds;
+    source = p.row;
   }
   for (const sheet_part& p : to) {
     given += p.cents;
     (p.is_told ? told : rounding) += p.is_told ? p.cents : rounding_of_cost(p.line.quantity);
     pounds += p.is_told ? 0 : p.pounds;
   }
+  constexpr double last_digit = 0.011;  // cents: costs have four decimals
+  const auto is_made_of_it = [&](const sheet_part& p) {
+    if (flow.is_spread || p.is_told || !source || p.pounds == 0 || flow.source_of(p) != source) return false;
+    const double cent = 1 / p.pounds;  // for small quantities that is more
+    return before ? std::abs(p.cost_of_pound() - pound_before) <= last_digit + cent : !p.cents;
+  };
   const amount taken = taken_before - before + now;
-  const bool has_cost = given > told,
-             is_all = (has_cost || pounds > 0) && std::abs(taken_before - given) <= rounding;
+  const bool by_line = std::ranges::any_of(to, is_made_of_it), has_cost = given > told,
+             is_all = (by_line ? before != 0 : has_cost || pounds > 0) &&
+                      std::abs(taken_before - given) <= rounding;
   const auto gets = [&](const sheet_part& p) -> amount {
+    if (by_line) return is_made_of_it(p) ? std::llround(p.pounds * pound_now) : p.cents;
     if (is_all && p.is_told) return p.cents;
     if (is_all && has_cost) return rounded_product(taken - told, p.cents, given - told);
     if (is_all) return std::llround(static_cast<double>(taken - told) * p.pounds / pounds);
-    constexpr double last_digit = 0.011;  // cents: costs have four decimals
     const bool is_same = pound_before > 0 && std::abs(p.cost_of_pound() - pound_before) <= last_digit;
     return is_same ? std::llround(p.pounds * pound_now) : p.cents;
   };
@@ -378,7 +422,9 @@ void follower::pass_on(const sheet_flow& flow, const lot_line& changed_line, amo
   if (is_all) {
     std::size_t largest = to.size();
     for (std::size_t n = 0; n < to.size(); ++n)
-      if (!to[n].is_told && (largest == to.size() || cents[n] > cents[largest])) largest = n;
+      if ((by_line ? is_made_of_it(to[n]) : !to[n].is_told) &&
+          (largest == to.size() || cents[n] > cents[largest]))
+        largest = n;
     cents[largest] += rest;
   }
   for (std::size_t n = 0; n < to.size(); ++n) {

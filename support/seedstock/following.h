@@ -7,10 +7,11 @@
 // takes all that is left. Of one day's documents the journal tells which came first. What was billed after
 // some had been taken, as growers' seed is, counts for all that came. When somebody tells what a lot costs,
 // what is there costs that from then on, until its documents tell more themselves. A sheet passes on what its
-// components cost: as long as what came out was worth what went in, it still is, to the cent; otherwise what
-// had the same cost for a pound has it again. So each lot that was filled in between follows, and what was
-// taken out of that. A cost that somebody has told stays, and so does what was posted in a period that isn't
-// open: the difference stays in the lot.
+// components cost. Where each line that came out cost what the seed beside it did, it does so again. Else, as
+// long as what came out was worth what went in, it still is, to the cent; and otherwise what had the same
+// cost for a pound has it again. So each lot that was filled in between follows, and what was taken out of
+// that. A cost that somebody has told stays, and so does what was posted in a period that isn't open: the
+// difference stays in the lot.
 #pragma once
 #include "lot_entries.h"
 #include "recosting.h"

@@ -591,6 +591,30 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
             "");
 }
 
+// Two lots are cleaned on one sheet. The price of the first is mended, and that of the second comes last.
+TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
+  const auto follows = [](const char* lot, const char* made, const char* worth) {
+    return std::string("open LOTCOST\nenter ") + lot +
+           "\npress F7\nmessage Sheet P501\nanswer Y\ngo LOT\nenter " + made + "\nexpect ALL = " + worth +
+           "\npress F9\n";
+  };
+  const std::string bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play(without_standard_cost + "pass Quantity on Hand\npass at its former cost\n" +
+                             "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\n"
+                             "go QO:2\nenter 100 | ALF301.K2\ngo UP:2\nenter 0\n" +
+                             filed +
+                             "press F9\nopen PROCESS\nenter 1\ngo IF:1\nenter ALF301.K1 | 1000 | ALF301.K2 | "
+                             "100\ngo IT:1\nenter ALF301.K3\ngo QT:1\nenter 1000\ngo IT:2\nenter ALF301.K4\n"
+                             "go QT:2\nenter 90\npress F10\nexpect DE empty\npress F9\n" +
+                             bill + "go UP:1\nenter 2.20\n" + filed + "press F9\n" +
+                             follows("ALF301.K1", "ALF301.K3", "2200.00") + bill + "go UP:2\nenter 3.00\n" +
+                             filed + "press F9\n" + follows("ALF301.K2", "ALF301.K4", "270.00") +
+                             "open LOTCOST\nenter ALF301.K3\nexpect ALL = 2200.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The price comes after the seed was moved without postings, cleaned into 300 and 100 pounds, and sold; 40 of
 // 100 pounds have come back.
 TEST_F(seed_buyer, has_all_that_cost_nothing_follow_the_first_price) {
