@@ -126,11 +126,11 @@ moving_document document_of(const filing& f, std::uint16_t day) {
   return {f.address, text_in(f.record.get(), text::number), day, true};
 }
 
-// A line that names no part of the cost is made up like the lot was when it came: by now that has this very
-// purchase in it, with its freight.
+// A line that names no part of the cost is made up like the lot was when it came, also when it comes back
+// after a void: by now the lot has had this very purchase in it, with its freight.
 cost_split cents_of(const filing& f, const lot_move& move, amount sum, const seed_goods& goods,
                     const std::string& cost_class) {
-  const record_buffer* const bill = stored_version_stands(f) ? f.old_record.get() : nullptr;
+  const record_buffer* const bill = f.old_record.get();
   cost_split like = {};
   for (int n = 1; n <= (bill && cost_class.empty() ? occ_count(bill, text::moved) : 0); ++n) {
     const lot_move before = stored_move(occ_value(bill, value::variety, n), occ_value(bill, value::lot, n),

@@ -259,6 +259,21 @@ amount late_part(const lot_move& m, amount more) {
   return m.late.is_any() && m.quantity ? rounded_product(more, m.late.quantity, m.quantity) : 0;
 }
 
+namespace {
+// What a document brings into a lot as value alone, beside seed: it was paid for all of that, also for what
+// was sold before.
+struct freight {
+  amount cents = 0, quantity = 0;
+  void add(const lot_move& m) {
+    if (m.quantity > 0) quantity += m.quantity;
+    if (!m.quantity) cents += posted_by(m);
+  }
+  amount part_of(const lot_move& m) const {
+    return quantity ? rounded_product(cents, m.quantity, quantity) : 0;
+  }
+};
+}
+
 // An oversold lot has lost its last cost for what isn't there. Seed that comes makes that good for the same
 // money, and what it has cost more or less itself is late. A line that is filed again keeps its part, and
 // only more seed than before can make good more.
@@ -270,6 +285,9 @@ void settle_oversold(int db, const std::vector<lot_move>& former, bool stands, s
       cents += sign * total(m.cents);
     }
   };
+  std::map<target, freight> freight_now, freight_before;
+  for (const lot_move* m : now) freight_now[target_of(*m)].add(*m);
+  for (const lot_move& f : former) freight_before[target_of(f)].add(f);
   std::vector<lot_move> former_ones = former;
   std::map<target, stock> without;  // the document, but for the lines above
   for (lot_move* m : now) {
@@ -292,7 +310,7 @@ void settle_oversold(int db, const std::vector<lot_move>& former, bool stands, s
     amount more = m->quantity;
     stock short_of = left;
     if (before != former_ones.end()) {
-      const amount paid = posted_by(*before);
+      const amount paid = posted_by(*before) + freight_before[target_of(*m)].part_of(*before);
       m->late.quantity = std::min(before->late.quantity, m->quantity);
       if (m->late.is_any())
         sold_at = rounded_product(late_part(*before, paid) - before->late.cents, m->late.quantity,
@@ -306,7 +324,8 @@ void settle_oversold(int db, const std::vector<lot_move>& former, bool stands, s
       m->late.quantity += made_good;
       sold_at += rounded_product(-short_of.cents, made_good, -short_of.quantity);
     }
-    const amount paid = total(m->cents), late = late_part(*m, paid) - sold_at;
+    const amount paid = total(m->cents),
+                 late = late_part(*m, paid + freight_now[target_of(*m)].part_of(*m)) - sold_at;
     m->late.cents = m->late.is_any() && std::abs(late) > 1 ? late : 0;  // a cent is only rounding
     m->cents = split_like(paid - m->late.cents, m->cents);
     left.add(*m, 1);

@@ -615,6 +615,28 @@ TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Half of the seed was sold when its bill was typed anew, at 2.00 and with 10.00 of freight: that is for all
+// of it.
+TEST_F(seed_buyer, shares_freight_with_seed_that_was_sold_before) {
+  const std::string bill = "go VI\nenter K-1\nexpect @ = Select:\n",
+                    costs = "open LOTCOST\nenter ALF301.K1\nexpect ALL = 105.00\n";
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 2.50) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\nopen VB\n" +
+                       bill + undone("D") +
+                       "enter BASIN | K-1 | 100 | ALF301.K1\ngo UP:1\nenter 2.00\ngo QO:2\nenter 1 | "
+                       "ALF301.K1\ngo AM:2\n"
+                       "enter 10.00\nclick Costs\ngo LC:2\nenter 7,B\n" +
+                       filed + "press F9\n" + costs + "press F9\nopen VB\n" + bill + undone("V") + bill +
+                       undone("U") + bill + "go DS:1\nenter Certified\n" + filed + "press F9\n" + costs +
+                       "press F7\nmessage Invoice 1001\nanswer Y\nexpect ALL = 105.00\npress F9\n" +
+                       cost_variance(""),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The price comes after the seed was moved without postings, cleaned into 300 and 100 pounds, and sold; 40 of
 // 100 pounds have come back.
 TEST_F(seed_buyer, has_all_that_cost_nothing_follow_the_first_price) {
