@@ -460,7 +460,7 @@ static const char* draw_barcode(line_state& l, const wishes& w, const char* from
   const char* to = open ? open : l.end;
   char data[2000], bars[8000];
   text_copy_max(data, from, std::min<int>(to - from, 1999));
-  remove_hidden(data);
+  if (!l.in_report) remove_hidden(data);
   const bool low_rows = w.barcode == PDF417 && text_find(w.barcode_face, "X2");
   barcode_encode(data, bars, codes[w.barcode].kind, low_rows ? 2 : codes[w.barcode].options);
 

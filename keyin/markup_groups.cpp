@@ -43,7 +43,8 @@ found_group next_group(const line_state& l, const char* at) {
         break;
       case '\t': return {group::tab, at};
       case '[':
-        if (at + 1 < l.end && at[1] == '[' && find_pair(at + 2, l.end, "]]")) return {group::hidden, at};
+        if (!l.in_report && at + 1 < l.end && at[1] == '[' && find_pair(at + 2, l.end, "]]"))
+          return {group::hidden, at};
         break;
       case ';':
         if (l.in_link && !escaped) return {group::cut, at};

@@ -312,6 +312,7 @@ int render_markup(inp_vals* field, const char* text, const line_box& box, line_m
   l.one_colour = field->field_flags & field_flag::highlight &&
                  !(field->field_flags2 & (field_flag2::no_highlight | field_flag2::two_state));
   l.on_paper = prints(task, l.dc);
+  l.in_report = task->has(flag::report_sizes);
   l.measuring = field->measuring;
   if (task->scale_x) l.scale_x = task->scale_x;
   if (task->scale_y) l.scale_y = task->scale_y;

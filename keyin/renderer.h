@@ -67,6 +67,7 @@ struct line_state {
   bool one_colour;  // the prompt's own for all characters
   bool on_paper, measuring;
   bool plain = false;    // no markup in it
+  bool in_report = false;  // double brackets are text that somebody has typed
   bool nested = false;   // measured on behalf of another command: no fits, no boxes around texts
   bool one_row = false;  // measured only as far as it's aligned as one
 

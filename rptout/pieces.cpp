@@ -83,11 +83,9 @@ void place(text_piece& piece, placing how, int at) {
 }
 
 void read_block(std::string_view block, wishes& w) {
-  static constexpr std::pair<std::string_view, placing> places[] = {{"X", placing::begins},
-                                                                    {"H", placing::further},
-                                                                    {"CN", placing::centred},
-                                                                    {"D", placing::point},
-                                                                    {"R", placing::ends}};
+  static constexpr std::pair<std::string_view, placing> places[] = {
+      {"X", placing::begins},  {"H", placing::further}, {"CN", placing::centred},
+      {"K", placing::centred}, {"D", placing::point},   {"R", placing::ends}};
   static constexpr std::string_view with_numbers[] = {"HL", "VL", "HT",  "VT", "TL", "TT", "BX",
                                                       "BT", "DD", "DDX", "MI", "SQ", "FI"};
   bool numbers_taken = false, picture = false;
@@ -125,8 +123,6 @@ void read_line(std::string_view line, const Begun& begun, const Shown& shown) {
     const bool escaped = at && line[at - 1] == '\\', twice = at + 1 < line.size() && line[at + 1] == c;
     if (c == '{' && twice && !escaped && (end = line.find("}}", at + 2)) != npos) {
       read_block(line.substr(at + 2, end - at - 2), w);
-      at = end + 1;
-    } else if (c == '[' && twice && (end = line.find("]]", at + 2)) != npos) {
       at = end + 1;
     } else if (c == ';' && in_link && !escaped) {  // what the link leads to
       at = std::min(line.find('}', at), line.size()) - 1;

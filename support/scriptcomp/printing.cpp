@@ -52,6 +52,26 @@ static zex_value use_mask(zex_program& p, const node& n) {
 
 // Printing -------------------------------------------------------------------------------------------------
 
+// What a program's own text has in double brackets is hidden. In a value they are text like any other, so
+// that a description prints as it was typed: the program's are marked before its values come in.
+constexpr char hides = 1, shows = 2;
+
+static bool mark_brackets(std::string& mask) {
+  bool any = false;
+  for (std::size_t open = 0, close;
+       (open = mask.find("[[", open)) != mask.npos && (close = mask.find("]]", open + 2)) != mask.npos;) {
+    mask.replace(close, 2, 1, shows);
+    mask.replace(open, 2, 1, hides);
+    any = true;
+  }
+  return any;
+}
+
+static void cut_hidden(std::string& text) {
+  for (std::size_t at; (at = text.find(hides)) != text.npos;)
+    text.erase(at, std::min(text.find(shows, at), text.size() - 1) - at + 1);
+}
+
 static bool may_print(zex_program& p) { return !p.halted && need_destination("D"); }
 
 zex_value print_text(zex_program& p, const node& n) {
@@ -62,7 +82,9 @@ zex_value print_text(zex_program& p, const node& n) {
   statement.place = row ? (column ? print_place::line_and_column : print_place::centred_on_line)
                         : (column ? print_place::column : print_place::current);
   std::string text = text_of(p, n.parts[2]);
+  const bool hides_some = n.parts[2]->evaluate == constant && mark_brackets(text);
   if (n.parts.size() > 3) text = filled(p, text, n, 3, n.parts.size());
+  if (hides_some) cut_hidden(text);
   std::replace(text.begin(), text.end(), '\xFF', ' ');
   statement.text = text.c_str();
   if (!may_print(p)) return 0;

@@ -317,6 +317,21 @@ TEST_F(zex, wrapped_text_loses_nothing_in_its_field) {
   EXPECT_EQ(lines("0", "\"ill ill\" + chr(13) + chr(13) + \"a\""), "ill ill|  | a|");
 }
 
+TEST_F(zex, brackets_hide_what_a_program_says_and_not_what_it_prints) {
+  const program p = compiled(R"zex(screen(screen)
+    screen:
+    goto run_report
+    run_report:
+    ini_report()
+    ??"Oats[[ ~ hidden]], ~", 7, "[[old crop]]"
+    ??"[[hidden]]all"
+    _DONE = 1
+    formfeed(1)
+    return)zex");
+  zex_run_main(p.get());
+  EXPECT_EQ(printed(p.get(), 0), "Oats, [[old crop]]\nall\n");
+}
+
 // Confinement ----------------------------------------------------------------------------------------------
 
 TEST_F(zex, secrets_and_other_files_are_out_of_reach) {
