@@ -17,7 +17,7 @@ int printed_width(report_area& area, const char* text) {
   PWS* const task = current_pws();
   const lock_scope hold(task->dc_lock);
   const flag_scope as_printed(task, flag::printer_metrics), quiet(task, flag::measuring),
-      units(task, flag::report_units);
+      units(task, flag::report_units), of_report(task, flag::report_sizes);
   const std::uint32_t across = task->printer_x_scale, down = task->printer_y_scale;
   const chosen_font letters = task->current_font;
   const colour ink = task->cur_text_colour;
@@ -163,8 +163,10 @@ void lay_statement(report_area& area, const print_statement& s, std::string text
     lay_plain(area, text, *target, std::max(start, 0));
   } else if (target && !text.empty()) {
     const bool measured = centred && !area.to_file && !s.fixed_length;
-    const std::string place =
+    std::string place =
         follows || bare ? "" : position_item(measured ? centred_start(area, text) : start * 100);
+    if (centred)
+      place.insert(place.size() - 2, centre_item + std::to_string(state.margin + state.centre_col));
     lay_marked(area, place + text, *target);
   }
 

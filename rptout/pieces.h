@@ -15,6 +15,7 @@ struct text_piece {
   int limit = 0;  // characters, 0: any
 };
 std::vector<text_piece> pieces_of(std::string_view line);
+constexpr const char* centre_item = ",k";  // behind where a text begins on paper: what it's centred on
 
 // A line's texts as the report's statements have printed them, each behind its own position.
 std::vector<std::string> statements_of(const std::string& line);

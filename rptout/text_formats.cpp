@@ -184,8 +184,12 @@ std::string escaped(const std::string& text) {
   return out;
 }
 
-// A text runs on over the empty columns that it reaches into, as it does on paper.
+// A text runs on over the empty columns that it reaches into, as it does on paper. A title stands in the
+// middle of all.
 std::string web_row(const std::vector<cell>& cells, const std::vector<column_span>& columns) {
+  if (cells.size() == 1 && cells[0].how == placing::centred)
+    return "<tr><td align=\"center\" colspan=\"" + std::to_string(columns.size()) + "\">" +
+           escaped(cells[0].text) + "</td></tr>\n";
   std::string row = "<tr>";
   std::size_t next = 0;
   for (const cell& c : cells) {

@@ -1,7 +1,7 @@
 // A report as a workbook. Each place at which the report puts texts of one kind is a column; numbers and
 // dates go into their cells as such.
 #include <xlsxwriter.h>
-#include <numeric>
+#include <bitset>
 
 #include "outputs.h"
 #include "platform/code_page.h"
@@ -16,7 +16,15 @@ struct column {
   int position;
   cell_kind kind;
   int width;
-  int place = 0;  // on the sheet
+  int place = 0;                       // on the sheet
+  cell_kind shown = kind;              // as the texts that it stands over
+  bool in_body = false;                // else only headings have texts there
+  std::bitset<most_columns> beside{};  // the columns with texts in the same lines
+
+  int distance(int from) const {
+    const int begins = kind == right ? position - width : position;
+    return std::max({begins - from, from - begins - width, 0});
+  }
 };
 
 struct cell_formats {
@@ -28,6 +36,7 @@ struct sheet {
   const cell_formats& formats;
   lxw_worksheet* cells = nullptr;
   std::vector<column> columns;
+  column title{0, left, 0};  // none of its own: titles run on from the first cell
   character_grid grid;
   int title_rows = 0;
   lxw_row_t row = 0;  // the next one
@@ -45,11 +54,17 @@ bool is_date(std::string_view text) {
 }
 
 // Calls `use` with each text of a line and its column, which is entered when it's new. Beyond the last column
-// that there may be, a text goes to the nearest.
+// that there may be, a text goes to the nearest. A centred one that has its line to itself is a title.
 template <class Use>
 void for_cells(sheet& s, const std::string& line, const Use& use) {
   int behind = 0;
-  for (const text_piece& piece : pieces_of(line)) {
+  std::vector<text_piece> pieces = pieces_of(line);
+  const auto is_blank = [](const text_piece& piece) { return without_outer_blanks(piece.text).empty(); };
+  const auto first = std::ranges::find_if_not(pieces, is_blank);
+  if (first != pieces.end() && first->how == placing::centred &&
+      std::all_of(first + 1, pieces.end(), is_blank))
+    return use(s.title, std::string(without_outer_blanks(first->text)), 0);
+  for (const text_piece& piece : pieces) {
     const cell_kind kind = piece.how == placing::centred                               ? centred
                            : piece.how == placing::ends || piece.how == placing::point ? right
                                                                                        : left;
@@ -93,17 +108,46 @@ void add_formats(workbook& w) {
   w.formats.dollars = add(right, "\"$\"0.00");
 }
 
+// What only headings have stands over the nearest column that is free there, and makes none of its own. Gives
+// that column for each; -1: it stays one.
+std::vector<int> columns_under_headings(sheet& s) {
+  std::vector<int> over(s.columns.size(), -1);
+  for (std::size_t n = 0; n < over.size(); ++n) {
+    const column& heading = s.columns[n];
+    if (heading.in_body) continue;
+    int nearest = -1;
+    for (std::size_t k = 0; k < over.size(); ++k) {
+      const column& c = s.columns[k];
+      const bool nearer =
+          nearest < 0 || c.distance(heading.position) < s.columns[nearest].distance(heading.position);
+      if (c.in_body && !c.beside[n] && nearer) nearest = static_cast<int>(k);
+    }
+    if (nearest < 0) continue;
+    over[n] = nearest;
+    s.columns[nearest].beside |= heading.beside;
+    s.columns[nearest].width = std::max(s.columns[nearest].width, heading.width);
+  }
+  return over;
+}
+
 bool lay_out_sheet(workbook& w, sheet& s) {
   s.cells = workbook_add_worksheet(w.book, s.name);
   if (!s.cells) return false;
-  std::vector<int> order(s.columns.size());
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, {}, [&](int n) { return s.columns[n].position; });
+  std::vector<column*> order;
+  const auto over = columns_under_headings(s);
+  for (column& c : s.columns)
+    if (over[&c - s.columns.data()] < 0) order.push_back(&c);
+  std::ranges::stable_sort(order, {}, &column::position);
   for (lxw_col_t place = 0; place < order.size(); ++place) {
-    column& c = s.columns[order[place]];
+    column& c = *order[place];
     c.place = place;
     worksheet_set_column(s.cells, place, place, c.width, s.formats.texts[c.kind]);
   }
+  for (std::size_t n = 0; n < over.size(); ++n)
+    if (over[n] >= 0) {
+      s.columns[n].place = s.columns[over[n]].place;
+      s.columns[n].shown = s.columns[over[n]].kind;
+    }
   if (s.title_rows) worksheet_freeze_panes(s.cells, s.title_rows, 0);
   return true;
 }
@@ -144,8 +188,7 @@ lxw_error write_cell(sheet& s, lxw_row_t row, lxw_col_t place, cell_kind kind, s
                                   s.formats.numbers[std::min<std::size_t>((digits + 1) / 2, 3)]);
   }
   std::ranges::replace(text, '\xFE', ',');
-  return worksheet_write_string(s.cells, row, place, to_utf8(text).c_str(),
-                                kind == right ? s.formats.texts[right] : nullptr);
+  return worksheet_write_string(s.cells, row, place, to_utf8(text).c_str(), s.formats.texts[kind]);
 }
 
 // A line gives a row. A text whose cell is taken goes to the row below, so that none is lost.
@@ -158,7 +201,7 @@ bool write_line(sheet& s, const std::string& line) {
       taken.clear();
     }
     taken.push_back(c.place);
-    written &= write_cell(s, s.row, static_cast<lxw_col_t>(c.place), c.kind, text) == LXW_NO_ERROR;
+    written &= write_cell(s, s.row, static_cast<lxw_col_t>(c.place), c.shown, text) == LXW_NO_ERROR;
   });
   s.row += !taken.empty();
   return written;
@@ -173,7 +216,7 @@ bool for_lines(output_job& job, workbook& w, const Use& use) {
     for (int n = 0; n < std::ssize(page.lines); ++n) {
       sheet& s = w.sheets[page.lines[n].starts_with(summary_mark)];
       s.grid = grid_of(page.look);
-      if (!use(s, page.lines[n], !number && n < page.look.heading_lines)) return false;
+      if (!use(s, page.lines[n], n < page.look.heading_lines)) return false;
     }
   }
   return true;
@@ -196,19 +239,26 @@ void drop(workbook& w) {
 }
 
 bool measure_line(sheet& s, const std::string& line, bool in_heading) {
+  const bool body_begun = std::ranges::any_of(s.columns, &column::in_body);
   bool any = false;
+  std::bitset<most_columns> filled;
   for_cells(s, line, [&](column& c, const std::string& text, int limit) {
     widen(c, text, limit);
+    c.in_body |= !in_heading;
     any = true;
+    if (&c != &s.title) filled.set(&c - s.columns.data());
   });
-  s.title_rows += any && in_heading;
+  for (std::size_t n = 0; n < s.columns.size(); ++n)
+    if (filled[n]) s.columns[n].beside |= filled;
+  s.title_rows += any && in_heading && !body_begun;
   return true;
 }
 
 bool fill(output_job& job, workbook& w) {
   add_formats(w);
   for (sheet& s : w.sheets)
-    if ((&s == w.sheets || !s.columns.empty()) && !lay_out_sheet(w, s)) return fail_output(job, errno);
+    if ((&s == w.sheets || !s.columns.empty() || s.title.width) && !lay_out_sheet(w, s))
+      return fail_output(job, errno);
   const bool written = for_lines(job, w, [&](sheet& s, const std::string& line, bool) {
     if (write_line(s, line)) return true;
     job.failure = "The report has more lines than a spreadsheet takes.\rSend it to a csv file instead.";

@@ -92,7 +92,7 @@ TEST_F(reports, markup_becomes_columns_in_a_text_file) {
       {"{{d6}}12.5", "    12.5"},
       {"a{{h2}}b{{7}}c", "a  b   c"},
       {"{{x1,l6}}one two three", " one"},
-      {"{{hl40,2,3}}{{dd=NV,4711}}{1001} Anna[[77]]", "1001 Anna"},
+      {"{{hl40,2,3}}{{dd=NV,4711}}{1001} Anna [[new]]", "1001 Anna [[new]]"},
       {"Widget 12{{x7}}5", "Widget 12 5"},
       {"{{r4}}1.50{{r8}}22.75", "1.50 22.75"},
       {"{<1}M\xFCller", "Müller"}};
@@ -286,6 +286,24 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
   EXPECT_TRUE(squeezed(text_of_pdf(folder.file("c.pdf"))).ends_with("more|more|#"));
   EXPECT_EQ(std::ranges::count(squeezed(text_of_pdf(folder.file("c.pdf"))), '#'), 1);
   EXPECT_NE(contents(folder.file("b.csv")).find("\"007\",\"\",\"7\"\r\n"), std::string::npos);
+}
+
+TEST_F(reports, headings_make_no_columns_of_a_spreadsheet) {
+  run([&](report_area& area) {
+    begin(area, "X;" + folder.file("a.xlsx"));
+    area.state.centre_col = 30;
+    for (const char* title : {"Anna's shop", "January 1 to January 31"})
+      rm_rprint({.text = title, .place = print_place::centred});
+    print("Sales{{x20}}of all{{r70}}Page 1");
+    area.run->heading_lines = 3;
+    print("Rose{{r40}}3{{r55}}1.25");
+  });
+  ASSERT_EQ(std::system(("cd " + folder.path + " && soffice -env:UserInstallation=file://" +
+                         folder.file("office") + " --headless --convert-to csv a.xlsx >/dev/null 2>&1")
+                            .c_str()),
+            0);
+  EXPECT_EQ(contents(folder.file("a.csv")),
+            "Anna's shop,,\nJanuary 1 to January 31,,\nSales,of all,Page 1\nRose,3,1.25\n");
 }
 
 TEST_F(reports, a_heading_of_two_lines_stands_in_the_column_of_its_figures) {
