@@ -201,6 +201,7 @@ bool on_message_link(const pointer& at) {
 // Presses --------------------------------------------------------------------------------------------------
 
 void begin_press(PWS* task) {
+  withdraw_tip();  // a quick click was there before the move that offered it had been handled
   task->buttondown = 1;
   task->press_x = task->mousex;
   task->press_y = task->mousey;

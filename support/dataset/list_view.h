@@ -26,6 +26,10 @@ class list_view {
   void close();
 
   // What lies at a place of the window; -1: none.
+  bool is_beside(int x, int y) const {
+    return place.width &&
+           (x < place.x || x >= place.x + place.width || y < place.y || y >= place.y + place.depth);
+  }
   int column_at(int x) const;
   int row_at(int x, int y) const;
   bool is_on_titles(int y) const { return y >= place.y + row_depth && y < place.y + first_row_y(); }

@@ -55,6 +55,7 @@ struct picker : list_view {
   bool comes_unasked = false, bar_moved = false, typed_by_hand = false;
   int sort_column = 0, sorted_by = -1;
   bool pressed = false, dragged = false;  // the mouse, since the list stands; the thumb
+  bool leaving = false;                   // it was pressed beside the list
   double dragged_to = 0;
   bool tip_stands = false;
 
@@ -274,11 +275,13 @@ picker::answer picker::mark_row() {
   return answer::goes_on;
 }
 
-// A click means the row that is seen, whatever is on the way.
+// A click means the row that is seen, whatever is on the way. One beside the list closes it: it's the mouse's
+// Esc. The second one of a double click on the list's button isn't meant so, nor may marks be lost by it.
 picker::answer picker::answer_mouse(const queued_key& k) {
   const bool down = k.code == key::mouse_down || k.code == key::mouse_double;
   if (down) {
     pressed = true;
+    leaving = k.code == key::mouse_down && is_beside(k.x, k.y) && !marks();
     dragged = is_on_track(k.x, k.y);
   }
   if (down && dragged) grip_thumb(k.y);
@@ -289,6 +292,7 @@ picker::answer picker::answer_mouse(const queued_key& k) {
     dragged = pressed;
     return answer::goes_on;
   }
+  if (clicked && leaving && is_beside(k.x, k.y)) return answer::none;
   const int row = row_at(k.x, k.y), column = column_at(k.x);
   if (clicked && column >= 0 && is_on_titles(k.y)) {
     sort_column = column;

@@ -216,6 +216,12 @@ go SM
 press Ctrl+Down Esc             # only looks around
 expect at SM
 expect SM = DANA
+press Ctrl+Down
+click 5,5                       # the same with the mouse
+press End
+type !
+expect SM = DANA!
+press Backspace
 go IN:1
 enter MX1
 press Esc
