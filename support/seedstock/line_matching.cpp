@@ -155,12 +155,16 @@ seed_unit unit_of(const matched_line& l) {
   return {l.unit.unit.empty() ? "L" : l.unit.unit, SeparateHowpak(l.place).package};
 }
 
-double quantity_for(int db, const matched_line& l, const serving& part) {
+double exact_quantity_for(int db, const matched_line& l, const serving& part) {
   double quantity = part.quantity;
   const quiet_units quiet;
   if (!part.unit.unit.empty()) to_uomf(&quantity, part.unit, unit_of(l), {l.lot ? l.lot : l.variety, db});
   if (part.is_pure && !l.is_pure && l.pure_share > 0) quantity /= l.pure_share;
-  return std::round(quantity * quantity_one) / quantity_one;
+  return quantity;
+}
+
+double quantity_for(int db, const matched_line& l, const serving& part) {
+  return std::round(exact_quantity_for(db, l, part) * quantity_one) / quantity_one;
 }
 
 // Only of pieces the package tells how much they are.

@@ -33,6 +33,7 @@ struct serving {
 };
 // What goes back into the line, which may be sold by another unit by now.
 double quantity_for(int db, const matched_line&, const serving&);
+double exact_quantity_for(int db, const matched_line&, const serving&);  // not rounded to 4 decimals
 
 bool same_specie(int db, mlDMA variety, mlDMA other);
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
@@ -11,6 +12,7 @@
 #include "slotio/items.h"
 #include "tables/lot.h"
 #include "tables/sales_contract.h"
+#include "tables/seed_invoice.h"
 #include "tables/seed_order.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/variety.h"
@@ -131,7 +133,7 @@ struct drawing {
   std::set<mlDMA> closed_by_hand = {};  // sources that had a rest all the same
 
   record_buffer* source(mlDMA);
-  served give_back(mlDMA source, served, double open);
+  served return_parts(mlDMA source, const matched_line&, served);
   served give_back(mlDMA source, const matched_line&, served);
   void draw(record_buffer* now, int n, served before, double shipped_before);
   void settle_status(mlDMA source, bool is_drawn_from, bool was_drawn_from);
@@ -150,15 +152,36 @@ record_buffer* drawing::source(mlDMA address) {
   return r.get();
 }
 
-// Leaves what isn't open any more.
-served drawing::give_back(mlDMA from, served s, double open) {
+// How far a part and the rest of its line may differ though they are as much: each is rounded in its own
+// unit.
+double rounding_of(const serving& part, double in_unit_of_line) {
+  constexpr double one = 1.0 / quantity_one;
+  return part.quantity == in_unit_of_line ? one / 100
+                                          : one * (1 + std::fabs(part.quantity / in_unit_of_line));
+}
+
+// Leaves what isn't open any more. The parts that were taken last go back first, just as they were taken.
+served drawing::return_parts(mlDMA from, const matched_line& line, served s) {
   record_buffer* const r = source(from);
-  const double share = s.quantity != 0 ? std::min(open / s.quantity, 1.0) : 1;
+  const auto line_of = [r](const serving& part) { return r ? numbered_line_of(r, part.number) : 0; };
+  std::vector<double> sizes;  // in the line's unit
+  for (serving part : s.by) {
+    if (const int n = part.unit.unit.empty() ? line_of(part) : 0) part.unit = unit_of(line_in(r, n));
+    sizes.push_back(exact_quantity_for(db, line, part));
+  }
+  const double share = s.quantity != 0 ? std::min(line.quantity / s.quantity, 1.0) : 1;
+  double rest = share * std::accumulate(sizes.begin(), sizes.end(), 0.0);
   s.quantity -= s.quantity * share;
-  for (serving& part : s.by) {
-    const double returned = std::round(part.quantity * share * quantity_one) / quantity_one;
+  for (std::size_t at = s.by.size(); at-- > 0;) {
+    serving& part = s.by[at];
+    if (sizes[at] == 0) continue;
+    const double rounding = rounding_of(part, sizes[at]), wanted = part.quantity * rest / sizes[at];
+    if (std::fabs(wanted) < rounding) break;
+    const bool is_whole = rest / sizes[at] > 0 && std::fabs(wanted) > std::fabs(part.quantity) - rounding;
+    const double returned = is_whole ? part.quantity : std::round(wanted * quantity_one) / quantity_one;
+    rest = is_whole ? rest - sizes[at] : 0;
     part.quantity -= returned;
-    const int n = r ? numbered_line_of(r, part.number) : 0;
+    const int n = line_of(part);
     if (!n) continue;
     const double left = num_text_to_double(occ_text(r, text::open, n)),
                  more = quantity_for(db, line_in(r, n), {part.number, returned, part.unit, part.is_pure});
@@ -176,12 +199,12 @@ served drawing::give_back(mlDMA from, const matched_line& line, served s) {
     return !n || same_specie(db, occ_value(r, value::variety, n), line.variety);
   });
   if (others == s.by.begin() || others == s.by.end() || std::fabs(line.quantity) >= std::fabs(s.quantity))
-    return give_back(from, s, line.quantity);
+    return return_parts(from, line, s);
   served own{0, {s.by.begin(), others}};
   for (const serving& part : own.by) own.quantity += quantity_for(db, line, part);
   const double shipped = s.quantity - own.quantity;
   s.by.erase(s.by.begin(), others);
-  own = give_back(from, own, line.quantity);
+  own = return_parts(from, line, own);
   s.by.insert(s.by.begin(), own.by.begin(), own.by.end());
   s.quantity = shipped + own.quantity;
   return s;
@@ -262,10 +285,17 @@ bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
   return true;
 }
 
-// The stored line that the new one continues.
-int former_line(const record_buffer* stored, const record_buffer* now, int n) {
-  const int number = std::atoi(occ_text(now, text::line_number, n));
-  return stored && number ? numbered_line_of(stored, number) : 0;
+// The lines of the new version that go on from a stored one, with that. Lines know each other by their
+// number.
+std::map<int, int> continued_lines(const record_buffer* stored, const record_buffer* now) {
+  std::map<int, int> numbered, continued;
+  for (int n = stored && now ? occ_count(stored, text::line_number) : 0; n; --n)
+    numbered[std::atoi(occ_text(stored, text::line_number, n))] = n;
+  numbered.erase(0);
+  for (int n = numbered.empty() ? 0 : occ_count(now, text::line_number); n; --n)
+    if (const auto at = numbered.find(std::atoi(occ_text(now, text::line_number, n))); at != numbered.end())
+      continued[n] = at->second;
+  return continued;
 }
 
 // What stays taken is told in the unit of the line, which may be sold by another one from now on. Another
@@ -276,18 +306,34 @@ served in_unit_of(const matched_line& now, const matched_line& before, served s,
   return s;
 }
 
+// What invoices and other orders have of a line, in its unit.
+double taken_from(int db, const record_buffer* order, const matched_line& line) {
+  double all = 0;
+  for (int n = occ_count_values(order, value::followers); n; --n) {
+    const record_ptr r(rcred(db, occ_value(order, value::followers, n)));
+    if (!r) continue;
+    const bool is_order = head_of(r.get())->file == table_of(db, T_SEED_ORDER);
+    if (!is_order && head_of(r.get())->file != table_of(db, T_SEED_INVOICE)) continue;
+    const int links = is_order ? value::source : seed_invoice::value::order,
+              taken = is_order ? text::drawn : seed_invoice::text::taken;
+    for (int at = occ_count_values(r.get(), links); at; --at)
+      if (occ_value(r.get(), links, at) == head_of(order)->address)
+        for (const serving& part : served_in(text_in(r.get(), taken, at)).by)
+          if (part.number == line.number) all += exact_quantity_for(db, line, part);
+  }
+  return std::round(all * quantity_one) / quantity_one;
+}
+
 bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
   const bool drew = draws(stored), draws_now = draws(now);
   const int lines = now ? occ_count_values(now, value::source) : 0;
   std::map<int, int> former;     // of lines that go on
   std::map<int, int> corrected;  // of those that have another source now
   std::set<int> kept;            // stored lines that stay as they were
-  for (int n = 1; n <= lines; ++n) {
-    const int before = former_line(stored, now, n);
-    if (!before) continue;
+  for (const auto& [n, before] : continued_lines(stored, now)) {
     const mlDMA was = occ_value(stored, value::source, before), is = occ_value(now, value::source, n);
     if (was != is) {
-      if (was && is && draws_now) corrected[n] = before;
+      if (draws_now) corrected[n] = before;
       continue;
     }
     former[n] = before;
@@ -303,9 +349,15 @@ bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
   }
   std::map<int, double> shipped_before;
   for (const auto& [n, before] : corrected) {
-    const served taken = std::exchange(left[before], {});
-    d.give_back(occ_value(stored, value::source, before), taken, taken.quantity);
-    shipped_before[n] = in_unit_of(line_in(now, n), line_in(stored, before), taken, d.db).quantity;
+    matched_line line = line_in(stored, before);
+    served shipped = std::exchange(left[before], {});
+    if (const mlDMA from = occ_value(stored, value::source, before)) {
+      line.quantity = shipped.quantity;
+      d.return_parts(from, line, shipped);
+    } else if (!d.shipped) {
+      shipped.quantity = taken_from(d.db, stored, line);
+    }
+    shipped_before[n] = in_unit_of(line_in(now, n), line, shipped, d.db).quantity;
   }
 
   std::set<mlDMA> still_drawn_from;

@@ -153,6 +153,25 @@ TEST_F(seed_documents, take_all_that_they_are_for_from_the_right_contract) {
   EXPECT_EQ(open_of(right), "34   3");
 }
 
+// 5 of 10 were delivered. Half of each part would be 0.0001 too much together.
+TEST_F(seed_documents, give_back_first_what_they_took_last) {
+  const mlDMA contract = file_order(0, "3", {{soy, 0, "3.3333"}, {soy, 0, "10"}}),
+              order = file_order(0, "", {{soy, 0, "10", "L", "", "", contract}});
+  edit(order, [](record_buffer* r) { occ_put_text2(r, text::open, 1, "5"); });
+  file_order(order, "", {});
+  EXPECT_EQ(open_of(contract), "0 8.3333  3");
+}
+
+// Another order has 4 of 10 by the time that their contract is named, and then no longer.
+TEST_F(seed_documents, take_what_was_delivered_before_their_contract_was_named) {
+  const mlDMA contract = file_order(0, "3", {{soy, 0, "50"}}), order = file_order(0, "3", {{soy, 0, "10"}});
+  file_order(0, "", {{soy, 0, "4", "L", "", "", order}});
+  file_order(order, "3", {{soy, 0, "6", "L", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "40   3");
+  file_order(order, "3", {{soy, 0, "6"}});
+  EXPECT_EQ(open_of(contract), "50   3");
+}
+
 TEST_F(seed_documents, bring_back_to_contracts_only_what_was_not_delivered) {
   const mlDMA contract = file_order(0, "3", {{soy, 0, "50"}}),
               returned = file_order(0, "", {{soy, 0, "-10", "L", "", "", contract}});
