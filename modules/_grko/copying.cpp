@@ -250,28 +250,47 @@ void take_contract(order_block& m, mlDMA address, int line) {
   add_up_order(m);
 }
 
-// How much of the line was typed, before another document is named for it. Of a new order it may only be what
-// the wrong document had.
-struct typed_quantity {
-  typed_quantity(const order_block& m, const record_buffer* former, int line)
-      : variety(m.at.item.link(line)), measure(measure_of(m, line)) {
-    const int from = numbered_line_of(former, std::atoi(m.at.source_line.text(line).c_str()));
+// What was typed on the line, before another document is named for it: how much, by which measure, and of
+// which lot. Of a new order it may only be what the wrong document had.
+struct typed_line {
+  typed_line(const order_block& m, const record_buffer* former, int line)
+      : variety(m.at.item.link(line)),
+        lot(m.at.lot().link(line)),
+        unit(m.at.unit.text(line)),
+        package(m.at.package.text(line)),
+        location(m.at.location.text(line)),
+        is_pls(m.at.is_pls.text(line)) {
+    const int from = former ? numbered_line_of(former, std::atoi(m.at.source_line.text(line).c_str())) : 0;
+    if (from && lot == occ_value(former, value::lot, from)) lot = 0;
     const bool is_copied =
         !m.doc_address && from && m.at.ordered.quantity(line) == open_on_order(former, from);
     if (!is_copied) quantity = m.at.ordered.text(line);
   }
-  void put_back(const order_block& m, int line) const {
-    if (quantity.empty() || m.at.item.link(line) != variety || measure_of(m, line) != measure) return;
-    m.at.ordered.put(quantity, line);
+  void put_back(order_block& m, int line) const {
+    const seed_sale_fields& at = m.at;
+    if (quantity.empty() || at.item.link(line) != variety) return;
+    if (lot && !at.lot().link(line)) {
+      put_lot(m, lot, CombineHowpak(package, location), line);
+      take_agreement(m, line);
+    }
+    if (at.unit.text(line) != unit || at.package.text(line) != package || at.is_pls.text(line) != is_pls) {
+      const amount before = exact_price(m, line);
+      at.unit.put(unit, line);
+      at.package.put(package, line);
+      at.is_pls.put(is_pls, line);
+      put_exact_price(m, price_in_order(m, line), line);
+      follow_price(m, line, before, true);
+      put_cost(m, line);
+      put_fees(m, line);
+    }
+    at.ordered.put(quantity, line);
     put_open(m, line);
   }
 
  private:
-  static std::string measure_of(const order_block& m, int line) {
-    return m.at.unit.text(line) + "|" + m.at.package.text(line) + "|" + m.at.is_pls.text(line);
-  }
   const mlDMA variety;
-  const std::string measure;
+  mlDMA lot;
+  const std::string unit, package, location, is_pls;
   std::string quantity;
 };
 
@@ -300,8 +319,8 @@ int contract() {
   }
   if (by_mistake && former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
     forget_head(m, former.get());
-  std::optional<typed_quantity> wanted;
-  if (former) wanted.emplace(m, former.get(), line);
+  std::optional<typed_line> wanted;
+  if (former || delivered(m, line)) wanted.emplace(m, former.get(), line);
   const bool listed = typed->ends_with('*');
   const int first = line;
   std::vector<offered_line> chosen;
@@ -315,7 +334,7 @@ int contract() {
   for (const offered_line& o : chosen)
     if (!take_lines(m, o.order, o.line, by_mistake, discounts, line)) break;
   if (wanted) wanted->put_back(m, first);
-  if (former) follow_with_discounts(m, first);
+  if (wanted) follow_with_discounts(m, first);
   add_up_order(m);
   current_pws()->lower(flag::changed);
   m.at.source.go(chosen.empty() ? line : line + 1);

@@ -232,6 +232,32 @@ TEST_F(seed_desk, leaves_the_quantity_that_was_typed_when_its_contract_is_correc
             "");
 }
 
+// 4 of 10 bags were delivered before anybody said that they belong to a contract for 100 of any lot.
+TEST_F(seed_desk, puts_an_order_under_a_contract_that_has_been_shipped_in_part) {
+  const std::string ordered = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
+                    filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\n" + ordered +
+                         "100 | SOY24\n" + filed + ordered + "10 | SOY24.24-01\n" + filed +
+                         "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26002\n"
+                         "click Sale\ngo QS:1\nenter 4\n" +
+                         filed +
+                         "press F9\nopen KO\ngo ON\nenter 26002\nclick Shipping\ngo CS:1\nenter 26001\n"
+                         "expect OQ:1 = 10\nexpect QO:1 = 6\nexpect IN:1 = SOY24.24-01\n" +
+                         filed + "go ON\nenter 26001\nexpect QO:1 = 90"),
+            "");
+}
+
+// 300 pounds of pure live seed, of contracts that are in bulk: 3.48 are 3.7609 for them.
+TEST_F(seed_desk, leaves_the_measure_that_was_typed_when_its_contract_is_corrected) {
+  const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
+                    tied_to = "click Shipping\ngo CS:1\nenter ";
+  EXPECT_EQ(company.play("open KO\n" + contract + "1000 | ALF301.A26\npress F10\nexpect NA empty\n" +
+                         contract + "800 | ALF301.A26\npress F10\nexpect NA empty\nenter LINDEN\n" + tied_to +
+                         "26001\nclick Seed\ngo PL:1\ngo OQ:1\nenter 300\n" + tied_to +
+                         "26002\nexpect OQ:1 = 300\nclick Order\nexpect UP:1 = 3.7609\nexpect GT = 1,128.28"),
+            "");
+}
+
 // 100 bags for 55.50 less 0.75 and 2.19, and 80 for 55.50 less 2.22.
 TEST_F(seed_desk, takes_the_discounts_of_the_right_contract) {
   const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
