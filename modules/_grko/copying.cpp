@@ -208,17 +208,34 @@ mlDMA pick_contract(const order_block& m, int line) {
   return list.count() ? list.choose() : 0;
 }
 
-// What was agreed, in the line's unit.
-void take_agreed_price(const order_block& m, const record_buffer* contract, int line) {
+// What was agreed, in the line's unit and the company's currency, with 10 decimals. 0: nothing.
+amount price_in_contract(const order_block& m, const record_buffer* contract, int line) {
   double price = static_cast<double>(number_in(contract, sales_contract::text::unit_price)) / quantity_one;
   const std::string unit = text_in(contract, sales_contract::text::unit);
   const seed_goods goods = goods_of(m, line);
   const seed_unit per{unit.empty() ? goods.unit() : unit, own_package(goods)};
-  if (price == 0 || !to_uomf(nullptr, per, unit_of(m, line), goods, &price)) return;
+  if (price == 0 || !to_uomf(nullptr, per, unit_of(m, line), goods, &price)) return 0;
   if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
     bulk_to_pls_f(goods, nullptr, &price, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
-  put_exact_home_price(m, std::llround(price * quantity_one * exact_units), line);
+  return std::llround(price * quantity_one * exact_units);
+}
+
+void take_agreed_price(const order_block& m, const record_buffer* contract, int line) {
+  const amount agreed = price_in_contract(m, contract, line);
+  if (!agreed) return;
+  put_exact_home_price(m, agreed, line);
   m.at.discount.put("", line);  // the customer's own was for the list's price
+}
+
+// The customer's own come back.
+void forget_terms(const order_block& m, const record_buffer* contract) {
+  const std::string agreed = text_in(contract, sales_contract::text::terms);
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  for (int line = m.own.contract.lines(); line; --line)
+    if (m.own.contract.link(line)) return;
+  if (!customer || agreed.empty() || m.at.terms.text() != terms_in_words(agreed)) return;
+  const std::string own = terms_in_words(terms_code_of(m, customer.get()));
+  m.at.terms.put(own.empty() || !may_owe(customer.get()) ? "CASH" : own);
 }
 
 void take_contract(order_block& m, mlDMA address, int line) {
@@ -303,6 +320,28 @@ std::optional<std::string> document_typed(order_block& m) {
 
 }
 
+void leave_sales_contract(order_block& m, int line) {
+  const record_ptr wrong = read_of(m.database, T_SALES_CONTRACT, m.own.contract.link(line));
+  m.own.contract.clear(line);
+  if (!wrong || m.doc_address) return;
+  forget_terms(m, wrong.get());
+  const amount stands = exact_price(m, line);
+  if (!stands || stands != in_document_currency(m, price_in_contract(m, wrong.get(), line))) return;
+  clear_money(m, m.at.price, line);
+  m.at.exact_price.put("", line);
+  price_lines(m, line);
+  take_customers_discount(m, line);
+  follow_price(m, line, stands);
+}
+
+void leave_contracts_of_others(order_block& m) {
+  for (int line = m.own.contract.lines(); line; --line) {
+    const record_ptr contract = read_of(m.database, T_SALES_CONTRACT, m.own.contract.link(line));
+    if (contract && occ_value(contract.get(), sales_contract::value::customer, 1) != m.at.customer.link())
+      leave_sales_contract(m, line);
+  }
+}
+
 int contract() {
   order_block& m = current_order();
   int line = current_pws()->curline;
@@ -319,8 +358,7 @@ int contract() {
   }
   if (by_mistake && former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
     forget_head(m, former.get());
-  std::optional<typed_line> wanted;
-  if (former || delivered(m, line)) wanted.emplace(m, former.get(), line);
+  const typed_line wanted(m, former.get(), line);
   const bool listed = typed->ends_with('*');
   const int first = line;
   std::vector<offered_line> chosen;
@@ -333,8 +371,8 @@ int contract() {
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o.order, o.line, by_mistake, discounts, line)) break;
-  if (wanted) wanted->put_back(m, first);
-  if (wanted) follow_with_discounts(m, first);
+  wanted.put_back(m, first);
+  follow_with_discounts(m, first);
   add_up_order(m);
   current_pws()->lower(flag::changed);
   m.at.source.go(chosen.empty() ? line : line + 1);
@@ -347,8 +385,11 @@ int CustContract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
-  m.own.contract.put_link(0, line);
-  if (typed->empty()) return 0;
+  leave_sales_contract(m, line);
+  if (typed->empty()) {
+    add_up_order(m);
+    return 0;
+  }
   const bool listed = typed->ends_with('*');
   const mlDMA found =
       listed ? pick_contract(m, line)

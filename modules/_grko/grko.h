@@ -64,6 +64,10 @@ void take_agreement(const order_block&, int line);  // under which its trait is 
 // copying.cpp
 int contract();
 int CustContract();
+// It was the wrong one, or the line or its customer is another one now. Until the order is filed, the line
+// costs again what the list says, where it had the contract's price.
+void leave_sales_contract(order_block&, int line);
+void leave_contracts_of_others(order_block&);  // than the customer
 
 // tools.cpp
 int ResortVariety();

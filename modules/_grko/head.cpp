@@ -116,6 +116,7 @@ bool enter_customer(order_block& m, mlDMA address) {
     follow_names(m, agreed);
   }
   if (is_another || !m.doc_address) fill_head(m, customer.get());  // a stored order keeps what it says
+  if (is_another) leave_contracts_of_others(m);
   if (is_another && m.doc_address && address == occ_value(m.working_record, seed_order::value::customer, 1))
     show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via, m.at.terms});
   if (is_another) m.tax_rate = 0;

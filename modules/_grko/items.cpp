@@ -39,6 +39,7 @@ int item_field() {
   const amount delivered_before = delivered(m, line);
   const bool is_taken =
       take_sold_seed(m, line, {.with_lots = true, .selling = true, .unit = m.at.unit.text(line)});
+  if (m.at.item.link(line) != before) leave_sales_contract(m, line);
   follow_item(m, line, delivered_before);
   if (!is_taken) {
     if (m.at.item.link(line) != before) add_up_order(m);  // its price has gone, too

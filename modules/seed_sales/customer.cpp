@@ -165,6 +165,10 @@ bool is_welcome(const seed_sale_block& m, const record_buffer* customer) {
   return passes_hold(m, customer) && (!is_held || !m.asks_supervisor_for_holds || ask_supervisor());
 }
 
+bool may_owe(const record_buffer* customer) {
+  return !list_shares_item(occ_text(customer, text::status_codes, 1), "3") || is_firm("PORVIK");
+}
+
 bool tell_notes(const record_buffer* customer) {
   constexpr struct {
     const char *code, *text, *not_at = nullptr;
@@ -180,7 +184,7 @@ bool tell_notes(const record_buffer* customer) {
   for (const auto& note : notes)
     if (list_shares_item(codes, note.code) && !(note.not_at && is_firm(note.not_at)))
       show_alert(alert::plain, note.text);
-  return !list_shares_item(codes, "3") || is_firm("PORVIK");
+  return may_owe(customer);
 }
 
 bool take_other_name() {

@@ -18,6 +18,7 @@ composite_account take_tax_rate(seed_sale_block&, char* tax_name = nullptr, int 
 void follow_exemption(const seed_sale_block&, bool was_exempt);
 void find_exemption(seed_sale_block&);  // of a stored document's customer, for lines to come
 bool tell_notes(const record_buffer* customer);  // false: he may not charge
+bool may_owe(const record_buffer* customer);
 // A trait costs what was agreed with whoever sows the seed, or else gets it, or buys it.
 column agreements_by_names(const seed_sale_block&);
 // What an invoice owes or charges for the line, under that agreement; "": that of the first name that has

@@ -258,6 +258,21 @@ TEST_F(seed_desk, leaves_the_measure_that_was_typed_when_its_contract_is_correct
             "");
 }
 
+// Rusk pays 248.00 by his contract for CRN4210, else 268.00; Linden 241.00.
+TEST_F(seed_desk, takes_a_line_off_a_sales_contract_that_it_does_not_belong_to) {
+  const std::string tied = "click Shipping\ngo CC:1\nenter SC-101\nclick Order\nexpect TE = NET 60\n",
+                    untied = "click Shipping\nexpect CC:1 empty\nclick Order\n";
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\n"
+                   "enter RUSK | | 10 | CRN4210\n" +
+                   tied +
+                   "expect UP:1 = 248.0000\nclick Shipping\ngo CC:1\npress Home Shift+End Delete Enter\n"
+                   "click Order\nexpect UP:1 = 268.0000\nexpect GT = 2,680.00\nexpect TE = 5%30,NET 60\n" +
+                   tied + "go IN:1\nenter CRN5518\n" + untied + "go IN:1\nenter CRN4210\n" + tied +
+                   "go NA\nenter LINDEN\n" + untied + "expect UP:1 = 241.0000\nexpect TE = NET 30"),
+      "");
+}
+
 // 100 bags for 55.50 less 0.75 and 2.19, and 80 for 55.50 less 2.22.
 TEST_F(seed_desk, takes_the_discounts_of_the_right_contract) {
   const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
@@ -272,7 +287,7 @@ TEST_F(seed_desk, takes_the_discounts_of_the_right_contract) {
                    "26001\nexpect GT = 1,576.80\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
                    "expect QO:3 = 70\npress F6\nenter LINDEN | | 30 | SOY24\n"
                    "message Calculate a discount\nanswer N\n" +
-                   tied_to + "26002\nexpect GT = 4,262.40\n"),
+                   tied_to + "26002\nexpect GT = 1,598.40\n"),
       "");
 }
 
