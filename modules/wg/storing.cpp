@@ -24,12 +24,19 @@ int last_line(const wg_block& b, record_buffer* copy) {
   return std::max({b.at.hours.in(copy).lines(), b.at.rate.in(copy).lines(), b.at.date.in(copy).lines()});
 }
 
+// A start without an end, or the other way round, gives no hours: unless they are typed, the work goes
+// unpaid.
+bool lacks_time(const wg_block& b, int line) {
+  const wage_line l = line_on_screen(b, line);
+  return b.at.from.empty(line) != b.at.to.empty(line) && !l.hours && !l.pay();
+}
+
 // Enter begins the next line by itself; nothing was done in it. Nor was it in one that is blank.
 void drop_unused_lines(const wg_block& b) {
   const column hours(0, b.at.hours), rates(0, b.at.rate);
   bool is_last = true;
   for (int line = last_line(b, nullptr); line; --line) {
-    const bool is_used = hours.number(line) || rates.number(line);
+    const bool is_used = hours.number(line) || rates.number(line) || lacks_time(b, line);
     if (!is_used && (is_last || is_blank(b, line)))
       DeleteCoupledLine(cursor_scope(b.at.date).task, line);
     else
@@ -59,6 +66,7 @@ bool lines_accepted(const wg_block& b) {
     if (!from[line].empty() && !to[line].empty() &&
         time_text_to_minutes(to[line].c_str()) <= time_text_to_minutes(from[line].c_str()))
       return refuse_filing("Time error", at.to, line);
+    if (lacks_time(b, line)) return refuse_filing("Time error", from[line].empty() ? at.from : at.to, line);
     const std::uint16_t day = date_text_to_day(dates[line].c_str());
     if (!day || day < first || day > last) return refuse_filing("Date error", at.date, line);
     const mlDMA job = at.account.behind(composite_account::parts - 1).link(line);

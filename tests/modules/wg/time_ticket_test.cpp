@@ -401,6 +401,15 @@ enter NOSUCH
       "");
 }
 
+TEST_F(time_ticket, asks_for_the_end_of_a_day_that_was_only_begun) {
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter MARCO | 06012026 | 06142026\nenter 06012026 | | 8 | 12\n"
+                         "press Enter\ngo DT:2\nenter 06022026 | | 8\npress F10\n" +
+                         told("Time error") + "expect at WG:2\nenter 11\npress Enter\n" + kept + newest +
+                         "expect TH = 7.00\n"),
+            "");
+}
+
 // Only what it posts to jobs is bound to the open period, under the first day of its own.
 TEST_F(time_ticket, asks_before_it_posts_outside_the_open_period) {
   set_period(db, date_text_to_day("06012026"), 0);
