@@ -7,6 +7,7 @@
 namespace {
 
 constexpr std::uint32_t overtime = 0x2, double_time = 0x4;
+constexpr std::uint32_t not_regular = pay_kind::salary | pay_kind::overtime | pay_kind::piecework;
 constexpr amount one_unit = 100;
 
 struct worked {
@@ -17,7 +18,6 @@ struct worked {
 int week_of(std::uint16_t day, std::uint16_t first) { return (day - first) / 7; }
 
 worked hours_beside(const wg_block& b, int line) {
-  constexpr std::uint32_t not_regular = pay_kind::salary | pay_kind::overtime | pay_kind::piecework;
   const std::uint16_t first = b.at.first_day.day();
   const column days(0, b.at.date), hours(0, b.at.hours), kinds(0, b.at.kind);
   const std::uint16_t day = date_text_to_day(days[line].c_str());
@@ -101,25 +101,32 @@ bool take_overtime_back(const wg_block& b, int line) {
   return !lines.empty();
 }
 
+// Of 13 hours, 8 are regular, 4 overtime and one counts double. What is paid higher already stays so.
 int offer_overtime(const wg_block& b, const worker& who, int line) {
   if (b.at.hours.number(line) <= 0) return 0;
+  const auto is_none_of = [&](std::uint32_t kinds) {
+    return !(flags_from_text(b.at.kind.text(line).c_str()) & kinds);
+  };
   int made = 0;
   worked sum = hours_beside(b, line);
   const overtime_limits& limits = b.limits;
   const auto exceeds = [](amount hours, amount limit) { return limit >= 0 && hours > limit; };
   const amount whole_day = sum.day + sum.day_overtime;
-  if (exceeds(whole_day, limits.double_day) && wants("Doubletime this date - make O/T line")) {
+  if (is_none_of(not_regular & ~overtime) && exceeds(whole_day, limits.double_day) &&
+      wants("Doubletime this date - make O/T line")) {
     const amount above = whole_day - limits.double_day;
     made += make_overtime(b, who, line, above, double_time);
     sum.week -= above;
-    sum.day -= whole_day;
+    sum.day -= above;
   }
-  if (exceeds(sum.day, limits.day) && wants("Overtime this date - make O/T line")) {
+  if (is_none_of(not_regular) && exceeds(sum.day, limits.day) &&
+      wants("Overtime this date - make O/T line")) {
     const amount above = sum.day - limits.day;
     made += make_overtime(b, who, line, above, overtime);
     sum.week -= above;
   }
-  if (exceeds(sum.week, limits.week) && wants("Overtime this week - make O/T line"))
+  if (is_none_of(not_regular) && exceeds(sum.week, limits.week) &&
+      wants("Overtime this week - make O/T line"))
     made += make_overtime(b, who, line, sum.week - limits.week, overtime);
   return made;
 }

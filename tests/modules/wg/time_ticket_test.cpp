@@ -324,6 +324,19 @@ TEST_F(time_ticket, offers_the_overtime_of_a_time_that_is_corrected_last) {
       << "his hours were never passed";
 }
 
+// Hours that count double stay so when they are corrected.
+TEST_F(time_ticket, splits_a_long_day_into_regular_hours_overtime_and_double_time) {
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter WADE | 06012026 | 06142026\nenter 06012026 | | 6\ntype 7:00p\n"
+                         "press Enter\n" +
+                         told("Doubletime this date", "Y") + told("Overtime this date", "Y") +
+                         "expect UN:1 = 8.00\nexpect UN:2 = 4.00\nexpect RT:2 = 39.00\n"
+                         "expect UN:3 = 1.00\nexpect RT:3 = 52.00\nexpect TW = 416.00\n"
+                         "go UN:3\npress Home Delete x9\nenter 2\nexpect CD:3 = 2\n" +
+                         kept),
+            "");
+}
+
 // Petra's 17.75 was no price of a piece: the line was begun under a wrong name, and as a wrong kind.
 TEST_F(time_ticket, keeps_no_rate_of_a_wrong_name_in_a_line_of_the_wrong_kind) {
   EXPECT_EQ(company.play(new_ticket + "enter PETRA | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo CD:1\n"
