@@ -76,10 +76,19 @@ void put_rate(const wg_block& b, int line, amount base) {
   b.at.rate.put_amount(shown_rate(b.rules, base) * overtime_factor(kind) / usual_rate, line);
 }
 
+static amount salary_by_hour(const worker& who) {
+  return who.salary_hours ? scaled_product(who.salary, hour, who.salary_hours) : 0;
+}
+
+bool has_share_of_salary(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
+  const amount share = shown_rate(b.rules, salary_by_hour(who)) * overtime_factor(kind) / usual_rate;
+  return share && b.at.rate.number(line) == share;
+}
+
 // Of a regular hour: the employee's own, unless another one was typed.
 amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
   const amount shown = b.at.rate.number(line), factor = overtime_factor(kind);
-  const amount salaried = who.salary_hours ? scaled_product(who.salary, hour, who.salary_hours) : 0;
+  const amount salaried = salary_by_hour(who);
   if (kind & pay_kind::salary) return salaried;
   const amount own =
       who.hourly ? who.hourly : fixed_int(category_of(b, line).get(), inventory::fixed::standard_cost);

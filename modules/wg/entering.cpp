@@ -183,7 +183,8 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
   const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
   const amount rate = at.rate.number(line), salary = shown_rate(b.rules, before.salary),
                hourly = shown_rate(b.rules, before.hourly) * overtime_factor(kind) / usual_rate;
-  const bool had_salary = kind & pay_kind::salary && rate == salary;
+  const bool had_salary = kind & pay_kind::salary && rate == salary,
+             had_share = has_share_of_salary(b, before, line, kind);
   const std::uint32_t own_kind = kind & ~before.exempt & ~(had_salary ? pay_kind::salary : 0);
   at.kind.put(letters(own_kind), line);
   wage_code code;
@@ -191,9 +192,12 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
     put_rate_of_code(b, code, line);
   } else if (kind & pay_kind::piecework) {
     if (rate && rate == hourly) put_rate(b, line, now.hourly);  // nobody has typed what a piece brings
-  } else if (had_salary || rate == hourly) {
+  } else if (had_salary || had_share || rate == hourly) {
     at.rate.put("", line);
     put_usual_rate(b, now, line);
+    // Hours beyond those of a day are his salary's, too; what was typed as another kind of pay isn't.
+    const bool is_other_pay = own_kind & pay_kind::any && at.split_off.empty(line);
+    if (at.rate.empty(line) && is_other_pay) put_rate(b, line, base_rate(b, now, line, 0));
   }
   at.kind.put(letters(flags_from_text(at.kind.text(line).c_str()) | now.exempt), line);
   const composite_account account = at.account.account(line);
@@ -475,17 +479,25 @@ int category_field() {
   return 0;
 }
 
+// A salary is paid once. Another kind of pay makes hours of it, and gives it back when that was a mistake.
 int kind_field() {
   wg_block& b = ticket_screen();
   const int line = current_line();
   if (!is_changed(b)) return 0;
   const worker who(b);
-  const amount base = base_rate(b, who, line, flags_from_text(current_pws()->before_text));
+  const std::uint32_t before = flags_from_text(current_pws()->before_text);
+  const amount base = base_rate(b, who, line, before);
+  const bool had_share = has_share_of_salary(b, who, line, before);
   const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
   const bool is_no_hour = kind & pay_kind::any && !(kind & pay_kind::overtime);
   if (is_no_hour && base == b.typed_rate) b.typed_rate = 0;
   b.at.kind.put(letters(kind), line);
-  if (base && !(kind & pay_kind::salary)) put_rate(b, line, base);
+  if (had_share && kind & pay_kind::salary)
+    b.at.rate.put_amount(shown_rate(b.rules, who.salary), line);
+  else if (had_share && !(kind & pay_kind::any) && !who.hourly && line > 1)
+    b.at.rate.put("", line);  // the first line pays it
+  else if (base && !(kind & pay_kind::salary))
+    put_rate(b, line, base);
   follow(b, who, line);
   return 0;
 }

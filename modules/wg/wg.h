@@ -62,6 +62,8 @@ struct worker {
 wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullptr);
 void put_rate(const wg_block&, int line, amount base);  // base: of a regular hour
 amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
+// What his salary comes to by the hour, for that kind of pay: nobody has typed it.
+bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
 void drop_charge(const wg_block&, const worker&, int line);  // that the price of an hour has made
 void put_totals(const wg_block&);

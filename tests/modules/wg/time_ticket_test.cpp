@@ -345,6 +345,21 @@ TEST_F(time_ticket, keeps_no_rate_of_a_wrong_name_in_a_line_of_the_wrong_kind) {
             "");
 }
 
+// Eli's hours were no vacation, nor his second day a bonus. Then it turns out that they are Marco's.
+TEST_F(time_ticket, gives_a_salary_back_when_another_kind_of_pay_was_a_mistake) {
+  const auto kind = [](const char* line, const char* letter) {
+    return std::string("go CD:") + line + "\npress Home Delete x4\nenter " + letter + "\n";
+  };
+  EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | | | | 8\n" +
+                         kind("1", "5") + "expect TW = 210.00\n" + kind("1", "0") +
+                         "expect TW = 2,100.00\ngo DT:2\nenter 06022026 | | | | 8\n" + kind("2", "7") +
+                         "expect RT:2 = 26.25\n" + kind("2", "") + "expect RT:2 empty\n" + kind("2", "2") +
+                         "expect RT:2 = 52.50\ngo NM\npress Home Delete x9\nenter MARCO\n"
+                         "expect RT:1 = 21.50\nexpect RT:2 = 43.00\ngo NM\npress Home Delete x9\nenter ELI\n"
+                         "expect RT:1 = 2,100.00\nexpect RT:2 = 52.50\n"),
+            "");
+}
+
 // The period is over when its hours are entered. A rate that is typed for an hour is that of the next ones,
 // but a bonus isn't.
 TEST_F(time_ticket, proposes_the_day_and_the_rate_of_the_next_line) {
