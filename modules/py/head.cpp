@@ -39,10 +39,7 @@ void put_cash_account(py_block& b, paycheck& check) {
 void list_wage_codes(const py_block& b, const record_buffer* employee) {
   const std::vector<wage_code> codes = wage_codes(b.database, employee);
   droplist_add(drop_list::first_title, "Wage Code - Desc", b.at.wage_code);
-  for (const wage_code& code : codes) {
-    const std::string row = code.code + "; - " + code.description;
-    droplist_add(drop_list::entry, row.c_str(), b.at.wage_code);
-  }
+  for (const wage_code& code : codes) droplist_add(drop_list::entry, row_of(code).c_str(), b.at.wage_code);
 }
 
 // His usual check, with his time ticket. A stored one that comes back to its employee pays its own again.

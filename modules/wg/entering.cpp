@@ -516,7 +516,7 @@ int list_wage_codes() {
   const wg_block& b = ticket_screen();
   droplist_add(drop_list::first_title, "Wage Code - Desc", b.at.wage_code);
   for (const wage_code& code : wage_codes(b.database, worker(b).employee.get()))
-    droplist_add(drop_list::entry, (code.code + "; - " + code.description).c_str(), b.at.wage_code);
+    droplist_add(drop_list::entry, row_of(code).c_str(), b.at.wage_code);
   return 0;
 }
 

@@ -175,6 +175,10 @@ std::vector<wage_code> wage_codes(int db, const record_buffer* employee) {
   return codes;
 }
 
+std::string row_of(const wage_code& code) {
+  return code.code.empty() ? code.description : code.code + "; - " + code.description;
+}
+
 // The employee's own code counts before the company's, and has the company's rate where it tells none.
 bool find_wage_code(int db, const record_buffer* employee, const std::string& wanted, wage_code& found) {
   if (wanted.empty()) return false;

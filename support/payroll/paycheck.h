@@ -199,6 +199,7 @@ struct wage_code {
 };
 bool find_wage_code(int db, const record_buffer* employee, const std::string& code, wage_code&);
 std::vector<wage_code> wage_codes(int db, const record_buffer* employee);  // to choose from
+std::string row_of(const wage_code&);  // for droplist_add: his own may have nothing but a name
 
 // Computing -------------------------------------------------------------------------------------------------
 

@@ -244,6 +244,18 @@ TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
       "");
 }
 
+// What he gets for the night has a name, but no code. It is chosen all the same.
+TEST_F(time_ticket, pays_by_the_rate_of_a_name_that_is_chosen) {
+  EXPECT_EQ(company.play("open EMP\nenter MARCO\nclick Wage codes\ngo WAGENAME:1\nenter Night shift\n"
+                         "go WAGERATE:1\nenter 30.00\npress F10\nexpect CODE empty\nclose\n" +
+                         new_ticket +
+                         "enter MARCO | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo CW:1\n"
+                         "press Ctrl+Down Enter\nexpect RT:1 = 30.00\nclose\n" +
+                         told("Abandon", "Y") +
+                         "open PY\nenter MARCO\ngo WC:1\npress Ctrl+Down Enter\nexpect RT:1 = 30.00\n"),
+            "");
+}
+
 // A ticket of an older version doesn't tell which lines those are.
 TEST_F(time_ticket, that_is_older_finds_the_overtime_of_its_times) {
   ASSERT_EQ(company.play(two_days()), "");
