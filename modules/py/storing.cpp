@@ -186,8 +186,7 @@ bool prepare_paycheck(document_block& base, deed what) {
       b.paid_today = b.today_day;
     }
     tell_left_out(b, check);
-    constexpr int year = 4;                                          // behind month and day
-    if (b.doc_address) probe_note(b.employee, b.today_text + year);  // his totals of the year are made anew
+    if (b.doc_address) probe_note(b.employee, year_of(b).c_str());  // his totals of that year are made anew
     return true;
   }
   const mlDMA address = occ_value(b.working_record, py::value::time_ticket, 1);
