@@ -41,6 +41,7 @@ const order_kind sales_orders{
     .closed_by_hand = ko::text::closed_by_hand,
     .served_line = nv::text::order_line,
     .served_quantity = nv::text::order_quantity,
+    .rest_when_voided = nv::text::order_rest,
     .invoice_flags = nv::fixed::flags,
     .voided = nv::flags::voided,
     .contains_backorders = "Sales Order contains backordered items",
@@ -75,6 +76,7 @@ const order_kind purchase_orders{
     .closed_by_hand = bq::text::closed_by_hand,
     .served_line = vb::text::order_line,
     .served_quantity = vb::text::order_quantity,
+    .rest_when_voided = vb::text::order_rest,
     .invoice_flags = vb::fixed::flags,
     .voided = vb::flags::voided,
     .contains_backorders = "Purchase Order contains backordered items",
@@ -546,11 +548,31 @@ static amount too_many(const open_lines& lines) {
   return sum;
 }
 
+// Of the lines that the invoice has served, in its order. "": the line is gone.
+static std::vector<std::string> rests_of(const order_kind& kind, const record_buffer* order,
+                                         const record_buffer* invoice) {
+  const open_lines lines(kind, order);
+  std::vector<std::string> rests;
+  for (const std::string& id : column(invoice, kind.served_line).texts) {
+    const int line = line_numbered(kind, order, id);
+    rests.push_back(line ? quantity_text(lines.rest(line)) : "");
+  }
+  return rests;
+}
+
+void note_rest(const order_kind& kind, const record_buffer* order, record_buffer* invoice) {
+  column rests;
+  rests.texts = rests_of(kind, order, invoice);
+  rests.put_into(invoice, kind.rest_when_voided);
+}
+
 static bool waits_for_all_of(const order_kind& kind, const record_buffer* order,
                              const record_buffer* invoice) {
   if (has_another_order(kind, order, invoice)) return true;
   if (has_had_its_last(kind, order)) return false;
   if (!is_tracked(kind, order)) return true;
+  const column noted(invoice, kind.rest_when_voided);
+  if (noted.lines() && noted.texts == rests_of(kind, order, invoice)) return true;  // nothing has come since
   open_lines lines(kind, order);
   const amount before = too_many(lines);
   const std::vector<amount> brought = served_by(kind, invoice, column(order, kind.line_id));

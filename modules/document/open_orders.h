@@ -35,6 +35,7 @@ struct order_kind {
   int line_id, last_line_id, excess;            // texts
   int closed_by_hand;                           // text
   int served_line, served_quantity;             // of an invoice: texts
+  int rest_when_voided;                         // the same
   fixed_place invoice_flags;
   int voided;
   const char* contains_backorders;  // tells the user
@@ -70,6 +71,8 @@ bool orders_are_as_noted(int db, noted_orders&, const noted_kind&, field named);
 void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells = true);
 void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice, undo why);
+// Then, when it is voided: what its lines wait for now, into the record of the voided invoice.
+void note_rest(const order_kind&, const record_buffer* order, record_buffer* invoice);
 bool leaves_a_rest(const order_kind&, const record_buffer* invoice);  // it names more than it has brought
 // For the module's `prepare`, before a voided invoice counts again: others may have delivered what it brings.
 // The user may want it all the same. `name`: "Order 2001".

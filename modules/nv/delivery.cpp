@@ -111,6 +111,7 @@ void reopen_order(const filing& f, undo why) {
       has_another_order(sales_orders, order.get(), f.old_record.get()))
     return;
   take_back_delivery(sales_orders, order.get(), f.old_record.get(), why);
+  if (why == undo::void_it) note_rest(sales_orders, order.get(), f.record.get());
   if (why != undo::refile) forget_delivery(f, order.get());
   rcwrtd(db, order);
 }

@@ -178,6 +178,7 @@ void reopen_order(const filing& f, undo why) {
   record_ptr order = lock_of(f.notes.database, T_BQ, address);
   if (!order) return;
   take_back_delivery(purchase_orders, order.get(), f.old_record.get(), why);
+  if (why == undo::void_it) note_rest(purchase_orders, order.get(), f.record.get());
   put_fixed_int(order.get(), bq::fixed::last_receipt, last_receipt_of(f, address));
   rcwrtd(f.notes.database, order);
 }

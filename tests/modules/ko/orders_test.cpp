@@ -107,6 +107,19 @@ TEST_F(orders, are_delivered_twice_by_an_invoice_that_comes_back_only_when_the_c
             "");
 }
 
+// Twelve have come of ten. That is no news when the second invoice was only voided by mistake.
+TEST_F(orders, that_got_too_much_get_it_again_unasked_unless_more_has_come_since) {
+  const auto invoiced = [](const char* quantity) {
+    return "open NV\ngo KO\nenter 2001\ngo QS:1\nenter "s + quantity + "\n" + filed;
+  };
+  const std::string second = "open NV\ngo NV\nenter 1002\n";
+  ASSERT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | PO-7 | 10 | HOSE\n" + filed +
+                         invoiced("6") + invoiced("6") + second + undone("V") + second + undone("U") +
+                         "expect @ = Add:\n" + second + undone("V") + invoiced("1") + second + undone("U") +
+                         told("Order 2001 waits for less", "N") + "expect NV = 1002\n"),
+            "");
+}
+
 // The first invoice has left a rest on backorder, the second hasn't brought all of it, the third has.
 TEST_F(orders, are_on_backorder_as_long_as_an_invoice_that_stands_has_left_a_rest) {
   const auto invoiced = [](const char* ordered, const char* shipped) {
