@@ -32,8 +32,7 @@ int order_price() {
 // What is still to be shipped, in cents.
 int open_total() {
   const record_ptr order = asked_order();
-  const order_sums rest =
-      order ? add_up(open_lines_of(order.get()), tax_rate_of(order.get()), false) : order_sums{};
+  const order_sums rest = order ? rest_of(order.get()) : order_sums{};
   return answer(std::to_string(rest.subtotal) + "," + std::to_string(rest.tax) + "," +
                 std::to_string(rest.total));
 }

@@ -52,14 +52,6 @@ void take_part(order_lines& lines, int line, const std::string& quantity) {
                              rounded_product(typed, lines.quantities.quantity(line, quantity_one), whole));
 }
 
-order_lines open_lines_of(const record_buffer* order) {
-  order_lines lines = lines_of(order);
-  const column open(order, ko::text::open);
-  for (int line = std::max(open.lines(), lines.quantities.lines()); line > 0; --line)
-    take_part(lines, line, open[line]);
-  return lines;
-}
-
 order_lines lines_on_screen(const sale_block& m) {
   const sale_fields& at = m.at;
   order_lines lines{column(0, at.ordered), column(0, at.price), column(0, at.taxable), {}};
@@ -132,8 +124,24 @@ amount tax_rate_of(const record_buffer* order) {
   return std::llround(rate * rate_one);
 }
 
-order_sums total_of(const record_buffer* order) {
-  return add_up(lines_of(order), tax_rate_of(order), is_quotation(order));
+// The customer owes what he was told, whatever the home price makes of it.
+static order_sums sums_at_home(const record_buffer* order, const order_lines& told) {
+  order_sums sums = add_up(told, tax_rate_of(order), is_quotation(order));
+  if (const amount rate = number_in(order, ko::text::exchange_rate)) {
+    for (amount* sum : {&sums.subtotal, &sums.tax}) *sum = rounded_product(*sum, rate, rate_one);
+    sums.total = sums.subtotal + sums.tax;
+  }
+  return sums;
+}
+
+order_sums total_of(const record_buffer* order) { return sums_at_home(order, told_lines_of(order)); }
+
+order_sums rest_of(const record_buffer* order) {
+  order_lines lines = told_lines_of(order);
+  const column open(order, ko::text::open);
+  for (int line = std::max(open.lines(), lines.quantities.lines()); line > 0; --line)
+    take_part(lines, line, open[line]);
+  return sums_at_home(order, lines);
 }
 
 // Finding one -----------------------------------------------------------------------------------------------
@@ -177,6 +185,6 @@ const customers_numbers orders_by_customers_number{
                  !(fixed_int(order, ko::fixed::flags) & ko::flags::completed);
         },
     .day = [](const record_buffer* order) { return day_in(order, ko::fixed::date); },
-    .balance = [](const record_buffer* order) { return add_up(lines_of(order), 0, false).subtotal; },
+    .balance = [](const record_buffer* order) { return total_of(order).subtotal; },
     .all_of = [](const sale_block&, mlDMA customer) { return open_orders_of(customer, wanted::orders); },
 };

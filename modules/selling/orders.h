@@ -1,8 +1,8 @@
 // Sales orders and quotations, which stand in one table and differ by a flag. An order is of goods that are
 // to be shipped, a quotation is none yet.
 //
-//   const order_lines lines = open_lines_of(order);
-//   const order_sums rest = add_up(lines, tax_rate_of(order), false);
+//   const order_lines lines = told_lines_of(order);
+//   const order_sums sums = add_up(lines, tax_rate_of(order), false);
 //
 // An amount is the price times the quantity, and like the tax it is rounded once, as on an invoice: whoever
 // pays in advance owes no cent more in the end.
@@ -20,7 +20,6 @@ struct order_lines {
 order_lines lines_on_screen(const sale_block&);
 order_lines lines_of(const record_buffer* order);
 order_lines told_lines_of(const record_buffer* order);  // in the currency that the customer was told
-order_lines open_lines_of(const record_buffer* order);  // with what is still to be shipped
 // That many of a line, with their share of an amount that was typed.
 void take_part(order_lines&, int line, const std::string& quantity);
 
@@ -38,7 +37,9 @@ amount quoted_rate(const record_buffer* customer, amount companys_rate);  // his
 amount tax_rate_of(
     const record_buffer* order);  // of the place that it goes to; of a quotation the quoted one
 
+// In the company's currency.
 order_sums total_of(const record_buffer* order);
+order_sums rest_of(const record_buffer* order);  // of what is still to be shipped
 
 // The screen (order_screen.cpp) -----------------------------------------------------------------------------
 

@@ -22,6 +22,14 @@ struct orders : invoices {
     return fixed_int(read(T_ORDER, number).get(), ko::fixed::flags);
   }
 
+  // What other modules ask of an order.
+  std::string asked(const char* what, const char* number = "2001") const {
+    load_modules((build_folder() / "modules").c_str());
+    current_pws()->handover = address_of(T_ORDER, number);
+    EXPECT_EQ(call_export("ko", what, ""), 0);
+    return current_pws()->request_text;
+  }
+
   // Forms go into a folder from now on, and `filed` prints those that `letters` name.
   const std::filesystem::path printed = company.folder / "printed";
   void print_when_filed(const char* letters) const {
@@ -307,6 +315,7 @@ TEST_F(orders, keep_their_currency_for_their_invoices_too) {
     return std::string(occ_text(read(T_ORDER, "2001").get(), ko::text::unit_price, 0));
   };
   const std::string before = prices();
+  EXPECT_EQ(asked("get_ko_total"), "14653,1026,15679");  // what the invoice will charge
   ASSERT_EQ(company.play("open KO\ngo KO\nenter 2001\n" + agreed + "go BQ\nenter PO-1\n" + filed +
                          "open NV\nenter BAKER\ngo KO\nenter 2001\n" + agreed +
                          "go KO\nenter 2002\nexpect FX empty\nexpect GT = 21.40\ngo KO\nenter 2001\n" +
@@ -664,12 +673,6 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     expect QT empty
     expect ND:2 = 8)"),
             "");
-  load_modules((build_folder() / "modules").c_str());
-  const auto asked = [&](const char* what) {
-    current_pws()->handover = address_of(T_ORDER, "2001");
-    EXPECT_EQ(call_export("ko", what, ""), 0);
-    return std::string(current_pws()->request_text);
-  };
   EXPECT_EQ(asked("get_ko_total"), "40816,2449,43265");  // 40 mulch and 8 hoses, 6 %
   EXPECT_EQ(asked("ko_total_price"), "13928144");
 }
