@@ -48,6 +48,13 @@ void keep_discount(nv_block& m, int line) {
   sold.put(now, line);
 }
 
+// The same one was typed again, or in another way.
+bool keeps_quantity(const nv_block& m, int line) {
+  const char* before = current_pws()->before_text;
+  return m.at.shipped.is_current() &&
+         m.at.shipped.quantity(line, quantity_one) == (*before ? quantity_of(before) : quantity_one);
+}
+
 // Beside a quantity ordered, none shipped moves no stock: so it isn't charged as one.
 void shipped_typed(nv_block& m, int line) {
   if (m.at.shipped.empty(line) && !m.at.ordered.empty(line)) m.at.shipped.put_quantity(0, line);
@@ -55,7 +62,10 @@ void shipped_typed(nv_block& m, int line) {
   if (role_of(m, line) == kit_role::kit && m.at.shipped.is_current())
     scale_components(m, line, ordered_quantity(m, line));
   if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
-  settle_line(m, line);
+  if (keeps_quantity(m, line))
+    calculate_line(m, line);
+  else
+    settle_line(m, line);
   charge_share_of_order(m, line);
   find_lost_account(m, line);
   refuses_serial(m, line);

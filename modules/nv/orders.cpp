@@ -351,13 +351,13 @@ constexpr customers_numbers invoices_by_customers_number{
 
 }
 
-// Another quantity is shipped than the order has brought: it costs its share of what was agreed on.
+// Another quantity is shipped than the order has brought: it costs its share of what was agreed on. A stored
+// invoice shows that by its price alone.
 void charge_share_of_order(nv_block& m, int line) {
   const sale_fields& at = m.at;
   const record_ptr order = get::read(T_ORDER, m.own.order.link());
-  if (!order || role_of(m, line) != kit_role::none ||
-      at.price.link(line) != static_cast<mlDMA>(agreed::by_document))
-    return;
+  const auto price = static_cast<agreed>(at.price.link(line));
+  if (!order || (price != agreed::by_document && (price != agreed::no || !m.doc_address))) return;
   order_lines told = agreed_lines(order.get());
   for (int from = 1; from <= told.prices.lines(); ++from) {
     const bool is_his = occ_value(order.get(), ko::value::item, from) == at.item.link(line) &&

@@ -5,6 +5,7 @@
 #include "get/row_list.h"
 #include "keyin/keyin.h"
 #include "lines.h"
+#include "modules/document/parted.h"
 #include "printers/printers.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
@@ -146,7 +147,8 @@ std::vector<offer> take_in_turn(const nv_block& m, int line, std::vector<offer> 
   return lacking > 0 ? std::vector<offer>{} : offers;
 }
 
-// The line's quantity is shared out among the picks, each on a line of its own.
+// The line's quantity is shared out among the picks, each on a line of its own. So is an amount that its
+// price doesn't make.
 int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   const mlDMA address = m.at.item.link(first);
   const record_ptr item = get::read(T_ITEM, address);
@@ -154,6 +156,9 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   const std::string goods =
       before.any() ? text_in(item.get(), inventory::text::description) : m.at.description.text(first);
   amount remaining = wanted_column(m).quantity(first);
+  const amount charged = m.at.line_amount.number(first);
+  const bool is_typed = charged && remaining && !m.at_till && charged != amount_by_price(m, first);
+  parted typed{charged, remaining};
   const bool has_own_prices = get::global.sharpening && !m.at.price.number(first);
   int line = first - 1;
   for (const offer& pick : picks) {
@@ -175,6 +180,10 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
     else
       describe_line(m, item, line);
     settle_line(m, line);
+    if (is_typed) {
+      put_money(m, m.at.line_amount, typed.next(share), line);
+      calculate_line(m, line);
+    }
   }
   return line;
 }

@@ -201,9 +201,10 @@ void dissolve_kit(sale_block& m, int kit) {
   put_role(m, kit_role::none, kit);
 }
 
+// What the clerk has typed for the whole kit stays, however many of a component it has.
 void roll_up_from(sale_block& m, int component) {
   const int kit = kit_above(m, component);
-  if (!kit) return;
+  if (!kit || (m.at.price.number(kit) && has_typed_price(m, kit))) return;
   roll_up_kit(m, kit);
   calculate_line(m, kit);
 }

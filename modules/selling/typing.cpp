@@ -47,6 +47,7 @@ void price_typed(sale_block& m, int line) {
   if (role == kit_role::rolled_up) {
     at.component_price.put_number(in_home_currency(m, price_in_record(m, at.price.number(line))), line);
     clear_money(m, at.price, line);
+    if (const int kit = kit_above(m, line)) mark_agreed(at.price, kit, agreed::no);
     roll_up_from(m, line);
   } else if (at.price.number(line)) {
     put_default_account(m, line);

@@ -286,6 +286,12 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
 // Their prices have more decimals than an invoice shows, or were cut off where an amount was typed. Parts add
 // up to the whole, however often a quantity is corrected.
 TEST_F(orders, and_quotations_cost_to_the_cent_what_was_agreed_on) {
+  const std::string kit =
+      "open KO\nenter BAKER | | 3 | BEDKIT\ngo XP:1\nenter 100.00\n" + filed +
+      "open NV\ngo KO\nenter 2003\ngo QS:1\nenter 2\nexpect AM:1 = 66.67\ngo QO:1\nenter 3\n"
+      "expect AM:1 = 100.00\ngo QS:1\nenter 2\n" +
+      filed + "open NV\ngo NV\nenter 1004\ngo QS:1\nenter 1\nexpect AM:1 = 33.33\ngo QS:1\nenter 2\n" +
+      "expect AM:1 = 66.67\n";
   const std::string part =
       "open NV\ngo KO\nenter 2001\nexpect AM:1 = 555.55\ngo QS:1\nenter 90\nexpect AM:1 = 500.00\n"
       "go QS:1\nenter 100\nexpect AM:1 = 555.55\ngo QO:1\nenter 40\nexpect AM:1 = 222.22\n";
@@ -295,7 +301,7 @@ TEST_F(orders, and_quotations_cost_to_the_cent_what_was_agreed_on) {
                          "open QUOTE\nenter BAKER\ngo QO:1\nenter 300 | HOSE\ngo UP:1\n"
                          "enter 6.6667\ngo EX\nenter 12312030\nexpect LP:1 = 2,000.01\n" +
                          filed + "open KO\ngo QT\nenter Q301\nexpect XP:1 = 2,000.01\n" + filed +
-                         "open NV\ngo KO\nenter 2002\nexpect AM:1 = 2,000.01\n"),
+                         "open NV\ngo KO\nenter 2002\nexpect AM:1 = 2,000.01\n" + filed + kit),
             "");
 }
 

@@ -374,6 +374,24 @@ TEST_F(corrections, a_credit_knows_what_its_invoice_gave_for_nothing_and_how_it_
             "");
 }
 
+// 100.00 for three: no price makes that.
+TEST_F(corrections, a_typed_amount_stays_to_the_cent) {
+  record_ptr kit = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));  // 55.00 by its components
+  occ_put_text(kit.get(), inventory::text::price, 0, "");
+  rcwrtd(db, kit);
+  EXPECT_EQ(on_invoice("enter BAKER\n"
+                       "go QO:1\nenter 3 | HOSE\ngo AM:1\nenter 100.00\ngo QS:1\nenter 3\n"
+                       "expect AM:1 = 100.00\n"
+                       "go QO:2\nenter 3 | BEDKIT\ngo AM:2\nenter 100.00\ngo QS:2\nenter 3\n"
+                       "expect AM:2 = 100.00\ngo QO:3\nenter 36\nexpect AM:2 = 100.00\ngo UP:3\n"
+                       "enter 4.00\nexpect UP:2 = 53.00\n"),
+            "");
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | MOWER\ngo XP:1\nenter 1000.00\n" + filed +
+                         "open NV\ngo KO\nenter 2001\npress Space Down Space Down Space Enter\n"
+                         "expect QS:3 = 1\nexpect SU = 1,000.00\nexpect AM:2 = 333.34\n"),
+            "");
+}
+
 TEST_F(corrections, a_kit_costs_what_leaves_the_stock_for_it) {
   record_ptr listed = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
   put_fixed_int(listed.get(), inventory::fixed::standard_cost, 33 * one);
