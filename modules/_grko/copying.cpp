@@ -121,6 +121,14 @@ bool offers_any(const record_buffer* source, mlDMA variety) {
   return line;
 }
 
+// The line of the document for that lot, else one for any, else the first.
+int line_for_lot(const record_buffer* source, mlDMA variety, mlDMA lot) {
+  for (const mlDMA named : {lot, mlDMA{0}})
+    for (int line = 1; line <= lines_in(source); ++line)
+      if (is_offered(source, line, variety) && occ_value(source, value::lot, line) == named) return line;
+  return 1;
+}
+
 // The discounts that the line has from its document leave that with it. Once something was delivered they
 // stay.
 std::vector<int> untie_discounts(const order_block& m, int line) {
@@ -135,12 +143,13 @@ std::vector<int> untie_discounts(const order_block& m, int line) {
   return untied;
 }
 
-// One line of the document, or with 0 all that fit the line's variety. That of a line that is there by
-// mistake, from a wrong document, needn't be on this one. The first takes the current line, and each further
-// one a new line below it. The discounts of a line come with it, in place of the former document's, which
-// are given from the last on. False: nothing more shall be copied.
-bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, std::vector<int>& former_discounts,
-                int& line) {
+// One line of the document, or with 0 all that fit the line's variety, but only one for a quantity that was
+// typed. The variety of a line that is there by mistake, from a wrong document, needn't be on this one. The
+// first takes the current line, and each further one a new line below it. The discounts of a line come with
+// it, in place of the former document's, which are given from the last on. False: nothing more shall be
+// copied.
+bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, bool has_quantity,
+                std::vector<int>& former_discounts, int& line) {
   const record_ptr source = read_of(m.database, T_SEED_ORDER, address);
   if (!source || address == m.doc_address) return true;
   if (has_expired(source.get()) && !ask_yes_no(message::caution, "Quotation is expired. Process anyway"))
@@ -158,12 +167,14 @@ bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, std::v
     insert_line(m, line);
     variety = 0;
   }
-  const bool needs_discounts = last_discount(m, line) == line;
+  const bool needs_discounts = last_discount(m, line) == line, takes_one = variety && has_quantity;
+  const int first = only ? only : takes_one ? line_for_lot(source.get(), variety, m.at.lot().link(line)) : 1;
   std::vector<int> discounts;
   bool has_any = false;
-  for (int from = only ? only : 1; from <= (only ? only : lines_in(source.get())); ++from) {
+  for (int from = first; from <= (only ? only : lines_in(source.get())); ++from) {
     const bool is_discount = std::ranges::count(discounts, from);
     if (!only && !is_offered(source.get(), from, is_discount ? 0 : variety)) continue;
+    if (takes_one && has_any && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(source.get(), from);
     has_any = true;
     if (m.at.source.link(line)) insert_line(m, ++line);
@@ -283,10 +294,11 @@ struct typed_line {
         !m.doc_address && from && m.at.ordered.quantity(line) == open_on_order(former, from);
     if (!is_copied) quantity = m.at.ordered.text(line);
   }
+  bool has_quantity() const { return !quantity.empty(); }
   void put_back(order_block& m, int line) const {
     const seed_sale_fields& at = m.at;
     if (quantity.empty() || at.item.link(line) != variety) return;
-    if (lot && !at.lot().link(line)) {
+    if (lot && lot != at.lot().link(line) && (m.doc_address || !at.lot().link(line))) {
       put_lot(m, lot, CombineHowpak(package, location), line);
       take_agreement(m, line);
     }
@@ -370,7 +382,7 @@ int contract() {
     show_alert(alert::plain, "Order not found");
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
-    if (!take_lines(m, o.order, o.line, by_mistake, discounts, line)) break;
+    if (!take_lines(m, o.order, o.line, by_mistake, wanted.has_quantity(), discounts, line)) break;
   wanted.put_back(m, first);
   follow_with_discounts(m, first);
   add_up_order(m);

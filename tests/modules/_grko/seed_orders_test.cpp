@@ -258,6 +258,18 @@ TEST_F(seed_desk, leaves_the_measure_that_was_typed_when_its_contract_is_correct
             "");
 }
 
+// A contract for 100 flats and 50 rounds. 30 of any and 20 rounds were typed.
+TEST_F(seed_desk, takes_no_more_from_a_contract_than_was_typed) {
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+                   "go OQ:1\nenter 100 | CRN4210.4210-F | 50 | CRN4210.4210-R\npress F10\nexpect NA empty\n"
+                   "enter LINDEN | | 30 | CRN4210 | 20 | CRN4210.4210-R\nclick Shipping\ngo CS:2\n"
+                   "enter 26001\ngo CS:1\nenter 26001\nexpect OQ:1 = 30\nexpect OQ:2 = 20\n"
+                   "expect IN:2 = CRN4210.4210-R\nexpect IN:3 empty\npress F10\nexpect NA empty\n"
+                   "go ON\nenter 26001\nexpect QO:1 = 70\nexpect QO:2 = 30"),
+      "");
+}
+
 // Rusk pays 248.00 by his contract for CRN4210, else 268.00; Linden 241.00.
 TEST_F(seed_desk, takes_a_line_off_a_sales_contract_that_it_does_not_belong_to) {
   const std::string tied = "click Shipping\ngo CC:1\nenter SC-101\nclick Order\nexpect TE = NET 60\n",
