@@ -115,6 +115,16 @@ bool is_same_seed(const std::vector<sheet_line>& a, const std::vector<sheet_line
   });
 }
 
+// All that a lot is told by the blend.
+bool tells_the_same(const record_buffer* a, const record_buffer* b) {
+  constexpr int told[] = {text::to_purity,        text::to_germination, text::to_hard_2,
+                          text::to_weed,          text::to_other,       text::to_hard,
+                          text::from_germination, text::from_share,     text::acres};
+  return fixed_int(a, process::fixed::date) == fixed_int(b, process::fixed::date) &&
+         std::ranges::all_of(told,
+                             [&](int field) { return column(a, field).texts == column(b, field).texts; });
+}
+
 // Tests -----------------------------------------------------------------------------------------------------
 
 // Seed in the lot that was never tested counts like the blend.
@@ -406,6 +416,12 @@ bool describe_finished(int db, const record_buffer* stored, record_buffer* now) 
   const bool is_unchanged = stored && is_in_books(now) &&
                             is_same_seed(b.from, sheet_lines(stored, sheet_side::from)) &&
                             is_same_seed(b.to, sheet_lines(stored, sheet_side::to));
+  // Later blends may have filled the lots since: they go on telling what is in them.
+  if (is_unchanged && is_in_books(stored) && tells_the_same(stored, now)) {
+    column(stored, text::to_tests).put_into(now, text::to_tests);
+    told.put_into(now, text::to_told);
+    return true;
+  }
   if (!take_all_back(db, stored, told, is_unchanged)) return false;
   if (!is_in_books(now)) {
     told.put_into(now, text::to_told);

@@ -193,6 +193,19 @@ TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of
   EXPECT_FALSE(is_blended("PLOT1.W1"));
 }
 
+// Alfalfa, and brome later. Only the first blend's description is corrected.
+TEST_F(blender, leaves_what_later_blends_have_told_when_no_seed_is_corrected) {
+  const std::string blend =
+      "pass add it now | Y\npass Quantity on Hand\npass prohibited\nopen BLEND\ngo IF:1\nenter ";
+  const std::string finished = "\ngo IT:1\nenter PLOT1.W1\npress F10\nexpect IF:1 empty\npress F9\n";
+  ASSERT_EQ(company.play(blend + "ALF301.A26 | 1000" + finished + blend + "BRM40.B7 | 500" + finished), "");
+  const std::vector<std::string> told = read_lot("PLOT1.W1");
+  ASSERT_EQ(
+      company.play("open BLEND\ngo PN\nenter B801\nexpect @ = Select:\ngo DE\nenter Deer plots\n" + filed),
+      "");
+  EXPECT_EQ(read_lot("PLOT1.W1"), told);
+}
+
 // What the lot was told by the blend isn't what went into it.
 TEST_F(blender, shows_the_first_tests_of_a_component_that_it_has_filled) {
   const std::string tests = "click Analysis\nexpect WF:1 = 0.02\nexpect NF:1 = 0.40\n";
