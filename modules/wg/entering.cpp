@@ -196,7 +196,7 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
     at.rate.put("", line);
     put_usual_rate(b, now, line);
     // Hours beyond those of a day are his salary's, too; what was typed as another kind of pay isn't.
-    const bool is_other_pay = own_kind & pay_kind::any && at.split_off.empty(line);
+    const bool is_other_pay = own_kind & pay_kind::any && !is_split_off(at, line);
     if (at.rate.empty(line) && is_other_pay) put_rate(b, line, base_rate(b, now, line, 0));
   }
   at.kind.put(letters(flags_from_text(at.kind.text(line).c_str()) | now.exempt), line);
@@ -286,9 +286,9 @@ bool is_outside_period(const wg_block& b, std::uint16_t day) {
 // Overtime goes along with the line that it was split off, unless that was the copy of another of its day.
 void move_overtime(const ticket_fields& at, const std::string& before, int line) {
   const auto is_of_day = [&](int n) { return at.date.text(n) == before; };
-  if (before.empty() || !at.split_off.empty(line)) return;
+  if (before.empty() || is_split_off(at, line)) return;
   for (int n = 1; n <= at.date.lines(); ++n)
-    if (is_of_day(n) && at.split_off.empty(n)) return;
+    if (is_of_day(n) && !is_split_off(at, n)) return;
   for (int n = 1; n <= at.date.lines(); ++n)
     if (is_of_day(n)) at.date.put(at.date.text(line), n);
 }
@@ -411,8 +411,7 @@ int time_field() {
   }
   if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
   const bool is_asked = in_hours || taken == times::corrected;
-  const std::uint64_t itself = line < 64 ? std::uint64_t{1} << line : 0;
-  b.unasked = is_asked ? b.unasked & ~itself : b.unasked | itself;
+  if (!is_split_off(b.at, line)) b.at.split_off.put(is_asked ? "" : "?", line);
   if (!is_asked) return 0;
   const bool goes_on = in_hours && moves_on();
   const int made = offer_overtime(b, who, line);
@@ -554,7 +553,7 @@ int line_deleted() {
     return 0;
   }
   const field split_off = b.at.split_off;
-  if (const int line = current_line(); is_in_lines(b.at.date) && split_off.empty(line))
+  if (const int line = current_line(); is_in_lines(b.at.date) && !is_split_off(b.at, line))
     for (const int below : overtime_of(b.at, line)) split_off.put("", below);
   return 0;
 }

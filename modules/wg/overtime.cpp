@@ -89,7 +89,7 @@ std::vector<int> overtime_of(const ticket_fields& at, int line) {
   std::vector<int> lines;
   for (int n = line + 1; n <= at.date.lines(); ++n) {
     if (at.date.text(n) != at.date.text(line)) continue;
-    if (at.split_off.empty(n)) break;
+    if (!is_split_off(at, n)) break;
     lines.push_back(n);
   }
   return lines;

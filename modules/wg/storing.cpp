@@ -172,9 +172,11 @@ bool check_ticket(document_block& base) {
   if (b.name_refused || !b.at.employee.link()) return refuse_filing("Name error", b.at.employee);
   if (b.at.last_day.day() < b.at.first_day.day()) return refuse_filing("Date error", b.at.last_day);
   if (!lines_accepted(b)) return false;
-  for (int line = 63; line && b.unasked; --line)
-    if (b.unasked >> line & 1) offer_overtime(b, worker(b), line);
-  b.unasked = 0;
+  for (int line = last_line(b, nullptr); line; --line) {
+    if (b.at.split_off.text(line) != "?") continue;
+    b.at.split_off.put("", line);
+    offer_overtime(b, worker(b), line);
+  }
   put_totals(b);
   return true;
 }

@@ -15,9 +15,11 @@
 struct ticket_fields {
   field employee, address, first_day, last_day, is_final, paycheck, entry, flags, total_hours, total_wages;
   field date, from, to, hours, rate, kind, wage_code, description, account;  // lines
-  field split_off;  // "X": overtime of the line above
+  field split_off;  // "X": overtime of the line above; "?": new times, whose overtime nobody has been offered
   field category, work_code, cost, charge, billed, cost_account, sales_account;  // what jobs are charged
 };
+
+inline bool is_split_off(const ticket_fields& at, int line) { return at.split_off.text(line) == "X"; }
 
 // Hours a day and a week from which on they are paid as overtime; -1: never.
 struct overtime_limits {
@@ -30,7 +32,6 @@ struct wg_block : document_block {
   bool name_refused;
   mlDMA paid_as;      // whose rates the lines have: a name
   amount typed_rate;  // of a regular hour, for the lines behind it; 0: the employee's own
-  std::uint64_t unasked;  // a bit for each line whose new times may be overtime: its hours offer it, or F10
   pay_rules rules;
   labour_accounts accounts;
   overtime_limits limits;

@@ -334,6 +334,12 @@ TEST_F(time_ticket, offers_the_overtime_of_a_time_that_is_corrected_last) {
                          "expect UN:1 = 8.00\nexpect UN:2 = 2.00\nexpect RT:2 = 27.00\nexpect UN:3 = 7.00\n"),
             "")
       << "his hours were never passed";
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter PETRA | 06012026 | 06142026\nenter 06012026 | | 8 | 12\npress Enter\n"
+                         "go DT:2\nenter 06022026 | | 8 | 18\ngo DT:1\npress Ctrl+Delete F10\n" +
+                         told("Overtime this date", "Y") + "expect @ = Add:\n"),
+            "")
+      << "the line above was deleted";
 }
 
 // Hours that count double stay so when they are corrected.
