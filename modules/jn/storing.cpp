@@ -439,13 +439,13 @@ bool store_entry(filing& f) {
   journal_entry e;
   column postings;
   store_columns(f);
-  if (!keeps_billing(f.record.get(), f.old_record.get())) return false;
   store_flags(f, flags_of(f));
   if (is_for_jobs(f.notes))
     add_job_lines(f, e, postings);
   else
     add_lines(f, e, postings);
   postings.put_into(f.record.get(), jn::text::line_posting);
+  if (!keeps_billing(f.record.get(), f.old_record.get(), &e.lines)) return false;
   if (!move_stock(f, postings, e.lines) || (is_for_jobs(f.notes) && !name_jobs(f, e)) ||
       !post(f, e, f.journal.release()) || !renew_billed_costs(f.notes.database, f.record.get()))
     return false;

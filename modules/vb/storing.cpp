@@ -196,7 +196,7 @@ bool store_invoice(filing& f) {
   store_head(f, owed, release_if_not_his(f));
   store_links(f);
   store_currency(f, figures_of(m), m.in_stored_currency, false);
-  if (!keeps_billing(invoice, f.old_record.get())) return false;
+  if (!keeps_billing(invoice, f.old_record.get(), &e.lines)) return false;
   drop_other_checks(f);
   receive_goods(f, amounts, e);
   move_payments(f, vb::text::account_posting, e);

@@ -457,7 +457,37 @@ bool renew_billed_costs(int db, const record_buffer* document) {
   return true;
 }
 
-bool keeps_billing(record_buffer* now, const record_buffer* before) {
+// For each invoice: the jobs that it has billed for lines of the document.
+static std::map<mlDMA, std::set<mlDMA>> jobs_billed(const record_buffer* document,
+                                                    const std::function<mlDMA(int posting)>& posted_for) {
+  const billing_fields fields = fields_of(document);
+  std::map<mlDMA, std::set<mlDMA>> jobs;
+  for (int line = 1; line <= occ_count_values(document, fields.invoice); ++line)
+    if (const mlDMA invoice = occ_value(document, fields.invoice, line))
+      jobs[invoice].insert(fields.journal ? posted_for(posting_of(document, fields.cost, line))
+                                          : occ_value(document, timeticket::value::job, line));
+  return jobs;
+}
+
+// Another job's customer would never be charged for a line that somebody else was. None may have it at all.
+static bool keeps_jobs(const record_buffer* now, const record_buffer* before,
+                       const std::vector<posting_line>* postings) {
+  const int journal = fields_of(now).journal;
+  const record_ptr stored = journal ? journal_of(now->database, before, journal) : nullptr;
+  const auto billed_before =
+      jobs_billed(before, [&](int n) { return occ_value(stored.get(), tj::value::job, n); });
+  const auto billed_now = jobs_billed(
+      now, [&](int n) { return n && postings && n <= std::ssize(*postings) ? (*postings)[n - 1].job : 0; });
+  return std::ranges::all_of(billed_now, [&](const auto& of) {
+    const auto known = billed_before.find(of.first);
+    return std::ranges::all_of(of.second, [&](mlDMA job) {
+      return !job || (known != billed_before.end() && known->second.contains(job));
+    });
+  });
+}
+
+bool keeps_billing(record_buffer* now, const record_buffer* before,
+                   const std::vector<posting_line>* postings) {
   const billing_fields fields = fields_of(now);
   const auto look = [&](const record_buffer* r, int line) {
     return text_in(r, fields.quantity, line) + ' ' + text_in(r, fields.text, line);
@@ -487,7 +517,7 @@ bool keeps_billing(record_buffer* now, const record_buffer* before) {
       occ_put_text2(now, fields.date, lines[n], "");
     }
   }
-  return true;
+  return billed.empty() || keeps_jobs(now, before, postings) || refuse_billed();
 }
 
 bool may_take_back(const record_buffer* document) {

@@ -14,6 +14,8 @@
 #include "fixed_amount.h"
 #include "record/record.h"
 
+struct posting_line;
+
 enum class charge_kind : std::uint8_t { labour, stock, purchase };
 
 struct job_charge {
@@ -67,8 +69,10 @@ void release_charges(int db, mlDMA document, mlDMA invoice);  // all lines that 
 bool release_charge(int db, const charge_line&);
 
 // For documents that charge jobs, when they are filed again: what was billed stays so, and the copy of such a
-// line is a charge of its own. False after a message: a line that was billed is gone.
-bool keeps_billing(record_buffer* now, const record_buffer* before);
+// line is a charge of its own. False after a message: a line that was billed is gone, or for another job now.
+// `postings`: of their new journal record, if they have one.
+bool keeps_billing(record_buffer* now, const record_buffer* before,
+                   const std::vector<posting_line>* postings = nullptr);
 // Then, when they are posted again: the invoices that have billed them take out of the work in progress what
 // lies there now. Name those among the documents that filing changes.
 bool renew_billed_costs(int db, const record_buffer* document);

@@ -128,6 +128,18 @@ TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
   EXPECT_EQ(accounts(), owed);
 }
 
+// The barn's customer has paid for them.
+TEST_F(jobs, leave_no_charge_that_was_billed_to_another_job) {
+  ASSERT_EQ(company.play(day()), "");
+  const std::string moved = "+J100\npress F10\n" + told("billed this to a job") +
+                            told("Nothing was changed") + "pass Abandon | Y\npress F9\n";
+  EXPECT_EQ(company.play(june + "open VB\npress F2\ngo AC:1\nenter 1250" + moved +
+                         "open INVJOB\npress F2\ngo AC:1\nenter 1230" + moved +
+                         "open TIMETICKET\npress F2\ngo GL:1\nenter 6010" + moved),
+            "");
+  EXPECT_EQ(accounts(), sold);
+}
+
 TEST_F(jobs, charge_no_copy_of_a_line_and_no_line_that_has_changed_while_the_invoice_was_void) {
   ASSERT_EQ(company.play(day()), "");
 
