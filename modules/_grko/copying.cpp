@@ -232,9 +232,10 @@ amount price_in_contract(const order_block& m, const record_buffer* contract, in
 }
 
 void take_agreed_price(const order_block& m, const record_buffer* contract, int line) {
-  const amount agreed = price_in_contract(m, contract, line);
+  const amount agreed = price_in_contract(m, contract, line), before = exact_price(m, line);
   if (!agreed) return;
   put_exact_home_price(m, agreed, line);
+  follow_price(m, line, before);
   m.at.discount.put("", line);  // the customer's own was for the list's price
 }
 

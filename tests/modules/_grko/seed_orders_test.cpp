@@ -285,6 +285,16 @@ TEST_F(seed_desk, takes_a_line_off_a_sales_contract_that_it_does_not_belong_to) 
       "");
 }
 
+// 5 % off 268.00 are 13.40, and off the 248.00 of a sales contract 12.40.
+TEST_F(seed_desk, takes_a_share_off_the_price_of_a_sales_contract) {
+  EXPECT_EQ(
+      company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 10 | CRN4210\n"
+                   "message Calculate a discount\nanswer Y\npress Enter Escape\nclick Shipping\ngo CC:1\n"
+                   "enter SC-101\nexpect GT = 2,356.00\ngo CC:1\npress Home Shift+End Delete Enter\n"
+                   "expect GT = 2,546.00"),
+      "");
+}
+
 // 100 bags for 55.50 less 0.75 and 2.19, and 80 for 55.50 less 2.22.
 TEST_F(seed_desk, takes_the_discounts_of_the_right_contract) {
   const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
