@@ -351,8 +351,18 @@ constexpr customers_numbers invoices_by_customers_number{
 
 }
 
-// Another quantity is shipped than the order has brought: it costs its share of what was agreed on. A stored
-// invoice shows that by its price alone.
+// Whether the stored version of a line costs its share of the order's line, to the cent.
+static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from, int line) {
+  const record_buffer* stored = m.working_record;
+  take_part(told, from, text_in(stored, nv::text::shipped, line));
+  const auto posting = static_cast<int>(number_in(stored, nv::text::sales_posting, line));
+  const amount charged = current_pws()->has(flag::foreign_currency)
+                             ? number_in(stored, nv::text::foreign_amount, line)
+                             : -number_in(m.stored_tj, tj::text::amount, posting) * sign_of(m);
+  return posting && charged == worth_of(told, from);
+}
+
+// Another quantity is shipped than the order has brought: it costs its share of what was agreed on.
 void charge_share_of_order(nv_block& m, int line) {
   const sale_fields& at = m.at;
   const record_ptr order = get::read(T_ORDER, m.own.order.link());
@@ -363,7 +373,7 @@ void charge_share_of_order(nv_block& m, int line) {
     const bool is_his = occ_value(order.get(), ko::value::item, from) == at.item.link(line) &&
                         text_in(order.get(), ko::text::description, from) == at.description.text(line) &&
                         std::abs(price_on_screen(m, told.prices.number(from)) - at.price.number(line)) <= 1;
-    if (!is_his) continue;
+    if (!is_his || (price == agreed::no && !was_charged_as_agreed(m, told, from, line))) continue;
     take_part(told, from, at.shipped.text(line));
     return charge_as_agreed(m, told, from, line);
   }

@@ -291,7 +291,8 @@ TEST_F(orders, and_quotations_cost_to_the_cent_what_was_agreed_on) {
       "open NV\ngo KO\nenter 2003\ngo QS:1\nenter 2\nexpect AM:1 = 66.67\ngo QO:1\nenter 3\n"
       "expect AM:1 = 100.00\ngo QS:1\nenter 2\n" +
       filed + "open NV\ngo NV\nenter 1004\ngo QS:1\nenter 1\nexpect AM:1 = 33.33\ngo QS:1\nenter 2\n" +
-      "expect AM:1 = 66.67\n";
+      "expect AM:1 = 66.67\ngo UP:1\nenter 33.34\n" + filed +
+      "go NV\nenter 1004\ngo QS:1\nenter 3\nexpect AM:1 = 100.02\n";  // a price of the clerk's own
   const std::string part =
       "open NV\ngo KO\nenter 2001\nexpect AM:1 = 555.55\ngo QS:1\nenter 90\nexpect AM:1 = 500.00\n"
       "go QS:1\nenter 100\nexpect AM:1 = 555.55\ngo QO:1\nenter 40\nexpect AM:1 = 222.22\n";
