@@ -232,6 +232,7 @@ bool store_invoice(filing& f) {
   const invoice_block& m = invoice_of(f.notes);
   if (f.foreign) {
     give_back_at_home(f, takes_discounts(m));
+    column(f.screen.get(), m.at.told_discount).put_into(f.record.get(), text::told_discount);
     settle_rounding(f);
   }
   store_lines(f);

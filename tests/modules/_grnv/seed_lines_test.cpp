@@ -956,6 +956,21 @@ TEST_F(seed_counter, credits_in_another_currency_leave_no_cent_between_sales_and
   EXPECT_EQ(company.check(), "");
 }
 
+// The last 2 of 9 pounds bring the cent that is left of their discount, and keep it when the first memo is
+// voided and comes back.
+TEST_F(seed_counter, credits_in_another_currency_keep_the_discount_that_they_gave_back) {
+  const std::string rusk = "go FX\nenter CAD\ngo NA\nenter RUSK\n",
+                    memo = rusk + "click Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter ",
+                    filed = "press F10\nexpect NA empty\n",
+                    undo = "go NV\nenter 1002\nexpect @ = Select:\npress F8\nmessage or delete\nanswer ";
+  EXPECT_EQ(play("pass Prebuy\npass has been paid\npass Document is paid | Y\nopen NV\n" + rusk +
+                 "go QO:1\nenter 9 | ALF301.A27\ngo UP:1\nenter 156.64\nclick Fees\ngo DS:1\nenter 5\n" +
+                 filed + "press F9\nopen ARMEMO\n" + memo + "-7 | ALF301.A27\n" + filed + memo +
+                 "-1 | ALF301.A27 | -1 | ALF301.A27\n" + filed + undo + "V\nexpect @ = Add:\n" + undo +
+                 "U\nexpect @ = Add:\npress F9\nopen GL\nenter 4900\nexpect BALANCE empty\n"),
+            "");
+}
+
 // Bags of one invoice were 200.00, of the other 220.00 less 5 %. Without any invoice they are 241.00.
 TEST_F(seed_counter, credits_what_the_right_invoice_has_charged_when_another_was_named_first) {
   const std::string sold = "enter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo UP:1\n",
