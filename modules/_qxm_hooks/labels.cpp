@@ -11,9 +11,9 @@
 #include "rptout/rptout.h"
 #include "tables/inventory.h"
 
-const job_field job_fields[10] = {{"LABEL", 42},      {"COUNT", 43},     {"FROM", 44},   {"TO", 45},
-                                  {"CUST", 46},       {"KIND", 62},      {"NUMBER", 65}, {"REF", 67},
-                                  {"TEXT", 86, true}, {"SIZE", 87, true}};
+const job_field job_fields[11] = {{"LABEL", 42},  {"COUNT", 43},      {"FROM", 44},      {"TO", 45},
+                                  {"CUST", 46},   {"KIND", 62},       {"NUMBER", 65},    {"REF", 67},
+                                  {"THEIRS", 68}, {"TEXT", 86, true}, {"SIZE", 87, true}};
 
 // Formats ---------------------------------------------------------------------------------------------------
 

@@ -38,6 +38,6 @@ struct job_field {
   int sent;
   bool lines = false;
 };
-extern const job_field job_fields[10];
+extern const job_field job_fields[11];
 
 void register_prints();  // PRT202 and RECIPE

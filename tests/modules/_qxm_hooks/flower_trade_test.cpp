@@ -430,8 +430,10 @@ TEST_F(trade, the_marketers_labels_are_printed_at_the_nursery) {
 open PRT202
 go FROM
 enter ROSE-RED
+go THEIRS
+enter B-17
 go TEXT:1
-enter For Mother's Day: [NAME]
+enter For Mother's Day: [NAME] [THEIRS]
 press F7
 message Select nursery
 answer 1
@@ -441,7 +443,7 @@ press F9
   ASSERT_EQ(firms.nursery.play("wait 3000"), "");
   const std::vector<std::string> files = files_in(papers);
   ASSERT_EQ(files.size(), 1u);
-  EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "For Mother's Day: Rose, red, 25 stems|#");
+  EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "For Mother's Day: Rose, red, 25 stems B-17|#");
 }
 
 TEST(nursery, prints_labels_from_any_station) {
