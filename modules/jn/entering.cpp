@@ -123,6 +123,7 @@ void take_item_off(const jn_block& b, int line) {
   if (!former) return;
   put_debit(b, 0, line);
   for (const field f : {at.price, at.to_bill}) f.clear(line);
+  forget_accounts_of_job(b, line);
   propose_balance(b, line);
 }
 

@@ -1,12 +1,14 @@
 // Bills of jobs for customers who buy for cash. They used to count as paid from their second filing on, though
 // nobody had paid: the money stands on the customer's account, as before.
+#include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "charges.h"
 #include "postings/postings.h"
 #include "pws.h"
 #include "slotio/items.h"
+#include "tables/ar.h"
 #include "tables/defaults.h"
-#include "tables/gl.h"
+#include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 
@@ -16,18 +18,45 @@ std::string number_of(int db, mlDMA invoice) {
   return text_in(record_ptr(rcred(db, invoice)).get(), nv::text::number);
 }
 
-bool counts_as_paid(const record_buffer* invoice, const record_buffer* journal) {
+mlDMA account_at(const record_buffer* journal, int posting) {
   constexpr mlDMA chosen_by_hand = 1;
-  const auto cash = static_cast<int>(number_in(invoice, nv::text::cash_posting));
-  if (!cash || !occ_value(invoice, nv::value::job, 1) ||
-      fixed_int(invoice, nv::fixed::flags) & nv::flags::voided || !number_in(journal, tj::text::amount, cash))
+  return occ_value(journal, tj::value::account, posting) & ~chosen_by_hand;
+}
+
+bool has_terms_of_cash(const record_buffer* invoice) {
+  char packed[100];
+  std::string code = text_in(invoice, nv::text::terms);
+  if (code.empty())
+    code = packed_terms_text(static_cast<std::uint32_t>(fixed_int(invoice, nv::fixed::terms_number)), packed);
+  terms_block terms{};
+  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
+  return terms.flags & (terms_flag::cash | terms_flag::credit_card) &&
+         !(terms.flags & terms_flag::credit_memo);
+}
+
+// Where jobs have charged their bills. Any other account has got what was paid in truth.
+bool is_charged_account(const record_buffer* journal, mlDMA account) {
+  const int db = journal->database;
+  const record_ptr usual(rcone(db, defaults::record)), who(rcred(db, occ_value(journal, tj::value::name, 1))),
+      customer(rcred(db, occ_value(who.get(), name::value::customer, 1)));
+  const auto of_company = [&](int place) { return occ_value(usual.get(), defaults::value::accounts, place); };
+  return account && account != of_company(defaults::accounts::sales_cash) &&
+         account != of_company(defaults::accounts::sales_cash_2) &&
+         (account == of_company(defaults::accounts::receivable) ||
+          account == occ_value(customer.get(), ar::value::account, 1));
+}
+
+bool counts_as_paid(const record_buffer* invoice, const record_buffer* journal) {
+  constexpr std::int64_t others = nv::flags::voided | nv::flags::credit_memo | nv::flags::debit_memo;
+  const auto cash = static_cast<int>(number_in(invoice, nv::text::cash_posting)),
+             charge = static_cast<int>(number_in(invoice, nv::text::account_posting));
+  if (!journal || !cash || !occ_value(invoice, nv::value::job, 1) ||
+      fixed_int(invoice, nv::fixed::flags) & others || number_in(journal, tj::text::amount, cash) <= 0)
     return false;
-  const int db = invoice->database;
-  const mlDMA account = occ_value(journal, tj::value::account, cash) & ~chosen_by_hand,
-              of_cards = occ_value(record_ptr(rcone(db, defaults::record)).get(), defaults::value::accounts,
-                                   defaults::accounts::sales_cash_2);
-  return account != of_cards &&
-         fixed_int(record_ptr(rcred(db, account)).get(), gl::fixed::flags) & gl::flags::receivable;
+  const mlDMA account = account_at(journal, cash);
+  const bool stays_there =
+      !charge || !number_in(journal, tj::text::amount, charge) || account_at(journal, charge) == account;
+  return stays_there && has_terms_of_cash(invoice) && is_charged_account(journal, account);
 }
 
 std::vector<mlDMA> bills_that_count_as_paid(int db) {
@@ -47,7 +76,7 @@ bool charge_again(int db, mlDMA address) {
   const auto cash = static_cast<int>(number_in(invoice.get(), nv::text::cash_posting)),
              charge = static_cast<int>(number_in(invoice.get(), nv::text::account_posting));
   const amount owed = number_in(journal.get(), tj::text::amount, cash);
-  if (charge) {
+  if (charge && number_in(journal.get(), tj::text::amount, charge)) {
     put_number_in(journal.get(), tj::text::amount, charge,
                   number_in(journal.get(), tj::text::amount, charge) + owed);
     put_number_in(journal.get(), tj::text::amount, cash, 0);
