@@ -42,6 +42,14 @@ void put_usual_account(const wg_block& b, const worker& who, int line) {
   at.put_account(a, line);
 }
 
+// What he usually does, or what the category is for.
+void put_usual_description(const wg_block& b, const worker& who, int line) {
+  const field at = b.at.description;
+  if (at.empty(line)) at.put(text_in(who.employee.get(), emp::text::default_job), line);
+  const record_ptr category = read_of(b.database, T_ITEM, b.at.category.link(line));
+  if (at.empty(line)) at.put(text_in(category.get(), inventory::text::description), line);
+}
+
 void put_category(const wg_block& b, mlDMA item_address, int line) {
   const ticket_fields& at = b.at;
   const record_ptr item = read_of(b.database, T_ITEM, item_address);
@@ -140,7 +148,10 @@ void drop_wage_code(const wg_block& b, const worker& who, const std::string& wro
   const bool has_its_rate = code.has_rate && at.rate.number(line) == rate;
   at.rate.put_amount(has_its_rate ? 0 : rate, line);
   if (!code.letters.empty() && kind == made) at.kind.put(letters(who.exempt), line);
-  if (at.description.text(line) == code.description) at.description.put("", line);
+  if (!code.description.empty() && at.description.text(line) == code.description) {
+    at.description.put("", line);
+    put_usual_description(b, who, line);
+  }
   put_usual_rate(b, who, line);
 }
 

@@ -240,7 +240,9 @@ TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
                    "expect RT:1 = 32.25\ngo CW:1\nenter LOADER\nexpect RT:1 = 33.75\n"
                    "go CW:1\npress Home Delete x9 Enter\nexpect RT:1 = 32.25\nexpect DS:1 empty\n"
                    "press F6\nenter ELI\ngo DT:1\npress Enter\ngo UN:1\nenter 8\ngo CW:1\nenter SPRAY\n"
-                   "expect TW = 206.00\ngo CW:1\npress Home Delete x9 Enter\nexpect TW = 2,100.00\n"),
+                   "expect TW = 206.00\ngo CW:1\npress Home Delete x9 Enter\nexpect TW = 2,100.00\n"
+                   "press F6\nenter WADE\ngo DT:1\npress Enter\ngo UN:1\nenter 8\ngo CW:1\nenter LOADER\n"
+                   "go CW:1\npress Home Delete x9 Enter\nexpect DS:1 = Shop labor\n"),
       "");
 }
 
