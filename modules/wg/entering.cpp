@@ -407,6 +407,7 @@ int time_field() {
   const int line = current_line();
   if (is_abandoned() || !may_change(b)) return 0;
   const bool in_hours = typed == b.at.hours, edited = was_edited();
+  const amount before = in_hours ? text_to_int64(current_pws()->before_text) : b.at.hours.number(line);
   const times taken = in_hours ? times::taken : edited ? take_time(b, typed, line) : times::refused;
   if (taken == times::refused) return 0;
   if (b.at.hours.empty(line) && !edited) return 0;
@@ -420,9 +421,12 @@ int time_field() {
     put_usual_account(b, who, line);
     put_usual_rate(b, who, line);
   }
+  if (const amount now = regular_hours(b, line); edited && now && now < before)
+    refill_week(b, who, line, before, now);
   if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
   const bool is_asked = in_hours || taken == times::corrected;
-  if (!is_split_off(b.at, line)) b.at.split_off.put(is_asked ? "" : "?", line);
+  const std::string mark = b.at.split_off.text(line);
+  if (mark.empty() || mark == "?") b.at.split_off.put(is_asked ? "" : "?", line);
   if (!is_asked) return 0;
   const bool goes_on = in_hours && moves_on();
   const int made = offer_overtime(b, who, line);
@@ -508,6 +512,7 @@ int kind_field() {
     b.at.rate.put("", line);  // the first line pays it
   else if (base && !(kind & pay_kind::salary))
     put_rate(b, line, base);
+  if (b.at.split_off.text(line) == "W") b.at.split_off.put("", line);
   follow(b, who, line);
   return 0;
 }
@@ -564,8 +569,11 @@ int line_deleted() {
     return 0;
   }
   const field split_off = b.at.split_off;
-  if (const int line = current_line(); is_in_lines(b.at.date) && !is_split_off(b.at, line))
+  const int line = current_line();
+  if (!is_in_lines(b.at.date)) return 0;
+  if (!is_split_off(b.at, line))
     for (const int below : overtime_of(b.at, line)) split_off.put("", below);
+  refill_week(b, worker(b), line, regular_hours(b, line), 0);
   return 0;
 }
 

@@ -53,10 +53,38 @@ int make_overtime(const wg_block& b, const worker& who, int line, amount above, 
     for (const field of_first : {at.from, at.to, at.charge}) of_first.put("", line);
     at.split_off.put("X", line);
   }
+  if (!is_split) at.split_off.put("W", line);
   at.kind.put(letters(kind | who.exempt), line);
   put_rate(b, line, base);
   cost_line(b, who, line);
   return is_split;
+}
+
+// The line that it was split off; 0: none.
+int line_above(const ticket_fields& at, int line) {
+  const std::string day = at.date.text(line);
+  do --line;
+  while (line && (is_split_off(at, line) || at.date.text(line) != day));
+  return line;
+}
+
+// The line gets its overtime back, but for what stays above the limits.
+void make_regular(const wg_block& b, const worker& who, int line, amount hours) {
+  const ticket_fields& at = b.at;
+  const amount all = at.hours.number(line);
+  if (is_split_off(at, line)) {
+    const int above = line_above(at, line);
+    DeleteCoupledLine(cursor_scope(at.date).task, line);
+    line = above;
+    at.hours.put_number(at.hours.number(line) + all, line);
+  } else {
+    const amount base = base_rate(b, who, line, flags_from_text(at.kind.text(line).c_str()));
+    at.split_off.put("", line);
+    at.kind.put(letters(who.exempt), line);
+    put_rate(b, line, base);
+  }
+  cost_line(b, who, line);
+  make_overtime(b, who, line, all - hours, overtime);
 }
 
 bool wants(const char* question) { return ask_yes_no(message::plain, question); }
@@ -99,6 +127,35 @@ bool take_overtime_back(const wg_block& b, int line) {
   const std::vector<int> lines = overtime_of(b.at, line);
   for (std::size_t n = lines.size(); n; --n) DeleteCoupledLine(cursor_scope(b.at.date).task, lines[n - 1]);
   return !lines.empty();
+}
+
+amount regular_hours(const wg_block& b, int line) {
+  const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+  return kind & not_regular ? 0 : b.at.hours.number(line);
+}
+
+// Of a full week, one day gets shorter: as many hours of the later lines aren't above its limit any more.
+void refill_week(const wg_block& b, const worker& who, int line, amount before, amount now) {
+  const ticket_fields& at = b.at;
+  const overtime_limits& limits = b.limits;
+  const auto day_of = [&](int n) { return date_text_to_day(at.date.text(n).c_str()); };
+  const auto kind_of = [&](int n) { return flags_from_text(at.kind.text(n).c_str()); };
+  const std::uint16_t first = at.first_day.day(), day = day_of(line);
+  const amount others = hours_beside(b, line).week - regular_hours(b, line);
+  if (limits.week < 0 || others + before < limits.week) return;
+  amount room = limits.week - others - now;
+  for (int n = at.hours.lines(); n > line && room > 0; --n) {
+    const bool was_offered = is_split_off(at, n) || at.split_off.text(n) == "W";
+    if (!was_offered || !(kind_of(n) & overtime) || day_of(n) == day) continue;
+    if (week_of(day_of(n), first) != week_of(day, first)) continue;
+    if (is_split_off(at, n) && (!line_above(at, n) || kind_of(line_above(at, n)) & not_regular)) continue;
+    amount hours = std::min(room, at.hours.number(n));
+    if (limits.day >= 0) hours = std::min(hours, limits.day - hours_beside(b, n).day);
+    if (hours <= 0) continue;
+    make_regular(b, who, n, hours);
+    room -= hours;
+  }
+  redisplay();
 }
 
 // Of 13 hours, 8 are regular, 4 overtime and one counts double. What is paid higher already stays so.

@@ -15,7 +15,9 @@
 struct ticket_fields {
   field employee, address, first_day, last_day, is_final, paycheck, entry, flags, total_hours, total_wages;
   field date, from, to, hours, rate, kind, wage_code, description, account;  // lines
-  field split_off;  // "X": overtime of the line above; "?": new times, whose overtime nobody has been offered
+  // "X": overtime of the line above; "W": overtime as a whole; "?": new times, whose overtime nobody has been
+  // offered.
+  field split_off;
   field category, work_code, cost, charge, billed, cost_account, sales_account;  // what jobs are charged
 };
 
@@ -72,6 +74,9 @@ std::string letters(std::uint32_t kind);
 
 // Overtime (overtime.cpp)
 int offer_overtime(const wg_block&, const worker&, int line);  // gives how many lines it has made below
+// After a line has lost regular hours, or before it goes.
+void refill_week(const wg_block&, const worker&, int line, amount before, amount now);
+amount regular_hours(const wg_block&, int line);
 bool take_overtime_back(const wg_block&, int line);            // false: none was split off
 std::vector<int> overtime_of(const ticket_fields&, int line);  // the lines that were split off
 void find_split_off(const ticket_fields&);                     // of an older ticket
