@@ -78,8 +78,11 @@ void give_usual_hours(paycheck& check, const pay_rules& rules, const record_buff
   pay_rules usual = rules;
   usual.only_tickets = false;
   begin_paycheck(check, usual, employee);
+  amount hours = 0;
   for (wage_line& line : check.wages)
-    if (!(line.kind & pay_kind::any)) line.hours = 0;
+    if (!(line.kind & pay_kind::any)) hours += std::exchange(line.hours, 0);
+  for (wage_line& line : check.wages)
+    if (line.kind & pay_kind::salary && !line.hours) line.hours = hours;
 }
 
 // What he gets every time, a second check on the same day doesn't pay once more.

@@ -365,15 +365,24 @@ TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
 }
 
 // Dana, Eli and June have a salary. The others get nothing without a ticket.
+// Eli also has a rate for single hours: those of his salary are his usual ones all the same.
 TEST_F(payroll_batch, of_a_firm_that_pays_time_tickets_asks_whether_a_salary_needs_one) {
-  put_setting(company.open(), "PYBATCH ONLY TIMETICKETS", "Y");
+  const int db = company.open();
+  put_setting(db, "PYBATCH ONLY TIMETICKETS", "Y");
+  record_ptr eli(rcredl(db, employee(db, "ELI")));
+  put_fixed_int(eli.get(), emp::fixed::hourly_rate, 3000);
+  rcwrtd(db, eli);
   company.close();
   const std::string asked = "message has salary but no timeticket. Pay by salary\nanswer ";
-  EXPECT_EQ(company.play(batch + asked + "A\nmessage Select Yes to include all\nanswer N\n"
-                                         "message Nobody is due\nanswer\n"
-                                         "press F4\n" + asked + "N\n" + asked + "Y\n" + asked + "A\n"
-                                         "message Select Yes to include all\nanswer Y\nexpect CN = 2\n"
-                                         "expect NM = ELI\nexpect GW = 2,100.00\n" + filed),
+  EXPECT_EQ(company.play(batch + asked +
+                         "A\nmessage Select Yes to include all\nanswer N\n"
+                         "message Nobody is due\nanswer\n"
+                         "press F4\n" +
+                         asked + "N\n" + asked + "Y\n" + asked +
+                         "A\n"
+                         "message Select Yes to include all\nanswer Y\nexpect CN = 2\n"
+                         "expect NM = ELI\nexpect GW = 2,100.00\nexpect UN:3 = 80.00\n" +
+                         filed),
             "");
   EXPECT_EQ(company.check(), "");
 }
