@@ -506,12 +506,14 @@ int kind_field() {
   const bool is_no_hour = kind & pay_kind::any && !(kind & pay_kind::overtime);
   if (is_no_hour && base == b.typed_rate) b.typed_rate = 0;
   b.at.kind.put(letters(kind), line);
-  if (had_share && kind & pay_kind::salary)
+  if (had_share && kind & pay_kind::salary) {
     b.at.rate.put_amount(shown_rate(b.rules, who.salary), line);
-  else if (had_share && !(kind & pay_kind::any) && !who.hourly && line > 1)
-    b.at.rate.put("", line);  // the first line pays it
-  else if (base && !(kind & pay_kind::salary))
+  } else if (had_share && !(kind & pay_kind::any) && (line == 1 || !who.hourly)) {
+    b.at.rate.put("", line);
+    if (line == 1) put_usual_rate(b, who, line);  // which pays the salary for all
+  } else if (base && !(kind & pay_kind::salary)) {
     put_rate(b, line, base);
+  }
   if (b.at.split_off.text(line) == "W") b.at.split_off.put("", line);
   follow(b, who, line);
   return 0;

@@ -386,7 +386,8 @@ TEST_F(time_ticket, gives_a_salary_back_when_another_kind_of_pay_was_a_mistake) 
     return std::string("go CD:") + line + "\npress Home Delete x4\nenter " + letter + "\n";
   };
   EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | | | | 8\n" +
-                         kind("1", "5") + "expect TW = 210.00\n" + kind("1", "0") +
+                         kind("1", "5") + "expect TW = 210.00\n" + kind("1", "") + "expect TW = 2,100.00\n" +
+                         kind("1", "6") + kind("1", "0") +
                          "expect TW = 2,100.00\ngo DT:2\nenter 06022026 | | | | 8\n" + kind("2", "7") +
                          "expect RT:2 = 26.25\n" + kind("2", "") + "expect RT:2 empty\n" + kind("2", "2") +
                          "expect RT:2 = 52.50\ngo NM\npress Home Delete x9\nenter MARCO\n"
