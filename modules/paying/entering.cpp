@@ -46,7 +46,7 @@ void name_line(const pay_block& b, int line) {
   };
   const std::uint32_t before = b.at.kind.is_current() ? flags_from_text(current_pws()->before_text) : 0;
   const bool by_kind =
-      named.empty() || (b.rules.batch ? is_called(name_of_kind(before)) : !(kind & pay_kind::other));
+      named.empty() || is_called(name_of_kind(before)) || (!b.rules.batch && !(kind & pay_kind::other));
   if (by_kind && !b.at.rate.empty(line)) b.at.description.put(name_of_kind(kind), line);
 }
 

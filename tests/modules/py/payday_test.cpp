@@ -369,7 +369,11 @@ expect GW = 2,100.00
 go CD:1
 enter 0
 expect RT:1 = 2,100.00
-expect GW = 2,100.00)"),
+expect GW = 2,100.00
+go CD:1
+press Home Delete
+enter 9
+expect UD:1 = Other)"),
             "");
 }
 
