@@ -58,8 +58,12 @@ static mlDMA find_number(const document_block& b, const char* number) {
   return std::memcmp(wanted, key, key_bytes(index_of(index).segments[0])) ? 0 : found;
 }
 
+static bool has_kept_number(const document_block& b, const std::string& typed) {
+  return b.working_record && typed == text_in(b.working_record, b.number_text);
+}
+
 void number_entered(document_block& b) {
-  const PWS* task = current_pws();
+  PWS* task = current_pws();
   if (!task->has(flag::changed)) return;
   b.number_typed = *task->edit_text;
   if (!b.number_typed) return;
@@ -68,6 +72,7 @@ void number_entered(document_block& b) {
   if (is_filing(b, b.common.number, number)) await_filing(b, "The record is still filing...");
   browse_from_number(b, number);  // whether there is such a document or not
   if (const mlDMA found = find_number(b, number); found && found != b.doc_address) show_found(b, found);
+  if (has_kept_number(b, task->edit_text)) task->lower(flag::changed);  // the number that is shown
 }
 
 bool show_found(document_block& b, mlDMA found) {
@@ -110,10 +115,6 @@ void refresh_number(document_block& b) {
 }
 
 // Used numbers ----------------------------------------------------------------------------------------------
-
-static bool has_kept_number(const document_block& b, const std::string& typed) {
-  return b.working_record && typed == text_in(b.working_record, b.number_text);
-}
 
 // The entry of a document has its number, which no other entry may have.
 static bool other_entry_has(const document_block& b, const char* number) {
