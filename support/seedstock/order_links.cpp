@@ -210,6 +210,28 @@ served drawing::give_back(mlDMA from, const matched_line& line, served s) {
   return s;
 }
 
+// What a line draws in several steps is as much as if it drew that at once: each step was rounded.
+void round_at_once(int db, const match_rules& rules, const served& before, const matched_line& wanted,
+                   serving& part, matched_line& source) {
+  double drawn = part.quantity;
+  for (const serving& earlier : before.by) {
+    const bool is_same = earlier.number == part.number && earlier.is_pure == part.is_pure &&
+                         earlier.unit.unit == part.unit.unit && earlier.unit.package == part.unit.package;
+    if (!is_same) return;
+    drawn += earlier.quantity;
+  }
+  matched_line whole = wanted;
+  whole.quantity += before.quantity;
+  std::vector<matched_line> alone{source};
+  alone[0].quantity = std::max(0.0, source.quantity) + drawn + 1;
+  bool is_short = false;
+  const std::vector<serving> at_once = match_line(db, alone, whole, rules, &is_short);
+  const double lacks = at_once.size() == 1 ? at_once[0].quantity - drawn : 0;
+  if (std::fabs(lacks) > (1.5 + static_cast<double>(before.by.size())) / quantity_one) return;
+  part.quantity += lacks;
+  source.quantity -= lacks;
+}
+
 // What was shipped while the line had another source comes from this one as well.
 void drawing::draw(record_buffer* now, int n, served all, double shipped_before) {
   if (!is_trial) occ_put_text2(now, text::drawn, n, text_of(all).c_str());
@@ -221,7 +243,11 @@ void drawing::draw(record_buffer* now, int n, served all, double shipped_before)
   std::vector<matched_line> lines;
   for (int at = 1; at <= lines_in(r); ++at) lines.push_back(line_in(r, at));
   bool is_short = false;
-  const std::vector<serving> parts = match_line(db, lines, wanted, rules, &is_short);
+  std::vector<serving> parts = match_line(db, lines, wanted, rules, &is_short);
+  if (const auto from =
+          std::ranges::find(lines, parts.size() == 1 ? parts[0].number : -1, &matched_line::number);
+      !all.by.empty() && from != lines.end())
+    round_at_once(db, rules, all, wanted, parts[0], *from);
   for (std::size_t at = 0; at < lines.size(); ++at)
     if (std::ranges::any_of(parts, [&](const serving& p) { return p.number == lines[at].number; }))
       occ_put_text2(r, text::open, static_cast<int>(at) + 1, quantity_text(lines[at].quantity).c_str());
