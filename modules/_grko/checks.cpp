@@ -76,7 +76,7 @@ bool check_order(document_block& b) {
 // Where a contract has too little of a variety, another one of its specie may do.
 bool ask_about_order(document_block& b, deed d) {
   order_block& m = order_of(b);
-  if (d == deed::file && !orders_are_as_noted(m)) return false;
+  if (d == deed::file && !(takes_orders_of_others(m) && orders_are_as_noted(m))) return false;
   *m.answers = {};
   m.remakes_pallets = d == deed::file && asks_for_pallets(m);
   if (d == deed::file) {

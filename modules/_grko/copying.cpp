@@ -355,6 +355,19 @@ void leave_contracts_of_others(order_block& m) {
   }
 }
 
+void return_to_sales_contracts(const order_block& m) {
+  const record_buffer* const stored = m.working_record;
+  for (int line = last_line(m); line; --line) {
+    const int was = numbered_line_of(stored, std::atoi(m.own.line_number.text(line).c_str()));
+    const record_ptr contract =
+        read_of(m.database, T_SALES_CONTRACT, was ? occ_value(stored, value::sales_contracts, was) : 0);
+    if (contract && !m.own.contract.link(line) &&
+        occ_value(stored, value::variety, was) == m.at.item.link(line))
+      m.own.contract.put_linked(text_in(contract.get(), sales_contract::text::number),
+                                head_of(contract.get())->address, line);
+  }
+}
+
 int contract() {
   order_block& m = current_order();
   int line = current_pws()->curline;

@@ -68,6 +68,7 @@ int CustContract();
 // costs again what the list says, where it had the contract's price.
 void leave_sales_contract(order_block&, int line);
 void leave_contracts_of_others(order_block&);  // than the customer
+void return_to_sales_contracts(const order_block&);  // it was his own stored order: as that has them
 
 // tools.cpp
 int ResortVariety();

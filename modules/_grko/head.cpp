@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grko.h"
+#include "modules/seed_sales/orders.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -109,7 +110,10 @@ bool enter_customer(order_block& m, mlDMA address) {
   if (is_another) forget_phone(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
-  if (is_another) m.at.ship_to.clear();
+  if (is_another) {
+    m.at.ship_to.clear();
+    note_corrected_customer(m);
+  }
   show_customer(m, name.get(), is_another);
   if (is_another) {
     lines.follow();
@@ -117,8 +121,10 @@ bool enter_customer(order_block& m, mlDMA address) {
   }
   if (is_another || !m.doc_address) fill_head(m, customer.get());  // a stored order keeps what it says
   if (is_another) leave_contracts_of_others(m);
-  if (is_another && m.doc_address && address == occ_value(m.working_record, seed_order::value::customer, 1))
+  if (is_another && m.doc_address && address == occ_value(m.working_record, seed_order::value::customer, 1)) {
     show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via, m.at.terms});
+    return_to_sales_contracts(m);
+  }
   if (is_another) m.tax_rate = 0;
   take_tax_rate(m);
   follow_exemption(m, was_exempt);

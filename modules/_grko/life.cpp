@@ -181,6 +181,7 @@ void blanked(document_block& b) {
   forget_customer(m);
   m.tax_rate = 0;
   m.orders_noted = {};
+  m.may_have_others_orders = false;
   m.line_below_cost = 0;
   m.in_stored_currency = false;
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));

@@ -50,6 +50,7 @@ std::string show_order(document_block& b) {
   order_block& m = order_of(b);
   const record_buffer* order = m.working_record;
   forget_customer(m);
+  m.may_have_others_orders = false;
   if (const record_ptr who = get::read(T_NAME, m.at.customer.link())) show_customer(m, who.get());
   find_exemption(m);
   const auto rate =

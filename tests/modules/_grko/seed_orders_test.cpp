@@ -258,6 +258,33 @@ TEST_F(seed_desk, leaves_the_measure_that_was_typed_when_its_contract_is_correct
             "");
 }
 
+// 700 pounds are 13.825 bags, however they were ordered.
+TEST_F(seed_desk, takes_as_much_from_a_contract_in_two_steps_as_in_one) {
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+                   "go OQ:1\nenter 500 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN | P1\n"
+                   "go FL\nenter 3\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo UM:1\nenter L\n"
+                   "go OQ:1\nenter 300.5\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
+                   "click Shipping\ngo KO:1\nenter 26002\nclick Sale\ngo QS:1\nenter 1\npress F10\n"
+                   "expect NA empty\npress F9\nopen KO\ngo ON\nenter 26002\ngo OQ:1\nenter 700\npress F10\n"
+                   "expect NA empty\ngo ON\nenter 26001\nexpect QO:1 = 486.175\n"),
+      "");
+}
+
+// Linden's contract is on his order and invoice when they turn out to be Rusk's.
+TEST_F(seed_desk, asks_whether_a_corrected_customer_gets_what_another_has_ordered) {
+  const std::string asked =
+      "go NA\nenter RUSK\npress F10\nmessage Order belongs to Linden Valley Co-op. Process anyway\nanswer ";
+  EXPECT_EQ(
+      company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen KO\nenter LINDEN\n"
+                   "go FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210\npress F10\nexpect NA empty\nenter LINDEN\n"
+                   "click Shipping\ngo CS:1\nenter 26001\nclick Order\n" +
+                   asked +
+                   "N\nexpect at NA\ngo NA\nenter LINDEN\npress F10\nexpect NA empty\ngo ON\nenter 26002\n" +
+                   "go ON\ntype 26002\npress Enter\nexpect @ = Select:\n" + asked + "Y\nexpect NA empty\n"),
+      "");
+}
+
 // A contract for 100 flats and 50 rounds. 30 of any and 20 rounds were typed.
 TEST_F(seed_desk, takes_no_more_from_a_contract_than_was_typed) {
   EXPECT_EQ(
@@ -281,7 +308,13 @@ TEST_F(seed_desk, takes_a_line_off_a_sales_contract_that_it_does_not_belong_to) 
                    "expect UP:1 = 248.0000\nclick Shipping\ngo CC:1\npress Home Shift+End Delete Enter\n"
                    "click Order\nexpect UP:1 = 268.0000\nexpect GT = 2,680.00\nexpect TE = 5%30,NET 60\n" +
                    tied + "go IN:1\nenter CRN5518\n" + untied + "go IN:1\nenter CRN4210\n" + tied +
-                   "go NA\nenter LINDEN\n" + untied + "expect UP:1 = 241.0000\nexpect TE = NET 30"),
+                   "go NA\nenter LINDEN\n" + untied +
+                   "expect UP:1 = 241.0000\nexpect TE = NET 30\n"
+                   "go NA\nenter RUSK\n" +
+                   tied +
+                   "press F10\nexpect NA empty\ngo ON\nenter 26001\n"
+                   "go NA\nenter LINDEN\n" +
+                   untied + "go NA\nenter RUSK\nclick Shipping\nexpect CC:1 = SC-101"),
       "");
 }
 
