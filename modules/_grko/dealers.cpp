@@ -288,6 +288,7 @@ int dealer_update_salesorder() {
   order_block& m = order.block();
   if (has_begun(m.working_record))
     return refuse("Part of this order is delivered. Its lines can't be replaced any more.");
+  const mlDMA customer = m.at.customer.link();
   if (!take_head(order, request)) return 0;
   const field program = labelled("PRG");
   const column programs(0, program);
@@ -296,7 +297,7 @@ int dealer_update_salesorder() {
   if (!take_lines(order, request, 0)) return 0;
   for (int line = 1; line <= request.lines(); ++line)
     if (program.empty(line)) program.put(programs[line], line);  // told once, when the order was made
-  draw_as_before(m, drawn);
+  if (m.at.customer.link() == customer) draw_as_before(m, drawn);
   if (!order.file()) return 0;
   answer_lines(answer, request.lines(), 0);
   return 1;

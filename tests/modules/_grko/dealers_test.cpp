@@ -124,9 +124,16 @@ TEST_F(dealers, leave_an_order_tied_to_its_contract) {
   EXPECT_EQ(answer_dealer_call("dealer_update_salesorder\n1\t1\t0\tC2\n12\t1\t0\t5\n14\t1\t0\tBRM40\n"
                                "12\t2\t0\t12\n14\t2\t0\tCRN4210")[0],
             '1');
-  const record_ptr contract(
-      rcred(current_database(), get::find_exact(T_SEED_ORDER, seed_order::index::number, "C1")));
-  EXPECT_STREQ(occ_text(contract.get(), seed_order::text::open, 1), "88");
+  const auto open_on_contract = [] {
+    const mlDMA contract = get::find_exact(T_SEED_ORDER, seed_order::index::number, "C1");
+    return std::string(
+        occ_text(record_ptr(rcred(current_database(), contract)).get(), seed_order::text::open, 1));
+  };
+  EXPECT_EQ(open_on_contract(), "88");
+  EXPECT_EQ(answer_dealer_call("dealer_update_salesorder\n1\t1\t0\tC2\n3\t1\t0\tRUSK\n12\t1\t0\t12\n"
+                               "14\t1\t0\tCRN4210")[0],
+            '1');
+  EXPECT_EQ(open_on_contract(), "100");
 }
 
 // Linden is Walt's customer. Nora sees only her own orders, and the trainee changes none.
