@@ -5,6 +5,7 @@
 #include <deque>
 #include <limits>
 #include <map>
+#include <numeric>
 #include <set>
 #include <span>
 #include <utility>
@@ -50,8 +51,10 @@ struct sheet_part {
 struct sheet_flow {
   std::vector<sheet_part> from, to;
   bool is_spread = false;  // over all that came out; else each line costs what its own seed did
+  bool is_unposted = false;
 
   int source_of(const sheet_part&) const;
+  std::vector<amount> parted(amount taken, const lot_line& changed, amount cents) const;
   bool is_merged() const;  // some of the seed has no line of its own among those that came out
 };
 
@@ -73,6 +76,22 @@ bool sheet_flow::is_merged() const {
     return p.pounds != 0 &&
            std::ranges::none_of(to, [&](const sheet_part& made) { return source_of(made) == p.row; });
   });
+}
+
+// All that was taken without postings has gone on, to each line by what its own seed cost, of which the
+// changed line has taken so much; to the last one if that was nothing. Empty: that can't be told.
+std::vector<amount> sheet_flow::parted(amount taken, const lot_line& changed, amount cents) const {
+  std::vector<amount> worth;
+  for (const sheet_part& made : to) {
+    const auto source = std::ranges::find(from, source_of(made), &sheet_part::row);
+    if (!is_unposted || is_spread || made.pounds == 0 || source == from.end()) return {};
+    const double there = static_cast<double>(source->line.line == changed.line ? cents : source->cents);
+    worth.push_back(std::llround(made.pounds * there / source->pounds));
+  }
+  const amount all = std::accumulate(worth.begin(), worth.end(), amount{});
+  for (amount& part : worth) part = all ? rounded_product(taken, part, all) : 0;
+  if (!worth.empty() && !all) worth.back() = taken;
+  return worth;
 }
 
 struct follower {
@@ -373,8 +392,8 @@ sheet_flow follower::flow_through(const lot_line& l) const {
       if (list_shares_item(occ_text(sheet.get(), field, n), codes)) return true;
     return false;
   };
-  flow.is_spread = account || flow.is_merged() || spreads(process::text::types, "0,B,K,CMP") ||
-                   spreads(process::text::to_classes, "K");
+  flow.is_unposted = account;
+  flow.is_spread = spreads(process::text::types, "0,B,K,CMP") || spreads(process::text::to_classes, "K");
   return flow;
 }
 
@@ -399,30 +418,45 @@ void follower::pass_on(const sheet_flow& flow, const lot_line& changed_line, amo
     pounds += p.is_told ? 0 : p.pounds;
   }
   constexpr double last_digit = 0.011;  // cents: costs have four decimals
+  const bool is_each_by_itself = !flow.is_spread && !flow.is_unposted && !flow.is_merged();
   const auto is_made_of_it = [&](const sheet_part& p) {
-    if (flow.is_spread || p.is_told || !source || p.pounds == 0 || flow.source_of(p) != source) return false;
+    if (!is_each_by_itself || p.is_told || !source || p.pounds == 0 || flow.source_of(p) != source)
+      return false;
     const double cent = 1 / p.pounds;  // for small quantities that is more
     return before ? std::abs(p.cost_of_pound() - pound_before) <= last_digit + cent : !p.cents;
   };
   const amount taken = taken_before - before + now;
-  const bool by_line = std::ranges::any_of(to, is_made_of_it), has_cost = given > told,
-             is_all = (by_line ? before != 0 : has_cost || pounds > 0) &&
-                      std::abs(taken_before - given) <= rounding;
+  const bool is_by_line = std::ranges::any_of(to, is_made_of_it),
+             was_all =
+                 !is_by_line && (given > told || pounds > 0) && std::abs(taken_before - given) <= rounding;
+  const auto is_close = [&](amount part, const sheet_part& p) {
+    return std::abs(part - p.cents) <= rounding;
+  };
+  const auto by_weight = [&](amount sum, const sheet_part& p) {
+    return static_cast<amount>(std::llround(static_cast<double>(sum) * p.pounds / pounds));
+  };
+  const bool is_even = pounds > 0 && std::ranges::all_of(to, [&](const sheet_part& p) {
+                         return p.is_told || is_close(by_weight(given - told, p), p);
+                       });
+  const std::vector<amount> parts = flow.parted(taken, changed_line, now);
+  const bool has_parts = was_all && !parts.empty() &&
+                         std::ranges::equal(flow.parted(taken_before, changed_line, before), to, is_close);
   const auto gets = [&](const sheet_part& p) -> amount {
-    if (by_line) return is_made_of_it(p) ? std::llround(p.pounds * pound_now) : p.cents;
-    if (is_all && p.is_told) return p.cents;
-    if (is_all && has_cost) return rounded_product(taken - told, p.cents, given - told);
-    if (is_all) return std::llround(static_cast<double>(taken - told) * p.pounds / pounds);
+    if (is_by_line) return is_made_of_it(p) ? std::llround(p.pounds * pound_now) : p.cents;
+    if (has_parts) return parts[&p - to.data()];
+    if (was_all && p.is_told) return p.cents;
+    if (was_all && is_even) return by_weight(taken - told, p);
+    if (was_all) return rounded_product(taken - told, p.cents, given - told);
     const bool is_same = pound_before > 0 && std::abs(p.cost_of_pound() - pound_before) <= last_digit;
     return is_same ? std::llround(p.pounds * pound_now) : p.cents;
   };
   std::vector<amount> cents;
   amount rest = taken;
   for (const sheet_part& p : to) rest -= cents.emplace_back(gets(p));
-  if (is_all) {
+  if (is_by_line ? std::abs(rest) <= rounding : was_all) {
     std::size_t largest = to.size();
     for (std::size_t n = 0; n < to.size(); ++n)
-      if ((by_line ? is_made_of_it(to[n]) : !to[n].is_told) &&
+      if ((is_by_line ? is_made_of_it(to[n]) : !to[n].is_told) &&
           (largest == to.size() || cents[n] > cents[largest]))
         largest = n;
     cents[largest] += rest;

@@ -1,10 +1,11 @@
 // Seed of one lot is bought, sold and told to cost something else by chance, while its purchases and sales
-// are corrected and voided. When all has followed, each sale has cost what the lot did then. TEST_SEED
-// chooses other runs, TEST_ROUNDS how many.
+// are corrected and voided. When all has followed, each sale has cost what the lot did then. So it is when
+// the seed has gone on through sheets. TEST_SEED chooses other runs, TEST_ROUNDS how many.
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <random>
 
 #include "get/common.h"
@@ -15,6 +16,28 @@
 namespace {
 
 int from_environment(const char* name, int usual) { return getenv(name) ? std::atoi(getenv(name)) : usual; }
+
+std::string text(double price) { return std::to_string(price).substr(0, 4); }
+std::string bought(std::size_t number, int pounds, const std::string& lot, double cost) {
+  return "open VB\nenter BASIN | K-" + std::to_string(number) + " | " + std::to_string(pounds) + " | " + lot +
+         "\ngo UP:1\nenter " + text(cost) + "\npress F10\nexpect NM empty\npress F9\n";
+}
+std::string sold(int pounds, const std::string& lot) {
+  return "open NV\nenter RUSK\ngo QO:1\nenter " + std::to_string(pounds) + " | " + lot +
+         "\npress F10\nexpect NA empty\npress F9\n";
+}
+std::string found(const char* screen, std::size_t number) {
+  return std::string("go ") + screen + "\nenter " + std::to_string(number) + "\nexpect @ = Select:\n";
+}
+std::string repriced(std::size_t number, double cost) {
+  return "open VB\n" + found("VB", number) + "go UP:1\nenter " + text(cost) +
+         "\npress F10\nexpect NM empty\npress F9\n";
+}
+constexpr char without_standard_cost[] =
+    "pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass is below cost\n"
+    "pass Quantity on Hand\npass at its former cost\npass Correct them | Y\npass has cost what it should\n"
+    "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\nenter 0\npress F10\n"
+    "expect @ = Filed. Add:\npress F9\n";
 
 struct lot_life {
   struct event {
@@ -29,7 +52,6 @@ struct lot_life {
 
   int upto(int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); }
   double price() { return (100 + upto(300)) / 100.0; }
-  static std::string text(double price) { return std::to_string(price).substr(0, 4); }
 
   // The rule. Gives what the lot is worth at the end.
   double worth(std::vector<double>* sales = nullptr) const {
@@ -51,19 +73,14 @@ struct lot_life {
     purchases.push_back(events.size());
     events.push_back({event::purchase, 1.0 * pounds, cost});
     stock += pounds;
-    return "open VB\nenter BASIN | K-" + std::to_string(purchases.size()) + " | " + std::to_string(pounds) +
-           " | ALF301.K1\ngo UP:1\nenter " + text(cost) + "\npress F10\nexpect NM empty\npress F9\n";
+    return bought(purchases.size(), pounds, "ALF301.K1", cost);
   }
   std::string sell() {
     const int pounds = upto(3) ? 1 + upto(stock) : stock;
     sales.push_back(events.size());
     events.push_back({event::sale, 1.0 * pounds, 0});
     stock -= pounds;
-    return "open NV\nenter RUSK\ngo QO:1\nenter " + std::to_string(pounds) +
-           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
-  }
-  static std::string found(const char* screen, int number) {
-    return std::string("go ") + screen + "\nenter " + std::to_string(number) + "\nexpect @ = Select:\n";
+    return sold(pounds, "ALF301.K1");
   }
   static std::string undone_for_a_while(const char* screen, int number) {
     const std::string undo = found(screen, number) + "press F8\nmessage or delete\nanswer ";
@@ -73,9 +90,7 @@ struct lot_life {
   std::string correct() {
     const int n = upto(static_cast<int>(purchases.size()));
     if (!upto(4)) return undone_for_a_while("VB", 6001 + n);
-    const double cost = events[purchases[n]].cost = price();
-    return "open VB\n" + found("VB", 6001 + n) + "go UP:1\nenter " + text(cost) +
-           "\npress F10\nexpect NM empty\npress F9\n";
+    return repriced(6001 + n, events[purchases[n]].cost = price());
   }
   std::string sell_less() {
     const int n = upto(static_cast<int>(sales.size()));
@@ -105,11 +120,7 @@ TEST(lot_costs, follow_one_rule_whatever_is_corrected) {
   const int first = from_environment("TEST_SEED", 1);
   for (int seed = first; seed < first + from_environment("TEST_ROUNDS", 2); ++seed) {
     lot_life life{std::mt19937(static_cast<unsigned>(seed))};
-    std::string script =
-        "pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass is below cost\n"
-        "pass at its former cost\npass Correct them | Y\npass has cost what it should\n"
-        "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\nenter 0\npress F10\n"
-        "expect @ = Filed. Add:\npress F9\n";
+    std::string script = without_standard_cost;
     for (int n = 0; n < steps; ++n) script += life.step();
     sample_company company{"seed"};
     EXPECT_EQ(company.play(script + "open LOTCOST\nenter ALF301.K1\npress F7 F7\n", "IRIS"), "") << script;
@@ -131,4 +142,106 @@ TEST(lot_costs, follow_one_rule_whatever_is_corrected) {
   }
 }
 
+// Three lots are cleaned, moved, blended and sold, several on one sheet, some without postings.
+struct seed_way {
+  struct lot {
+    std::string name;
+    int pounds;
+  };
+  std::mt19937 dice;
+  std::vector<lot> lots = {};
+
+  int upto(int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); }
+  lot& any() { return lots[upto(static_cast<int>(lots.size()))]; }
+  std::string fill(int pounds) {
+    lots.push_back({"ALF301.K" + std::to_string(lots.size() + 1), std::max(pounds, 1)});
+    return lots.back().name;
+  }
+  int take(lot& from) {
+    const int pounds = upto(2) ? from.pounds : 1 + upto(from.pounds);
+    from.pounds -= pounds;
+    return pounds;
+  }
+  std::string sell() {
+    lot& from = any();
+    return from.pounds ? sold(take(from), from.name) : "";
+  }
+  static std::string line(const char* goods, const char* quantity, int n, const std::string& lot,
+                          int pounds) {
+    const std::string at = ":" + std::to_string(n) + "\nenter ";
+    return "go I" + std::string(goods) + at + lot + "\ngo Q" + quantity + at + std::to_string(pounds) + "\n";
+  }
+  std::string work() {
+    constexpr const char* types[] = {"1", "1,K", "7,T", "1,T", "8"};
+    const int type = upto(6), yield = upto(2) ? 100 : 80 + upto(20), made = upto(4);
+    std::string steps =
+        type < 5 ? "open PROCESS\ngo PR\nenter " + std::string(types[type]) + "\n" : "open BLEND\n";
+    std::vector<int> taken;
+    for (int n = 1 + upto(3); n; --n)
+      if (lot& from = any(); from.pounds) {
+        taken.push_back(take(from));
+        steps += line("F", "F", static_cast<int>(taken.size()), from.name, taken.back());
+      }
+    if (taken.empty()) return "";
+    const int all = std::accumulate(taken.begin(), taken.end(), 0) * yield / 100;
+    std::vector<int> out;
+    if (made < 2)  // each beside its own
+      for (const int pounds : taken) out.push_back(pounds * yield / 100);
+    else if (made == 2)
+      out = {all};
+    else
+      out = {all / 3, all - all / 3};
+    for (std::size_t n = 0; n < out.size(); ++n) {
+      const std::string lot = fill(out[n]);
+      steps += line("T", "T", static_cast<int>(n) + 1, lot, lots.back().pounds);
+    }
+    return steps + "press F10\nexpect DE empty\npress F9\n";
+  }
+};
+
+// What each lot is worth, and what each sale has cost.
+std::map<std::string, double> costs_after(const std::string& script, std::size_t lots) {
+  sample_company company{"seed"};
+  EXPECT_EQ(company.play(script, "IRIS"), "") << script;
+  EXPECT_EQ(company.check(), "");
+  const int db = company.open();
+  std::map<std::string, double> costs;
+  for (std::size_t n = 1; n <= lots; ++n) {
+    const std::string lot = "K" + std::to_string(n);
+    for (const lot_line& l : lines_of_lot(db, get::find_exact(T_LOT, lot::index::number, lot.c_str()))) {
+      costs[lot] += static_cast<double>(l.worth) / 100;
+      if (l.kind == cost_of::invoice) costs[l.number] = static_cast<double>(-l.worth) / 100;
+    }
+  }
+  company.close();
+  return costs;
+}
+
+TEST(lot_costs, are_those_of_the_right_prices_when_sheets_have_followed) {
+  constexpr std::size_t bills = 3, deeds = 7;
+  const int first = from_environment("TEST_SEED", 1);
+  for (int seed = first; seed < first + from_environment("TEST_ROUNDS", 2); ++seed) {
+    seed_way way{std::mt19937(static_cast<unsigned>(seed))};
+    std::string wrong = without_standard_cost, right = wrong;
+    std::string corrections[deeds + 1];
+    for (std::size_t n = 1; n <= bills; ++n) {
+      const int pounds = 100 + way.upto(2000);
+      const std::string lot = way.fill(pounds);
+      const double cost = (100 + way.upto(300)) / 100.0;
+      wrong += bought(n, pounds, lot, way.upto(4) ? (100 + way.upto(300)) / 100.0 : 0);
+      right += bought(n, pounds, lot, cost);
+      corrections[way.upto(deeds + 1)] +=
+          repriced(6000 + n, cost) + "open LOTCOST\nenter " + lot + "\npress F7 F7\npress F9\n";
+    }
+    for (std::size_t n = 0; n < deeds; ++n) {
+      const std::string deed = way.upto(4) ? way.work() : way.sell();
+      wrong += corrections[n] + deed;
+      right += deed;
+    }
+    wrong += corrections[deeds];
+    const auto followed = costs_after(wrong, way.lots.size()), due = costs_after(right, way.lots.size());
+    for (const auto& [what, cost] : due)
+      EXPECT_NEAR(followed.contains(what) ? followed.at(what) : 0, cost, 1) << what << "\n" << wrong;
+  }
+}
 }
