@@ -355,6 +355,18 @@ void leave_contracts_of_others(order_block& m) {
   }
 }
 
+bool takes_orders_of_others(order_block& m) {
+  std::set<mlDMA> owners;
+  for (int line = m.may_have_others_orders ? m.at.source.lines() : 0; line; --line)
+    if (const record_ptr order = read_of(m.database, T_SEED_ORDER, m.at.source.link(line)))
+      owners.insert(occ_value(order.get(), value::customer, 1));
+  owners.erase(0);
+  for (const mlDMA owner : owners)
+    if (bool is_his; !takes_order_of(m, owner, "Order", is_his)) return refuse_filing(nullptr, m.at.customer);
+  m.may_have_others_orders = false;
+  return true;
+}
+
 void return_to_sales_contracts(const order_block& m) {
   const record_buffer* const stored = m.working_record;
   for (int line = last_line(m); line; --line) {

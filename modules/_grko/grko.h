@@ -34,6 +34,7 @@ struct order_block : seed_sale_block {
   bool remakes_pallets;     // likewise
   bool in_stored_currency;  // the screen's currency came with the order, and goes with it
   bool counts_at_home;      // a program works on the orders: in the company's currency
+  bool may_have_others_orders;  // on its lines: the customer was corrected below them
 };
 inline order_block& order_of(document_block& b) { return static_cast<order_block&>(b); }
 inline const order_block& order_of(const document_block& b) { return static_cast<const order_block&>(b); }
@@ -63,6 +64,7 @@ void take_agreement(const order_block&, int line);  // under which its trait is 
 
 // copying.cpp
 int contract();
+bool takes_orders_of_others(order_block&);  // asked when it is filed
 int CustContract();
 // It was the wrong one, or the line or its customer is another one now. Until the order is filed, the line
 // costs again what the list says, where it had the contract's price.

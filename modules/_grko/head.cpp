@@ -2,7 +2,6 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grko.h"
-#include "modules/seed_sales/orders.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -112,7 +111,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
   if (is_another) {
     m.at.ship_to.clear();
-    note_corrected_customer(m);
+    m.may_have_others_orders |= occ_count_values(0, m.at.source) != 0;
   }
   show_customer(m, name.get(), is_another);
   if (is_another) {

@@ -240,7 +240,7 @@ bool ask_about_invoice(document_block& b, deed what) {
     ask_about_received(m);
     return true;
   }
-  if (what == deed::file && !(takes_orders_of_others(m) && orders_are_as_noted(m))) return false;
+  if (what == deed::file && !orders_are_as_noted(m)) return false;
   if (what == deed::unvoid && !(typed_letters(m) & invoice_flag::debit_memo) && !may_credit(m)) return false;
   if (what == deed::unvoid && !may_charge_cleaning_again(m)) return false;
   const filing draft = draft_filing(b);

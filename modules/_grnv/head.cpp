@@ -5,7 +5,6 @@
 #include "bookkit/company.h"
 #include "get/boxes.h"
 #include "grnv.h"
-#include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
@@ -246,10 +245,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   forget_customer(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
-  if (is_another) {
-    m.at.ship_to.clear();
-    note_corrected_customer(m);
-  }
+  if (is_another) m.at.ship_to.clear();
   show_customer(m, name.get(), is_another);
   if (is_another) {
     forget_tax(m);

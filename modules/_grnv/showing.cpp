@@ -206,7 +206,6 @@ void show_in_its_currency(document_block& b) {
 std::string show_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
   forget_customer(m);
-  m.may_have_others_orders = false;
   m.at_till = m.opened_at_till || letters_of(m.working_record) & invoice_flag::at_till;
   show_head(m);
   show_columns(m);

@@ -3,7 +3,6 @@
 
 #include <cmath>
 #include <map>
-#include <set>
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -70,22 +69,6 @@ bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* whose, bo
       name ? std::string(whose) + " belongs to " + text_in(name.get(), name::text::name) + ". Process anyway"
            : std::string(whose) + " doesn't belong to customer. Process anyway";
   return ask_yes_no(message::plain, question.c_str());
-}
-
-void note_corrected_customer(seed_sale_block& m) {
-  if (occ_count_values(0, m.at.source)) m.may_have_others_orders = true;
-}
-
-bool takes_orders_of_others(seed_sale_block& m) {
-  std::set<mlDMA> owners;
-  for (int line = m.may_have_others_orders ? m.at.source.lines() : 0; line; --line)
-    if (const record_ptr order = read_of(m.database, T_SEED_ORDER, m.at.source.link(line)))
-      owners.insert(occ_value(order.get(), value::customer, 1));
-  owners.erase(0);
-  for (const mlDMA owner : owners)
-    if (bool is_his; !takes_order_of(m, owner, "Order", is_his)) return refuse_filing(nullptr, m.at.customer);
-  m.may_have_others_orders = false;
-  return true;
 }
 
 static std::size_t state_of(const record_buffer* order) {

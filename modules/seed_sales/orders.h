@@ -32,9 +32,6 @@ std::vector<int> discounts_in(const record_buffer* order, int line);
 
 // Somebody else's is taken when the user says so. `whose`: "Order", "Contract".
 bool takes_order_of(const seed_sale_block&, mlDMA owner, const char* whose, bool& is_his);
-// Those on the lines may be the former customer's since he was corrected. Asked when the document is filed.
-void note_corrected_customer(seed_sale_block&);
-bool takes_orders_of_others(seed_sale_block&);
 
 struct offered_line {
   mlDMA order;

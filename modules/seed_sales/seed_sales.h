@@ -82,7 +82,6 @@ struct seed_sale_block : document_block {
   char priced_in[4];  // the currency of the exact prices, "" for the company's own
 
   noted_orders orders_noted;  // that lines were taken from: see orders.h
-  bool may_have_others_orders;  // the customer was corrected below them
 
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };
