@@ -130,6 +130,16 @@ struct written_checks {
     const auto found = own->second.lines.find({payee, line});
     return found == own->second.lines.end() ? 0 : found->second;
   }
+  // What the receipt's checks to a nursery have kept back as commission beyond `rate` of what they pay: a
+  // clerk has lowered the amount, and left that line as it was.
+  amount commission_beyond(const std::string& receipt, const std::string& payee, const std::string& line,
+                           amount rate) const {
+    const amount taken = -sum_of(receipt, payee, line);
+    if (taken <= 0) return 0;
+    amount paid = taken;
+    for (const auto& [of, cents] : by_receipt.at(receipt).lines) paid += of.first == payee ? cents : 0;
+    return std::max<amount>(taken - scaled_product(paid, rate, 10000), 0);
+  }
   // By receipt, not this one, whose checks to him have that line.
   std::map<std::string, amount> paid_by_others(const std::string& payee, const std::string& line,
                                                const std::string& not_this) const {
@@ -183,9 +193,11 @@ std::string write_check(const payment_plan& p, const check& c) {
 std::string void_checks(const std::vector<std::string>& numbers) {
   if (numbers.empty()) return "";
   driven_screen cd("CD", "payment");
-  for (const std::string& number : numbers)
-    if (!cd.put("NO", number) || !cd.remove('V'))
-      return "Check " + number + " has not been voided.\n" + cd.why();
+  for (const std::string& number : numbers) {
+    const bool shown = cd.put("NO", number);
+    while (!shown || !cd.remove('V'))
+      if (!shown || !cd.agrees()) return "Check " + number + " has not been voided.\n" + cd.why();
+  }
   return "";
 }
 
@@ -459,12 +471,14 @@ void mark_written(payment_plan& p, const written_checks& written) {
 }
 
 // The commission stays with the marketer: it is taken off each nursery's check, and put into his own.
-void take_commissions(payment_plan& p) {
+void take_commissions(payment_plan& p, const written_checks& written) {
+  const std::string text = "Desmotek commission at " + get::trimmed(get::pictured("##^##%", p.rate));
   for (check& c : p.nurseries) {
-    const amount all = scaled_product(c.total(true, &check_line::gross), p.rate, 10000),
-                 unpaid = scaled_product(c.total(false, &check_line::gross), p.rate, 10000);
+    const amount all = scaled_product(c.total(true, &check_line::gross), p.rate, 10000);
+    amount unpaid = scaled_product(c.total(false, &check_line::gross), p.rate, 10000);
+    if (unpaid > 0)
+      unpaid = std::max<amount>(unpaid - written.commission_beyond(p.receipt, c.payee, text, p.rate), 0);
     p.commission += all;
-    const std::string text = "Desmotek commission at " + get::trimmed(get::pictured("##^##%", p.rate));
     c.lines.push_back({.account = defaults::accounts::sales, .description = text, .cents = -unpaid});
     c.lines.push_back({.cents = unpaid - all, .is_paid = true});
   }
@@ -650,7 +664,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
   give_credits_back(p, written, head_of(receipt)->address);
   leave_out_what_others_paid(p, written);
   mark_written(p, written);
-  take_commissions(p);
+  take_commissions(p, written);
   leave_out_debtors(p);
   settle_rest(p, written);
   return p;

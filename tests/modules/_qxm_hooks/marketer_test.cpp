@@ -1,4 +1,5 @@
 // What the marketer's own screens gain: freight by the trucker's rates, and who gets what of a receipt.
+#include "bookkit/bookkit.h"
 #include "exchange/exchange.h"
 #include "get/common.h"
 #include "modules/document/records.h"
@@ -477,6 +478,28 @@ TEST(receipts, leave_the_marketer_less_when_others_turn_out_to_be_owed_more) {
     EXPECT_EQ(firm.paid(), paid);
     EXPECT_EQ(firm.company.check(), "");
   }
+}
+
+// 100.00 of the nursery's 205.20 go out first, and a clerk leaves the commission as it was. The marketer's
+// check is from a month that has been closed since.
+TEST(receipts, pay_the_rest_when_their_checks_were_lowered_or_are_from_another_period) {
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\n" + std::string(sells_and_is_paid) +
+                              "expect NM empty\npress F12\nmessage 4 checks written\nanswer\nclose\n"
+                              "open CD\ngo NO\nenter 7001\ngo AM:1\npress Home Shift+End\nenter 100.00\n"
+                              "press F10\nexpect NM empty\nclose\nopen CR\ngo NO\nenter 5001\npress F12\n"
+                              "message 1 check written\nanswer\n"),
+            "");
+  ASSERT_TRUE(set_period(firm.db, static_cast<std::uint16_t>(today() + 1), 0));
+  EXPECT_EQ(firm.company.play(
+                "station QX-1\npass Send it again | N\nopen KO\ngo KO\nenter QX100\nclick Shipping\n"
+                "go #4:1\npress Home Shift+End\nenter 2.00\npress F10\nexpect NM empty\nclose\n"
+                "today TODAY+1\nopen CR\ngo NO\nenter 5001\npress F12\n"
+                "message Void his check 7004 and write another\nanswer Y\n"
+                "message outside current period - void anyway\nanswer Y\nmessage 2 checks written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 194'94}, {"FASTLANE", 8'00}, {"BROKER", 3'00}, {"DESMOTEK", 130'06}}));
 }
 
 // What it has got by the old one stands on its account.
