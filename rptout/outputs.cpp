@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 #include <utility>
+#include "platform/braces.h"
 #include "platform/code_page.h"
 #include "platform/devices.h"
 #include "platform/printers.h"
@@ -52,8 +53,10 @@ static bool write_to_port(output_job& job, std::string_view bytes) {
 }
 
 bool write_output(output_job& job, std::string_view bytes) {
-  if (job.draft.empty()) return write_to_port(job, bytes);
-  const std::string text = to_utf8(bytes);
+  std::string text(bytes);
+  std::ranges::transform(text, text.begin(), shown_as);
+  if (job.draft.empty()) return write_to_port(job, text);
+  text = to_utf8(text);
   if (disk_write(job.out, job.written, text.data(), text.size()) != std::ssize(text))
     return fail_output(job, errno);
   job.written += text.size();

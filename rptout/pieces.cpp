@@ -1,6 +1,7 @@
 #include "pieces.h"
 
 #include "picformat/picformat.h"
+#include "platform/braces.h"
 #include "platform/code_page.h"
 #include "rptout.h"
 
@@ -163,7 +164,7 @@ std::vector<std::string> statements_of(const std::string& line) {
 std::string readable_text(std::string_view line, std::vector<int>* places) {
   std::string text;
   const auto add = [&](char c, std::size_t at) {
-    text += c;
+    text += shown_as(c);
     if (places) places->push_back(static_cast<int>(at));
   };
   read_line(

@@ -4,6 +4,7 @@
 #include <bitset>
 
 #include "outputs.h"
+#include "platform/braces.h"
 #include "platform/code_page.h"
 #include "textops/textops.h"
 
@@ -188,6 +189,7 @@ lxw_error write_cell(sheet& s, lxw_row_t row, lxw_col_t place, cell_kind kind, s
                                   s.formats.numbers[std::min<std::size_t>((digits + 1) / 2, 3)]);
   }
   std::ranges::replace(text, '\xFE', ',');
+  std::ranges::transform(text, text.begin(), shown_as);
   return worksheet_write_string(s.cells, row, place, to_utf8(text).c_str(), s.formats.texts[kind]);
 }
 

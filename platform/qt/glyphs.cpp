@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "bars.h"
+#include "platform/braces.h"
 #include "platform/code_page.h"
 #include FT_FREETYPE_H
 #include FT_ADVANCES_H
@@ -61,7 +62,9 @@ static face_file& opened(const font& f) {
     std::fprintf(stderr, "The font %s can't be read.\n", file.name);
     std::_Exit(1);
   }
-  for (int c = 32; c < 256; c++) file.number[c] = FT_Get_Char_Index(file.face, unicode_of[c]);
+  for (int c = 32; c < 256; c++)
+    file.number[c] =
+        FT_Get_Char_Index(file.face, unicode_of[static_cast<unsigned char>(shown_as(static_cast<char>(c)))]);
   return file;
 }
 

@@ -1,6 +1,7 @@
 // Print statements, the page, and the system variables. Report output does the rest.
 #include "batchrun/batchrun.h"
 #include "picformat/picformat.h"
+#include "platform/braces.h"
 #include "printers/printers.h"
 #include "program.h"
 #include "rptout/rptout.h"
@@ -27,8 +28,16 @@ static std::string text_for(std::string_view field, const zex_value& v) {
   return text;
 }
 
+// A value without commands is text: its braces print as they were typed.
+static std::string with_text_braces(std::string text) {
+  if (text.find("{{") != text.npos) return text;
+  std::replace(text.begin(), text.end(), '{', text_brace);
+  std::replace(text.begin(), text.end(), '}', text_brace_end);
+  return text;
+}
+
 static std::string filled(zex_program& p, const std::string& mask, const node& n, std::size_t first,
-                          std::size_t end) {
+                          std::size_t end, bool in_report = false) {
   std::vector<zex_value> values;
   std::size_t room = longest_text;  // more doesn't go into the result
   for (std::size_t k = first; k < end; ++k) {
@@ -38,7 +47,8 @@ static std::string filled(zex_program& p, const std::string& mask, const node& n
   }
   std::size_t next = 0;
   return fill_mask(mask.c_str(), longest_text, [&](std::string_view field) {
-    return next < values.size() ? text_for(field, values[next++]) : "";
+    const std::string text = next < values.size() ? text_for(field, values[next++]) : "";
+    return in_report ? with_text_braces(text) : text;
   });
 }
 
@@ -83,7 +93,7 @@ zex_value print_text(zex_program& p, const node& n) {
                         : (column ? print_place::column : print_place::current);
   std::string text = text_of(p, n.parts[2]);
   const bool hides_some = n.parts[2]->evaluate == constant && mark_brackets(text);
-  if (n.parts.size() > 3) text = filled(p, text, n, 3, n.parts.size());
+  if (n.parts.size() > 3) text = filled(p, text, n, 3, n.parts.size(), true);
   if (hides_some) cut_hidden(text);
   std::replace(text.begin(), text.end(), '\xFF', ' ');
   statement.text = text.c_str();

@@ -324,12 +324,12 @@ TEST_F(zex, brackets_hide_what_a_program_says_and_not_what_it_prints) {
     run_report:
     ini_report()
     ??"Oats[[ ~ hidden]], ~", 7, "[[old crop]]"
-    ??"[[hidden]]all"
+    ??"[[hidden]]all, {{a0}}{~}", "{new} crop"
     _DONE = 1
     formfeed(1)
     return)zex");
   zex_run_main(p.get());
-  EXPECT_EQ(printed(p.get(), 0), "Oats, [[old crop]]\nall\n");
+  EXPECT_EQ(printed(p.get(), 0), "Oats, [[old crop]]\nall, {new} crop\n");
 }
 
 // Confinement ----------------------------------------------------------------------------------------------

@@ -86,7 +86,7 @@ TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
   const std::string text = print("1001");
   expect_in(text,
             {"A-VERY-LONG-ORDER-NO1", "Continued on the next page", "page 1|#", "Invoice no. 1001",
-             "Description", "DELIVERY", "Hose with part0", "part5", "part11 (x)", "Subtotal", "page 2|#"});
+             "Description", "DELIVERY", "Hose with part0", "part5", "part11 {x}", "Subtotal", "page 2|#"});
   EXPECT_EQ(text.find("Continued"), text.rfind("Continued"));
   int printed_lines = 0;
   for (std::size_t at = 0; (at = text.find("DELIVERY", at + 1)) != text.npos;) ++printed_lines;
@@ -104,7 +104,7 @@ TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
   int rows = 0, whole = 0;
   for (std::string row; std::getline(csv, row);) {
     rows += row.starts_with("\"DELIVERY\"");
-    whole += row.find(long_text + " (x)\"") != row.npos;
+    whole += row.find(long_text + " {x}\"") != row.npos;
   }
   EXPECT_EQ(rows, 45);
   EXPECT_EQ(whole, 1);
