@@ -188,6 +188,7 @@ TEST(look_ups, list_serial_numbers_lots_and_places_wherever_goods_are_entered) {
              "enter 1\ntype MOWER.*\npress Down Enter\nexpect IN:1 = MOWER.M1002\n"
              "enter 2\ntype CORN.*\npress Down Enter\nexpect IN:2 = CORN.L102\n"
              "enter 3\ntype HOSE.*\npress Enter\nexpect IN:3 = HOSE.YARD\n"
+             "enter 4\npress Ctrl+Down\ntype CLO\npress Enter\nexpect IN:4 = CLOVER\n"
              "press F9\nmessage Abandon your changes\nanswer Y\nexpect menu\n";
   EXPECT_EQ(sample_company().play(steps), "");
 }
