@@ -65,11 +65,12 @@ static int leave_empty_line() {
   return stop_funcs();
 }
 
-// For the button of a look-up field.
-static int type_star() {
+// For the button of a look-up field: its list opens with this key.
+template <int code>
+static int type_for_list() {
   PWS* const task = current_pws();
   task->reqevent = field_event::none;
-  put_auto_spec_key(task, '*');
+  put_auto_spec_key(task, code);
   return stop_funcs();
 }
 
@@ -89,7 +90,8 @@ static constexpr module_export exports[] = {
     {9, "do_task", do_task},
     {20, "go_on", go_on},
     {10, "leave_empty_line", leave_empty_line},
-    {21, "type_star", type_star},
+    {21, "type_star", type_for_list<'*'>},
+    {45, "type_f5", type_for_list<key::f5>},
     {31, "redisplay", done<redisplay>},
 };
 static constexpr module_table table{"screen", exports, std::size(exports)};

@@ -61,7 +61,7 @@ go HROW:3
 enter 3
 click Body
 go BDATA:1
-press F5
+press Ctrl+Down                 # as its button does
 type NV
 press Enter
 type NUMBER
