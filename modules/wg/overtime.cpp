@@ -144,7 +144,7 @@ void refill_week(const wg_block& b, const worker& who, int line, amount before, 
   const amount others = hours_beside(b, line).week - regular_hours(b, line);
   if (limits.week < 0 || others + before < limits.week) return;
   amount room = limits.week - others - now;
-  for (int n = at.hours.lines(); n > line && room > 0; --n) {
+  for (int n = line + 1; n <= at.hours.lines() && room > 0; ++n) {
     const bool was_offered = is_split_off(at, n) || at.split_off.text(n) == "W";
     if (!was_offered || !(kind_of(n) & overtime) || day_of(n) == day) continue;
     if (week_of(day_of(n), first) != week_of(day, first)) continue;
@@ -152,8 +152,10 @@ void refill_week(const wg_block& b, const worker& who, int line, amount before, 
     amount hours = std::min(room, at.hours.number(n));
     if (limits.day >= 0) hours = std::min(hours, limits.day - hours_beside(b, n).day);
     if (hours <= 0) continue;
+    const int moves_up = is_split_off(at, n);  // what stands below it
     make_regular(b, who, n, hours);
     room -= hours;
+    n -= moves_up;
   }
   redisplay();
 }
