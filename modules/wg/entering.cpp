@@ -341,8 +341,13 @@ void take_line_date(wg_block& b, int line) {
   if (!was_edited() || is_date_without_year(current_pws())) move_into_period(b, line);
   if (is_outside_period(b, date_text_to_day(at.date.text(line).c_str())))
     return refuse_field(at.date, line, "Date must be within the Period Start and End Dates");
-  if (was_edited()) move_overtime(at, current_pws()->before_text, line);
-  begin_line(b, worker(b), line);
+  const worker who(b);
+  if (was_edited()) {
+    const std::string before = current_pws()->before_text;
+    move_overtime(at, before, line);
+    move_hours(b, who, line, before);
+  }
+  begin_line(b, who, line);
 }
 
 }

@@ -160,6 +160,22 @@ void refill_week(const wg_block& b, const worker& who, int line, amount before, 
   redisplay();
 }
 
+void move_hours(const wg_block& b, const worker& who, int line, const std::string& before) {
+  const ticket_fields& at = b.at;
+  const std::string now = at.date.text(line);
+  const std::uint16_t first = at.first_day.day();
+  const auto week = [&](const std::string& day) { return week_of(date_text_to_day(day.c_str()), first); };
+  if (before.empty() || before == now || at.hours.empty(line) || is_split_off(at, line)) return;
+  if (week(before) != week(now)) {
+    at.date.put(before, line);
+    refill_week(b, who, line, regular_hours(b, line), 0);
+    at.date.put(now, line);
+  }
+  if (at.split_off.text(line) == "W") make_regular(b, who, line, at.hours.number(line));
+  if (regular_hours(b, line) && overtime_of(at, line).empty()) at.split_off.put("?", line);
+  put_totals(b);
+}
+
 // Of 13 hours, 8 are regular, 4 overtime and one counts double. What is paid higher already stays so.
 int offer_overtime(const wg_block& b, const worker& who, int line) {
   if (b.at.hours.number(line) <= 0) return 0;

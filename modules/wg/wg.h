@@ -77,6 +77,8 @@ int offer_overtime(const wg_block&, const worker&, int line);  // gives how many
 // After a line has lost regular hours, or before it goes.
 void refill_week(const wg_block&, const worker&, int line, amount before, amount now);
 amount regular_hours(const wg_block&, int line);
+// To the day that the line has now. F10 offers their overtime there.
+void move_hours(const wg_block&, const worker&, int line, const std::string& before);
 bool take_overtime_back(const wg_block&, int line);            // false: none was split off
 std::vector<int> overtime_of(const ticket_fields&, int line);  // the lines that were split off
 void find_split_off(const ticket_fields&);                     // of an older ticket

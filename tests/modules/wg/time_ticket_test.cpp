@@ -347,16 +347,25 @@ TEST_F(time_ticket, offers_the_overtime_of_a_time_that_is_corrected_last) {
 // Wade's week was full on Friday, and his hours of the weekend were beyond it. But he went home early on
 // Monday, and wasn't there on Tuesday.
 TEST_F(time_ticket, has_regular_hours_again_when_another_day_of_its_week_gets_shorter) {
-  std::string week = new_ticket + "enter WADE | 06012026 | 06142026\n";
-  for (int day = 1; day <= 5; ++day) week += "enter 060" + std::to_string(day) + "2026 | | | | 8\n";
-  week += "enter 06062026 | | | | 6\n" + told("Overtime this week", "Y") + "expect TW = 1,274.00\n";
-  EXPECT_EQ(company.play(week +
+  const auto week_of = [](const std::string& who) {
+    std::string typed = new_ticket + "enter " + who + " | 06012026 | 06142026\n";
+    for (int day = 1; day <= 5; ++day) typed += "enter 060" + std::to_string(day) + "2026 | | | | 8\n";
+    return typed + "enter 06062026 | | | | 6\n" + told("Overtime this week", "Y");
+  };
+  EXPECT_EQ(company.play(week_of("WADE") +
+                         "expect TW = 1,274.00\n"
                          "go UN:1\npress Home Delete x9\nenter 5\nexpect UN:6 = 3.00\nexpect RT:6 = 26.00\n"
                          "expect UN:7 = 3.00\nexpect RT:7 = 39.00\nexpect TW = 1,157.00\n"
                          "go DT:2\npress Ctrl+Delete\nexpect UN:5 = 6.00\nexpect RT:5 = 26.00\n"
                          "expect UN:6 empty\nexpect TW = 910.00\n" +
                          kept),
             "");
+  EXPECT_EQ(company.play(week_of("GUS") +
+                         "expect RT:6 = 27.00\ngo DT:1\npress Home Delete x9\nenter 06082026\n"
+                         "expect UN:6 = 6.00\nexpect RT:6 = 18.00\nexpect TW = 828.00\n" +
+                         kept),
+            "")
+      << "Monday's hours were those of the next Monday";
 }
 
 // Hours that count double stay so when they are corrected.
