@@ -240,9 +240,14 @@ void generator::export_record() {
       emit("exp1_str = ltrim(rtrim(exp1_str))");
     };
     const std::string kind = quotes ? "\"Q\"" : fixed ? "\"\"" : field_mark;
+    // What is longer than its columns ends there: behind a short value its rest would belong to the next one.
+    const auto put = [&](const std::string& text) {
+      const std::string cut = fixed && n + 1 < items.size() ? "[1;" + number(items[n].width) + "]" : "";
+      emit("??" + place + "export_text(" + text + cut + "," + kind + ");");
+    };
     if (!holds_lines(told) || each_line()) {
       take();
-      emit("??" + place + "export_text(exp1_str," + kind + ");");
+      put("exp1_str");
       continue;
     }
     const std::string all = collector(export_type, n + 1),
@@ -256,7 +261,7 @@ void generator::export_record() {
     emit(all + " = " + all + " + exp1_str + " + line_mark);
     emit("next");
     emit(all + " = " + all + "[1,-2]");
-    emit("??" + place + "export_text(" + all + "," + kind + ");");
+    put(all);
     emit(all + " = \"\"");
   }
   if (quotes && begun) emit("??str(chr(34));");

@@ -762,6 +762,12 @@ TEST_F(designer, exports_keep_each_value) {
   add_column(narrow, 1, "AMOUNT OF NV", "#,###,###^##");
   add_column(narrow, 11, "TOTAL OF NV", "#,###,###^##");
   EXPECT_EQ(printed(narrow).substr(0, 17), "100.00    125.50\n");
+  // A text ends where the next column begins.
+  report_definition tight;
+  tight.put(exports, 1, "Y");
+  add_column(tight, 1, "SHIP VIA OF NV", "~");
+  add_column(tight, 8, "NUMBER OF NV", "'      '");
+  EXPECT_TRUE(printed(tight).ends_with("\n\"Red\" {1005\n")) << printed(tight);
   // What is decided of a line is decided for each. A delimiter may be told by its code.
   report_definition d;
   d.put(delimiter, 1, "9");
