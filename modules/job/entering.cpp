@@ -47,8 +47,10 @@ void own_number_typed(job_block& b, const std::string& typed) {
 void put_found(job_block& b, const record_buffer* master) {
   put_master(b, master);
   if (const mlDMA owner = occ_value(master, job::value::owner, 1)) {
+    const bool is_another = b.at.owner.link() != owner;
     put_name(b.at.owner, owner);
     b.at.owner.behind(1).put(text_in(read_of(b.database, T_NAME, owner).get(), name::text::name));
+    if (is_another) b.at.terms.put(terms_of_owner(b.database, owner));
   }
 }
 

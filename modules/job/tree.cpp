@@ -4,7 +4,9 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "job.h"
+#include "tables/ar.h"
 #include "tables/ee.h"
+#include "tables/name.h"
 
 namespace {
 
@@ -18,6 +20,13 @@ bool refuse(const char* why) {
 }
 
 mlDMA master_of(const record_buffer* job) { return occ_value(job, value::master, 1); }
+
+// Another customer brings his terms.
+void put_owner(record_buffer* job, mlDMA owner) {
+  if (occ_value(job, value::owner, 1) == owner) return;
+  occ_put_value(job, value::owner, 1, owner);
+  occ_put_text(job, job::text::terms, 0, terms_of_owner(job->database, owner).c_str());
+}
 
 // The master's side
 // ------------------------------------------------------------------------------------------
@@ -38,7 +47,7 @@ bool join_master(const filing& f, mlDMA address) {
   if (its_class && !own_class) return refuse(all_classes);
   if (own_class && !its_class) return refuse("A class can only belong to another class");
   if (const mlDMA owner = occ_value(master.get(), value::owner, 1); owner && !own_class)
-    occ_put_value(f.record.get(), value::owner, 1, owner);
+    put_owner(f.record.get(), owner);
   occ_put_value(f.record.get(), value::master, 1, address);
   return !add_link(master.get(), value::sub_jobs, f.address) || rcwrtd(db, master);
 }
@@ -48,7 +57,7 @@ bool give_owner(int db, mlDMA address, mlDMA owner, std::set<mlDMA>& seen) {
   if (!seen.insert(address).second) return true;
   record_ptr job = lock_of(db, T_JOB, address);
   if (!job || is_class(job.get()) || occ_value(job.get(), value::owner, 1) == owner) return true;
-  occ_put_value(job.get(), value::owner, 1, owner);
+  put_owner(job.get(), owner);
   for (int n = occ_count_values(job.get(), value::sub_jobs); n; --n)
     if (!give_owner(db, occ_value(job.get(), value::sub_jobs, n), owner, seen)) return false;
   return rcwrtd(db, job);
@@ -70,7 +79,7 @@ struct from_class {
       occ_put_value(job, list, 0, 0);
     occ_put_value(job, value::job_class, 1, head_of(pattern)->address);
     occ_put_value(job, value::master, 1, master);
-    occ_put_value(job, value::owner, 1, occ_value(f.record.get(), value::owner, 1));
+    put_owner(job, occ_value(f.record.get(), value::owner, 1));
     for (const fixed_place day : {fixed::bd, fixed::sd, fixed::cd})
       if (const std::int64_t set = fixed_int(f.record.get(), day)) put_fixed_int(job, day, set);
     put_fixed_int(job, fixed::flags, 0);
@@ -156,6 +165,12 @@ bool delete_tree(int db, mlDMA address, mlDMA master) {
   return rcdel(db, job);
 }
 
+}
+
+std::string terms_of_owner(int db, mlDMA owner) {
+  const record_ptr who = read_of(db, T_NAME, owner);
+  return text_in(read_of(db, T_CUSTOMER, occ_value(who.get(), name::value::customer, 1)).get(),
+                 ar::text::terms);
 }
 
 bool is_above(int db, mlDMA above, mlDMA job) {

@@ -333,8 +333,8 @@ TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
                          "enter K | Patterns\ngo FL\n"
                          "enter 5\ngo SJ:1\nenter K1\n" +
                          kept + "enter A | House\ngo OW\nenter BAKER\ngo SJ:1\nenter K\n" + kept +
-                         "enter B | Garage\ngo MJ\nenter A\n"
-                         "expect OW = BAKER\n" +
+                         "enter B | Garage\ngo OW\nenter MILLER\ngo MJ\nenter A\n"
+                         "expect OW = BAKER\nexpect TP = NET 30\n" +
                          kept),
             "");
   EXPECT_EQ(master_of("A-1-1"), "A-1");
