@@ -297,7 +297,7 @@ void settle_oversold(int db, const std::vector<lot_move>& former, bool stands, s
     const auto [found, is_first] = without.try_emplace(target_of(*m), present);
     stock& left = found->second;
     for (const lot_move& f : former)
-      if (is_first && stands && f.quantity > 0 && target_of(f) == target_of(*m)) left.add(f, -1);
+      if (is_first && stands && f.quantity >= 0 && target_of(f) == target_of(*m)) left.add(f, -1);
 
     const auto same = [&](const lot_move& f) {
       return f.quantity > 0 && !f.at_own_cost && target_of(f) == target_of(*m);

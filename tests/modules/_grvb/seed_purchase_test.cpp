@@ -637,6 +637,23 @@ TEST_F(seed_buyer, shares_freight_with_seed_that_was_sold_before) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The seed stood on the wrong lot, and its freight on the right one, of which half was sold.
+TEST_F(seed_buyer, counts_freight_once_when_its_seed_comes_to_the_lot_later) {
+  EXPECT_EQ(company.play(without_standard_cost +
+                             "pass at its former cost\nopen VB\nenter BASIN | K-1 | 100 | "
+                             "ALF301.K2\ngo UP:1\nenter 2.00\ngo QO:2\nenter 1 | "
+                             "ALF301.K1\ngo AM:2\nenter 10.00\nclick Costs\ngo LC:2\nenter "
+                             "7,B\n" +
+                             filed +
+                             "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\nopen VB\ngo VI\nenter K-1\nexpect @ = Select:\n"
+                             "go IN:1\nenter ALF301.K1\n" +
+                             filed + "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 105.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The price comes after the seed was moved without postings, cleaned into 300 and 100 pounds, and sold; 40 of
 // 100 pounds have come back.
 TEST_F(seed_buyer, has_all_that_cost_nothing_follow_the_first_price) {
