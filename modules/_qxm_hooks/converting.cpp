@@ -276,7 +276,7 @@ std::string take_apart(const conversion& c) {
   for (const std::string& number : numbers) {
     driven_screen before("IC", "jn");
     before.put("NO", number);
-    if (!before.remove()) return "The earlier entry " + number + " stays.\n" + before.why();
+    if (!before.remove_asking()) return "The earlier entry " + number + " stays.\n" + before.why();
   }
   return "";
 }

@@ -174,6 +174,13 @@ bool driven_screen::remove(char how) {
   return labelled("@").text().starts_with("Add");
 }
 
+bool driven_screen::remove_asking(char how) {
+  told.declined.clear();
+  while (!remove(how))
+    if (!agrees()) return false;
+  return true;
+}
+
 std::string driven_screen::why() {
   std::string all;
   for (const std::string& text : std::exchange(told.texts, {})) all += (all.empty() ? "" : "\n") + text;

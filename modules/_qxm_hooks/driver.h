@@ -33,8 +33,8 @@ class driven_screen {
   int lines(const char* label) const;
 
   bool remove(char how = 'D');  // deletes the stored document on the screen, or voids it: 'V'; true: done
-  bool agrees();  // the user, to the question that has kept the document from being removed, or filed
-  bool file();    // true: it stands in the books
+  bool remove_asking(char how = 'D');  // the same, and asks the user what that depends on
+  bool file();                         // true: it stands in the books
   // Files what `fill` types, in one change with what it does on `other`: all stays as it was when this is
   // refused, or `fill` gives false. It may run again, on blank screens. `other` is opened first. `keep` comes
   // last, in the same change, for what no field shows.
@@ -47,6 +47,7 @@ class driven_screen {
   void open();
   void close();
   bool file_once();
+  bool agrees();  // the user, to what kept the document from being filed or removed
 
   PWS* form = nullptr;
   std::optional<in_use> kept;

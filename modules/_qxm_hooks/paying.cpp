@@ -193,11 +193,9 @@ std::string write_check(const payment_plan& p, const check& c) {
 std::string void_checks(const std::vector<std::string>& numbers) {
   if (numbers.empty()) return "";
   driven_screen cd("CD", "payment");
-  for (const std::string& number : numbers) {
-    const bool shown = cd.put("NO", number);
-    while (!shown || !cd.remove('V'))
-      if (!shown || !cd.agrees()) return "Check " + number + " has not been voided.\n" + cd.why();
-  }
+  for (const std::string& number : numbers)
+    if (!cd.put("NO", number) || !cd.remove_asking('V'))
+      return "Check " + number + " has not been voided.\n" + cd.why();
   return "";
 }
 

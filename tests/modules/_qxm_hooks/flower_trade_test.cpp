@@ -1,5 +1,6 @@
 // A working day between a marketer and his nursery: two stations, each with a company and an FTP server of
 // its own, and a handheld terminal in the packing area.
+#include "bookkit/bookkit.h"
 #include "tests/fixtures/flower_trade.h"
 
 #include <pty.h>
@@ -549,6 +550,20 @@ TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) 
   EXPECT_EQ(changed.worth_of_stock(), always.worth_of_stock());
   EXPECT_EQ(changed.accounts(), always.accounts());
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
+}
+
+// The order changes when the day of its first invoice lies in a closed period.
+TEST(conversion, of_an_order_from_another_period_is_up_to_the_clerk) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");
+  ASSERT_TRUE(set_period(firm.db, static_cast<std::uint16_t>(today() + 1), 0));
+  const figures stock = firm.stock();
+  EXPECT_EQ(firm.convert("go KO\nenter 2001\ngo QO:1\nenter 3",
+                         "outside current period - delete anyway\nanswer N\nmessage 2001-2 stays"),
+            "");
+  EXPECT_EQ(firm.stock(), stock);
+  EXPECT_EQ(firm.convert("pass outside current period | Y\ngo KO\nenter 2001"), "");
+  EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 252'00}}));
 }
 
 TEST(conversion, of_a_changed_order_keeps_the_scans_of_boxes_that_hold_the_same) {
