@@ -3,4 +3,5 @@
 #pragma once
 
 constexpr char text_brace = '\x8D', text_brace_end = '\x8F';
+constexpr char as_letter(char c) { return c == '{' ? text_brace : c == '}' ? text_brace_end : c; }
 constexpr char shown_as(char c) { return c == text_brace ? '{' : c == text_brace_end ? '}' : c; }

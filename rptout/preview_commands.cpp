@@ -4,6 +4,7 @@
 #include "global_record.h"
 #include "keyin/keyin.h"
 #include "pieces.h"
+#include "platform/braces.h"
 #include "platform/code_page.h"
 #include "preview.h"
 #include "printers/printers.h"
@@ -23,7 +24,7 @@ static bool may_hold(const std::string& line, std::string_view letters, std::str
     if (c == '{' && line[at + 1] == '{') {
       if ((at = line.find("}}", at)) == std::string::npos) return true;
     } else if (c != ' ' && c != '{' && c != '}') {
-      scratch += static_cast<char>(upper_case[c]);
+      scratch += static_cast<char>(upper_case[shown_as(c)]);
     }
   }
   return scratch.find(letters) != std::string::npos;
@@ -132,6 +133,7 @@ static void correct(preview& p, int number, line_part part) {
   std::string& line = page.lines[part.line];
   const std::size_t length = part.to - part.from, room = std::max<std::size_t>(length, least_room);
   std::string text = line.substr(part.from, length);
+  std::ranges::transform(text, text.begin(), shown_as);
   text.resize(room + 1);
   p.found = {number, part};
   p.status.clear();
@@ -140,6 +142,7 @@ static void correct(preview& p, int number, line_part part) {
                 nullptr, room))
     return;
   text.resize(std::strlen(text.c_str()));
+  std::ranges::transform(text, text.begin(), as_letter);
   line.replace(part.from, length, text);
   p.found.part.to = part.from + static_cast<int>(text.size());
   p.link->pages->correct(number, std::move(page));

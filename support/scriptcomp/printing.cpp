@@ -31,8 +31,7 @@ static std::string text_for(std::string_view field, const zex_value& v) {
 // A value without commands is text: its braces print as they were typed.
 static std::string with_text_braces(std::string text) {
   if (text.find("{{") != text.npos) return text;
-  std::replace(text.begin(), text.end(), '{', text_brace);
-  std::replace(text.begin(), text.end(), '}', text_brace_end);
+  std::ranges::transform(text, text.begin(), as_letter);
   return text;
 }
 

@@ -160,7 +160,10 @@ TEST_F(previews, a_corrected_text_is_sent_as_it_is_shown_and_a_wide_page_stays_w
   press("F6");
   enter("2.5");
   press("Insert");
-  enter("paid");
+  enter("{paid}");
+  press("F6");
+  enter("{Paid}");
+  EXPECT_EQ(field("@L"), "Match found!");
   window* const w = front()->task_window;
   for (const std::uint16_t code : {key::mouse_down, key::mouse_up, key::mouse_down, key::mouse_up})
     send_mouse(w, code, 70, 98);
@@ -169,7 +172,7 @@ TEST_F(previews, a_corrected_text_is_sent_as_it_is_shown_and_a_wide_page_stays_w
   enter("");
   EXPECT_EQ(field("@L"), "Report Done");
   EXPECT_EQ(squeezed(text_of_pdf(handed_over.at(0))),
-            "Copy|Name Date Amount|Customer 1 12/31/2024 1.50|Customer 2 12/31/2024 paid|Customer 3 "
+            "Copy|Name Date Amount|Customer 1 12/31/2024 1.50|Customer 2 12/31/2024 {paid}|Customer 3 "
             "12/31/2024 3.50|#");
   EXPECT_NE(contents(handed_over[0]).find("/MediaBox [0 0 792"), std::string::npos);
 }
