@@ -221,14 +221,18 @@ amount total_of_invoice(const record_buffer* invoice) {
   return std::abs(number_in(journal.get(), tj::text::amount, posting));
 }
 
-// What has come of a purchase order, at its prices.
-amount received_worth(const record_buffer* order) {
-  amount sum = 0;
+// What has come of a purchase order, or is still to come, at its prices.
+struct bought_worth {
+  amount received = 0, open = 0;
+};
+bought_worth worth_of(const record_buffer* order) {
+  bought_worth sum;
   for (int line = 1, last = occ_count(order, bq::text::unit_cost); line <= last; ++line) {
-    const auto quantity = [=](int field) { return quantity_of(occ_text(order, field, line)); };
-    const amount cost = number_in(order, bq::text::unit_cost, line);
-    sum += rounded_quotient(
-        scaled_product(quantity(bq::text::ordered) - quantity(bq::text::open), cost, quantity_one), 100);
+    const amount cost = number_in(order, bq::text::unit_cost, line),
+                 ordered = quantity_of(occ_text(order, bq::text::ordered, line)),
+                 open = quantity_of(occ_text(order, bq::text::open, line));
+    sum.received += rounded_quotient(scaled_product(ordered - open, cost, quantity_one), 100);
+    sum.open += rounded_quotient(scaled_product(std::max<amount>(open, 0), cost, quantity_one), 100);
   }
   return sum;
 }
@@ -296,7 +300,7 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   for (const mlDMA at : invoices_of(bought)) invoices.push_back(get::read(T_VB, at));
   if (invoices.empty()) return p.report(to.name + "\nPurchase invoice missing for\npurchase order " + number);
   const auto number_at = [&](int n) { return text_in(invoices[n].get(), vb::text::number); };
-  const amount came = received_worth(get::read(T_BQ, bought).get());
+  const amount came = worth_of(get::read(T_BQ, bought).get()).received;
   const auto add_up = [&] {
     amount owed = 0;
     for (const record_ptr& invoice : invoices) owed += total_of_invoice(invoice.get());
@@ -361,14 +365,16 @@ std::string broker_of(payment_plan& p, const record_buffer* order) {
 }
 
 // Where an order names the nurseries' own prices, freight, broker and the customer's discount come out of
-// them: each invoice is paid less that share, to a tenth of a percent. Freight that the sales invoice has on
-// its lines is taken from its growers by itself instead.
-void share_costs(payment_plan& p, const record_buffer* order, const record_buffer* invoice, amount discount) {
+// them: each invoice is paid less that share, to a tenth of a percent. `to_come` is what the nurseries
+// haven't delivered yet, and bears its part then. Freight that the sales invoice has on its lines is taken
+// from its growers by itself instead.
+void share_costs(payment_plan& p, const record_buffer* order, const record_buffer* invoice, amount discount,
+                 amount to_come) {
   const std::string number = text_in(order, ko::text::number);
   const amount own_prices = sum_of_lines(order, ko::text::column_5),
                freight = sum_of_lines(order, ko::text::column_4),
                costs = sum_of_lines(order, ko::text::column_6) + discount;
-  amount owed = 0;
+  amount owed = to_come;
   for (const check& c : p.nurseries)
     for (const check_line& l : c.lines) owed += l.order == number ? l.cents : 0;
   if (!own_prices || own_prices - costs - freight >= owed) return;
@@ -388,9 +394,13 @@ void pay_order(payment_plan& p, const record_buffer* order, const record_buffer*
     if (const mlDMA who = occ_value(order, ko::value::nursery, line);
         who && std::ranges::find(nurseries, who) == nurseries.end())
       nurseries.push_back(who);
-  for (const mlDMA who : nurseries) pay_nursery(p, order, who);
-  share_costs(p, order, invoice, discount);
   const std::string number = text_in(order, ko::text::number);
+  amount to_come = 0;
+  for (const mlDMA who : nurseries) {
+    pay_nursery(p, order, who);
+    to_come += worth_of(get::read(T_BQ, purchase_order_to(who, number)).get()).open;
+  }
+  share_costs(p, order, invoice, discount, to_come);
   if (const amount freight = sum_of_lines(order, ko::text::column_4); freight)
     if (const std::string trucker = trucker_of(p, order); !trucker.empty())
       p.for_payee(p.others, trucker)

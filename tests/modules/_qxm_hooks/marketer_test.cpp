@@ -520,7 +520,8 @@ TEST(receipts, pay_no_nursery_twice_whose_invoice_is_typed_again) {
   }
 }
 
-// Half of the cases come first, and are billed and paid; then the others.
+// Half of the cases come first, and are billed and paid; then the others. Where the nursery has its own
+// price, it bears 4.4 % for freight and broker.
 TEST(receipts, of_an_order_that_comes_in_two_parts_are_shared_out_like_one) {
   const std::string half = "press Home Shift+End\nenter 2\npress F10\nexpect NM empty\nclose\n",
                     pays =
@@ -529,16 +530,22 @@ TEST(receipts, of_an_order_that_comes_in_two_parts_are_shared_out_like_one) {
                     sells = "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\n",
                     order = std::string(sells_and_is_paid)
                                 .substr(0, std::string(sells_and_is_paid).find("open NV"));
-  marketer_books firm;
-  ASSERT_EQ(firm.company.play("station QX-1\npass contains backordered items\n" + order +
-                              "open VB\ngo VB\nenter 6001\ngo QR:1\n" + half + sells + "go QS:1\n" + half +
-                              "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\n" + pays +
-                              "open VB\ngo BQ\nenter QX100-01\npress F10\nexpect NM empty\nclose\n" + sells +
-                              "press F10\nexpect NM empty\nclose\n" +
-                              "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\n" + pays),
-            "");
-  EXPECT_EQ(firm.paid(),
-            (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
+  const std::tuple<const char*, amount, amount> prices[] = {
+      {"", 194'94, 132'06}, {"click Nurseries\ngo #5:1\nenter 51.30\n", 185'92, 141'08}};
+  for (const auto& [own_price, nursery, marketer] : prices) {
+    std::string orders = order;
+    orders.insert(orders.find("click Shipping"), own_price);
+    marketer_books firm;
+    ASSERT_EQ(firm.company.play("station QX-1\npass contains backordered items\n" + orders +
+                                "open VB\ngo VB\nenter 6001\ngo QR:1\n" + half + sells + "go QS:1\n" + half +
+                                "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\n" + pays +
+                                "open VB\ngo BQ\nenter QX100-01\npress F10\nexpect NM empty\nclose\n" +
+                                sells + "press F10\nexpect NM empty\nclose\n" +
+                                "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\n" + pays),
+              "");
+    EXPECT_EQ(firm.paid(),
+              (figures{{"01", nursery}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", marketer}}));
+  }
 }
 
 // What he pays in advance is his until an invoice takes it.
