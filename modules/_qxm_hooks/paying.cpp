@@ -398,7 +398,8 @@ void pay_order(payment_plan& p, const record_buffer* order, const record_buffer*
   amount to_come = 0;
   for (const mlDMA who : nurseries) {
     pay_nursery(p, order, who);
-    to_come += worth_of(get::read(T_BQ, purchase_order_to(who, number)).get()).open;
+    if (const record_ptr bought = get::read(T_BQ, purchase_order_to(who, number)); bought)
+      to_come += worth_of(bought.get()).open;
   }
   share_costs(p, order, invoice, discount, to_come);
   if (const amount freight = sum_of_lines(order, ko::text::column_4); freight)
