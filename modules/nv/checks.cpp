@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "forex/forex.h"
 #include "life.h"
+#include "lines.h"
 #include "modules/document/payments.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -126,6 +127,12 @@ bool credited_is_his(const nv_block& m) {
   return may_credit(m);
 }
 
+// Others may have sold some since the lines were typed.
+bool goods_are_there(nv_block& m) {
+  const int lacking = keep_to_stock(m);
+  return !lacking || refuse_filing(nullptr, m.at.shipped, lacking);
+}
+
 mlDMA invoice_numbered(const nv_block& m, const char* typed) {
   const index_handle index = get_global_record()->tables[T_INVOICE][m.database].index[nv::index::number];
   std::uint8_t key[most_key_bytes + 8] = {};
@@ -158,7 +165,8 @@ bool check_invoice(document_block& b) {
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   if (!sells_something(m) || !accounts_given(m) || !marks_are_named(m) || !serials_are_single(m) ||
-      !certificates_suffice(m) || !may_leave_payments(m, nv::value::receipts, m.at.customer.link()))
+      !goods_are_there(m) || !certificates_suffice(m) ||
+      !may_leave_payments(m, nv::value::receipts, m.at.customer.link()))
     return false;
   return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
          ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||

@@ -59,6 +59,7 @@ bool keeps_quantity(const nv_block& m, int line) {
 void shipped_typed(nv_block& m, int line) {
   if (m.at.shipped.empty(line) && !m.at.ordered.empty(line)) m.at.shipped.put_quantity(0, line);
   tidy_quantity(m.at.shipped, line);
+  if (m.at.shipped.is_current()) keep_to_stock(m, line);
   if (role_of(m, line) == kit_role::kit && m.at.shipped.is_current())
     scale_components(m, line, ordered_quantity(m, line));
   if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);

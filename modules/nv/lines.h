@@ -29,6 +29,11 @@ amount on_other_lines(const nv_block&, field quantities, field links, mlDMA, int
 void part_from_job(const nv_block&, int copy);
 void charge_share_of_order(nv_block&, int line);  // that names the line
 
+// Where the company says so, no more is shipped than there is; the user is told. It gives the first line that
+// had too much.
+void keep_to_stock(nv_block&, int line);
+int keep_to_stock(nv_block&);
+
 extern const sale_kind invoice_sale;
 
 // Boxes, for floral firms alone (modules/_blnv)

@@ -317,6 +317,7 @@ void take_order(nv_block& m, mlDMA address) {
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);
   m.order_repeats = is(order, ko::flags::repeated);
   note_order(m, order);
+  keep_to_stock(m);
 }
 
 // The customer's order number -------------------------------------------------------------------------------

@@ -117,6 +117,7 @@ static void settle_invoice_line(sale_block& s, int line) {
 }
 
 amount taken_already(const nv_block& m, int value, mlDMA record) {
+  if (fixed_int(m.working_record, nv::fixed::flags) & nv::flags::as_ordered) return 0;
   amount taken = 0;
   for (int n = 1, count = occ_count_values(m.working_record, value); n <= count; ++n)
     if (occ_value(m.working_record, value, n) == record)
@@ -131,22 +132,62 @@ amount on_other_lines(const nv_block& m, field quantities, field links, mlDMA re
   return sum;
 }
 
-// A credit memo brings goods back.
-static void test_invoice_stock(sale_block& s, int line) {
-  const nv_block& m = invoice_of(s);
-  const mlDMA item = m.at.item.link(line);
-  const amount taken =
-      taken_already(m, nv::value::item, item) - on_other_lines(m, m.at.shipped, m.at.item, item, line);
-  if (m.credit_memo_terms || stock_suffices(m, line, taken)) return;
-  if (!setting_is_on("STOP NEGATIVE INVENTORY")) return warn_of_stock();
+static void tell_of_adjusting() {
   show_alert(
       alert::refusal,
       "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
-  const amount available = on_hand(get::read(T_ITEM, item).get()) + taken;
-  m.at.shipped.put_quantity(std::max<amount>(available, 0), line);
-  if (!has_typed_price(m, line) && m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line)))
-    put_money(m, m.at.price, list_price(m, line, available), line);
   unhelp();
+}
+
+// Ships no more of a line than there is, where the company says so. What has been shipped already stays so,
+// even if the books lack some of it since. True: there was too little.
+static bool cut_to_stock(nv_block& m, int line) {
+  const mlDMA item = m.at.item.link(line);
+  if (!item) return false;
+  const amount there = on_hand(get::read(T_ITEM, item).get()),
+               available = std::max<amount>(there, 0) + taken_already(m, nv::value::item, item) -
+                           on_other_lines(m, m.at.shipped, m.at.item, item, line),
+               left = std::max<amount>(available, 0),
+               waits = ordered_quantity(m, line) - m.at.shipped.quantity(line, quantity_one);
+  if (stock_suffices(m, line, left - there + waits)) return false;
+  m.at.shipped.put_quantity(left, line);
+  const bool is_listed = m.at.price.link(line) == static_cast<mlDMA>(agreed::no) &&
+                         m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line));
+  if (is_listed) put_money(m, m.at.price, list_price(m, line, left), line);
+  return true;
+}
+
+// A credit memo brings goods back, and those of a layaway stay.
+static bool stops_at_stock(const nv_block& m) {
+  return !m.credit_memo_terms && !(m.terms.flags & terms_flag::layaway) &&
+         setting_is_on("STOP NEGATIVE INVENTORY");
+}
+
+void keep_to_stock(nv_block& m, int line) {
+  if (stops_at_stock(m) && cut_to_stock(m, line)) tell_of_adjusting();
+}
+
+int keep_to_stock(nv_block& m) {
+  int cut = 0;
+  for (int line = stops_at_stock(m) ? last_line(m) : 0; line > 0; --line) {
+    if (!cut_to_stock(m, line)) continue;
+    settle_line(m, line);
+    charge_share_of_order(m, line);
+    cut = line;
+  }
+  if (!cut) return 0;
+  if (!m.at_till) calculate_totals(m, totals::tax_from_rate);
+  tell_of_adjusting();
+  return cut;
+}
+
+static void test_invoice_stock(sale_block& s, int line) {
+  nv_block& m = invoice_of(s);
+  if (stops_at_stock(m)) return keep_to_stock(m, line);
+  const mlDMA item = m.at.item.link(line);
+  const amount taken =
+      taken_already(m, nv::value::item, item) - on_other_lines(m, m.at.shipped, m.at.item, item, line);
+  if (!m.credit_memo_terms && !stock_suffices(m, line, taken)) warn_of_stock();
 }
 
 constexpr sale_kind invoice_sale{

@@ -159,6 +159,25 @@ TEST_F(invoice_entry, no_more_is_shipped_than_there_is_where_the_company_says_so
             "");
 }
 
+// However the goods have come onto the invoice: from an order, by their own quantity, or while others have
+// sold them.
+TEST_F(invoice_entry, nothing_gets_past_that) {
+  set("STOP NEGATIVE INVENTORY");
+  change(item("MULCH"), {{it::stock, "50000"}});
+  const std::string cut = "message Quantity Shipped will be adjusted\nanswer\n",
+                    filed = "press F10\nexpect NM empty\n";
+  const std::string from_order =
+      "open KO\nenter BAKER | | 8 | MULCH\ngo XP:1\nenter 40.00\n" + filed + "open NV\ngo KO\nenter 2001\n" +
+      cut + "expect QO = 8\nexpect QS = 5\nexpect SU = 25.00\ngo QS\nenter 7\n" + cut + "expect QS = 5\n";
+  const std::string sold_meanwhile = "open NV\nenter BAKER | | 3 | MULCH\n" + filed +
+                                     "press F9\npress F10\n" + cut +
+                                     "expect QS = 2\nexpect AM = 10.00\nexpect at QS\n" + filed;
+  const std::string corrected = "go NV\nenter 1002\ngo DS\nenter Mulch\n" + filed;
+  EXPECT_EQ(company.play("pass has been used\npass contains backordered\n" + from_order + sold_meanwhile +
+                         corrected + "go NV\nenter 1002\nexpect QS = 2\n"),
+            "");
+}
+
 TEST_F(invoice_entry, a_lowered_quantity_splits_its_line_where_the_company_says_so) {
   set("SPLIT LINES");
   EXPECT_EQ(on_invoice(R"(
