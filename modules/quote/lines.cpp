@@ -44,16 +44,22 @@ const sale_kind quotation_sale{
     .totals = [](sale_block& m) { add_up_quotation(m); },
 };
 
-// The price follows in whole cents. Where no cost is known, that follows from the price.
+// The price follows in whole cents. Where no cost is known, that follows from the price. What is paid for
+// with its kit has no price.
 static void margin_typed(quote_block& m, int line) {
   constexpr amount units_in_cent = quantity_one / money_one;
-  const amount cost = unit_cost(m, line), price = m.at.price.number(line);
+  const kit_role role = role_of(m, line);
+  if (role == kit_role::included) return add_up_quotation(m);
+  const field prices = role == kit_role::rolled_up ? m.at.component_price : m.at.price;
+  const amount cost = unit_cost(m, line), price = prices.number(line);
   const amount rest = whole - m.own.margin.number(line);
   if (!cost && price) {
     m.at.cost.put_number(scaled_product(price, rest, whole), line);
     mark_cost_typed(m, m.at.item.link(line) != 0, line);
-  } else if (cost && rest > 0)
+  } else if (cost && rest > 0) {
     m.at.price.put_number(scaled_product(cost, whole, rest) / units_in_cent * units_in_cent, line);
+    return price_typed(m, line);
+  }
   settle_order_line(m, line);
 }
 

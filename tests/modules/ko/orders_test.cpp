@@ -544,6 +544,15 @@ TEST_F(orders, are_folded_by_groups_that_blank_lines_part) {
             "");
 }
 
+TEST_F(orders, and_quotations_charge_a_margin_on_a_component_with_its_kit) {
+  record_ptr kit = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
+  occ_put_text(kit.get(), inventory::text::price, 0, "");
+  rcwrtd(db, kit);
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER\ngo QO:1\nenter 2 | BEDKIT\nexpect UP:1 = 55.0000\n"
+                         "go PP:2\nenter 50\nexpect UP:2 empty\nexpect UP:1 = 65.0000\nexpect SU = 130.00\n"),
+            "");  // ten mulch at 6.00 instead of 5.00
+}
+
 // The salesman's part of a working day. Its figures were worked out by hand from library/company.
 TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
   print_when_filed("567");
@@ -560,6 +569,10 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     enter 25
     expect UP:2 = 29.7700
     expect PP:3 = 46.77                         # ten mulch and gloves, 33.00, for 62.00
+    go PP:4
+    enter 50                                    # paid for with the kit
+    expect UP:4 empty
+    go QO:6
     press F12
     expect screen INVOICEWEIGHT
     enter 40
