@@ -201,10 +201,26 @@ void dissolve_kit(sale_block& m, int kit) {
   put_role(m, kit_role::none, kit);
 }
 
-// What the clerk has typed for the whole kit stays, however many of a component it has.
+// Whether a quantity is typed for a component of a kit that didn't cost what its components came to before.
+static bool has_agreed_price(const sale_block& m, int kit, int component) {
+  const PWS* task = current_pws();
+  const field ordered = m.at.ordered;
+  if (task->curline != component || task->reqevent == field_event::delete_line || !was_edited()) return false;
+  if (m.at.shipped.is_current()) return !is_rolled_up(m, kit);
+  if (!ordered.is_current()) return false;
+  const std::string now = ordered.text(component);
+  ordered.put(task->before_text, component);
+  const bool followed = is_rolled_up(m, kit);
+  ordered.put(now, component);
+  return !followed;
+}
+
+// What was typed for the whole kit stays, however many of a component it has: now, on the order that it comes
+// from, or before the document was filed.
 void roll_up_from(sale_block& m, int component) {
   const int kit = kit_above(m, component);
-  if (!kit || (m.at.price.number(kit) && has_typed_price(m, kit))) return;
+  if (!kit) return;
+  if (m.at.price.number(kit) && (has_typed_price(m, kit) || has_agreed_price(m, kit, component))) return;
   roll_up_kit(m, kit);
   calculate_line(m, kit);
 }

@@ -386,6 +386,10 @@ TEST_F(corrections, a_typed_amount_stays_to_the_cent) {
                        "expect AM:2 = 100.00\ngo QO:3\nenter 36\nexpect AM:2 = 100.00\ngo UP:3\n"
                        "enter 4.00\nexpect UP:2 = 53.00\n"),
             "");
+  const std::string fewer = "go QO:2\nenter 18\nexpect AM:1 = 80.00\n";  // of what a kit for 40.00 has
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 2 | BEDKIT\ngo UP:1\nenter 40.00\n" + filed +
+                         "go NV\nenter 1001\n" + fewer + "go UP:2\nenter 5.00\nexpect AM:1 = 100.00\n"),
+            "");
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | MOWER\ngo XP:1\nenter 1000.00\n" + filed +
                          "open NV\ngo KO\nenter 2001\npress Space Down Space Down Space Enter\n"
                          "expect QS:3 = 1\nexpect SU = 1,000.00\nexpect AM:2 = 333.34\n"),
