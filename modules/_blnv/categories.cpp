@@ -62,13 +62,14 @@ void note_available(const nv_block& m, mlDMA master, amount available) {
   rcwrtd(m.database, item);
 }
 
-// `worth`: 0 is what the price makes.
+// `worth`: 0 is what the price makes. Where fewer are there than that, they cost their part of it.
 void sell_share(nv_block& m, mlDMA address, amount quantity, amount price, amount worth, int line) {
   put_quantities(m, quantity, line);
   put_item(m, address, {}, line);
   price_item(m, get::read(T_ITEM, address), line);
   put_money(m, m.at.price, price, line);
   settle_line(m, line);
+  worth = rounded_product(worth, m.at.shipped.quantity(line), quantity);
   if (!worth || worth == m.at.line_amount.number(line)) return;
   put_money(m, m.at.line_amount, worth, line);
   calculate_line(m, line);

@@ -6,6 +6,7 @@
 #include "life.h"
 #include "lines.h"
 #include "rightskit/rightskit.h"
+#include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
@@ -177,6 +178,7 @@ int keep_to_stock(nv_block& m) {
   }
   if (!cut) return 0;
   if (!m.at_till) calculate_totals(m, totals::tax_from_rate);
+  redisplay();
   tell_of_adjusting();
   return cut;
 }

@@ -61,6 +61,17 @@ TEST_F(florist, takes_no_cost_out_of_the_stock_for_what_is_no_item) {
   EXPECT_EQ(accounts(), (figures{{"1100", 30'00}, {"4010", -30'00}}));
 }
 
+// 120 pink and 80 yellow ones are there of the 400 that were ordered at 9.50.
+TEST_F(florist, charges_no_more_of_a_category_than_there_is_where_the_company_says_so) {
+  ASSERT_TRUE(put_setting(db, "STOP NEGATIVE INVENTORY", "Y"));
+  put_stock("ROSE-RED", "0");
+  EXPECT_EQ(
+      company.play("pass exceeds credit | Y\npass will be adjusted\nopen KO\nenter POSY | | 400 | ROSES\n"
+                   "go UP:1\nenter 9.50\npress F10\nexpect NM empty\nopen NV\nenter POSY\ngo KO\n"
+                   "enter QX100\nexpect QS:1 = 120\nexpect UP:1 = 9.50\nexpect SU = 1,900.00\n"),
+      "");
+}
+
 TEST_F(florist, numbers_lines_by_the_box_above_them) {
   EXPECT_EQ(company.play(R"(open NV
 enter GROVE
