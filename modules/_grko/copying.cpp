@@ -121,14 +121,6 @@ bool offers_any(const record_buffer* source, mlDMA variety) {
   return line;
 }
 
-// The line of the document for that lot, else one for any, else the first.
-int line_for_lot(const record_buffer* source, mlDMA variety, mlDMA lot) {
-  for (const mlDMA named : {lot, mlDMA{0}})
-    for (int line = 1; line <= lines_in(source); ++line)
-      if (is_offered(source, line, variety) && occ_value(source, value::lot, line) == named) return line;
-  return 1;
-}
-
 // The discounts that the line has from its document leave that with it. Once something was delivered they
 // stay.
 std::vector<int> untie_discounts(const order_block& m, int line) {

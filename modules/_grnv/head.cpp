@@ -123,6 +123,14 @@ void ship_to(invoice_block& m, mlDMA place) {
   take_tax(m, m.is_exempt);
 }
 
+void leave_place(invoice_block& m, mlDMA place) {
+  if (!place || place != m.at.ship_to.link()) return;
+  m.at.ship_to.clear();
+  list_ship_tos(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get(), true);
+  forget_tax(m);
+  take_tax(m, m.is_exempt);
+}
+
 // A stored invoice keeps what it says, unless it is for another customer now.
 static void fill_head(invoice_block& m, const record_buffer* customer, bool is_another) {
   if (!m.doc_address || m.at.terms.empty()) take_terms(m, terms_code_of(m, customer));

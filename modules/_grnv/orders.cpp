@@ -13,6 +13,7 @@
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
 #include "tables/name.h"
+#include "tables/seed_customer.h"
 
 using text = seed_order::text;
 using value = seed_order::value;
@@ -89,8 +90,7 @@ void take_line(invoice_block& m, const record_buffer* order, int from, int to, t
 // The head --------------------------------------------------------------------------------------------------
 
 // "^" marks those that an invoice takes over; the setting takes them all.
-void take_comments(const invoice_block& m, const record_buffer* order) {
-  if (m.at.comments.lines()) return;
+column comments_in(const record_buffer* order) {
   const bool all = setting_is_on("KOCOMMENTSTONV", -1);
   column taken;
   for (std::string comment : column(order, text::comments).texts) {
@@ -98,7 +98,12 @@ void take_comments(const invoice_block& m, const record_buffer* order) {
     if (!comment.empty() && std::strchr(";|~?&^:>", comment[0])) comment.erase(0, 1);
     taken.put(taken.lines() + 1, comment);
   }
-  if (taken.lines()) taken.put_into(0, m.at.comments);
+  return taken;
+}
+
+void take_comments(const invoice_block& m, const record_buffer* order) {
+  if (m.at.comments.lines()) return;
+  if (const column taken = comments_in(order); taken.lines()) taken.put_into(0, m.at.comments);
 }
 
 // When the customer first ordered it: the order may have been made from a contract, and that from a
@@ -120,21 +125,51 @@ void put_day_if_empty(field f, std::uint16_t day) {
   if (f.empty()) f.put_day(day);
 }
 
+constexpr std::uint32_t carried = 0xE200;  // flags: 9, D, E, F
+
 void take_flags(const invoice_block& m, const record_buffer* order) {
-  constexpr std::uint32_t carried = 0xE200;  // 9, D, E, F
   const std::uint32_t flags = flags_from_text(occ_text(order, text::status, 1)) & carried;
   char letters[64];
   if (flags) m.own.flags.put(flags_to_text(flags | flags_from_text(m.own.flags.text().c_str()), letters));
 }
 
+constexpr std::pair<const char*, int> taken_if_empty[] = {
+    {"OO", text::os},           {"SF", text::sf}, {"FO", text::fo},    {"CN", text::cn},
+    {"BI", text::label_number}, {"SN", text::sn}, {"BQ", text::bq},    {"PR", text::customers_order},
+    {"OB", text::ordered_by},   {"PH", text::ph}, {"AC", text::acres}, {"WA", text::warehouse},
+    {"BNM", text::bn}};
+
+// Of an order that was named by mistake. What the customer brings, too, stays.
+void forget_head(invoice_block& m, const record_buffer* wrong) {
+  const seed_sale_fields& at = m.at;
+  const record_ptr customer = customer_record(get::read(T_NAME, at.customer.link()).get());
+  for (const auto& [label, from] : taken_if_empty)
+    if (const field f = labelled(label); f.text() == text_in(wrong, from)) f.put("");
+  if (at.ordered_by.empty()) at.ordered_by.put(text_in(customer.get(), seed_customer::text::ordered_by));
+  const std::pair<field, std::uint16_t> days[] = {
+      {m.own.order_date, first_day(wrong)},
+      {at.ship_date, day_in(wrong, seed_order::fixed::ship_date_first)},
+      {m.own.delivery_date, day_in(wrong, seed_order::fixed::dd)}};
+  for (const auto& [f, day] : days)
+    if (f.day() == day) f.put("");
+  if (column(0, at.comments).texts == comments_in(wrong).texts) column().put_into(0, at.comments);
+  if (m.own.broker.link() == occ_value(wrong, value::broker, 1)) m.own.broker.clear();
+  if (const std::uint32_t flags = flags_from_text(occ_text(wrong, text::status, 1)) & carried) {
+    char letters[64];
+    m.own.flags.put(flags_to_text(typed_letters(m) & ~flags, letters));
+  }
+  leave_place(m, occ_value(wrong, value::ship_to, 1));
+}
+
+bool ships_only(const invoice_block& m, mlDMA order) {
+  int line = m.at.source.lines();
+  while (line && (!m.at.source.link(line) || m.at.source.link(line) == order)) --line;
+  return !line;
+}
+
 void take_head(invoice_block& m, const record_buffer* order) {
   const seed_sale_fields& at = m.at;
-  constexpr std::pair<const char*, int> if_empty[] = {
-      {"OO", text::os},           {"SF", text::sf}, {"FO", text::fo},    {"CN", text::cn},
-      {"BI", text::label_number}, {"SN", text::sn}, {"BQ", text::bq},    {"PR", text::customers_order},
-      {"OB", text::ordered_by},   {"PH", text::ph}, {"AC", text::acres}, {"WA", text::warehouse},
-      {"BNM", text::bn}};
-  for (const auto& [label, from] : if_empty)
+  for (const auto& [label, from] : taken_if_empty)
     if (const field f = labelled(label); f.empty()) f.put(text_in(order, from));
   if (const std::string via = text_in(order, text::ship_via); !via.empty()) at.ship_via.put(via);
   ship_to(m, occ_value(order, value::ship_to, 1));
@@ -189,9 +224,10 @@ void drop_discounts_of(const invoice_block& m, mlDMA order, int line) {
     if (m.at.source.link(at) == order) remove_line(m, at);
 }
 
-// One line of the order, or with 0 all that can be shipped, of the line's variety if it names one. That of a
-// line that is there by mistake, from a wrong order, needn't be on this one. The discounts of a line come
-// with it, unless there are some already. False: nothing more shall be taken.
+// One line of the order, or with 0 all that can be shipped, of the line's variety if it names one; for a
+// quantity that was typed, too, only one. The variety of a line that is there by mistake, from a wrong order,
+// needn't be on this one. The discounts of a line come with it, unless there are some already. False: nothing
+// more shall be taken.
 bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed, bool by_mistake, int& line) {
   const record_ptr order = read_of(m.database, T_SEED_ORDER, wanted.order);
   if (!order) return true;
@@ -214,12 +250,17 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   }
   const int last = wanted.line ? wanted.line : lines_in(order.get());
   if (by_mistake && ships_any(order.get(), typed.variety)) drop_discounts_of(m, typed.former, line);
-  const bool needs_discounts = last_discount(m, line) == line;
+  const bool needs_discounts = last_discount(m, line) == line,
+             takes_one = typed.variety && (typed.ordered || typed.shipped);
+  const int first = wanted.line ? wanted.line
+                    : takes_one ? line_for_lot(order.get(), typed.variety, typed.lot)
+                                : 1;
   std::vector<int> taken, discounts;
   bool goes_on = true;
-  for (int from = wanted.line ? wanted.line : 1; from <= last && goes_on; ++from) {
+  for (int from = first; from <= last && goes_on; ++from) {
     const bool is_discount = std::ranges::count(discounts, from);
     if (!wanted.line && !is_shipped(order.get(), from, is_discount ? 0 : typed.variety)) continue;
+    if (takes_one && !taken.empty() && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(order.get(), from);
     goes_on = last_line(m) < m.kind->lines.most || is_blank(m, line);
     if (goes_on) {
@@ -236,6 +277,8 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   }
   if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
+  const record_ptr former = read_of(m.database, T_SEED_ORDER, std::exchange(typed.former, 0));
+  if (former && ships_only(m, wanted.order)) forget_head(m, former.get());
   take_head(m, order.get());
   return goes_on;
 }
@@ -264,7 +307,9 @@ int order_field() {
     return 0;
   }
   const std::vector<offered_line> chosen = orders_typed(m, typed, line);
-  if (!m.at.source.link(line)) m.at.source.put("", line);
+  m.at.source.put("", line);
+  if (chosen.empty() && before.former)
+    m.at.source.put_linked(get::number_of(T_SEED_ORDER, before.former), before.former, line);
   for (const offered_line& one : chosen)
     if (!take_order(m, one, before, by_mistake, line)) break;
   add_up_invoice(m);

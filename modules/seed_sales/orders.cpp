@@ -47,6 +47,13 @@ bool is_offered(const record_buffer* order, int line, mlDMA variety) {
          (!variety || occ_value(order, value::variety, line) == variety);
 }
 
+int line_for_lot(const record_buffer* order, mlDMA variety, mlDMA lot) {
+  for (const mlDMA named : {lot, mlDMA{0}})
+    for (int line = 1; line <= lines_in(order); ++line)
+      if (is_offered(order, line, variety) && occ_value(order, value::lot, line) == named) return line;
+  return 1;
+}
+
 std::vector<int> discounts_in(const record_buffer* order, int line) {
   const seed_goods sold(occ_value(order, value::variety, line), order->database);
   const column names(sold.variety(), variety::text::discount_name);

@@ -26,6 +26,8 @@ bool has_expired(const record_buffer* order);                  // a quotation
 int lines_in(const record_buffer* order);
 // It still has something to draw from, or is only words. With a variety, of that.
 bool is_offered(const record_buffer* order, int line, mlDMA variety);
+// The variety's line for that lot, else one for any, else the first.
+int line_for_lot(const record_buffer* order, mlDMA variety, mlDMA lot);
 
 // Its discounts, below it. Words may stand between them.
 std::vector<int> discounts_in(const record_buffer* order, int line);

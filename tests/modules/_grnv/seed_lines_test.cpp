@@ -634,14 +634,17 @@ TEST_F(seed_counter, leaves_an_order_for_pure_live_seed_the_rest_of_that) {
       "");
 }
 
-// 7 pounds were typed already when the right order was named.
+// 7 pounds were typed already when the right order was named. The wrong one's number at the customer, and
+// where it went, are forgotten.
 TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
   EXPECT_EQ(
-      play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | ALF301.A26\npress F10\nexpect NA empty\n"
+      play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | ALF301.A26\ngo CP\nenter PO-1\ngo ST\n"
+           "enter PINE\npress F10\nexpect NA empty\n"
            "enter RUSK\ngo OQ:1\nenter 30 | CRN4210.4210-F | 20 | SOY24.24-01\npress F10\nexpect NA empty\n"
            "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo QS:1\nenter 7\n"
+           "expect PR = PO-1\nexpect ST = PINE\n"
            "go KO:1\nenter 2602\nmessage Order not found\nanswer\ngo KO:1\nenter 26002\nexpect IN:1 = "
-           "CRN4210.4210-F\nexpect QS:1 = 30\nexpect QS:2 = 20\n"
+           "CRN4210.4210-F\nexpect QS:1 = 30\nexpect QS:2 = 20\nexpect PR empty\nexpect ST empty\n"
            "expect KO:2 = 26002\nexpect IN:3 empty\nclick Costs\nexpect HI:1 = 1200\n"),
       "");
 }
@@ -661,6 +664,15 @@ TEST_F(seed_counter, ships_what_was_typed_with_the_discounts_of_its_order) {
                    with_discounts + without + with_discounts + "expect IN:1 = CRN4210.4210-F\n" + filed),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+// 40 flats and 30 rounds were ordered. Whoever types 10 rounds wants no flats.
+TEST_F(seed_counter, takes_no_more_from_an_order_than_was_typed) {
+  EXPECT_EQ(play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                 "enter 40 | CRN4210.4210-F | 30 | CRN4210.4210-R\npress F10\nexpect NA empty\npress F9\n"
+                 "open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-R\nclick Shipping\ngo KO:1\n"
+                 "enter 26001\nexpect IN:1 = CRN4210.4210-R\nexpect QS:1 = 10\nexpect IN:2 empty\n"),
+            "");
 }
 
 // 10 bags of corn were ordered and 12 shipped, but 3 of 10 of soybeans at 55.50. Then he wants 15 of corn.
