@@ -243,6 +243,7 @@ bool ask_about_invoice(document_block& b, deed what) {
   if (what == deed::file && !orders_are_as_noted(m)) return false;
   if (what == deed::unvoid && !(typed_letters(m) & invoice_flag::debit_memo) && !may_credit(m)) return false;
   if (what == deed::unvoid && !may_charge_cleaning_again(m)) return false;
+  if (what == deed::unvoid && !may_ship_again(m)) return false;
   const filing draft = draft_filing(b);
   if (leaves_closed_orders(draft, typed_letters(m)))
     m.reopens_orders = ask_yes_no(

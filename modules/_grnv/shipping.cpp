@@ -90,3 +90,11 @@ bool leaves_closed_orders(const filing& f, std::uint32_t letters) {
   const int db = f.notes.database;
   return has_closed_rest(db, stored_order(f).get(), as_order(db, f.record.get(), letters).get());
 }
+
+bool may_ship_again(const invoice_block& m) {
+  const record_buffer* const invoice = m.working_record;
+  const record_ptr now = as_order(m.database, invoice, letters_of(invoice) & ~invoice_flag::voided);
+  return std::ranges::all_of(orders_served_since(m.database, now.get()), [](const std::string& order) {
+    return delivers_too_much_again("Order " + order);
+  });
+}

@@ -205,3 +205,17 @@ served served_in(const std::string& text) {
   }
   return s;
 }
+
+bool gets_too_much(const record_buffer* before, const record_buffer* now, int ordered_field, int open_field) {
+  for (int n = occ_count(now, open_field); n; --n) {
+    const auto number = [n](const record_buffer* r, int field) {
+      return num_text_to_double(occ_text(r, field, n));
+    };
+    const double ordered = number(now, ordered_field), was = number(before, open_field),
+                 is = number(now, open_field);
+    const auto excess = [&](double open) { return std::max(ordered < 0 ? open : -open, 0.0); };
+    constexpr double rounding = 1.0 / quantity_one;
+    if (excess(is) > std::max(excess(was), excess(ordered - (was - is))) + rounding) return true;
+  }
+  return false;
+}

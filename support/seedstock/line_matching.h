@@ -54,3 +54,7 @@ struct served {
 std::string text_of(const served&);
 served served_in(const std::string& text);
 std::string quantity_text(double);  // 4 decimals at most, without zeros at the end
+
+// A document has brought `before` to `now`: some line has got more than it waits for, and than it would have
+// got of that document alone.
+bool gets_too_much(const record_buffer* before, const record_buffer* now, int ordered_field, int open_field);

@@ -528,6 +528,20 @@ bool has_closed_rest(int db, const record_buffer* stored, const record_buffer* n
   });
 }
 
+std::vector<std::string> orders_served_since(int db, const record_buffer* now) {
+  const record_ptr trial(rctmp());
+  rccpy(now, trial.get());
+  const shipment none;
+  drawing d{db, 0, {same_name}, true};
+  d.shipped = &none;
+  redraw(d, nullptr, trial.get());
+  std::vector<std::string> served;
+  for (const auto& [address, order] : d.sources)
+    if (order && gets_too_much(record_ptr(rcred(db, address)).get(), order.get(), text::ordered, text::open))
+      served.push_back(text_in(order.get(), text::number));
+  return served;
+}
+
 bool relist_in_sales_contracts(int db, mlDMA address, const record_buffer* stored, const record_buffer* now) {
   const auto contracts = [](const record_buffer* order) {
     std::set<document_list> all;

@@ -61,6 +61,9 @@ struct shipment {
 bool ship_from_orders(int db, mlDMA invoice, const record_buffer* stored, record_buffer* now, const shipment&);
 // A dry run, for the question before it: such an order would still have something to ship.
 bool has_closed_rest(int db, const record_buffer* stored, const record_buffer* now);
+// The same before a voided invoice counts again: the numbers of orders of which others have shipped meanwhile
+// what it had.
+std::vector<std::string> orders_served_since(int db, const record_buffer* now);
 
 // The sales contracts of the order (values `sales_contracts`) list it.
 bool relist_in_sales_contracts(int db, mlDMA address, const record_buffer* stored, const record_buffer* now);

@@ -285,20 +285,6 @@ bool has_closed_rest(const order_receipt& head, const std::vector<receipt_line>&
   });
 }
 
-static bool gets_too_much(const record_buffer* before, const record_buffer* now) {
-  for (int n = occ_count(now, text::open); n; --n) {
-    const auto number = [n](const record_buffer* r, int field) {
-      return num_text_to_double(occ_text(r, field, n));
-    };
-    const double ordered = number(now, text::ordered), was = number(before, text::open),
-                 is = number(now, text::open);
-    const auto excess = [&](double open) { return std::max(ordered < 0 ? open : -open, 0.0); };
-    constexpr double rounding = 1.0 / quantity_one;
-    if (excess(is) > std::max(excess(was), excess(ordered - (was - is))) + rounding) return true;
-  }
-  return false;
-}
-
 std::vector<std::string> orders_served_since(const order_receipt& head,
                                              const std::vector<receipt_line>& now) {
   receiving trial{head, true};
@@ -306,7 +292,7 @@ std::vector<std::string> orders_served_since(const order_receipt& head,
   trial.run({}, lines);
   std::vector<std::string> served;
   for (const auto& [address, o] : trial.orders)
-    if (o.now && gets_too_much(o.before.get(), o.now.get()))
+    if (o.now && gets_too_much(o.before.get(), o.now.get(), text::ordered, text::open))
       served.push_back(text_in(o.now.get(), text::number));
   return served;
 }

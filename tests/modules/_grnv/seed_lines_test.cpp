@@ -675,6 +675,21 @@ TEST_F(seed_counter, takes_no_more_from_an_order_than_was_typed) {
             "");
 }
 
+// Of 100 pounds 120 were shipped. That comes back without a word, unless another invoice has shipped them
+// meanwhile.
+TEST_F(seed_counter, asks_before_an_order_is_shipped_twice) {
+  const std::string ship = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n",
+                    filed = "press F10\nexpect NA empty\n",
+                    undo = "go NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer ";
+  EXPECT_EQ(
+      play("pass greater than order\nopen KO\nenter LINDEN\ngo OQ:1\nenter 100 | ALF301.A26\n" + filed +
+           "press F9\nopen NV\n" + ship + "go QO:1\nenter 120\n" + filed + undo + "V\nexpect @ = Add:\n" +
+           undo + "U\nexpect @ = Add:\n" + undo + "V\nexpect @ = Add:\n" + ship + filed + undo +
+           "U\nmessage Order 26001 waits for less than this invoice brings\nanswer N\n"
+           "expect @ = Select:\npress F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 0\n"),
+      "");
+}
+
 // 10 bags of corn were ordered and 12 shipped, but 3 of 10 of soybeans at 55.50. Then he wants 15 of corn.
 TEST_F(seed_counter, credits_nothing_when_more_was_shipped_than_ordered) {
   const std::string order = "open KO\ngo ON\nenter 26001\nexpect @ = Select:\n";
