@@ -141,6 +141,7 @@ struct correction {
   bool change_lot(const cost_split&) const;
   bool apply(amount cost, amount worth);
   void settle_payment() const;
+  void mark_corrected() const;
   bool write();
 };
 
@@ -402,11 +403,21 @@ std::uint16_t day_of(const correction& c) {
   return static_cast<std::uint16_t>(fixed_int(c.journal.get(), tj::fixed::date));
 }
 
+// An invoice tells that it isn't as it was filed first.
+void correction::mark_corrected() const {
+  const auto add = [&](fixed_place flags, std::int64_t bit) {
+    put_fixed_int(document.get(), flags, fixed_int(document.get(), flags) | bit);
+  };
+  if (asked.kind == cost_of::invoice) add(seed_invoice::fixed::flags, seed_invoice::flags::refiled);
+  if (asked.kind == cost_of::purchase) add(seed_purchase::fixed::flags, seed_purchase::flags::refiled);
+}
+
 // `cost`: per unit of the line
 bool correction::apply(amount cost, amount worth) {
   const record_ptr document_before = read(db, asked.document),
                    journal_before = read(db, head_of(journal.get())->address);
   put_number_in(document.get(), place->cost, line, cost);
+  mark_corrected();
   const bool has_postings = !only_moves();
   if (has_postings) begin_postings();
   const amount posted_before = stock_posting ? number_in(journal.get(), tj::text::amount, stock_posting) : 0;
