@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grnv.h"
+#include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -49,13 +50,21 @@ void show_accounts(const invoice_block& m) {
     m.own.cash_account.put_account(only_cards ? m.card_account : m.cash_account);
 }
 
+// What was handed over for a stored sale is in the drawer, also when the goods or the name are corrected.
+bool was_paid_at_once(const invoice_block& m) {
+  const auto posted = [&](int field) { return posted_amount(m.working_record, m.stored_tj, field); };
+  return m.doc_address && m.own.cash.number() && posted(seed_invoice::text::cash_posting) &&
+         !posted(seed_invoice::text::account_posting);
+}
+
 // Another total, or another customer: what is still open is paid in the usual way, until the cashier says
 // otherwise.
 void begin_tender(invoice_block& m) {
   const amount total = m.at.total.number();
   tender_anew(m.own, total, paid_before(m));
   const amount open = total - tendered_in(m.own, 1, settled_rows(m.own));
-  if (open > 0 && m.own.paid_by.text() == pay_type::cash && !account_terms(m).empty()) {
+  if (open > 0 && m.own.paid_by.text() == pay_type::cash && !was_paid_at_once(m) &&
+      !account_terms(m).empty()) {
     m.own.on_account.put_number(open);
     charge_to_account(m.own, total, [] { return true; });
   }

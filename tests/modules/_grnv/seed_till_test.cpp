@@ -135,6 +135,20 @@ TEST(seed_till, gets_the_rest_of_an_invoice_that_becomes_a_cash_sale) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 2 pounds for 8.00 were paid in cash. It was Linden, who may buy on account, and he got 3.
+TEST(seed_till, leaves_the_money_in_the_drawer_when_a_paid_sale_is_corrected) {
+  sample_company company("seed");
+  const std::string again = "press F10\nexpect NV = 1002\ngo NV\nenter 1001\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      company.play("pass this season\npass has been paid\npass below cost\nopen POS\ngo QS:1\n"
+                   "enter 2 | ALF301.A26\npress F5\n" +
+                   again + "go NA\nenter LINDEN\nmessage Zero\nanswer N\n" + again +
+                   "expect NA = LINDEN\nexpect WG empty\ngo QS:1\nenter 3\n" + again + "expect WG empty\n"),
+      "");
+  EXPECT_EQ(posted(company, drawer), 1137);
+  EXPECT_EQ(company.check(), "");
+}
+
 // Ten pounds are 39.98. Each "+" is another bill of 20.00.
 TEST(seed_till, finishes_no_sale_before_the_cashier_has_seen_what_is_still_to_be_paid) {
   sample_company company("seed");
