@@ -170,6 +170,10 @@ void move_hours(const wg_block& b, const worker& who, int line, const std::strin
     at.date.put(before, line);
     refill_week(b, who, line, regular_hours(b, line), 0);
     at.date.put(now, line);
+    amount all = at.hours.number(line);  // that week may have room for what was above the limit here
+    for (const int below : overtime_of(at, line)) all += at.hours.number(below);
+    if (take_overtime_back(b, line)) at.hours.put_number(all, line);
+    cost_line(b, who, line);
   }
   if (at.split_off.text(line) == "W") make_regular(b, who, line, at.hours.number(line));
   if (regular_hours(b, line) && overtime_of(at, line).empty()) at.split_off.put("?", line);

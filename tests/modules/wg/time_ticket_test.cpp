@@ -344,14 +344,15 @@ TEST_F(time_ticket, offers_the_overtime_of_a_time_that_is_corrected_last) {
       << "the line above was deleted";
 }
 
+static std::string week_of(const std::string& who) {
+  std::string typed = new_ticket + "enter " + who + " | 06012026 | 06142026\n";
+  for (int day = 1; day <= 5; ++day) typed += "enter 060" + std::to_string(day) + "2026 | | | | 8\n";
+  return typed + "enter 06062026 | | | | 6\n" + told("Overtime this week", "Y");
+}
+
 // Wade's week was full on Friday, and his hours of the weekend were beyond it. But he went home early on
 // Monday, and wasn't there on Tuesday.
 TEST_F(time_ticket, has_regular_hours_again_when_another_day_of_its_week_gets_shorter) {
-  const auto week_of = [](const std::string& who) {
-    std::string typed = new_ticket + "enter " + who + " | 06012026 | 06142026\n";
-    for (int day = 1; day <= 5; ++day) typed += "enter 060" + std::to_string(day) + "2026 | | | | 8\n";
-    return typed + "enter 06062026 | | | | 6\n" + told("Overtime this week", "Y");
-  };
   EXPECT_EQ(company.play(week_of("WADE") +
                          "expect TW = 1,274.00\n"
                          "go UN:1\npress Home Delete x9\nenter 5\nexpect UN:6 = 3.00\nexpect RT:6 = 26.00\n"
@@ -366,6 +367,15 @@ TEST_F(time_ticket, has_regular_hours_again_when_another_day_of_its_week_gets_sh
                          kept),
             "")
       << "Monday's hours were those of the next Monday";
+}
+
+TEST_F(time_ticket, has_no_overtime_left_when_its_day_was_one_of_another_week) {
+  EXPECT_EQ(company.play(week_of("GUS") +
+                         "go UN:1\npress Home Delete x9\nenter 5\nexpect UN:7 = 3.00\nexpect TW = 801.00\n"
+                         "go DT:6\npress Home Delete x9\nenter 06092026\nexpect UN:6 = 6.00\n"
+                         "expect UN:7 empty\nexpect TW = 774.00\n" +
+                         kept),
+            "");
 }
 
 // Hours that count double stay so when they are corrected.
