@@ -121,6 +121,11 @@ std::uint16_t first_day(const record_buffer* order) {
   return day_in(order, seed_order::fixed::date);
 }
 
+// Not that on which its first part was shipped.
+std::uint16_t ship_day(const record_buffer* order) {
+  return occ_value(order, value::dated_by, 1) ? 0 : day_in(order, seed_order::fixed::ship_date_first);
+}
+
 void put_day_if_empty(field f, std::uint16_t day) {
   if (f.empty()) f.put_day(day);
 }
@@ -148,7 +153,7 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   if (at.ordered_by.empty()) at.ordered_by.put(text_in(customer.get(), seed_customer::text::ordered_by));
   const std::pair<field, std::uint16_t> days[] = {
       {m.own.order_date, first_day(wrong)},
-      {at.ship_date, day_in(wrong, seed_order::fixed::ship_date_first)},
+      {at.ship_date, ship_day(wrong)},
       {m.own.delivery_date, day_in(wrong, seed_order::fixed::dd)}};
   for (const auto& [f, day] : days)
     if (f.day() == day) f.put("");
@@ -179,8 +184,7 @@ void take_head(invoice_block& m, const record_buffer* order) {
   for (int n = 0; n < owed.parts; ++n) owed[n] = occ_value(order, value::account, n + 1);
   if (owed.account) at.receivable_account.put_account(owed);
   put_day_if_empty(m.own.order_date, first_day(order));
-  if (!occ_value(order, value::dated_by, 1))  // else it is the day on which its first part was shipped
-    put_day_if_empty(at.ship_date, day_in(order, seed_order::fixed::ship_date_first));
+  put_day_if_empty(at.ship_date, ship_day(order));
   put_day_if_empty(m.own.delivery_date, day_in(order, seed_order::fixed::dd));
   take_comments(m, order);
   put_customers_comments(m, '|');
@@ -308,10 +312,10 @@ int order_field() {
   }
   const std::vector<offered_line> chosen = orders_typed(m, typed, line);
   m.at.source.put("", line);
-  if (chosen.empty() && before.former)
-    m.at.source.put_linked(get::number_of(T_SEED_ORDER, before.former), before.former, line);
   for (const offered_line& one : chosen)
     if (!take_order(m, one, before, by_mistake, line)) break;
+  if (before.former)  // nothing was taken
+    m.at.source.put_linked(get::number_of(T_SEED_ORDER, before.former), before.former, line);
   add_up_invoice(m);
   redisplay();
   current_pws()->lower(flag::changed);

@@ -649,6 +649,21 @@ TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
       "");
 }
 
+// It stood on the wrong order. The day on which it went is its own, also when that order has got it from
+// here.
+TEST_F(seed_counter, keeps_its_ship_date_with_the_right_order_and_its_order_when_another_has_nothing) {
+  const std::string order = "enter LINDEN\ngo OQ:1\nenter 30 | CRN4210.4210-F\n",
+                    filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(play("open KO\n" + order + filed + order + filed +
+                 "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\ngo SD\n"
+                 "enter 12302026\n" +
+                 filed +
+                 "go NV\nenter 1001\nexpect @ = Select:\ngo KO:1\nenter 26001\n"
+                 "message Nothing is open on this order\nanswer\nexpect KO:1 = 26001\n"
+                 "go KO:1\nenter 26002\nexpect KO:1 = 26002\nexpect SD = 12302026\n"),
+            "");
+}
+
 // 40 bags for 241.00 less 12.05 and 4.58, and 20 without discounts. 10 of a lot were typed before the order.
 TEST_F(seed_counter, ships_what_was_typed_with_the_discounts_of_its_order) {
   const std::string order = "enter LINDEN\ngo OQ:1\nenter ", filed = "press F10\nexpect NA empty\n",
