@@ -48,6 +48,7 @@ struct conversion {
   std::string number, invoice, reference, customer, box_label, item_label;
   std::vector<made_item> items, cases;  // bouquets, and the boxes that they go into
   std::vector<mlDMA> firms;             // whose own labels are used first
+  bool ships_less = false;              // the company ships no more than there is
 
   bool needs_invoice() const {
     constexpr step steps[] = {make_anew, print_invoice, bill_of_lading, chosen_items, chosen_boxes};
@@ -169,6 +170,17 @@ void leave_out_others(driven_screen& nv, const conversion& c) {
       nv.put("QS", "0", line);
 }
 
+bool lacks_goods(const driven_screen& nv) {
+  for (int line = 1; line <= nv.lines("IN"); ++line) {
+    const std::string grower = nv.text("#0", line), ordered = nv.text("QO", line),
+                      shipped = nv.text("QS", line);
+    const bool is_ours = grower.empty() || grower == own_code();
+    if (is_ours && !shipped.empty() && quantity_of(shipped.c_str()) < quantity_of(ordered.c_str()))
+      return true;
+  }
+  return false;
+}
+
 // Before anything is made. "": it can be.
 std::string why_not(conversion& c) {
   const record_ptr before = standing_invoice(c);
@@ -186,6 +198,7 @@ std::string make_invoice(conversion& c) {
     nv.put("NM", c.customer);
     nv.put("KO", c.number);
     leave_out_others(nv, c);
+    c.ships_less = lacks_goods(nv);
     if (nv.text("TR").empty()) nv.put("TR", "NET 30");
   };
   if (!c.invoice.empty()) {
@@ -507,7 +520,11 @@ static void convert(conversion& c) {
   if (why.empty() && c.needs_invoice()) why = make_invoice(c);
   if (why.empty()) print_papers(c);
   unhelp();
-  if (why.empty())
+  if (why.empty() && c.ships_less)
+    show_alert(alert::plain, ("Order " + with_backslashes(c.number) + " has become invoice " + c.invoice +
+                              ".\rIt ships less than was ordered: there isn't enough on hand.")
+                                 .c_str());
+  else if (why.empty())
     show_notice(("Order " + with_backslashes(c.number) +
                  (c.invoice.empty() ? " is prepared" : " has become invoice " + c.invoice))
                     .c_str(),

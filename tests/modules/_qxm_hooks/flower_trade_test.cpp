@@ -582,6 +582,18 @@ TEST(conversion, of_a_changed_order_keeps_the_scans_of_boxes_that_hold_the_same)
   EXPECT_STREQ(occ_text(anew.get(), nv::text::packed, 0), ".");
 }
 
+TEST(conversion, tells_when_there_is_less_than_was_ordered) {
+  nursery_books firm;
+  ASSERT_TRUE(put_setting(firm.db, "STOP NEGATIVE INVENTORY", "Y"));
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");
+  const figures stock = firm.stock();
+  EXPECT_EQ(firm.convert("go KO\nenter 2001"), "") << "what its own invoice has taken is there";
+  EXPECT_EQ(firm.stock(), stock);
+  EXPECT_EQ(firm.convert("pass exceeds credit | Y\ngo KO\nenter 2001\ngo QO:2\nenter 90000 | ROSE-YEL",
+                         "ships less than was ordered"),
+            "");
+}
+
 // He owes as much as he may. Whether he gets the changed invoice is up to the clerk, as on its own screen;
 // the one that stands is only gone when he does.
 TEST(conversion, asks_what_an_invoice_depends_on) {
