@@ -305,6 +305,8 @@ int order_field() {
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
   const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
   typed_line before(m, line);
+  if (m.doc_address && before.former && get::upper(typed) == get::number_of(T_SEED_ORDER, before.former))
+    return 0;  // what is filed has been shipped from it
   m.at.source.put_link(0, line);
   if (typed.empty()) {
     m.at.source_line.put("", line);

@@ -649,18 +649,17 @@ TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
       "");
 }
 
-// It stood on the wrong order. The day on which it went is its own, also when that order has got it from
-// here.
-TEST_F(seed_counter, keeps_its_ship_date_with_the_right_order_and_its_order_when_another_has_nothing) {
+// An invoice stood on the wrong order. The day on which it went is its own, also when that order has got it
+// from here.
+TEST_F(seed_counter, keeps_its_order_until_another_has_something_and_its_ship_date_then) {
   const std::string order = "enter LINDEN\ngo OQ:1\nenter 30 | CRN4210.4210-F\n",
-                    filed = "press F10\nexpect NA empty\n";
-  EXPECT_EQ(play("open KO\n" + order + filed + order + filed +
-                 "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\ngo SD\n"
-                 "enter 12302026\n" +
-                 filed +
-                 "go NV\nenter 1001\nexpect @ = Select:\ngo KO:1\nenter 26001\n"
-                 "message Nothing is open on this order\nanswer\nexpect KO:1 = 26001\n"
-                 "go KO:1\nenter 26002\nexpect KO:1 = 26002\nexpect SD = 12302026\n"),
+                    filed = "press F10\nexpect NA empty\n", named = "go KO:1\nenter 2600",
+                    ship = "enter LINDEN\nclick Shipping\n" + named;
+  EXPECT_EQ(play("open KO\n" + order + filed + order + filed + order + filed + "press F9\nopen NV\n" + ship +
+                 "2\n" + filed + ship + "1\ngo SD\nenter 12302026\n" + filed +
+                 "go NV\nenter 1002\nexpect @ = Select:\n" + named + "1\nexpect QS:1 = 30\n" + named +
+                 "2\nmessage Nothing is open on this order\nanswer\nexpect KO:1 = 26001\n" + named +
+                 "3\nexpect KO:1 = 26003\nexpect SD = 12302026\n"),
             "");
 }
 
