@@ -2,7 +2,6 @@
 
 #include <map>
 
-#include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "fixed_amount.h"
 #include "pws.h"
@@ -11,7 +10,6 @@
 #include "tables/cr.h"
 #include "tables/gl.h"
 #include "tables/nv.h"
-#include "tables/seed_invoice.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 
@@ -20,11 +18,6 @@ namespace {
 static_assert(cd::value::paid == cr::value::paid && cd::text::applied == cr::text::applied &&
               cd::flags::voided == cr::flags::voided && vb::flags::voided == nv::flags::voided);
 constexpr std::int64_t memo = nv::flags::credit_memo | nv::flags::debit_memo;
-
-std::string in_money(amount cents) {
-  char text[32];
-  return num_text_scale_down(int64_to_text(cents, text, sizeof text - 1), money_decimals, sizeof text - 1);
-}
 
 struct payment_survey {
   int db;
@@ -73,20 +66,6 @@ struct payment_survey {
     return owed ? 0 : posted(invoice, text);
   }
 
-  // Cleaning that was billed to somebody who buys for cash used to count as paid from its second filing on.
-  // No fault: he may have paid at the counter.
-  void tell_cleaning_paid_at_once() {
-    for_each_record(db, seed_invoice::table, [&](const record_buffer* r) {
-      const amount cash = posted(r, seed_invoice::text::cash_posting);
-      if (!cash || !occ_count_values(r, seed_invoice::value::cleaned) ||
-          fixed_int(r, seed_invoice::fixed::flags) & nv::flags::voided)
-        return;
-      tell(("Invoice " + text_in(r, seed_invoice::text::number) + " for cleaning counts " + in_money(cash) +
-            " as paid at once. If nobody has paid, void it and bill the cleaning again")
-               .c_str());
-    });
-  }
-
   // No fault: a clerk may have typed what was paid elsewhere.
   void compare(const char* table, const char* kind, int number, fixed_place shown, fixed_place flags,
                int at_once, int side) {
@@ -95,7 +74,9 @@ struct payment_survey {
       const auto known = paid.find(head_of(r)->address);
       const amount sum = (known == paid.end() ? 0 : known->second) + side * paid_at_once(r, at_once);
       if (const amount difference = fixed_int(r, shown) - sum) {
-        tell((std::string(kind) + text_in(r, number) + " counts " + in_money(difference) +
+        char text[32];
+        num_text_scale_down(int64_to_text(difference, text, 31), money_decimals, 31);
+        tell((std::string(kind) + text_in(r, number) + " counts " + text +
               " as paid for which there is no payment")
                  .c_str());
       }
@@ -115,6 +96,5 @@ int check_payments(int db, const tell_fault& tell) {
                  nv::text::cash_posting, 1);
   survey.compare(vb::table, "Purchase invoice ", vb::text::number, vb::fixed::paid, vb::fixed::flags,
                  vb::text::account_posting, -1);
-  if (seed_mode()) survey.tell_cleaning_paid_at_once();
   return survey.faults;
 }
