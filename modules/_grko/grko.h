@@ -69,7 +69,7 @@ int CustContract();
 // It was the wrong one, or the line or its customer is another one now. Until the order is filed, the line
 // costs again what the list says, where it had the contract's price.
 void leave_sales_contract(order_block&, int line);
-void leave_contracts_of_others(order_block&);  // than the customer
+void leave_contracts_of_others(order_block&);        // than the customer
 void return_to_sales_contracts(const order_block&);  // it was his own stored order: as that has them
 
 // tools.cpp

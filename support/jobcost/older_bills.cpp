@@ -1,5 +1,5 @@
-// Bills of jobs for customers who buy for cash. They used to count as paid from their second filing on, though
-// nobody had paid: the money stands on the customer's account, as before.
+// Bills of jobs for customers who buy for cash. They used to count as paid from their second filing on,
+// though nobody had paid: the money stands on the customer's account, as before.
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "charges.h"
@@ -83,7 +83,8 @@ bool charge_again(int db, mlDMA address) {
   } else {
     put_number_in(invoice.get(), nv::text::account_posting, 1, cash);
   }
-  for (const int text : {nv::text::cash_posting, nv::text::foreign_cash}) occ_put_text(invoice.get(), text, 0, "");
+  for (const int text : {nv::text::cash_posting, nv::text::foreign_cash})
+    occ_put_text(invoice.get(), text, 0, "");
   occ_put_text(invoice.get(), nv::text::terms, 0, "DUE ON RECEIPT");
   put_fixed_int(invoice.get(), nv::fixed::paid, fixed_int(invoice.get(), nv::fixed::paid) - owed);
   put_fixed_int(invoice.get(), nv::fixed::flags,
@@ -99,7 +100,8 @@ int check_job_bills(int db, const std::function<void(const char* fault)>& tell) 
   const flag_scope quiet(current_pws(), flag::quiet);
   const std::vector<mlDMA> bills = bills_that_count_as_paid(db);
   for (const mlDMA bill : bills)
-    tell(("Invoice " + number_of(db, bill) + " bills a job and counts as paid, though nobody has paid it").c_str());
+    tell(("Invoice " + number_of(db, bill) + " bills a job and counts as paid, though nobody has paid it")
+             .c_str());
   return static_cast<int>(bills.size());
 }
 

@@ -58,8 +58,8 @@ expect UM:2 = B)"),
 }
 
 // 50 bags of a lot of which nothing has come yet go straight from Basin to Linden, and then it were 80. The
-// order for 200 has 120 open then, 140 when it were only 60, and all again when the invoice is voided. The seed
-// comes on the day of the invoice.
+// order for 200 has 120 open then, 140 when it were only 60, and all again when the invoice is voided. The
+// seed comes on the day of the invoice.
 TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
   const int db = company.open();
   ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
