@@ -63,8 +63,11 @@ void for_cells(sheet& s, const std::string& line, const Use& use) {
   const auto is_blank = [](const text_piece& piece) { return without_outer_blanks(piece.text).empty(); };
   const auto first = std::ranges::find_if_not(pieces, is_blank);
   if (first != pieces.end() && first->how == placing::centred &&
-      std::all_of(first + 1, pieces.end(), is_blank))
-    return use(s.title, std::string(without_outer_blanks(first->text)), 0);
+      std::all_of(first + 1, pieces.end(), is_blank)) {
+    constexpr int unlimited = 0;
+    use(s.title, std::string(without_outer_blanks(first->text)), unlimited);
+    return;
+  }
   for (const text_piece& piece : pieces) {
     const cell_kind kind = piece.how == placing::centred                               ? centred
                            : piece.how == placing::ends || piece.how == placing::point ? right
