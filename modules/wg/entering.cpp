@@ -345,7 +345,8 @@ void take_line_date(wg_block& b, int line) {
   if (was_edited()) {
     const std::string before = current_pws()->before_text;
     move_overtime(at, before, line);
-    move_hours(b, who, line, before);
+    line = move_hours(b, who, line, before);
+    current_pws()->curline = line;
   }
   begin_line(b, who, line);
 }
@@ -409,7 +410,7 @@ static bool is_no_day(const wg_block& b, int line) {
 int time_field() {
   wg_block& b = ticket_screen();
   const field typed{current_pws()->curprompt};
-  const int line = current_line();
+  int line = current_line();
   if (is_abandoned() || !may_change(b)) return 0;
   const bool in_hours = typed == b.at.hours, edited = was_edited();
   const amount before = in_hours ? text_to_int64(current_pws()->before_text) : b.at.hours.number(line);
@@ -426,8 +427,11 @@ int time_field() {
     put_usual_account(b, who, line);
     put_usual_rate(b, who, line);
   }
-  if (const amount now = regular_hours(b, line); edited && now && now < before)
-    refill_week(b, who, line, before, now);
+  const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+  if (const amount now = b.at.hours.number(line); edited && now < before && is_regular(kind)) {
+    line = refill(b, who, line, b.at.date.text(line), before - now);
+    current_pws()->curline = line;
+  }
   if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
   const bool is_asked = in_hours || taken == times::corrected;
   const std::string mark = b.at.split_off.text(line);
@@ -575,12 +579,15 @@ int line_deleted() {
     current_pws()->reqevent = field_event::none;
     return 0;
   }
-  const field split_off = b.at.split_off;
+  const ticket_fields& at = b.at;
   const int line = current_line();
-  if (!is_in_lines(b.at.date)) return 0;
-  if (!is_split_off(b.at, line))
-    for (const int below : overtime_of(b.at, line)) split_off.put("", below);
-  refill_week(b, worker(b), line, regular_hours(b, line), 0);
+  if (!is_in_lines(at.date)) return 0;
+  if (!is_split_off(at, line))
+    for (const int below : overtime_of(at, line)) at.split_off.put("", below);
+  const amount lost = regular_hours(b, line);
+  if (!lost) return 0;
+  at.hours.put("", line);
+  current_pws()->curline = refill(b, worker(b), line, at.date.text(line), lost);
   return 0;
 }
 

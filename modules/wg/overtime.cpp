@@ -17,10 +17,9 @@ struct worked {
 // Weeks are counted from the first day of the period.
 int week_of(std::uint16_t day, std::uint16_t first) { return (day - first) / 7; }
 
-worked hours_beside(const wg_block& b, int line) {
+worked hours_around(const wg_block& b, std::uint16_t day) {
   const std::uint16_t first = b.at.first_day.day();
   const column days(0, b.at.date), hours(0, b.at.hours), kinds(0, b.at.kind);
-  const std::uint16_t day = date_text_to_day(days[line].c_str());
   worked sum;
   for (int n = 1; n <= hours.lines(); ++n) {
     const std::uint32_t kind = flags_from_text(kinds[n].c_str());
@@ -129,47 +128,62 @@ bool take_overtime_back(const wg_block& b, int line) {
   return !lines.empty();
 }
 
+bool is_regular(std::uint32_t kind) { return !(kind & not_regular); }
+
 amount regular_hours(const wg_block& b, int line) {
-  const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
-  return kind & not_regular ? 0 : b.at.hours.number(line);
+  return is_regular(flags_from_text(b.at.kind.text(line).c_str())) ? b.at.hours.number(line) : 0;
 }
 
-// Of a full week, one day gets shorter: as many hours of the later lines aren't above its limit any more.
-void refill_week(const wg_block& b, const worker& who, int line, amount before, amount now) {
+// As many hours of its overtime aren't above the limits any more: those of the later lines come first.
+int refill(const wg_block& b, const worker& who, int line, const std::string& date, amount lost) {
   const ticket_fields& at = b.at;
   const overtime_limits& limits = b.limits;
   const auto day_of = [&](int n) { return date_text_to_day(at.date.text(n).c_str()); };
   const auto kind_of = [&](int n) { return flags_from_text(at.kind.text(n).c_str()); };
-  const std::uint16_t first = at.first_day.day(), day = day_of(line);
-  const amount others = hours_beside(b, line).week - regular_hours(b, line);
-  if (limits.week < 0 || others + before < limits.week) return;
-  amount room = limits.week - others - now;
-  for (int n = line + 1; n <= at.hours.lines() && room > 0; ++n) {
-    const bool was_offered = is_split_off(at, n) || at.split_off.text(n) == "W";
-    if (!was_offered || !(kind_of(n) & overtime) || day_of(n) == day) continue;
-    if (week_of(day_of(n), first) != week_of(day, first)) continue;
-    if (is_split_off(at, n) && (!line_above(at, n) || kind_of(line_above(at, n)) & not_regular)) continue;
-    amount hours = std::min(room, at.hours.number(n));
-    if (limits.day >= 0) hours = std::min(hours, limits.day - hours_beside(b, n).day);
-    if (hours <= 0) continue;
-    const int moves_up = is_split_off(at, n);  // what stands below it
-    make_regular(b, who, n, hours);
-    room -= hours;
-    n -= moves_up;
-  }
+  const std::uint16_t first = at.first_day.day(), day = date_text_to_day(date.c_str());
+  const worked left = hours_around(b, day);
+  const bool day_was_full = limits.day >= 0 && left.day + lost >= limits.day,
+             week_was_full = limits.week >= 0 && left.week + lost >= limits.week;
+
+  const auto regular_part = [&](int n) -> amount {
+    const bool is_split = is_split_off(at, n), was_offered = is_split || at.split_off.text(n) == "W";
+    if (!was_offered || !(kind_of(n) & overtime) || week_of(day_of(n), first) != week_of(day, first))
+      return 0;
+    if (!week_was_full && !(day_was_full && day_of(n) == day)) return 0;
+    const int above = is_split ? line_above(at, n) : n;
+    if (!above || above == line || (is_split && kind_of(above) & not_regular)) return 0;
+    const worked now = hours_around(b, day_of(n));
+    amount hours = at.hours.number(n);
+    if (limits.day >= 0) hours = std::min(hours, limits.day - now.day);
+    if (limits.week >= 0) hours = std::min(hours, limits.week - now.week);
+    return hours;
+  };
+  const auto refill_lines = [&](int from, const auto& goes_on) {
+    for (int n = from; goes_on(n); ++n) {
+      const amount hours = regular_part(n);
+      if (hours <= 0) continue;
+      const int moves_up = is_split_off(at, n);  // what stands below it
+      const int lines = at.date.lines();
+      make_regular(b, who, n, hours);
+      if (n < line) line += at.date.lines() - lines;
+      n -= moves_up;
+    }
+  };
+  refill_lines(line + 1, [&](int n) { return n <= at.hours.lines(); });
+  refill_lines(1, [&](int n) { return n < line; });
   redisplay();
+  return line;
 }
 
-void move_hours(const wg_block& b, const worker& who, int line, const std::string& before) {
+int move_hours(const wg_block& b, const worker& who, int line, const std::string& before) {
   const ticket_fields& at = b.at;
   const std::string now = at.date.text(line);
   const std::uint16_t first = at.first_day.day();
   const auto week = [&](const std::string& day) { return week_of(date_text_to_day(day.c_str()), first); };
-  if (before.empty() || before == now || at.hours.empty(line) || is_split_off(at, line)) return;
+  if (before.empty() || before == now || at.hours.empty(line)) return line;
+  if (is_split_off(at, line)) at.split_off.put("W", line);  // it goes without the line above
+  line = refill(b, who, line, before, regular_hours(b, line));
   if (week(before) != week(now)) {
-    at.date.put(before, line);
-    refill_week(b, who, line, regular_hours(b, line), 0);
-    at.date.put(now, line);
     amount all = at.hours.number(line);  // that week may have room for what was above the limit here
     for (const int below : overtime_of(at, line)) all += at.hours.number(below);
     if (take_overtime_back(b, line)) at.hours.put_number(all, line);
@@ -178,6 +192,7 @@ void move_hours(const wg_block& b, const worker& who, int line, const std::strin
   if (at.split_off.text(line) == "W") make_regular(b, who, line, at.hours.number(line));
   if (regular_hours(b, line) && overtime_of(at, line).empty()) at.split_off.put("?", line);
   put_totals(b);
+  return line;
 }
 
 // Of 13 hours, 8 are regular, 4 overtime and one counts double. What is paid higher already stays so.
@@ -187,7 +202,7 @@ int offer_overtime(const wg_block& b, const worker& who, int line) {
     return !(flags_from_text(b.at.kind.text(line).c_str()) & kinds);
   };
   int made = 0;
-  worked sum = hours_beside(b, line);
+  worked sum = hours_around(b, date_text_to_day(b.at.date.text(line).c_str()));
   const overtime_limits& limits = b.limits;
   const auto exceeds = [](amount hours, amount limit) { return limit >= 0 && hours > limit; };
   const amount whole_day = sum.day + sum.day_overtime;

@@ -74,11 +74,13 @@ std::string letters(std::uint32_t kind);
 
 // Overtime (overtime.cpp)
 int offer_overtime(const wg_block&, const worker&, int line);  // gives how many lines it has made below
-// After a line has lost regular hours, or before it goes.
-void refill_week(const wg_block&, const worker&, int line, amount before, amount now);
+// After a line has lost so many regular hours of that day. Gives where the line stands now: there may be less
+// overtime above it.
+int refill(const wg_block&, const worker&, int line, const std::string& date, amount lost);
+bool is_regular(std::uint32_t kind);  // its hours count for the limits
 amount regular_hours(const wg_block&, int line);
-// To the day that the line has now. F10 offers their overtime there.
-void move_hours(const wg_block&, const worker&, int line, const std::string& before);
+// To the day that the line has now. F10 offers their overtime there. Gives where the line stands now.
+int move_hours(const wg_block&, const worker&, int line, const std::string& before);
 bool take_overtime_back(const wg_block&, int line);            // false: none was split off
 std::vector<int> overtime_of(const ticket_fields&, int line);  // the lines that were split off
 void find_split_off(const ticket_fields&);                     // of an older ticket

@@ -378,6 +378,37 @@ TEST_F(time_ticket, has_no_overtime_left_when_its_day_was_one_of_another_week) {
             "");
 }
 
+// Overtime stands above a day that is corrected or goes. Wade's Monday was entered too short at first; on
+// Gus's Monday two lines make the day; and of Marco's long Monday, half was Tuesday's work.
+TEST_F(time_ticket, has_regular_hours_again_above_and_beside_those_that_are_corrected) {
+  std::string week = new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | | | | 4\n";
+  for (int day = 2; day <= 5; ++day) week += "enter 060" + std::to_string(day) + "2026 | | | | 8\n";
+  week += "enter 06062026 | | | | 4\ngo UN:1\npress Home Delete x9\nenter 8\n" +
+          told("Overtime this week", "Y") + "expect UN:2 = 4.00\nexpect RT:2 = 39.00\nexpect TW = 1,196.00\n";
+  EXPECT_EQ(company.play(week +
+                         "go UN:7\npress Home Delete x9\nenter 2\nexpect UN:1 = 6.00\n"
+                         "expect UN:2 = 2.00\nexpect RT:2 = 39.00\nexpect TW = 1,118.00\n"
+                         "go UN:7\npress Ctrl+Delete\nexpect UN:1 = 8.00\nexpect RT:2 = 26.00\n"
+                         "expect UN:6 empty\nexpect TW = 1,040.00\n" +
+                         kept),
+            "");
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter GUS | 06012026 | 06142026\nenter 06012026 | | | | 8\n"
+                         "enter 06012026 | | | | 4\n" +
+                         told("Overtime this date", "Y") +
+                         "expect RT:2 = 27.00\ngo UN:1\npress Home Delete x9\nenter 6\n"
+                         "expect UN:2 = 2.00\nexpect RT:2 = 18.00\nexpect UN:3 = 2.00\n"
+                         "expect RT:3 = 27.00\nexpect TW = 198.00\n" +
+                         kept),
+            "");
+  EXPECT_EQ(company.play(new_ticket + "enter MARCO | 06012026 | 06142026\nenter 06012026 | | | | 12\n" +
+                         told("Overtime this date", "Y") +
+                         "expect TW = 301.00\ngo DT:2\npress Home Delete x9\nenter 06022026\n"
+                         "expect UN:2 = 4.00\nexpect RT:2 = 21.50\nexpect TW = 258.00\n" +
+                         kept),
+            "");
+}
+
 // Hours that count double stay so when they are corrected.
 TEST_F(time_ticket, splits_a_long_day_into_regular_hours_overtime_and_double_time) {
   EXPECT_EQ(company.play(new_ticket +
