@@ -272,12 +272,13 @@ amount left_on_account(payment_plan& p, mlDMA nursery, const std::string& descri
   return std::max<amount>(std::min(for_order, for_all), 0);
 }
 
-// `on_account`: what is left of that which he has for the order.
+// `on_account`: what is left of that which he has for the order. Where its price has fallen since it was
+// paid, he gets less beside.
 void pay_invoice(payment_plan& p, const std::string& payee, const record_buffer* order,
                  const record_buffer* invoice, amount& on_account) {
   const amount owed = total_of_invoice(invoice),
-               paid_on_it = std::min(std::abs(fixed_int(invoice, vb::fixed::paid)), owed),  // also by hand
-      taken = std::min(owed - paid_on_it, on_account), paid = paid_on_it + taken;
+               paid_on_it = std::abs(fixed_int(invoice, vb::fixed::paid)),  // also by hand
+      taken = std::clamp<amount>(owed - paid_on_it, 0, on_account), paid = paid_on_it + taken;
   on_account -= taken;
   for (const auto& [cents, is_paid] : {std::pair(paid, true), std::pair(owed - paid, false)})
     if (cents)
@@ -503,6 +504,17 @@ void leave_out_debtors(payment_plan& p) {
   }
 }
 
+constexpr amount tolerated = 10;
+
+// What it was paid too much, and no check of this receipt can take back.
+void tell_of_excess(const payment_plan& p) {
+  for (const check& c : p.nurseries)
+    if (const amount excess = -c.total(false); excess > tolerated)
+      show_alert(alert::plain, (c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", excess)) +
+                                " more than it is owed now.\nTake that off its next check.")
+                                   .c_str());
+}
+
 // He has drawn his share, and since then a nursery or trucker is owed more.
 bool gives_way(payment_plan& p, const written_checks& written, const std::string& marketer, amount too_much) {
   const std::vector<std::string>& his = written.by_receipt.at(p.receipt).numbers.at(marketer);
@@ -519,7 +531,6 @@ bool gives_way(payment_plan& p, const written_checks& written, const std::string
 // The marketer's own. Of a receipt that has been shared out before he draws what his check lacks, and no more
 // than the other checks leave.
 void settle_rest(payment_plan& p, const written_checks& written) {
-  constexpr amount tolerated = 10;
   constexpr char commission_text[] = "Desmotek commission", extra_text[] = "Desmotek extra from broker sale";
   const std::string payee = own_code();
   amount had_commission = written.sum_of(p.receipt, payee, commission_text),
@@ -675,6 +686,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
   mark_written(p, written);
   take_commissions(p, written);
   leave_out_debtors(p);
+  tell_of_excess(p);
   settle_rest(p, written);
   return p;
 }

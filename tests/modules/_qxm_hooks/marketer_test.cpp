@@ -480,6 +480,31 @@ TEST(receipts, leave_the_marketer_less_when_others_turn_out_to_be_owed_more) {
   }
 }
 
+// The flowers were 5.00 a case cheaper than the nursery has got for them. When the receipt turns out to pay
+// its next order, too, which costs as much, it gets so much less.
+TEST(receipts, take_back_what_a_nursery_was_paid_too_much) {
+  const std::string sale =
+      std::string(sells_and_is_paid).substr(0, std::string(sells_and_is_paid).find("open CR"));
+  std::string second = sale;
+  second.replace(second.find("enter QX100"), 11, "enter QX101").replace(second.find("PO-900"), 6, "PO-901");
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\npass match purchase order\npass Create disbursement | Y\n" +
+                              std::string(sells_and_is_paid) +
+                              "expect NM empty\npress F12\nmessage 4 checks written\nanswer\nclose\n"
+                              "open VB\ngo VB\nenter 6001\ngo UP:1\npress Home Shift+End\nenter 46.30\n"
+                              "press F10\nexpect NM empty\nclose\nopen CR\ngo NO\nenter 5001\npress F12\n"
+                              "message 01 has got $19.00 more than it is owed now\nanswer\n"
+                              "message 0 checks written\nanswer\nclose\n" +
+                              second +
+                              "open CR\ngo NO\nenter 5001\ngo NV:2\nenter 1002\npress F10\nexpect NM empty\n"
+                              "press F12\nmessage 4 checks written\nanswer\n"
+                              "press F12\nmessage 0 checks written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 351'88}, {"FASTLANE", 12'00}, {"BROKER", 6'00}, {"DESMOTEK", 302'12}}));
+  EXPECT_EQ(firm.company.check(), "");
+}
+
 // 100.00 of the nursery's 205.20 go out first, and a clerk leaves the commission as it was. The marketer's
 // check is from a month that has been closed since.
 TEST(receipts, pay_the_rest_when_their_checks_were_lowered_or_are_from_another_period) {
