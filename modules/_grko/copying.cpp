@@ -325,8 +325,14 @@ std::optional<std::string> document_typed(order_block& m) {
 
 }
 
+static int number_of_line(const order_block& m, int line) {
+  return m.doc_address ? std::atoi(m.own.line_number.text(line).c_str()) : 0;
+}
+
 void leave_sales_contract(order_block& m, int line) {
   const record_ptr wrong = read_of(m.database, T_SALES_CONTRACT, m.own.contract.link(line));
+  if (const int number = number_of_line(m, line); wrong && number)
+    (*m.left_contracts)[number] = head_of(wrong.get())->address;
   m.own.contract.clear(line);
   if (!wrong || m.doc_address) return;
   forget_terms(m, wrong.get());
@@ -359,17 +365,28 @@ bool takes_orders_of_others(order_block& m) {
   return true;
 }
 
+// The contract that the line has back; null where it had none, or isn't for the same seed and customer yet.
+static record_ptr contract_again(const order_block& m, int line) {
+  using contract = sales_contract;
+  const auto left = m.left_contracts->find(number_of_line(m, line));
+  if (left == m.left_contracts->end() || m.own.contract.link(line)) return nullptr;
+  record_ptr r = read_of(m.database, T_SALES_CONTRACT, left->second);
+  const mlDMA customer = m.at.customer.link();
+  if (occ_value(r.get(), contract::value::variety, 1) != m.at.item.link(line) ||
+      (occ_value(r.get(), contract::value::customer, 1) != customer &&
+       occ_value(m.working_record, value::customer, 1) != customer))
+    return nullptr;
+  m.own.contract.put_linked(text_in(r.get(), contract::text::number), left->second, line);
+  m.left_contracts->erase(left);
+  return r;
+}
+
 void return_to_sales_contracts(const order_block& m) {
-  const record_buffer* const stored = m.working_record;
-  for (int line = last_line(m); line; --line) {
-    const int was = numbered_line_of(stored, std::atoi(m.own.line_number.text(line).c_str()));
-    const record_ptr contract =
-        read_of(m.database, T_SALES_CONTRACT, was ? occ_value(stored, value::sales_contracts, was) : 0);
-    if (contract && !m.own.contract.link(line) &&
-        occ_value(stored, value::variety, was) == m.at.item.link(line))
-      m.own.contract.put_linked(text_in(contract.get(), sales_contract::text::number),
-                                head_of(contract.get())->address, line);
-  }
+  for (int line = last_line(m); line; --line) contract_again(m, line);
+}
+
+void return_to_sales_contract(const order_block& m, int line) {
+  if (const record_ptr contract = contract_again(m, line)) take_agreed_price(m, contract.get(), line);
 }
 
 int contract() {
@@ -416,6 +433,7 @@ int CustContract() {
   const auto typed = document_typed(m);
   if (!typed) return 0;
   leave_sales_contract(m, line);
+  m.left_contracts->erase(number_of_line(m, line));  // whoever takes it off means that
   if (typed->empty()) {
     add_up_order(m);
     return 0;

@@ -6,6 +6,7 @@
 // back. Records keep quantities and prices in bulk. A line that is sold by pure live seed shows the other
 // figures.
 #pragma once
+#include <map>
 #include "modules/document/records.h"
 #include "modules/seed_sales/customer.h"
 #include "modules/selling/currency.h"
@@ -30,6 +31,7 @@ struct order_block : seed_sale_block {
   order_fields own;
   bool only_quotations;     // the screen was opened for them
   source_answers* answers;  // of the filing under way
+  std::map<int, mlDMA>* left_contracts;  // by the number of the stored line that has another seed or customer
   amount price_of_pound;    // on average, 4 decimals: as the order was added up last
   bool remakes_pallets;     // likewise
   bool in_stored_currency;  // the screen's currency came with the order, and goes with it
@@ -66,11 +68,13 @@ void take_agreement(const order_block&, int line);  // under which its trait is 
 int contract();
 bool takes_orders_of_others(order_block&);  // asked when it is filed
 int CustContract();
-// It was the wrong one, or the line or its customer is another one now. Until the order is filed, the line
-// costs again what the list says, where it had the contract's price.
+// The line or its customer is another one now. Until the order is filed, the line costs again what the list
+// says, where it had the contract's price.
 void leave_sales_contract(order_block&, int line);
-void leave_contracts_of_others(order_block&);        // than the customer
-void return_to_sales_contracts(const order_block&);  // it was his own stored order: as that has them
+void leave_contracts_of_others(order_block&);  // than the customer
+// What was left so on a stored order was right after all.
+void return_to_sales_contracts(const order_block&);
+void return_to_sales_contract(const order_block&, int line);  // and to its price
 
 // tools.cpp
 int ResortVariety();

@@ -165,6 +165,7 @@ void started(document_block& b) {
   start_seed_sale(m);
   m.only_quotations = get::global.quotation_mode.exchange(0) || m.screen->mode == for_quotations;
   m.answers = new source_answers;
+  m.left_contracts = new std::map<int, mlDMA>;
   if (is_firm("KESTOVARN"))
     for (const char* label : {"PT", "BI"})
       if (const field own = labelled(label)) vanish(own, -1);
@@ -173,7 +174,9 @@ void started(document_block& b) {
 void closing(document_block& b) {
   order_block& m = order_of(b);
   delete m.answers;
+  delete m.left_contracts;
   m.answers = nullptr;
+  m.left_contracts = nullptr;
 }
 
 void blanked(document_block& b) {

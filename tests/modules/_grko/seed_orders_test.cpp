@@ -318,6 +318,18 @@ TEST_F(seed_desk, takes_a_line_off_a_sales_contract_that_it_does_not_belong_to) 
       "");
 }
 
+// Only what a wrong variety or customer has cost the line comes back with the right one.
+TEST_F(seed_desk, leaves_a_corrected_order_under_its_sales_contract_unless_that_was_taken_off) {
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\n"
+                   "enter RUSK | | 10 | CRN4210\nclick Shipping\ngo CC:1\nenter SC-101\npress F10\n"
+                   "expect NA empty\ngo ON\nenter 26001\ngo IN:1\nenter CRN5518\nclick Shipping\n"
+                   "expect CC:1 empty\nclick Order\ngo IN:1\nenter CRN4210\nexpect GT = 2,480.00\n"
+                   "click Shipping\nexpect CC:1 = SC-101\ngo CC:1\npress Home Shift+End Delete Enter\n"
+                   "click Order\ngo NA\nenter LINDEN\ngo NA\nenter RUSK\nclick Shipping\nexpect CC:1 empty"),
+      "");
+}
+
 // 5 % off 268.00 are 13.40, and off the 248.00 of a sales contract 12.40.
 TEST_F(seed_desk, takes_a_share_off_the_price_of_a_sales_contract) {
   EXPECT_EQ(
