@@ -60,14 +60,6 @@ void drop_control_items(std::string& text) {
       at += 2;
 }
 
-// Export files hold data: a brace that is marked as a letter stands there without its mark.
-std::string as_data(const report_area& area, std::string text) {
-  if (area.state.state_flags & report_flag::plain_text)
-    for (std::size_t at = 0; (at = text.find_first_of("{}", at)) != std::string::npos; ++at)
-      if (at && text[at - 1] == '\\') text.erase(--at, 1);
-  return text;
-}
-
 int shown_length(const std::string& text) {
   int length = 0;
   for (const text_piece& piece : pieces_of(text)) length += static_cast<int>(piece.text.size());
@@ -103,7 +95,6 @@ void lay_in_file(report_area& area, const std::string& text, int line, int colum
       grid_of(area.state.state_flags, area.state.font_size, area.chars_per_inch, area.lines_per_inch);
   for (placed_text& piece : place_pieces(pieces_of(text), grid, column, line)) {
     piece.column += area.state.margin;
-    piece.text = as_data(area, std::move(piece.text));
     if (std::string* target = line_at(area, piece.line))
       put_plain(*target, piece, area.line_width, area.state.state_flags & report_flag::keep_blanks);
   }
@@ -113,7 +104,6 @@ void lay_in_file(report_area& area, const std::string& text, int line, int colum
 void lay_plain(report_area& area, std::string text, std::string& line, std::size_t column) {
   strip_markup(text.data());
   text.resize(std::strlen(text.c_str()));
-  text = as_data(area, std::move(text));
   if (line.size() < column + text.size()) line.resize(column + text.size(), ' ');
   line.replace(column, text.size(), text);
   line.resize(std::min<std::size_t>(line.size(), area.line_width));

@@ -160,7 +160,7 @@ int answer() {
   return popscreen();
 }
 
-[[maybe_unused]] static const bool bound = zex_bind("print_invpix", print_invpix);
+[[maybe_unused]] static const bool bound = zex_bind("print_invpix", print_invpix, zex_texts::report_lines);
 
 // There and back with one key.
 int ExpandComments() {

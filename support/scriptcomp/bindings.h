@@ -48,11 +48,17 @@ struct zex_value {
 
 constexpr int zex_text_room = 4096;
 
+// Texts of data are no markup, whatever they hold: a program reads their braces as letters
+// (platform/braces.h). Functions get and give them as they were typed, but for those that work on lines of a
+// report.
+enum class zex_texts { data, report_lines };
+
 struct zex_function {
   zex_type result;
   int count;              // of arguments
   std::uint32_t changes;  // bit n: argument n, from 0
   std::function<zex_value(zex_value* arguments)> call;
+  zex_texts texts = zex_texts::data;
 };
 bool zex_bind_function(const char* name, zex_function);  // for programs compiled from now on; true
 
@@ -103,7 +109,7 @@ requires(std::is_arithmetic_v<T> && !std::is_const_v<T>) struct zex_argument<T*>
 };
 
 template <class Result, class... Arguments>
-bool zex_bind(const char* name, Result (*function)(Arguments...)) {
+bool zex_bind(const char* name, Result (*function)(Arguments...), zex_texts texts = zex_texts::data) {
   constexpr zex_type result = std::is_void_v<Result>                  ? zex_type::none
                               : std::is_floating_point_v<Result>      ? zex_type::float64
                               : std::is_same_v<Result, std::uint16_t> ? zex_type::day
@@ -121,7 +127,7 @@ bool zex_bind(const char* name, Result (*function)(Arguments...)) {
       }
     };
     const std::uint32_t changes = (0u | ... | (zex_argument<Arguments>::changes << n));
-    return zex_bind_function(name, {result, sizeof...(Arguments), changes, call});
+    return zex_bind_function(name, {result, sizeof...(Arguments), changes, call, texts});
   }
   (std::index_sequence_for<Arguments...>());
 }

@@ -31,12 +31,20 @@ std::shared_ptr<const zex_function> find_bound(const std::string& name) {
 }
 
 zex_value call_bound(zex_program& p, const node& n) {
+  const bool of_data = n.function->texts == zex_texts::data;
   std::vector<zex_value> given;
-  for (const node* part : n.parts) given.push_back(value_of(p, part));
+  for (const node* part : n.parts) {
+    zex_value& v = given.emplace_back(value_of(p, part));
+    if (of_data) v.text = as_typed(std::move(v.text));
+  }
   if (p.halted) return converted("", n.type);
   zex_value result = n.function->call(given.data());
-  for (std::size_t k = 0; k < given.size(); ++k)
-    if (n.function->changes >> k & 1) assign(p, *n.parts[k], std::move(given[k]));
+  if (of_data) result.text = as_data(std::move(result.text));
+  for (std::size_t k = 0; k < given.size(); ++k) {
+    if (!(n.function->changes >> k & 1)) continue;
+    if (of_data) given[k].text = as_data(std::move(given[k].text));
+    assign(p, *n.parts[k], std::move(given[k]));
+  }
   return result;
 }
 
@@ -124,8 +132,8 @@ static zex_value rounded(zex_program& p, const node& n) {
 static zex_value capitals(zex_program& p, const node& n) { return in_capitals(text_of(p, n.parts[0])); }
 
 static zex_value instr(zex_program& p, const node& n) {
-  const std::string text = text_of(p, n.parts[0]);
-  return text.find(text_of(p, n.parts[1])) + 1;
+  const std::string text = as_typed(text_of(p, n.parts[0]));
+  return text.find(as_typed(text_of(p, n.parts[1]))) + 1;
 }
 
 static zex_value bytes_of(zex_program&, const node& n) {

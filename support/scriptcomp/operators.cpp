@@ -92,8 +92,8 @@ zex_value comparison(zex_program& p, const node& n) {
 
 // Between two characters a blank is one like any other.
 zex_value character_comparison(zex_program& p, const node& n) {
-  const std::string left = text_of(p, n.parts[0]);
-  return answer(n, left.compare(text_of(p, n.parts[1])));
+  const std::string left = as_typed(text_of(p, n.parts[0]));
+  return answer(n, left.compare(as_typed(text_of(p, n.parts[1]))));
 }
 
 // What is no date would be before all others, and nobody would know why.
@@ -153,7 +153,7 @@ static zex_value number_in(const std::string& bytes) {
 // Raw bytes, such as a key's, hold numbers as the machine does.
 static zex_value from_bytes(const std::string& bytes, zex_type type) {
   switch (type) {
-    case zex_type::text: return bytes.c_str();
+    case zex_type::text: return as_data(bytes.c_str());
     case zex_type::byte: return number_in<std::uint8_t>(bytes);
     case zex_type::word:
     case zex_type::day: return number_in<std::uint16_t>(bytes);

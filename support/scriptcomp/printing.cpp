@@ -1,7 +1,6 @@
 // Print statements, the page, and the system variables. Report output does the rest.
 #include "batchrun/batchrun.h"
 #include "picformat/picformat.h"
-#include "platform/braces.h"
 #include "printers/printers.h"
 #include "program.h"
 #include "rptout/rptout.h"
@@ -30,9 +29,7 @@ static std::string text_for(std::string_view field, const zex_value& v) {
 
 // A value without commands is text: its braces print as they were typed.
 static std::string with_text_braces(std::string text) {
-  if (text.find("{{") != text.npos) return text;
-  std::ranges::transform(text, text.begin(), as_letter);
-  return text;
+  return text.find("{{") == text.npos ? as_data(std::move(text)) : text;
 }
 
 static std::string filled(zex_program& p, const std::string& mask, const node& n, std::size_t first,
@@ -236,15 +233,15 @@ static int print_on_receipt_printer() {
     zex_bind("to_text_file", to_text_file),
     zex_bind("ptr_set_string", ptr_set_string),
     zex_bind("put_status", show_status),
-    zex_bind("lock_title", lock_title),
-    zex_bind("get_hotspot", hotspot),
-    zex_bind("get_hotspot_ex", long_hotspot),
+    zex_bind("lock_title", lock_title, zex_texts::report_lines),
+    zex_bind("get_hotspot", hotspot, zex_texts::report_lines),
+    zex_bind("get_hotspot_ex", long_hotspot, zex_texts::report_lines),
     zex_bind("set_pagesize", set_pagesize),
     zex_bind("get_pagesize", get_pagesize),
     zex_bind("set_orig_pagesize", set_orig_pagesize),
     zex_bind("set_report_font", set_report_font),
     zex_bind("get_report_font", get_report_font),
-    zex_bind("len_text", len_text),
+    zex_bind("len_text", len_text, zex_texts::report_lines),
     zex_bind("get_pg_env_font", page_and_font),
     zex_bind("clearline", clearline),
     zex_bind("set_fit_to_page", set_fit_to_page),

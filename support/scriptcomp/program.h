@@ -176,6 +176,8 @@ struct zex_program {
 inline zex_value value_of(zex_program& p, const node* n) { return n->evaluate(p, *n); }
 inline std::int64_t whole_of(zex_program& p, const node* n) { return value_of(p, n).as_whole(); }
 std::string text_of(zex_program&, const node*);
+std::string as_data(std::string typed);  // its braces are letters, and begin no commands
+std::string as_typed(std::string);       // and back, for whatever compares or looks up
 int clamped(zex_program&, const node*, int least, int most);
 
 bool is_true(const zex_value&);

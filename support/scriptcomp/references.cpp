@@ -118,12 +118,23 @@ zex_value fixed_value(const place& at) {
   return converted(real, zex_type::float64);
 }
 
+// Only on the screen the headings of boxes, among an invoice's descriptions, are red.
+std::string without_ink(std::string text) {
+  for (const std::string ink : {"{{c=_ired}}", "{{c=}}"})
+    for (std::size_t at; (at = text.find(ink)) != text.npos;) text.erase(at, ink.size());
+  return text;
+}
+
+std::string printable(const std::string& text) {
+  return as_data(text.find("{{c=_ired}}-") == text.npos ? text : without_ink(text));
+}
+
 zex_value text_value(const place& at) {
   if (at.occurrence == whole_field)
-    return std::string(occ_text(at.record, at.what.field, 0)).substr(0, longest_text);
+    return printable(std::string(occ_text(at.record, at.what.field, 0)).substr(0, longest_text));
   const char* item = occ_text(at.record, at.what.field, at.occurrence);
   if (at.what.type == zex_type::day) return date_text_to_day(item);
-  const zex_value text = std::string(item, std::min<std::size_t>(text_length(item), longest_text));
+  const zex_value text = printable(std::string(item, std::min<std::size_t>(text_length(item), longest_text)));
   return is_text_type(at.what.type) ? text : text.as_number();
 }
 

@@ -69,7 +69,7 @@ static zex_value launch_other(zex_program& p, const node& n) {
 
 static zex_value call_by_name(zex_program& p, const node& n) {
   const std::string module = text_of(p, n.parts[0]), name = text_of(p, n.parts[1]),
-                    text = text_of(p, n.parts[2]);
+                    text = as_typed(text_of(p, n.parts[2]));
   const module_export* wanted = find_export(module.c_str(), name.c_str());
   if (!wanted || !works_here(module_number(module.c_str()), wanted->number)) return 1;
   if (!text_compare_nocase(wanted->name, "launch") || !text_compare_nocase(wanted->name, "basic"))

@@ -35,7 +35,7 @@ static void put_first_segment(std::uint8_t* key, const selection& s, const zex_v
                             : bytes == 4 ? INT32_MAX
                                          : (1 << 8 * std::min(bytes, 2)) - 1;
   switch (first_kind(s)) {
-    case segment_type::text: put_key_text(key, index, 1, v.as_text().c_str()); break;
+    case segment_type::text: put_key_text(key, index, 1, as_typed(v.as_text()).c_str()); break;
     case segment_type::word:  // dates of fixed place are such
     case segment_type::date:
       put_key_number(key, index, 1, v.kind == zex_value::is_text || v.as_whole() <= most ? day_of(v) : most);
@@ -65,7 +65,7 @@ static int compare_first_segment(const selection& s, const zex_value& v, std::si
 // Keys of the temporary index ------------------------------------------------------------------------------
 
 std::string as_sorted(const std::string& text) {
-  const std::string whole = text.c_str();
+  const std::string whole = as_typed(text.c_str());
   return in_capitals(whole.substr(0, whole.find_last_not_of(' ') + 1));
 }
 
@@ -165,7 +165,8 @@ static bool is_no_company(const std::string& path) {
 }
 
 static zex_value open_company(zex_program& p, const node& n) {
-  const std::string file = company_file(p.own_database, text_of(p, n.parts[0]).substr(0, 200).c_str());
+  const std::string file =
+      company_file(p.own_database, as_typed(text_of(p, n.parts[0])).substr(0, 200).c_str());
   if (is_cancelled(p)) return 0;
   int database = find_database(file.c_str());
   if (!database && is_no_company(file)) {
@@ -361,7 +362,7 @@ int compare_key(zex_program& p, const zex_value& other, std::size_t bytes) {
 static mlDMA find_by_code(zex_program& p, const char* table, const std::string& code) {
   const record_ptr index(ixopen(p.database, dadfil(p.database, table), 1));
   std::uint8_t key[most_key_bytes + 8] = {};
-  if (!index || !put_key_text(key, index.get(), 1, code.c_str())) return 0;
+  if (!index || !put_key_text(key, index.get(), 1, as_typed(code).c_str())) return 0;
   return ixexac(p.database, index.get(), key);
 }
 
@@ -386,7 +387,7 @@ static zex_value record_number(zex_program& p, const node& n) {
   const record_ptr r = read_record(p, whole_of(p, n.parts[0]));
   if (!r) return "";
   const bool is_purchase = head_of(r.get())->file == company_table(p.database, T_VB, vb::table);
-  return text_in(r.get(), is_purchase ? vb::text::number : 1);
+  return as_data(text_in(r.get(), is_purchase ? vb::text::number : 1));
 }
 
 static zex_value get_file_id(zex_program& p, const node& n) {

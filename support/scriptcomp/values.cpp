@@ -1,6 +1,7 @@
 // Values: how each kind is read as the others, and how they compare.
 #include <charconv>
 #include <cmath>
+#include "platform/braces.h"
 #include "program.h"
 #include "textops/textops.h"
 
@@ -50,6 +51,16 @@ std::string zex_value::as_text() const {
 std::string text_of(zex_program& p, const node* n) {
   zex_value v = value_of(p, n);
   return v.kind == zex_value::is_text ? std::move(v.text) : v.as_text();
+}
+
+std::string as_data(std::string typed) {
+  std::ranges::transform(typed, typed.begin(), as_letter);
+  return typed;
+}
+
+std::string as_typed(std::string text) {
+  std::ranges::transform(text, text.begin(), shown_as);
+  return text;
 }
 
 int clamped(zex_program& p, const node* n, int least, int most) {
@@ -107,7 +118,10 @@ std::optional<std::uint16_t> day_number_in(const zex_value& v) {
 int compare(const zex_value& a, const zex_value& b) {
   if (a.kind == zex_value::is_text && b.kind == zex_value::is_text) {
     const auto trimmed = [](std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); };
-    return trimmed(a.text).compare(trimmed(b.text));
+    const std::string_view left = trimmed(a.text), right = trimmed(b.text);
+    const auto [x, y] = std::ranges::mismatch(left, right, {}, shown_as, shown_as);
+    if (x == left.end() || y == right.end()) return (y == right.end()) - (x == left.end());
+    return static_cast<unsigned char>(shown_as(*x)) - static_cast<unsigned char>(shown_as(*y));
   }
   if (a.kind == zex_value::is_text || b.kind == zex_value::is_text)
     return compare(a.as_number(), b.as_number());

@@ -247,6 +247,25 @@ TEST_F(designer, a_subtotal_tells_of_its_own_group) {
   EXPECT_NE(printed(d).find("Sum of Anna As         -5.00"), std::string::npos) << printed(d);
 }
 
+// Commands are for whoever designs the report: a name has none, wherever it comes in.
+TEST_F(designer, names_are_printed_as_they_were_typed) {
+  const std::string name = "Ash{{r9}};\\";
+  put_invoice(db, "1005", put_name(db, "ASH", name.c_str()), date_text_to_day("05152026"), {100});
+  report_definition d = sales_by_customer();
+  d.put(mask, 3, "~");
+  d.put(hot_spot, 3, "Y");
+  add_column(d, 60, "IF TOTAL OF NV = 100 DATA = NAME OF NAME", "~");
+  d.pages[0].put(item_mask, 1, "~");
+  d.put(filter_data, 1, "NAME OF NAME");
+  d.put(filter_operator, 1, "=");
+  d.put(filter_target, 1, '"' + name + '"');
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4                  T5\n"
+            "1005       05/15/2026  Ash{{r9}};\\             1.00        Ash{{r9}};\\\n"
+            "                       Ash{{r9}};\\             1.00\n"
+            "                       All                     1.00\n");
+}
+
 TEST_F(designer, what_was_asked_is_printed_as_it_was_typed) {
   report_definition d;
   for (const char* words : {"1 OF SCREEN", "2 OF SCREEN", "3 OF SCREEN"}) add_column(d, 1, words, "~");
