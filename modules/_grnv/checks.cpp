@@ -195,6 +195,7 @@ int unextended_line(const invoice_block& m) {
 bool check_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
   follow_currency(m);
+  follow_order_day(m);
   if (!head_accepted(m)) return false;
   if (!within_credit(m)) return refuse_filing(nullptr);
   if (!memo_accepted(m)) return false;
@@ -249,6 +250,7 @@ bool ask_about_invoice(document_block& b, deed what) {
     m.reopens_orders = ask_yes_no(
         message::plain, "Closed sales order(s) on this invoice contain unshipped lines. Re-open order(s)");
   if (m.receives_itself) ask_about_receiving(m);
+  ask_about_surplus(m, draft);
   return true;
 }
 

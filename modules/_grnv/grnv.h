@@ -60,10 +60,12 @@ struct invoice_block : seed_sale_block, till_state {
   bool scan_pending;                // the next item comes from the scanner
   int tags_of_line;                 // whose pallet tags are being edited
 
+  mlDMA order_for_variety;  // the order that was last named on a line that had a variety
+
   bool reopens_orders;     // the user's answer, for the filing under way
   bool receives_missing;   // likewise: what its lots lack
   mlDMA received_on[501];  // the contract for the line; 0: none
-  bool keeps_received;     // likewise, when it is voided or deleted: the seed is in stock then
+  bool keeps_received;     // likewise, of seed that it ships no more: that is in stock then
 };
 inline invoice_block& invoice_of(document_block& b) { return static_cast<invoice_block&>(b); }
 inline const invoice_block& invoice_of(const document_block& b) {
@@ -174,6 +176,7 @@ std::vector<int> mixes_of(const invoice_block&, record_handle screen = 0);
 // orders.cpp, sheets.cpp: their lines become those of the invoice
 int order_field();
 int sheet_field();
+void follow_order_day(const invoice_block&);
 
 // receiving.cpp: what is shipped straight from the grower
 int purchase_field();
@@ -181,8 +184,10 @@ int contract_field();
 // Before filing: lots that lack what the invoice sells, and whether to receive it first. Kept for `store`.
 void ask_about_receiving(invoice_block&);
 bool receive_missing(filing&);       // false: the filing must fail
-// Before it is voided or deleted: seed that somebody has billed by now may stay received.
+// Before it is voided or deleted, or filed with less or another lot: seed that somebody has billed by now may
+// stay received.
 void ask_about_received(invoice_block&);
+void ask_about_surplus(invoice_block&, const filing& draft);
 bool return_receipt(const filing&);  // of an invoice that is voided or deleted
 
 // till.cpp

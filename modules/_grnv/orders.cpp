@@ -1,6 +1,7 @@
 // Sales orders that are shipped: their open lines become lines of the invoice, and fill its head.
 #include "modules/seed_sales/orders.h"
 
+#include <optional>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -41,29 +42,33 @@ struct typed_line {
     const int from =
         order ? numbered_line_of(order.get(), std::atoi(m.at.source_line.text(line).c_str())) : 0;
     if (from && occ_value(order.get(), value::lot, from) == lot) lot = 0;  // it has come with that
-    if (former && m.doc_address) return;
+    has_come_with_order = !m.doc_address && from && former != m.order_for_variety &&
+                          occ_value(order.get(), value::variety, from) == variety;
     amount open = from ? quantity_of(occ_text(order.get(), text::open, from)) : 0;
     if (const auto pure = from ? pure_line_in(order.get(), of_orders, from) : std::nullopt)
       open = pure->shown(open);
-    for (const auto& [typed, column] : {std::pair{&ordered, m.at.ordered}, {&shipped, m.at.shipped}})
-      if (column.quantity(line) != open) *typed = column.quantity(line);
+    for (const auto& [typed, column] : {std::pair{&ordered, m.at.ordered}, {&shipped, m.at.shipped}}) {
+      const bool is_orders = from && !m.doc_address && column.quantity(line) == open;
+      if (!column.empty(line) && !is_orders) *typed = column.quantity(line);
+    }
   }
   mlDMA former, variety, lot;
   std::string place;
   seed_unit unit;
-  amount ordered = 0, shipped = 0;  // 0: what the order has open
+  std::optional<amount> ordered, shipped;  // none: what the order has open
+  bool has_come_with_order;                // the variety: nobody has asked for that alone
   bool is_kept = false;
 };
 
-// Whoever has typed 10 bags of an order for 40 wants 10.
+// Whoever has typed 10 bags of an order for 40 wants 10, and what is filed was shipped.
 void keep_quantities(const invoice_block& m, int line, typed_line& typed) {
   const quiet_units quiet;
   if (!typed.variety || m.at.item.link(line) != typed.variety) return;
   for (const auto& [quantity, column] :
        {std::pair{&typed.ordered, m.at.ordered}, {&typed.shipped, m.at.shipped}}) {
-    amount wanted = std::exchange(*quantity, 0);
-    if (!wanted || !to_uom(&wanted, typed.unit, unit_of(m, line), goods_of(m, line))) continue;
-    column.put_quantity(wanted, line);
+    std::optional<amount> wanted = std::exchange(*quantity, std::nullopt);
+    if (!wanted || !to_uom(&*wanted, typed.unit, unit_of(m, line), goods_of(m, line))) continue;
+    column.put_quantity(*wanted, line);
     typed.is_kept = true;
   }
 }
@@ -216,9 +221,18 @@ int place_for(const invoice_block& m, int line) {
   return line + 1;
 }
 
-bool ships_any(const record_buffer* order, mlDMA variety) {
+bool stands_already(const invoice_block& m, const record_buffer* order, int from) {
+  int line = m.at.source.lines();
+  while (line && (m.at.source.link(line) != head_of(order)->address ||
+                  numbered_line_of(order, std::atoi(m.at.source_line.text(line).c_str())) != from))
+    --line;
+  return line;
+}
+
+// That can take the place of a wrong order's: but for those that have done so already.
+bool ships_any(const invoice_block& m, const record_buffer* order, mlDMA variety) {
   int line = lines_in(order);
-  while (line && !is_shipped(order, line, variety)) --line;
+  while (line && (!is_shipped(order, line, variety) || stands_already(m, order, line))) --line;
   return line;
 }
 
@@ -230,8 +244,8 @@ void drop_discounts_of(const invoice_block& m, mlDMA order, int line) {
 
 // One line of the order, or with 0 all that can be shipped, of the line's variety if it names one; for a
 // quantity that was typed, too, only one. The variety of a line that is there by mistake, from a wrong order,
-// needn't be on this one. The discounts of a line come with it, unless there are some already. False: nothing
-// more shall be taken.
+// needn't be on this one, and in place of that one's last line comes all that isn't there yet. The discounts
+// of a line come with it, unless there are some already. False: nothing more shall be taken.
 bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed, bool by_mistake, int& line) {
   const record_ptr order = read_of(m.database, T_SEED_ORDER, wanted.order);
   if (!order) return true;
@@ -246,16 +260,19 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   if (!takes_customer(m, order.get())) return false;
   take_currency(m, order.get());
   note_order(m, order.get());
-  if (by_mistake && typed.variety && !ships_any(order.get(), typed.variety) && ships_any(order.get(), 0)) {
+  if (by_mistake && typed.variety && !ships_any(m, order.get(), typed.variety) &&
+      ships_any(m, order.get(), 0)) {
     drop_discounts(m, line);
     remove_line(m, line);
     insert_line(m, line);
     typed.variety = typed.lot = 0;
   }
   const int last = wanted.line ? wanted.line : lines_in(order.get());
-  if (by_mistake && ships_any(order.get(), typed.variety)) drop_discounts_of(m, typed.former, line);
-  const bool needs_discounts = last_discount(m, line) == line,
-             takes_one = typed.variety && (typed.ordered || typed.shipped);
+  if (by_mistake && ships_any(m, order.get(), typed.variety)) drop_discounts_of(m, typed.former, line);
+  const bool comes_whole = typed.has_come_with_order && !occ_locate_value(0, m.at.source, typed.former),
+             needs_discounts = last_discount(m, line) == line,
+             takes_one = !comes_whole && typed.variety && (typed.ordered || typed.shipped);
+  const mlDMA variety = comes_whole ? 0 : typed.variety;
   const int first = wanted.line ? wanted.line
                     : takes_one ? line_for_lot(order.get(), typed.variety, typed.lot)
                                 : 1;
@@ -263,7 +280,8 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   bool goes_on = true;
   for (int from = first; from <= last && goes_on; ++from) {
     const bool is_discount = std::ranges::count(discounts, from);
-    if (!wanted.line && !is_shipped(order.get(), from, is_discount ? 0 : typed.variety)) continue;
+    if (!wanted.line && !is_shipped(order.get(), from, is_discount ? 0 : variety)) continue;
+    if (by_mistake && stands_already(m, order.get(), from)) continue;
     if (takes_one && !taken.empty() && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(order.get(), from);
     goes_on = last_line(m) < m.kind->lines.most || is_blank(m, line);
@@ -281,6 +299,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   }
   if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
+  if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
   const record_ptr former = read_of(m.database, T_SEED_ORDER, std::exchange(typed.former, 0));
   if (former && ships_only(m, wanted.order)) forget_head(m, former.get());
   take_head(m, order.get());
@@ -295,6 +314,27 @@ std::vector<offered_line> orders_typed(const invoice_block& m, const std::string
   return {};
 }
 
+}
+
+// It has come with an order that no line names any more.
+void follow_order_day(const invoice_block& m) {
+  const auto day_of = [&](mlDMA order) {
+    const record_ptr r = read_of(m.database, T_SEED_ORDER, order);
+    return r ? first_day(r.get()) : std::uint16_t{0};
+  };
+  std::vector<mlDMA> former;
+  for (const noted_order& noted : m.orders_noted) former.push_back(noted.order);
+  const record_buffer* const stored = m.doc_address ? m.working_record : nullptr;
+  for (int n = stored ? occ_count_values(stored, seed_invoice::value::order) : 0; n; --n)
+    former.push_back(occ_value(stored, seed_invoice::value::order, n));
+  const std::uint16_t day = m.own.order_date.day();
+  const auto has_left = [&](mlDMA order) {
+    return order && !occ_locate_value(0, m.at.source, order) && day_of(order) == day;
+  };
+  if (!day || std::ranges::none_of(former, has_left)) return;
+  int line = m.at.source.lines();
+  while (line && !m.at.source.link(line)) --line;
+  m.own.order_date.put_day(line ? day_of(m.at.source.link(line)) : 0);
 }
 
 int order_field() {

@@ -56,13 +56,18 @@ struct shipped_lines {
   }
 };
 
+amount taken_of(const record_buffer* stored, mlDMA lot) {
+  amount sum = 0;
+  for (int n = occ_count(stored, seed_invoice::text::moved); n; --n)
+    if (occ_value(stored, seed_invoice::value::lot, n) == lot)
+      sum -= stored_move(0, 0, text_in(stored, seed_invoice::text::moved, n)).quantity;
+  return sum;
+}
+
 // What the stored version has taken of a lot is there for its lines, the first of them first.
 amount lacking_on(const shipped_lines& lines, int line, const seed_goods& goods,
                   const record_buffer* stored) {
-  amount there = stock_of(goods);
-  for (int n = occ_count(stored, seed_invoice::text::moved); n; --n)
-    if (occ_value(stored, seed_invoice::value::lot, n) == lines.lot(line))
-      there -= stored_move(0, 0, text_in(stored, seed_invoice::text::moved, n)).quantity;
+  amount there = stock_of(goods) + taken_of(stored, lines.lot(line));
   for (int above = 1; above < line; ++above)
     if (lines.lot(above) == lines.lot(line)) there -= lines.in_lot_units(above, goods);
   const amount wanted = lines.in_lot_units(line, goods), lacking = wanted - std::max<amount>(there, 0);
@@ -212,7 +217,8 @@ amount in_lot_units(const sheet_line& line, int db) {
   return quantity;
 }
 
-// By lot: what was received for the invoice, and isn't shipped on it any more.
+// By lot: what was received for the invoice, and isn't shipped on it any more. What its stored version hasn't
+// shipped either stays in stock.
 std::map<mlDMA, amount> surplus_of(const filing& f) {
   const invoice_block& m = invoice_of(f.notes);
   const record_buffer* const invoice = f.record.get();
@@ -222,6 +228,7 @@ std::map<mlDMA, amount> surplus_of(const filing& f) {
             read_of(m.database, T_PROCESS, occ_value(invoice, seed_invoice::value::receipt, n)))
       for (const sheet_line& line : sheet_lines(sheet.get(), sheet_side::to))
         surplus[line.lot] += in_lot_units(line, m.database);
+  for (auto& [lot, received] : surplus) received = std::min(received, taken_of(f.old_record.get(), lot));
   const bool ships_nothing = typed_letters(m, f.screen.get()) & invoice_flag::moves_nothing;
   const shipped_lines shipped{m, f.screen.get(), [&](int line) { return shipped_quantity(invoice, line); }};
   for (int line = ships_nothing ? 0 : occ_count_values(invoice, seed_invoice::value::lot); line; --line)
@@ -246,7 +253,8 @@ bool is_redated(const filing& f, const record_buffer* sheet) {
 bool take_surplus_back(const filing& f, receipt& now) {
   const int db = f.notes.database;
   record_buffer* const invoice = f.record.get();
-  std::map<mlDMA, amount> surplus = surplus_of(f);
+  std::map<mlDMA, amount> surplus;
+  if (!invoice_of(f.notes).keeps_received) surplus = surplus_of(f);
   for (int n = occ_count_values(invoice, seed_invoice::value::receipt); n; --n) {
     const mlDMA address = occ_value(invoice, seed_invoice::value::receipt, n);
     const record_ptr sheet = read_of(db, T_PROCESS, address);
@@ -302,6 +310,24 @@ bool receive_missing(filing& f) {
   return now.lines.empty() || write_receipt(f, now);
 }
 
+// The grower has sent his bill for it.
+static bool stays_in_stock(mlDMA lot) {
+  const std::string question = "Lot #" + get::number_of(T_LOT, lot) +
+                               " was received for this invoice and has been billed.\xFE"
+                               "Keep the seed in stock (if not, void the bill, too)";
+  return ask_yes_no(message::plain, question.c_str());
+}
+
+void ask_about_surplus(invoice_block& m, const filing& draft) {
+  m.keeps_received = false;
+  if (!stored_version_stands(draft)) return;
+  for (const auto& [lot, surplus] : surplus_of(draft))
+    if (is_billed(m.database, lot)) {
+      m.keeps_received = stays_in_stock(lot);
+      return;
+    }
+}
+
 void ask_about_received(invoice_block& m) {
   m.keeps_received = false;
   if (letters_of(m.working_record) & invoice_flag::voided) return;
@@ -311,10 +337,7 @@ void ask_about_received(invoice_block& m) {
     if (!sheet) continue;
     for (const sheet_line& line : sheet_lines(sheet.get(), sheet_side::to)) {
       if (!is_billed(m.database, line.lot)) continue;
-      const std::string question = "Lot #" + get::number_of(T_LOT, line.lot) +
-                                   " was received for this invoice and has been billed.\xFE"
-                                   "Keep the seed in stock (if not, void the bill, too)";
-      m.keeps_received = ask_yes_no(message::plain, question.c_str());
+      m.keeps_received = stays_in_stock(line.lot);
       return;
     }
   }

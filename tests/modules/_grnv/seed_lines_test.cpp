@@ -111,6 +111,29 @@ TEST_F(seed_counter, keeps_billed_seed_that_a_customer_did_not_take) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The grower has billed 10,000.00 for 50 bags. 20 of them, and then the others, come from another lot after
+// all. What was left in stock once isn't asked about again.
+TEST_F(seed_counter, keeps_billed_seed_that_was_replaced_by_another_lot) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
+  company.close();
+  const std::string correct = "go NV\nenter 1001\nexpect @ = Select:\n", filed = "expect NA empty\n",
+                    question = "press F10\nmessage has been billed\nanswer Y\n" + filed;
+  EXPECT_EQ(
+      play("pass at its former cost\nopen LOT\nenter DROP1\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\n"
+           "go WAREHOUSE\nenter WH1\npress F10\nexpect CODE empty\npress F9\n"
+           "open NV\nenter LINDEN\ngo QO:1\nenter 50 | CRN4210.DROP1\npress F10\n"
+           "message Do you want to receive enough\nanswer Y\nexpect NA empty\npress F9\n"
+           "open VB\nenter BASIN | B-1\ngo QO:1\nenter 1 | CRN4210.DROP1\nclick Costs\ngo LC:1\nenter 7\n"
+           "click Invoice\ngo AM:1\nenter 10000.00\npress F10\nexpect NM empty\npress F9\nopen NV\n" +
+           correct + "go QO:1\nenter 30\ngo QO:2\nenter 20 | CRN4210.4210-F\n" + question + correct +
+           "go PR\nenter PO-1\npress F10\n" + filed + correct + "go IN:1\nenter CRN4210.4210-F\n" + question +
+           "press F9\nopen LOTCOST\nenter CRN4210.DROP1\nexpect STOCK = 50.0000 U\n"
+           "expect ALL = 10,000.00\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Whatever a clerk does to the lines of a mix, each pound is charged once: 100 pounds of alfalfa are 348.00,
 // 50 of clover 142.50, 10 of switchgrass 97.50.
 TEST_F(seed_counter, charges_the_components_of_a_mix_once) {
@@ -647,6 +670,35 @@ TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
            "CRN4210.4210-F\nexpect QS:1 = 30\nexpect QS:2 = 20\nexpect PR empty\nexpect ST empty\n"
            "expect KO:2 = 26002\nexpect IN:3 empty\nclick Costs\nexpect HI:1 = 1200\n"),
       "");
+}
+
+// Line by line, and the seed that only the right one has comes with the last. Whoever wanted the corn alone
+// gets no more.
+TEST_F(seed_counter, ships_all_of_the_right_order_in_place_of_a_wrong_one) {
+  const std::string order = "enter LINDEN\ngo OQ:1\nenter ", filed = "press F10\nexpect NA empty\n",
+                    wrong = "click Shipping\ngo KO:1\nenter 26001\n", right = "enter 26002\n";
+  EXPECT_EQ(play("open KO\n" + order + "30 | CRN4210.4210-F | 4 | SOY24.24-01\n" + filed + order +
+                 "10 | CRN4210.4210-F | 20 | SOY24.24-01 | 100 | ALF301.A26\n" + filed +
+                 "press F9\nopen NV\nenter LINDEN\n" + wrong + "go KO:1\n" + right +
+                 "expect QS:1 = 10\nexpect QS:2 = 4\nexpect QS:3 empty\ngo KO:2\n" + right +
+                 "expect QS:1 = 10\nexpect QS:2 = 20\nexpect QS:3 = 100\nexpect QS:4 empty\n"
+                 "press F6\npass Abandon | Y\nenter LINDEN\ngo IN:1\nenter CRN4210.4210-F\n" +
+                 wrong + "go KO:1\n" + right + "expect QS:1 = 10\nexpect QS:2 empty\n"),
+            "");
+}
+
+// 7 bags were shipped, whatever the right order has open. Without any order the day of the wrong one goes,
+// too.
+TEST_F(seed_counter, keeps_what_was_shipped_when_its_order_is_corrected) {
+  const std::string order = "enter LINDEN\ngo OQ:1\nenter 30 | CRN4210.4210-F\n",
+                    filed = "press F10\nexpect NA empty\n", named = "go KO:1\nenter ",
+                    correct = "go NV\nenter 1001\nexpect @ = Select:\n";
+  EXPECT_EQ(play("open KO\n" + order + filed + order + filed + "press F9\nopen NV\nenter LINDEN\n" +
+                 "click Shipping\n" + named + "26001\ngo QO:1\nenter 7\n" + filed + correct + named +
+                 "26002\nexpect QO:1 = 7\nexpect QS:1 = 7\n" + filed + correct + "go KO:1\npress Delete\n" +
+                 "press Enter\n" + filed + correct + "expect KO:1 empty\nexpect OD empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // An invoice stood on the wrong order. The day on which it went is its own, also when that order has got it
