@@ -229,6 +229,17 @@ bool stands_already(const invoice_block& m, const record_buffer* order, int from
   return line;
 }
 
+// What the stored version has taken of it is there for the lines of the new one.
+bool has_given(const invoice_block& m, const record_buffer* order, int from) {
+  const record_buffer* const stored = m.doc_address ? m.working_record : nullptr;
+  int n = stored ? occ_count_values(stored, seed_invoice::value::order) : 0;
+  while (n &&
+         (occ_value(stored, seed_invoice::value::order, n) != head_of(order)->address ||
+          numbered_line_of(order, std::atoi(occ_text(stored, seed_invoice::text::order_line, n))) != from))
+    --n;
+  return n;
+}
+
 // That can take the place of a wrong order's: but for those that have done so already.
 bool ships_any(const invoice_block& m, const record_buffer* order, mlDMA variety) {
   int line = lines_in(order);
@@ -280,7 +291,10 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   bool goes_on = true;
   for (int from = first; from <= last && goes_on; ++from) {
     const bool is_discount = std::ranges::count(discounts, from);
-    if (!wanted.line && !is_shipped(order.get(), from, is_discount ? 0 : variety)) continue;
+    const bool is_open = is_shipped(order.get(), from, is_discount ? 0 : variety) ||
+                         (takes_one && occ_value(order.get(), value::variety, from) == variety &&
+                          has_given(m, order.get(), from));
+    if (!wanted.line && !is_open) continue;
     if (by_mistake && stands_already(m, order.get(), from)) continue;
     if (takes_one && !taken.empty() && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(order.get(), from);

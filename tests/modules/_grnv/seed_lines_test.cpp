@@ -701,6 +701,20 @@ TEST_F(seed_counter, keeps_what_was_shipped_when_its_order_is_corrected) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 pounds were ordered and filed on one line, but 40 of them have come from another lot.
+TEST_F(seed_counter, names_its_order_on_a_line_that_is_added_to_a_filed_invoice) {
+  const std::string filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 100 | ALF301\n" + filed +
+                 "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n"
+                 "go IN:1\nenter ALF301.A26\n" +
+                 filed +
+                 "go NV\nenter 1001\nexpect @ = Select:\ngo QO:1\nenter 60\ngo QO:2\n"
+                 "enter 40 | ALF301.A27\nclick Shipping\ngo KO:2\nenter 26001\nexpect KO:2 = 26001\n"
+                 "expect QS:2 = 40\n" +
+                 filed + "press F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 0\n"),
+            "");
+}
+
 // An invoice stood on the wrong order. The day on which it went is its own, also when that order has got it
 // from here.
 TEST_F(seed_counter, keeps_its_order_until_another_has_something_and_its_ship_date_then) {
