@@ -5,6 +5,16 @@
 #include "screen/screen.h"
 #include "tables/ko.h"
 
+// An invoice can't be corrected while its order belongs to somebody else.
+static bool may_leave_invoices(const ko_block& m) {
+  const record_buffer* before = m.working_record;
+  const mlDMA customer = occ_value(before, ko::value::customer, 1);
+  if (!customer || customer == m.at.customer.link() || !day_in(before, ko::fixed::last_invoiced)) return true;
+  const std::string question = "This order has been invoiced to " + get::number_of(T_NAME, customer) +
+                               ". Its invoices\xFE" + "need the new customer, too - file anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, m.at.customer);
+}
+
 bool check_order(document_block& b) {
   const ko_block& m = order_of(b);
   if (ck_required()) return refuse_filing(nullptr);
@@ -21,7 +31,7 @@ bool check_order(document_block& b) {
     return refuse_filing(nullptr);
   if (m.needs_order_number && m.at.customers_order.empty())
     return refuse_filing("Customer requires a purchase order", m.at.customers_order);
-  return true;
+  return may_leave_invoices(m);
 }
 
 // The flags are the user's, but for what the open quantities tell.

@@ -183,6 +183,18 @@ int keep_to_stock(nv_block& m) {
   return cut;
 }
 
+bool goods_are_there_again(const nv_block& m) {
+  const record_buffer* voided = m.working_record;
+  const bool counts = setting_is_on("STOP NEGATIVE INVENTORY");
+  for (int line = counts ? occ_count_values(voided, nv::value::item) : 0; line > 0; --line) {
+    const mlDMA item = occ_value(voided, nv::value::item, line);
+    const amount wanted = taken_already(m, nv::value::item, item);
+    if (wanted > 0 && !has_on_hand(get::read(T_ITEM, item), wanted))
+      return refuse_filing("Insufficient quantity on hand\rCan't sell negative quantity", m.at.shipped, line);
+  }
+  return true;
+}
+
 static void test_invoice_stock(sale_block& s, int line) {
   nv_block& m = invoice_of(s);
   if (stops_at_stock(m)) return keep_to_stock(m, line);

@@ -1,4 +1,5 @@
 // Orders and quotations on the screen: their lines and sums, and the way into the record and back.
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
@@ -37,6 +38,9 @@ static void ordered_typed(sale_block& m, int line) {
 
 static void open_typed(sale_block& m, int line) {
   tidy_quantity(m.at.shipped, line);
+  if (was_edited() &&
+      std::abs(m.at.shipped.quantity(line)) > std::abs(m.at.ordered.quantity(line, quantity_one)))
+    show_alert(alert::plain, "More is to be shipped than was ordered");
   if (role_of(m, line) == kit_role::kit) scale_components(m, line, ordered_quantity(m, line));
 }
 
@@ -75,6 +79,7 @@ void follow_column(sale_block& m) {
       if ((m.at.*c.typed).is_current()) {
         c.follow(m, line);
         count_as_one(m, line);
+        break;  // the cursor may stand on the next one by now
       }
   sum_up_hidden_lines(m);
   m.line_busy = false;

@@ -106,9 +106,11 @@ void cost_typed(sale_block& m, int line) {
 void line_deleted(sale_block& m, int line) {
   const sale_fields& at = m.at;
   if (role_of(m, line) == kit_role::kit) dissolve_kit(m, line);
+  const int kit = role_of(m, line) == kit_role::rolled_up ? kit_above(m, line) : 0;
+  const bool kit_follows = kit && (!at.price.number(kit) || is_rolled_up(m, kit));
   for (const field column : {at.line_amount, at.price, at.cost}) clear_money(m, column, line);
   at.component_price.put("", line);
-  if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
+  if (kit_follows) roll_up_from(m, line);
   for (refusal* r : {&m.item_refused, &m.account_refused})
     if (r->line == line && (r->where == at.item || r->where == current_pws()->curprompt)) *r = {};
 }

@@ -202,6 +202,24 @@ TEST_F(orders, of_a_kit_that_is_put_back_wait_for_what_they_did) {
             "");
 }
 
+TEST_F(orders, ask_before_they_leave_their_invoices_to_another_customer) {
+  const std::string to_miller = "open KO\ngo KO\nenter 2001\ngo NM\nenter MILLER\npress F10\n",
+                    asked = "invoiced to BAKER";
+  ASSERT_EQ(
+      company.play("open KO\nenter BAKER | PO-7 | 4 | HOSE\n" + filed + "open NV\ngo KO\nenter 2001\n" +
+                   filed + to_miller + told(asked, "N") + "expect at NM\npress F10\n" + told(asked, "Y") +
+                   "expect @ = Add:\nopen NV\ngo NV\nenter 1001\ngo NM\n" + "enter MILLER\n" + filed),
+      "");
+  EXPECT_EQ(customers().count("BAKER"), 0u);
+}
+
+TEST_F(orders, take_a_price_where_an_invoice_does_and_tell_what_exceeds_them) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | PO-7 | 2\ngo DS:1\nenter Planting\nexpect at UP:1\n"
+                         "enter 30.00\nexpect XP:1 = 60.00\ngo ND:1\nenter 3\n" +
+                         told("More is to be shipped than was ordered") + "expect ND:1 = 3\n"),
+            "");
+}
+
 // The customer doesn't want the rest. Mending the invoice of what he got doesn't open the order again.
 TEST_F(orders, closed_by_hand_stay_closed_when_an_invoice_is_mended) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | HOSE\n" + filed +

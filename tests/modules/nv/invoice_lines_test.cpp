@@ -178,6 +178,18 @@ TEST_F(invoice_entry, nothing_gets_past_that) {
             "");
 }
 
+TEST_F(invoice_entry, a_voided_invoice_comes_back_only_with_goods_that_are_there) {
+  set("STOP NEGATIVE INVENTORY");
+  change(item("MULCH"), {{it::stock, "50000"}});
+  const std::string sold = "open NV\nenter BAKER | | 3 | MULCH\npress F10\nexpect NM empty\n",
+                    first = "go NV\nenter 1001\npress F8\nmessage or delete\nanswer ",
+                    second = "go NV\nenter 1002\npress F8\nmessage or delete\nanswer V\n";
+  EXPECT_EQ(company.play(sold + first + "V\nexpect NM empty\n" + sold + first +
+                         "U\nmessage Can't sell negative quantity\nanswer\nexpect NV = 1001\n" + second +
+                         "expect NM empty\n" + first + "U\nexpect NM empty\n"),
+            "");
+}
+
 TEST_F(invoice_entry, a_lowered_quantity_splits_its_line_where_the_company_says_so) {
   set("SPLIT LINES");
   EXPECT_EQ(on_invoice(R"(
@@ -351,6 +363,35 @@ TEST_F(invoice_entry, lines_are_inserted_into_a_kit_copied_and_deleted) {
     expect AM = 50.00
     expect KT empty
     expect SU = 345.00)"),
+            "");
+}
+
+// What was agreed on for a kit holds, whichever of its components the customer does without.
+TEST_F(invoice_entry, a_kit_keeps_its_agreed_price_without_a_component) {
+  add(T_ITEM, {{it::number, "SUMKIT"}, {it::description, "Set"}, {it::component_quantity, "20000;10000"}},
+      {{inventory::value::components, {item("GLOVES"), item("RAKE")}}},
+      {{inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock}});
+  EXPECT_EQ(company.play(R"(
+    open KO
+    enter BAKER | | 1 | SUMKIT
+    expect UP = 30.00
+    go UP
+    enter 40
+    press F10
+    expect NM empty
+    open NV
+    go KO
+    enter 2001
+    expect UP = 40.00
+    go QO:2
+    press Ctrl+Delete
+    expect UP = 40.00
+    expect SU = 40.00
+    go QO:3
+    enter 1 | SUMKIT
+    go QO:4
+    press Ctrl+Delete             # of the list's price nothing was agreed on
+    expect UP:3 = 20.00)"),
             "");
 }
 
