@@ -211,11 +211,28 @@ int ini() {
   return 0;
 }
 
+// Its time ticket was corrected after it had been paid. Whoever files the check again, as he was told to,
+// needn't change anything else.
+void take_up_corrected_ticket(py_block& b) {
+  const bool is_void = fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
+  if (b.screen && b.doc_address && !b.stored_loaded && !is_void &&
+      !pays_what_it_did(b.database, b.working_record, b.stored_tj))
+    document_edited(b);
+}
+
+int file() {
+  take_up_corrected_ticket(py_screen());
+  return on_check::call<file_document>();
+}
+
 // The key that files and stays lifts a void: the check stands again as it was stored.
 int save() {
   py_block& b = py_screen();
   const bool is_void = b.screen && fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
-  if (!is_void || current_pws()->last_key != key::f11) return on_check::call<save_key>();
+  if (!is_void || current_pws()->last_key != key::f11) {
+    take_up_corrected_ticket(b);
+    return on_check::call<save_key>();
+  }
   const mlDMA address = b.doc_address;
   void_or_delete(b);
   if (!b.doc_address) show_document(b, address);
@@ -233,7 +250,7 @@ constexpr module_export exports[] = {
     {7,  "view", on_check::view},
     {8,  "savefile", save},
     {9,  "quit", on_check::quit},
-    {10, "file", on_check::call<file_document>},
+    {10, "file", file},
     {11, "delet", on_check::call<void_or_delete>},
     {12, "name", name_field},
     {13, "pick_wage_code", wage_code_field},

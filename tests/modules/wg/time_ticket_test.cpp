@@ -112,9 +112,8 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
             "");
   const std::string stale = "Paycheck 9001's time ticket has been changed since";
   EXPECT_NE(company.check().find(stale), std::string::npos);
-  ASSERT_EQ(company.play(june + "open PY\npress F2\n" + told("gross pay has changed") +
-                         "click Details\ngo MO\nenter Fewer hours\npress F10\n" + told("Recompute", "Y") +
-                         "press F10\nexpect @ = Add:\n"),
+  ASSERT_EQ(company.play(june + "open PY\npress F2\n" + told("gross pay has changed") + "press F10\n" +
+                         told("Recompute", "Y") + "press F10\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(company.check(), "");
   ASSERT_EQ(company.play(newest + "press F8\n" + told("You MUST refile the paycheck") +
