@@ -374,10 +374,14 @@ int account_field() {
   if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
   // "+J100": the job is all that is to be told.
   if (in_line && !a.account && a.job) a = worker(b).account_with(a.job);
-  if (in_line)
-    at.put_account(a, line);
-  else
+  if (!in_line) {
     at.put_linked(get::number_of(T_GL, a.account), a.account, line);
+    return 0;
+  }
+  const std::string before = current_pws()->before_text;
+  at.put_account(a, line);
+  for (const int below : overtime_of(b.at, line))  // the same work
+    if (was_edited() && at.text(below) == before) at.put_account(a, below);
   return 0;
 }
 
@@ -395,6 +399,8 @@ int date_field() {
   text_copy_max(b.last_text, at.last_day.text().c_str(), sizeof b.last_text - 1);
   if (at.last_day.is_current() && at.last_day.day() && at.last_day.day() < at.first_day.day())
     refuse_field(at.last_day, 1, "End Date can't be less than Start Date");
+  const std::uint16_t before = date_text_to_day(current_pws()->before_text), first = at.first_day.day();
+  if (at.first_day.is_current() && first && (first - before) % 7) recount_weeks(b, worker(b));
   return 0;
 }
 
@@ -498,6 +504,14 @@ int category_field() {
   put_usual_rate(b, who, line);
   if (b.at.rate.empty(line) && !who.salary)  // he earns what his work costs
     put_rate(b, line, base_rate(b, who, line, 0));
+  for (const int below : overtime_of(b.at, line)) {  // the same work
+    if (before == item || at.link(below) != before) continue;
+    drop_charge(b, who, below);
+    drop_category(b, before, below);
+    at.put_linked(typed, item, below);
+    if (item) put_category(b, item, below);
+    cost_line(b, who, below);
+  }
   follow(b, who, line);
   return 0;
 }
@@ -534,7 +548,9 @@ int rate_field() {
   if (!is_changed(b)) return 0;
   if (const wage_line typed = line_on_screen(b, line); !(typed.kind & pay_kind::any))
     b.typed_rate = typed.rate;
-  follow(b, worker(b), line);
+  const worker who(b);
+  pay_overtime_alike(b, who, line, text_to_int64(current_pws()->before_text));
+  follow(b, who, line);
   return 0;
 }
 
@@ -552,8 +568,10 @@ int wage_code_field() {
   const int line = current_line();
   if (!is_changed(b)) return 0;
   const worker who(b);
+  const amount before = at.rate.number(line);
   drop_wage_code(b, who, current_pws()->before_text, line);
   if (at.wage_code.empty(line)) {
+    pay_overtime_alike(b, who, line, before);
     follow(b, who, line);
     return 0;
   }
@@ -568,6 +586,7 @@ int wage_code_field() {
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty()) at.description.put(code.description, line);
   if (!code.letters.empty()) at.kind.put(letters(flags_from_text(code.letters.c_str()) | who.exempt), line);
+  pay_overtime_alike(b, who, line, before);
   follow(b, who, line);
   return 0;
 }

@@ -1,4 +1,7 @@
 // Hours above the limits of a day or a week are offered as a line of their own, at a higher rate.
+#include <map>
+#include <set>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "screen/screen.h"
@@ -193,6 +196,36 @@ int move_hours(const wg_block& b, const worker& who, int line, const std::string
   if (regular_hours(b, line) && overtime_of(at, line).empty()) at.split_off.put("?", line);
   put_totals(b);
   return line;
+}
+
+void recount_weeks(const wg_block& b, const worker& who) {
+  const ticket_fields& at = b.at;
+  constexpr amount any_hours = 7 * 2400;
+  std::set<std::string> days;
+  for (int line = at.date.lines(); line; --line) days.insert(at.date.text(line));
+  for (const std::string& day : days) refill(b, who, 0, day, any_hours);
+  std::map<int, amount> asked;  // by week
+  for (int line = at.date.lines(); line; --line) {
+    const std::uint16_t day = date_text_to_day(at.date.text(line).c_str());
+    amount& of_week = asked[week_of(day, at.first_day.day())];
+    const amount hours = regular_hours(b, line);
+    if (!hours || b.limits.week < 0 || hours_around(b, day).week - of_week <= b.limits.week) continue;
+    at.split_off.put("?", line);
+    of_week += hours;
+  }
+  put_totals(b);
+}
+
+void pay_overtime_alike(const wg_block& b, const worker& who, int line, amount before) {
+  const ticket_fields& at = b.at;
+  const std::uint32_t own = flags_from_text(at.kind.text(line).c_str());
+  if (!before || own & pay_kind::any) return;
+  for (const int below : overtime_of(at, line)) {
+    const std::uint32_t kind = flags_from_text(at.kind.text(below).c_str());
+    if (at.rate.number(below) != before * overtime_factor(kind) / usual_rate) continue;
+    put_rate(b, below, rate_as_shown(b.rules, at.rate.number(line)));
+    cost_line(b, who, below);
+  }
 }
 
 // Of 13 hours, 8 are regular, 4 overtime and one counts double. What is paid higher already stays so.

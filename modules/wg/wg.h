@@ -81,6 +81,11 @@ bool is_regular(std::uint32_t kind);  // its hours count for the limits
 amount regular_hours(const wg_block&, int line);
 // To the day that the line has now. F10 offers their overtime there. Gives where the line stands now.
 int move_hours(const wg_block&, const worker&, int line, const std::string& before);
+// The period begins on another day, and with it the weeks. F10 offers what is above their limit now.
+void recount_weeks(const wg_block&, const worker&);
+// The overtime that was split off a line goes by its rate, unless another one was typed. before: as it was
+// shown.
+void pay_overtime_alike(const wg_block&, const worker&, int line, amount before);
 bool take_overtime_back(const wg_block&, int line);            // false: none was split off
 std::vector<int> overtime_of(const ticket_fields&, int line);  // the lines that were split off
 void find_split_off(const ticket_fields&);                     // of an older ticket

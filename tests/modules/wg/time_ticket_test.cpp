@@ -408,6 +408,24 @@ TEST_F(time_ticket, has_regular_hours_again_above_and_beside_those_that_are_corr
             "");
 }
 
+// Rate and job of a long day were wrong. Then the period turns out to have begun on a Friday, so that no week
+// is full, and on a Monday after all.
+TEST_F(time_ticket, has_overtime_that_follows_its_line_and_its_period) {
+  EXPECT_EQ(
+      company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | 6010+SHED | | | 10\n" +
+                   told("Overtime this date", "Y") +
+                   "go RT:1\npress Home Delete x9\nenter 30.00\nexpect RT:2 = 45.00\n"
+                   "go GL:1\npress Home Delete x12\nenter 6010+FENCE\nexpect GL:2 = 6010+FENCE\n" +
+                   kept),
+      "");
+  const std::string again = "enter GUS\nexpect @ = Change:\n",
+                    begins = again + "go SD\npress Home Delete x9\nenter ";
+  EXPECT_EQ(company.play(week_of("GUS") + kept + begins + "05292026\nexpect RT:6 = 18.00\n" + kept + begins +
+                         "06012026\npress F10\n" + told("Overtime this week", "Y") + "expect NM empty\n" +
+                         again + "expect RT:6 = 27.00\nexpect TW = 882.00\n"),
+            "");
+}
+
 // Hours that count double stay so when they are corrected.
 TEST_F(time_ticket, splits_a_long_day_into_regular_hours_overtime_and_double_time) {
   EXPECT_EQ(company.play(new_ticket +
