@@ -113,6 +113,7 @@ struct written_checks {
   struct share {
     amount total = 0;
     std::map<std::pair<std::string, std::string>, amount> lines;  // by payee (today's code) and description
+    std::map<std::pair<std::string, std::string>, amount> discounts;  // likewise
     std::map<std::string, std::vector<std::string>> numbers;      // by payee
   };
   std::map<std::string, share> by_receipt;
@@ -140,6 +141,19 @@ struct written_checks {
     for (const auto& [of, cents] : by_receipt.at(receipt).lines) paid += of.first == payee ? cents : 0;
     return std::max<amount>(taken - scaled_product(paid, rate, 10000), 0);
   }
+  // What all checks to him have paid by such a line, and the discount on that.
+  std::pair<amount, amount> paid_less(const std::string& payee, const std::string& line) const {
+    amount paid = 0, less = 0;
+    const auto of_line = [&](const auto& all) {
+      const auto found = all.find({payee, line});
+      return found == all.end() ? 0 : found->second;
+    };
+    for (const auto& [receipt, share] : by_receipt) {
+      paid += of_line(share.lines);
+      less += of_line(share.discounts);
+    }
+    return {paid, less};
+  }
   // By receipt, not this one, whose checks to him have that line.
   std::map<std::string, amount> paid_by_others(const std::string& payee, const std::string& line,
                                                const std::string& not_this) const {
@@ -161,8 +175,11 @@ struct written_checks {
     s.total += posted_in(check, static_cast<int>(number_in(check, cd::text::payment_posting)));
     s.numbers[payee].push_back(text_in(check, cd::text::number));
     const column lines(check, cd::text::description);
-    for (int n = 1; n <= lines.lines(); ++n)
+    for (int n = 1; n <= lines.lines(); ++n) {
       s.lines[{payee, lines[n]}] += number_in(check, cd::text::applied, n);
+      if (const auto discount = static_cast<int>(number_in(check, cd::text::discount_posting, n)))
+        s.discounts[{payee, lines[n]}] += posted_in(check, discount);
+    }
   }
 };
 
@@ -365,12 +382,35 @@ std::string broker_of(payment_plan& p, const record_buffer* order) {
   return code;
 }
 
+constexpr amount tolerated = 10;
+
+// To a tenth of a percent; 100 is 1 %.
+amount discount_rate(amount discount, amount of) {
+  constexpr amount tenth = 10, whole = 100'00;
+  return std::clamp<amount>(rounded_quotient(discount * whole / tenth, of) * tenth, 0, whole);
+}
+
+// The costs may have been corrected since a part was paid: the rest bears what that has borne too little, or
+// less.
+void bear_costs(check& c, const std::string& order, amount rate, amount paid, amount borne) {
+  constexpr amount whole = 100'00;
+  amount open = 0;
+  for (const check_line& l : c.lines) open += l.order == order && !l.is_paid ? l.cents : 0;
+  const bool is_corrected =
+      paid > 0 && open > 0 && std::abs(borne - rounded_product(paid, rate, whole)) > tolerated;
+  const amount rest = rounded_product(paid + open, rate, whole) - borne;
+  for (check_line& l : c.lines) {
+    if (l.order != order) continue;
+    l.discount = !is_corrected ? rate : l.is_paid ? discount_rate(borne, paid) : discount_rate(rest, open);
+  }
+}
+
 // Where an order names the nurseries' own prices, freight, broker and the customer's discount come out of
 // them: each invoice is paid less that share, to a tenth of a percent. `to_come` is what the nurseries
 // haven't delivered yet, and bears its part then. Freight that the sales invoice has on its lines is taken
 // from its growers by itself instead.
-void share_costs(payment_plan& p, const record_buffer* order, const record_buffer* invoice, amount discount,
-                 amount to_come) {
+void share_costs(payment_plan& p, const written_checks& written, const record_buffer* order,
+                 const record_buffer* invoice, amount discount, amount to_come) {
   const std::string number = text_in(order, ko::text::number);
   const amount own_prices = sum_of_lines(order, ko::text::column_5),
                freight = sum_of_lines(order, ko::text::column_4),
@@ -381,15 +421,15 @@ void share_costs(payment_plan& p, const record_buffer* order, const record_buffe
   if (!own_prices || own_prices - costs - freight >= owed) return;
   const bool by_line = take_line_freight(p, invoice, number);
   const amount net = own_prices - costs - (by_line ? 0 : freight);
-  constexpr amount tenth = 10, whole = 100'00;
-  const amount rate =
-      std::clamp<amount>(rounded_quotient((owed - net) * whole / tenth, owed) * tenth, 0, whole);
-  for (check& c : p.nurseries)
-    for (check_line& l : c.lines)
-      if (l.order == number) l.discount = rate;
+  const amount rate = discount_rate(owed - net, owed);
+  for (check& c : p.nurseries) {
+    const auto [paid, borne] = written.paid_less(c.payee, order_text(order));
+    bear_costs(c, number, rate, paid, borne);
+  }
 }
 
-void pay_order(payment_plan& p, const record_buffer* order, const record_buffer* invoice, amount discount) {
+void pay_order(payment_plan& p, const written_checks& written, const record_buffer* order,
+               const record_buffer* invoice, amount discount) {
   std::vector<mlDMA> nurseries;
   for (int line = 1, last = occ_count_values(order, ko::value::item); line <= last; ++line)
     if (const mlDMA who = occ_value(order, ko::value::nursery, line);
@@ -402,7 +442,7 @@ void pay_order(payment_plan& p, const record_buffer* order, const record_buffer*
     if (const record_ptr bought = get::read(T_BQ, purchase_order_to(who, number)); bought)
       to_come += worth_of(bought.get()).open;
   }
-  share_costs(p, order, invoice, discount, to_come);
+  share_costs(p, written, order, invoice, discount, to_come);
   if (const amount freight = sum_of_lines(order, ko::text::column_4); freight)
     if (const std::string trucker = trucker_of(p, order); !trucker.empty())
       p.for_payee(p.others, trucker)
@@ -503,8 +543,6 @@ void leave_out_debtors(payment_plan& p) {
     c.lines.clear();
   }
 }
-
-constexpr amount tolerated = 10;
 
 // What it was paid too much, and no check of this receipt can take back.
 void tell_of_excess(const payment_plan& p) {
@@ -678,7 +716,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
     seen.push_back(order);
     const int discount = static_cast<int>(number_in(receipt, cr::text::discount_posting, line));
     if (const record_ptr r = get::read(T_ORDER, order); r)
-      pay_order(p, r.get(), invoice.get(),
+      pay_order(p, written, r.get(), invoice.get(),
                 discount ? std::abs(number_in(journal.get(), tj::text::amount, discount)) : 0);
   }
   give_credits_back(p, written, head_of(receipt)->address);

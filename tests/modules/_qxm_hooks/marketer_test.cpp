@@ -573,6 +573,35 @@ TEST(receipts, of_an_order_that_comes_in_two_parts_are_shared_out_like_one) {
   }
 }
 
+// Freight of the nursery's own flowers turns out to be 3.00 a case after half of them was paid: the other
+// half bears what is missing, and all get as much as if it had been typed so at once.
+TEST(receipts, of_an_order_whose_costs_are_corrected_between_two_parts_are_shared_out_like_one) {
+  const std::string half = "press Home Shift+End\nenter 2\npress F10\nexpect NM empty\nclose\n",
+                    pays = "press F10\nexpect NM empty\npress F12\nmessage checks written\nanswer\nclose\n",
+                    sells = "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\n",
+                    receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter ",
+                    corrects =
+                        "open KO\ngo KO\nenter QX100\nclick Shipping\ngo #4:1\npress Home Shift+End\n"
+                        "enter 3.00\npress F10\nexpect NM empty\nclose\n";
+  std::string order =
+      std::string(sells_and_is_paid).substr(0, std::string(sells_and_is_paid).find("open NV"));
+  order.insert(order.find("click Shipping"), "click Nurseries\ngo #5:1\nenter 51.30\n");
+  figures paid[2];
+  for (const bool at_once : {false, true}) {
+    marketer_books firm;
+    ASSERT_EQ(
+        firm.company.play("station QX-1\npass contains backordered items\npass Send it again | N\n" + order +
+                          (at_once ? corrects : "") + "open VB\ngo VB\nenter 6001\ngo QR:1\n" + half + sells +
+                          "go QS:1\n" + half + receipt + "1001\n" + pays + (at_once ? "" : corrects) +
+                          "open VB\ngo BQ\nenter QX100-01\npress F10\nexpect NM empty\nclose\n" + sells +
+                          "press F10\nexpect NM empty\nclose\n" + receipt + "1002\n" + pays),
+        "");
+    paid[at_once] = firm.paid();
+    EXPECT_EQ(firm.company.check(), "");
+  }
+  EXPECT_EQ(paid[0], paid[1]);
+}
+
 // What he pays in advance is his until an invoice takes it.
 TEST(receipts, of_an_order_that_was_paid_in_advance_are_shared_out_with_its_invoice) {
   std::string steps = sells_and_is_paid;
