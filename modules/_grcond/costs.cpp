@@ -169,12 +169,15 @@ std::vector<int> heirs_of(const sheet_block& m, int from, double cost) {
   return heirs;
 }
 
+// Also those that have no cost as nobody could tell what they are made of.
 std::vector<int> all_heirs(const sheet_block& m) {
   const quiet_units quiet;
   std::vector<int> heirs;
-  for (int n = m.to.lines(); n; --n)
-    if (const int source = source_of(m, n); has_inherited(m, n, source, m.from.unit_cost(source)))
+  for (int n = m.to.lines(); n; --n) {
+    const int source = source_of(m, n);
+    if (source ? has_inherited(m, n, source, m.from.unit_cost(source)) : !m.to.cost.number(n))
       heirs.push_back(n);
+  }
   return heirs;
 }
 
