@@ -3,7 +3,11 @@
 // A lot that holds seed already gets the mean of that and of the blend, by weight. The blend keeps with its
 // line the tests that it has given, so that just those are taken back when it is changed or voided, never a
 // laboratory's. What it has told of weeds goes back too, as long as nobody has told something else since.
+//
+// A blend that is changed or un-voided tells its lots beneath what newer tests and later blends have told
+// them: the newest analysis stays the newest.
 #include <cmath>
+#include <functional>
 #include <set>
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -31,18 +35,18 @@ constexpr int purity_columns[] = {l::purity_date, l::purity,     l::weed_seed,  
                                   l::purity_94,   l::purity_129, l::purity_130, l::purity_131, l::purity_132,
                                   l::purity_133,  l::purity_137, l::purity_used};
 
-void insert_test(record_buffer* r, std::span<const int> columns) {
+void insert_test(record_buffer* r, std::span<const int> columns, int line) {
   for (const int column : columns)
-    if (occ_count(r, column)) occ_insert(r, column, 1, "");
+    if (line <= occ_count(r, column)) occ_insert(r, column, line, "");
 }
 void remove_test(record_buffer* r, std::span<const int> columns, int line) {
   for (const int column : columns)
     if (line <= occ_count(r, column)) occ_delete(r, column, line);
 }
 
-void put_part(record_buffer* r, int column, double part) {
+void put_part(record_buffer* r, int column, int line, double part) {
   const amount number = std::llround(part * whole);
-  occ_put_text2(r, column, 1, number ? std::to_string(number).c_str() : "");
+  occ_put_text2(r, column, line, number ? std::to_string(number).c_str() : "");
 }
 
 // A test that the user has marked counts before newer ones: the new one gets a mark, too.
@@ -65,15 +69,53 @@ std::string purity_as_text(const record_buffer* r, int line) {
   return test_as_text(r, {l::purity_date, l::purity, l::weed_seed}, line);
 }
 
-void take_test_back(record_buffer* r, const std::string& given,
-                    std::string (*as_text)(const record_buffer*, int), std::span<const int> columns) {
-  for (int n = 1; !given.empty() && n <= occ_count(r, columns[0]); ++n)
-    if (as_text(r, n) == given) return remove_test(r, columns, n);
+// With where they stood. A sheet keeps it in one line.
+struct given_tests {
+  std::string germination, purity;
+  double found = -1;                          // pounds that lay in the lot before; below 0: not known
+  std::string over_germination, over_purity;  // the next newer test when they were taken back, if any
+
+  given_tests() = default;
+  explicit given_tests(const std::string& kept) {
+    std::vector<std::string> parts = get::split(kept, '|');
+    parts.resize(5);
+    germination = parts[0];
+    purity = parts[1];
+    if (!parts[2].empty()) found = static_cast<double>(text_to_int64(parts[2].c_str())) / quantity_one;
+    over_germination = parts[3];
+    over_purity = parts[4];
+  }
+  std::string as_text() const {
+    const std::string pounds = found < 0 ? "" : std::to_string(std::llround(found * quantity_one));
+    return germination + "|" + purity + "|" + pounds + "|" + over_germination + "|" + over_purity;
+  }
+};
+
+using test_reader = std::string (*)(const record_buffer*, int line);
+
+// Batches of one day give the same test.
+enum class which : std::uint8_t { newest, oldest };
+
+int line_of_test(const record_buffer* r, const std::string& test, test_reader as_text,
+                 std::span<const int> columns, which wanted = which::oldest) {  // 0: none
+  int found = 0;
+  for (int n = test.empty() ? 0 : occ_count(r, columns[0]); n; --n)
+    if (as_text(r, n) == test && (!found || wanted == which::newest)) found = n;
+  return found;
 }
 
-void take_tests_back(record_buffer* r, const std::string& given) {
-  take_test_back(r, get::before(given, '|'), germination_as_text, germination_columns);
-  take_test_back(r, get::behind(given, '|'), purity_as_text, purity_columns);
+std::string take_test_back(record_buffer* r, const std::string& given, test_reader as_text,
+                           std::span<const int> columns, which wanted) {
+  const int line = line_of_test(r, given, as_text, columns, wanted);
+  if (!line) return "";
+  remove_test(r, columns, line);
+  return line > 1 ? as_text(r, line - 1) : "";
+}
+
+void take_tests_back(record_buffer* r, given_tests& given, which wanted = which::newest) {
+  given.over_germination =
+      take_test_back(r, given.germination, germination_as_text, germination_columns, wanted);
+  given.over_purity = take_test_back(r, given.purity, purity_as_text, purity_columns, wanted);
 }
 
 // The blend as its record tells it -------------------------------------------------------------------------
@@ -146,30 +188,37 @@ seed_tests mixed(const seed_tests& blend, seed_tests old, double old_share) {
   return all;
 }
 
-std::string give_tests(record_buffer* r, const seed_tests& tests, std::uint16_t day) {
-  std::string given;
+// How many newer tests there are.
+struct newer_tests {
+  int germinations, purities;
+};
+
+void give_tests(record_buffer* r, const seed_tests& tests, std::uint16_t day, const newer_tests& newer,
+                given_tests& given) {
+  given.germination = given.purity = "";
   if (tests.germination != 0) {
-    insert_test(r, germination_columns);
-    put_part(r, l::germination, tests.germination - tests.hard);
-    put_part(r, l::hard_seed, tests.hard);
-    put_day_in(r, l::germination_date, 1, day);
-    put_mark(r, l::germination_used);
-    given = germination_as_text(r, 1);
+    const int line = newer.germinations + 1;
+    insert_test(r, germination_columns, line);
+    put_part(r, l::germination, line, tests.germination - tests.hard);
+    put_part(r, l::hard_seed, line, tests.hard);
+    put_day_in(r, l::germination_date, line, day);
+    if (line == 1) put_mark(r, l::germination_used);
+    given.germination = germination_as_text(r, line);
   }
-  given += "|";
   if (tests.purity != 0) {
-    insert_test(r, purity_columns);
-    put_part(r, l::purity, tests.purity);
-    put_part(r, l::weed_seed, tests.weed);
-    put_part(r, l::other_crop, tests.other);
-    put_part(r, l::inert, std::max(1 - tests.purity - tests.weed - tests.other, 0.0));
-    put_part(r, l::hard_inert, tests.hard_inert);
-    put_day_in(r, l::purity_date, 1, day);
-    put_mark(r, l::purity_used);
-    given += purity_as_text(r, 1);
+    const int line = newer.purities + 1;
+    insert_test(r, purity_columns, line);
+    put_part(r, l::purity, line, tests.purity);
+    put_part(r, l::weed_seed, line, tests.weed);
+    put_part(r, l::other_crop, line, tests.other);
+    put_part(r, l::inert, line, std::max(1 - tests.purity - tests.weed - tests.other, 0.0));
+    put_part(r, l::hard_inert, line, tests.hard_inert);
+    put_day_in(r, l::purity_date, line, day);
+    if (line == 1) put_mark(r, l::purity_used);
+    given.purity = purity_as_text(r, line);
   }
-  if (given.size() > 1 && !is_firm("TOLVANEX")) occ_put_text2(r, l::untested, 1, "");
-  return given;
+  const bool is_tested = !given.germination.empty() || !given.purity.empty();
+  if (is_tested && !is_firm("TOLVANEX")) occ_put_text2(r, l::untested, 1, "");
 }
 
 // Weeds and other crops -------------------------------------------------------------------------------------
@@ -217,7 +266,7 @@ void put_found(record_buffer* r, const std::vector<found_seed>& all, const found
     if (list.further[k]) further[k].put_into(r, list.further[k]);
 }
 
-constexpr char between_columns = '\x1e', between_lines = '\x1f', before_after = '\x1d';
+constexpr char between_columns = '\x1e', between_lines = '\x1f', before_after = '\x1d', stood_on = '\x1c';
 constexpr int told_columns[] = {l::weed,
                                 l::weed_amount,
                                 l::weed_state,
@@ -244,9 +293,7 @@ std::string told_by(const record_buffer* lot) {
   return all + (list_shares_item(occ_text(lot, l::status, 1), is_blended) ? is_blended : "");
 }
 
-bool take_told_back(record_buffer* lot, const std::string& kept) {
-  if (kept.empty() || told_by(lot) != get::behind(kept, before_after)) return false;
-  std::string all = get::before(kept, before_after);
+void put_told(record_buffer* lot, std::string all) {
   if (!all.ends_with(is_blended))
     occ_put_text2(lot, l::status, 1, without_codes(text_in(lot, l::status), is_blended).c_str());
   std::ranges::replace(all, between_lines, '\xFF');
@@ -255,39 +302,85 @@ bool take_told_back(record_buffer* lot, const std::string& kept) {
     occ_put_text(lot, column, 0, all.substr(0, end).c_str());
     all.erase(0, end + 1);
   }
-  return true;
 }
+
+// A sheet keeps what its lot was told before and after. When that is taken back only the first is left, and
+// the number of the blend that stood on it.
+bool still_stands(const std::string& kept) { return kept.find(before_after) != kept.npos; }
 
 struct told_line {
   mlDMA sheet = 0;
   int line = 0;
 };
 
-// A later blend that has found the lot as this one has left it.
-told_line next_told(const stored_blend& b, const record_buffer* lot, const std::string& kept) {
-  for (int n = kept.empty() ? 0 : occ_count_values(lot, lot::value::history_document); n; --n) {
-    const mlDMA at = occ_value(lot, lot::value::history_document, n);
-    const record_ptr seen(at && at != head_of(b.sheet)->address ? rcred(b.db, at) : nullptr);
-    if (!seen || !belongs_to(seen.get(), T_PROCESS)) continue;  // seed is bought into the lot, too
-    const column told(seen.get(), text::to_told);
-    for (int line = 1; line <= told.lines(); ++line)
-      if (occ_value(seen.get(), process::value::to_lot, line) == head_of(lot)->address &&
-          get::before(told[line], before_after) == get::behind(kept, before_after))
-        return {at, line};
-  }
-  return {};
+using sheet_filter = std::function<bool(const record_buffer*)>;
+
+// By their days; the numbers tell which was the first of one day.
+auto order_of(const record_buffer* sheet) {
+  const std::string number = text_in(sheet, text::number);
+  return std::tuple(day_in(sheet, process::fixed::date), number.size(), number);
 }
 
-// It will bring back what there was before both.
-bool pass_on(const stored_blend& b, const record_buffer* lot, const std::string& kept) {
-  const told_line next = next_told(b, lot, kept);
-  const record_ptr r = next.sheet ? lock_of(b.db, T_PROCESS, next.sheet) : nullptr;
+// The first of those blends that has found the lot told so.
+told_line blend_that_found(const std::string& told, int db, const record_buffer* lot, mlDMA own,
+                           const sheet_filter& may_be) {
+  told_line found;
+  record_ptr first;
+  for (int n = occ_count_values(lot, lot::value::history_document); n; --n) {
+    const mlDMA at = occ_value(lot, lot::value::history_document, n);
+    record_ptr seen(at && at != own ? rcred(db, at) : nullptr);
+    if (!seen || !belongs_to(seen.get(), T_PROCESS) || !may_be(seen.get()) ||  // seed is bought into it, too
+        (first && order_of(first.get()) < order_of(seen.get())))
+      continue;
+    const column all(seen.get(), text::to_told);
+    int line = all.lines();
+    while (line && (occ_value(seen.get(), process::value::to_lot, line) != head_of(lot)->address ||
+                    !still_stands(all[line]) || get::before(all[line], before_after) != told))
+      --line;
+    if (!line) continue;
+    found = {at, line};
+    first = std::move(seen);
+  }
+  return found;
+}
+
+// The blend that stands on what this one tells the lot, or will tell it again. None: it is the last.
+told_line next_told(const stored_blend& b, const record_buffer* lot, mlDMA own, const std::string& kept) {
+  if (!still_stands(kept)) {
+    const std::string number = get::behind(kept, stood_on);
+    const auto has_number = [&](const record_buffer* r) { return text_in(r, text::number) == number; };
+    return number.empty() ? told_line{}
+                          : blend_that_found(get::before(kept, stood_on), b.db, lot, own, has_number);
+  }
+  const std::string after = get::behind(kept, before_after);
+  const auto is_later = [&](const record_buffer* r) { return order_of(b.sheet) < order_of(r); };
+  const told_line later = blend_that_found(after, b.db, lot, own, is_later);
+  if (later.sheet || told_by(lot) == after) return later;
+  return blend_that_found(after, b.db, lot, own, [](const record_buffer*) { return true; });
+}
+
+// It will bring that back.
+bool let_find(const stored_blend& b, const told_line& next, const std::string& before) {
+  const record_ptr r = lock_of(b.db, T_PROCESS, next.sheet);
   if (!r) return false;
   column told(r.get(), text::to_told);
-  told.put(next.line,
-           get::before(kept, before_after) + before_after + get::behind(told[next.line], before_after));
+  told.put(next.line, before + before_after + get::behind(told[next.line], before_after));
   told.put_into(r.get(), text::to_told);
   return rcwrt(b.db, r.get());
+}
+
+// What the sheet keeps then. All, when somebody else has told something since.
+std::string take_told_back(const stored_blend& b, record_buffer* lot, const std::string& kept) {
+  if (!still_stands(kept)) return kept;
+  const std::string before = get::before(kept, before_after);
+  const told_line next = next_told(b, lot, head_of(b.sheet)->address, kept);
+  if (next.sheet) {
+    const std::string number = text_in(read_of(b.db, T_PROCESS, next.sheet).get(), text::number);
+    return let_find(b, next, before) ? before + stood_on + number : kept;
+  }
+  if (told_by(lot) != get::behind(kept, before_after)) return kept;
+  put_told(lot, before);
+  return before;
 }
 
 void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
@@ -336,23 +429,59 @@ double pounds_into(const stored_blend& b, mlDMA lot) {
   return pounds;
 }
 
-std::string describe(record_buffer* r, const stored_blend& b, int n, bool with_weeds) {
-  const sheet_line& line = b.to[n - 1];
+double pounds_found(const stored_blend& b, const record_buffer* r) {
   const seed_goods lot(r);
-  const seed_tests old = tests_of(lot);
   double there = static_cast<double>(stock_of(lot)) / quantity_one;
-  const double came = pounds_into(b, line.lot);
   const quiet_units quiet;
   FromLotUOMf(&there, {"L"}, lot);
   constexpr double nothing = 0.001;  // rounding of other units
-  const double old_share = there - came > nothing ? (there - came) / there : 0;
-  put_rate(r, b, line);
-  const std::string given =
-      give_tests(r, mixed(b.tests(n), old, old_share), day_in(b.sheet, process::fixed::date));
+  const double found = there - pounds_into(b, head_of(r)->address);
+  return found > nothing ? found : 0;
+}
+
+void tell_seed(record_buffer* r, const stored_blend& b, int n, double old_share, bool with_weeds) {
+  put_rate(r, b, b.to[n - 1]);
   if (with_weeds && !is_firm("TOLVANEX")) mix_found(r, b, old_share);
   put_components(r, b);
   occ_put_text2(r, l::status, 1, add_codes(text_in(r, l::status), is_blended).c_str());
-  return given;
+}
+
+// What the lot was told by a version of the blend that doesn't stand any more.
+struct former_telling {
+  given_tests tests;
+  std::string told;
+};
+
+// False: a later blend is locked.
+bool describe(record_buffer* r, const stored_blend& b, int n, mlDMA own, bool is_unchanged,
+              former_telling& f) {
+  const newer_tests newer{line_of_test(r, f.tests.over_germination, germination_as_text, germination_columns),
+                          line_of_test(r, f.tests.over_purity, purity_as_text, purity_columns)};
+  const told_line next = still_stands(f.told) ? told_line{} : next_told(b, r, own, f.told);
+  const bool is_last = !newer.germinations && !newer.purities && !next.sheet;
+  if (is_last || f.tests.found < 0) f.tests.found = pounds_found(b, r);
+  const double old_share = ratio(f.tests.found, f.tests.found + pounds_into(b, head_of(r)->address));
+
+  const record_ptr then = read_of(b.db, T_LOT, head_of(r)->address);  // as the blend has found it
+  for (int k = 0; k < newer.germinations; ++k) remove_test(then.get(), germination_columns, 1);
+  for (int k = 0; k < newer.purities; ++k) remove_test(then.get(), purity_columns, 1);
+  const seed_tests tests = mixed(b.tests(n), tests_of(seed_goods(then.get())), old_share);
+  give_tests(r, tests, day_in(b.sheet, process::fixed::date), newer, f.tests);
+  f.tests.over_germination = f.tests.over_purity = "";
+
+  if (next.sheet) {
+    const std::string before = get::before(f.told, stood_on);
+    put_told(then.get(), before);
+    tell_seed(then.get(), b, n, old_share, true);
+    const std::string after = told_by(then.get());
+    f.told = before + before_after + after;
+    return let_find(b, next, after);
+  }
+  const bool still_tells = is_unchanged && still_stands(f.told);
+  const std::string before = told_by(r);
+  tell_seed(r, b, n, old_share, !still_tells);
+  if (!still_tells) f.told = before + before_after + told_by(r);
+  return true;
 }
 
 // Where its variety is counted by the acre, the lot counts as more or less there by another seeding rate.
@@ -361,17 +490,18 @@ bool write_lot(int db, record_ptr& lot) {
   return rcwrtd(db, lot) && settle_lot(db, address);
 }
 
-// What the lots have been told by the stored sheet is taken back. `told` keeps what couldn't be, and what
-// `stays` when the lot was told something else since.
-bool take_all_back(int db, const record_buffer* stored, column& told, bool stays) {
+// What the lots have been told by the stored sheet is taken back. `told` and `given` keep where it stood.
+bool take_all_back(int db, const record_buffer* stored, column& given, column& told) {
   if (!is_in_books(stored)) return true;
   const stored_blend b(db, stored);
   for (int n = static_cast<int>(b.to.size()); n; --n) {
-    const std::string given = text_in(stored, text::to_tests, n);
-    record_ptr r = b.to[n - 1].lot && !given.empty() ? lock_of(db, T_LOT, b.to[n - 1].lot) : nullptr;
+    record_ptr r = b.to[n - 1].lot && !given[n].empty() ? lock_of(db, T_LOT, b.to[n - 1].lot) : nullptr;
     if (!r) continue;
-    if (take_told_back(r.get(), told[n]) || (!stays && pass_on(b, r.get(), told[n]))) told.put(n, "");
-    take_tests_back(r.get(), given);
+    told.put(n, take_told_back(b, r.get(), told[n]));
+    given_tests tests(given[n]);
+    const bool is_last = told[n].find(stood_on) == told[n].npos;
+    take_tests_back(r.get(), tests, is_last ? which::newest : which::oldest);
+    given.put(n, tests.as_text());
     if (!write_lot(db, r)) return false;
   }
   return true;
@@ -386,61 +516,71 @@ seed_tests tests_before(const record_buffer* stored, const seed_goods& lot) {
   if (!lot.is_lot() || std::ranges::none_of(finished, is_filled)) return tests_of(lot);
   const record_ptr before = read_of(stored->database, T_LOT, head_of(lot.record())->address);
   for (int n = static_cast<int>(finished.size()); n; --n)
-    if (is_filled(finished[n - 1])) take_tests_back(before.get(), text_in(stored, text::to_tests, n));
+    if (is_filled(finished[n - 1])) {
+      given_tests given(text_in(stored, text::to_tests, n));
+      take_tests_back(before.get(), given);
+    }
   return tests_of(seed_goods(before.get()));
 }
 
 std::vector<mlDMA> blends_told_after(int db, const record_buffer* stored) {
   std::vector<mlDMA> all;
-  if (!is_in_books(stored)) return all;
+  if (!stored) return all;
   const stored_blend b(db, stored);
   const column told(stored, text::to_told);
   for (int n = 1; n <= std::ssize(b.to); ++n) {
     const record_ptr lot = b.to[n - 1].lot ? read_of(db, T_LOT, b.to[n - 1].lot) : nullptr;
-    if (!lot || told_by(lot.get()) == get::behind(told[n], before_after)) continue;
-    if (const told_line next = next_told(b, lot.get(), told[n]); next.sheet) all.push_back(next.sheet);
+    const told_line next = lot ? next_told(b, lot.get(), head_of(stored)->address, told[n]) : told_line{};
+    if (next.sheet) all.push_back(next.sheet);
   }
   return all;
 }
 
 bool forget_tests(int db, const record_buffer* stored, record_buffer* voided) {
-  column told(stored, text::to_told);
-  if (!take_all_back(db, stored, told, false)) return false;
-  if (voided) told.put_into(voided, text::to_told);
+  column given(stored, text::to_tests), told(stored, text::to_told);
+  if (!take_all_back(db, stored, given, told)) return false;
+  if (!voided) return true;
+  given.put_into(voided, text::to_tests);
+  told.put_into(voided, text::to_told);
   return true;
 }
 
 bool describe_finished(int db, const record_buffer* stored, record_buffer* now) {
-  column told(stored, stored ? text::to_told : 0), given;
+  column given(stored, stored ? text::to_tests : 0), told(stored, stored ? text::to_told : 0);
   const stored_blend b(db, now);
+  const std::vector<sheet_line> former = sheet_lines(stored, sheet_side::to);
   const bool is_unchanged = stored && is_in_books(now) &&
                             is_same_seed(b.from, sheet_lines(stored, sheet_side::from)) &&
-                            is_same_seed(b.to, sheet_lines(stored, sheet_side::to));
+                            is_same_seed(b.to, former);
   // Later blends may have filled the lots since: they go on telling what is in them.
-  if (is_unchanged && is_in_books(stored) && tells_the_same(stored, now)) {
-    column(stored, text::to_tests).put_into(now, text::to_tests);
+  const bool tells_on = is_unchanged && is_in_books(stored) && tells_the_same(stored, now);
+  if (!tells_on && !take_all_back(db, stored, given, told)) return false;
+  if (tells_on || !is_in_books(now)) {
+    given.put_into(now, text::to_tests);
     told.put_into(now, text::to_told);
     return true;
   }
-  if (!take_all_back(db, stored, told, is_unchanged)) return false;
-  if (!is_in_books(now)) {
-    told.put_into(now, text::to_told);
-    return true;
-  }
-  column tells;
+  const auto telling_of = [&](mlDMA lot) {
+    for (int n = 1; n <= std::ssize(former); ++n)
+      if (former[n - 1].lot == lot && !given[n].empty())
+        return former_telling{given_tests(given[n]), told[n]};
+    return former_telling{};
+  };
+  column gives, tells;
   std::set<mlDMA> described;
   for (int n = 1; n <= std::ssize(b.to); ++n) {
     const sheet_line& line = b.to[n - 1];
     const bool is_first = line.lot && line.quantity && described.insert(line.lot).second;
     record_ptr r = is_first ? lock_of(db, T_LOT, line.lot) : nullptr;
     if (!r) continue;
-    const bool still_tells = is_unchanged && !told[n].empty();
-    const std::string before = told_by(r.get());
-    given.put(n, describe(r.get(), b, n, !still_tells));
-    tells.put(n, still_tells ? told[n] : before + before_after + told_by(r.get()));
+    former_telling f = telling_of(line.lot);
+    const mlDMA own = stored ? head_of(stored)->address : 0;
+    if (!describe(r.get(), b, n, own, is_unchanged, f)) return false;
+    gives.put(n, f.tests.as_text());
+    tells.put(n, f.told);
     if (!write_lot(db, r)) return false;
   }
-  given.put_into(now, text::to_tests);
+  gives.put_into(now, text::to_tests);
   tells.put_into(now, text::to_told);
   return true;
 }

@@ -206,6 +206,45 @@ TEST_F(blender, leaves_what_later_blends_have_told_when_no_seed_is_corrected) {
   EXPECT_EQ(read_lot("PLOT1.W1"), told);
 }
 
+// 600 pounds of alfalfa, then as many of clover and of brome. The first and the second blend change nothing
+// of what the last one tells, and what they tell themselves is found again when that is voided.
+TEST_F(blender, leaves_the_newest_analysis_when_older_blends_are_voided_unvoided_or_corrected) {
+  const auto blend = [](const char* lot) {
+    return std::string(
+               "pass add it now | Y\npass Quantity on Hand\npass prohibited\nopen BLEND\ngo IF:1\nenter ") +
+           lot + " | 600\ngo IT:1\nenter PLOT1.W1\npress F10\nexpect IF:1 empty\npress F9\n";
+  };
+  const auto find = [](const char* number) {
+    return std::string("open BLEND\ngo PN\nenter ") + number + "\nexpect @ = Select:\n";
+  };
+  const auto told = [&] {
+    return with_lot("PLOT1.W1", [](const record_buffer* r) {
+      using text = lot::text;
+      std::string all;
+      for (const int column : {text::purity, text::germination, text::purity_date, text::component,
+                               text::weed, text::weed_amount})
+        all += std::string(occ_text(r, column, 0)) + "; ";
+      return all;
+    });
+  };
+  ASSERT_EQ(company.play(blend("ALF301.A26") + blend("CLV12.C3")), "");
+  const std::string by_two = told();
+  ASSERT_EQ(company.play(blend("BRM40.B7")), "");
+  const std::string by_three = told();
+  for (const char* number : {"B801", "B802"}) {
+    ASSERT_EQ(company.play(find(number) + undone("V") + find(number) + undone("U")), "");
+    EXPECT_EQ(told(), by_three) << number;
+  }
+  const std::string correct = "press F10\nexpect IF:1 empty\n";
+  ASSERT_EQ(company.play("pass Split this line | N\n" + find("B801") + "go QF:1\nenter 900\n" + correct +
+                         find("B801") + "go QF:1\nenter 600\n" + correct),
+            "");
+  EXPECT_EQ(told(), by_three);
+  ASSERT_EQ(company.play(find("B803") + undone("V")), "");
+  EXPECT_EQ(told(), by_two);
+  EXPECT_EQ(company.check(), "");
+}
+
 // What the lot was told by the blend isn't what went into it.
 TEST_F(blender, shows_the_first_tests_of_a_component_that_it_has_filled) {
   const std::string tests = "click Analysis\nexpect WF:1 = 0.02\nexpect NF:1 = 0.40\n";
