@@ -116,7 +116,7 @@ amount posted_by(const lot_move& m) { return total(m.cents) + m.late.cents; }
 
 std::string lot_move::as_text() const {
   if (!variety && !lot) return "";
-  std::string text = std::to_string(quantity) + (at_own_cost ? "*" : "");
+  std::string text = std::to_string(quantity) + (at_own_cost ? "*" : like_lot ? "=" : "");
   for (int c = 0; c < cost_category::count; ++c)
     if (cents[c]) text += " " + std::to_string(c) + ":" + std::to_string(cents[c]);
   if (!lot) text += " V:" + std::to_string(variety);
@@ -132,6 +132,7 @@ lot_move stored_move(mlDMA variety, mlDMA lot, const std::string& text) {
   std::string word;
   words >> word;
   m.at_own_cost = word.ends_with('*');
+  m.like_lot = word.ends_with('=');
   m.quantity = text_to_int64(word.c_str());
   while (words >> word) {
     const std::size_t colon = word.find(':');

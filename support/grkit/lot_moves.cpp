@@ -219,6 +219,35 @@ cost_split worth_without(int db, const lot_move& m, const std::vector<lot_move>&
   return (is_likely ? costs : now).worth_of_part(m.quantity);
 }
 
+// A line that is filed again at its former cost comes like the lot as it did then, whatever that costs by
+// now.
+bool comes_like_lot(int db, const lot_move& m, const std::vector<lot_move>& stored,
+                    const std::vector<lot_move>& now) {
+  const auto is_same_lot = [&](const lot_move& other) { return other.lot == m.lot; };
+  const auto is_same_cost = [&](amount quantity, amount cents) {
+    return quantity > 0 && cents > 0 &&
+           std::abs(rounded_product(cents, m.quantity, quantity) - total(m.cents)) <=
+               rounding_of_cost(m.quantity);
+  };
+  if (!m.lot || m.quantity <= 0 || m.at_own_cost || m.late.is_any()) return false;
+  const bool goes_round =
+      std::ranges::any_of(now, [&](const lot_move& l) { return is_same_lot(l) && l.quantity < 0; });
+  if (goes_round) return false;
+  const seed_goods lot(m.lot, db);
+  if (!stock_of(lot) && std::ranges::none_of(stored, is_same_lot)) {
+    constexpr amount many = 1000000;  // an emptied lot has only its last cost
+    return is_same_cost(many * quantity_one, std::llround(unit_cost_of(lot) * money_one * many));
+  }
+  amount quantity = stock_of(lot), cents = total(worth_of_stock(lot));
+  for (const lot_move& s : stored) {
+    if (!is_same_lot(s)) continue;
+    if (s.like_lot && is_same_cost(s.quantity, total(s.cents))) return true;
+    quantity -= s.quantity;
+    cents -= total(s.cents);
+  }
+  return is_same_cost(quantity, cents);
+}
+
 // A line that moves at the lot's own cost takes what it took before, as long as it is the same.
 void fill_own_cost(int db, lot_move& m, const std::vector<lot_move>& stored,
                    std::vector<lot_move>& stored_ones) {
@@ -249,6 +278,7 @@ bool post_lot_move(int db, const moving_document& document, const std::vector<lo
       }
       if (!find_stock(db, m)) continue;
       if (m.at_own_cost) fill_own_cost(db, m, stored, at_own_cost);
+      m.like_lot = comes_like_lot(db, m, stored, now);
       all.take(m, 1);
     }
     return std::ranges::all_of(all.net, [&](const auto& one) { return all.post(one.first, one.second); });

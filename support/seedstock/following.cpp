@@ -113,6 +113,8 @@ struct follower {
   const std::vector<lot_line>& lines_of(mlDMA lot);
   bool put_in_order(std::span<lot_line> day, amount quantity) const;
   void put_filed(std::vector<lot_line>&, mlDMA lot) const;
+  void settle_like_lot(std::vector<lot_line>&) const;
+  bool comes_like_lot(const sheet_part&);
   void settle(mlDMA lot);
   void take(const lot_line&, amount cents);
   std::vector<sheet_part> parts_of(const record_buffer* sheet, bool from, const lot_line& like) const;
@@ -121,9 +123,10 @@ struct follower {
 };
 
 // Goods that go back to the vendor are worth what he gives for them; those that a customer brings back cost
-// what the lot does.
+// what the lot does, and so does seed that was put with what lay there.
 bool follows(const lot_line& l) {
-  return l.quantity < 0 ? l.kind != cost_of::purchase : l.quantity && l.kind == cost_of::invoice;
+  return l.quantity < 0 ? l.kind != cost_of::purchase
+                        : l.quantity && (l.kind == cost_of::invoice || l.is_like_lot);
 }
 
 bool follower::put(const lot_line& l, amount worth) {
@@ -216,6 +219,36 @@ void follower::put_filed(std::vector<lot_line>& lines, mlDMA lot) const {
       add_moved(lines, {kind, filing->document, n, filing->day, "", 0, 0, lot, false, filing->journal}, m);
 }
 
+// Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed
+// afterwards, each part has its share of the whole; and what a sheet shares out costs that.
+void follower::settle_like_lot(std::vector<lot_line>& lines) const {
+  if (std::ranges::none_of(lines, &lot_line::is_like_lot)) return;
+  const lot_documents documents(lines);
+  amount quantity = 0;
+  bool is_whole = false, has_come = false;
+  for (lot_line& l : lines) {
+    if (!has_come || (filing && l.document == filing->document)) l.is_like_lot = false;
+    if (l.is_like_lot && l.kind == cost_of::sheet_made) {
+      const sheet_flow flow = flow_through(l);
+      const bool is_posted =
+          std::ranges::any_of(flow.to, [&](const sheet_part& p) { return p.line.line == l.line; });
+      l.is_like_lot = is_posted && !flow.is_spread;
+    }
+    has_come |= l.quantity > 0;
+    quantity += l.quantity;
+    is_whole |= quantity < 0 || documents.is_bill(l);
+  }
+  if (is_whole)
+    for (lot_line& l : lines) l.is_like_lot = false;
+}
+
+bool follower::comes_like_lot(const sheet_part& p) {
+  return p.line.is_like_lot && p.line.lot &&
+         std::ranges::any_of(lines_of(p.line.lot), [&](const lot_line& l) {
+           return l.is_like_lot && l.document == p.line.document && l.line == p.line.line;
+         });
+}
+
 // Bills that bring value alone count for all of their day. What a sheet puts back comes behind what it took.
 const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   const auto [at, is_new] = known.try_emplace(lot);
@@ -237,6 +270,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
       if (!is_known) day->told_cost = 0;
     }
   }
+  settle_like_lot(lines);
   return lines;
 }
 
@@ -252,7 +286,8 @@ void follower::take(const lot_line& l, amount worth) {
     put(l, worth);
     return;
   }
-  const sheet_flow flow = flow_through(l);
+  sheet_flow flow = flow_through(l);
+  for (sheet_part& p : flow.to) p.is_told |= comes_like_lot(p);
   const bool is_lost = flow.to.empty() && !flow.from.empty() && flow.from[0].unposted_in;
   if (!is_lost && put(l, worth)) pass_on(flow, l, -before, -worth);
 }
@@ -359,6 +394,7 @@ std::vector<sheet_part> follower::parts_of(const record_buffer* sheet, bool from
     const int posting = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, p.line.line));
     const lot_move m = stored_move(0, 0, moved);
     p.line.quantity = m.quantity;
+    p.line.is_like_lot = m.like_lot;
     p.line.worth = !moved.empty() ? posted_by(m)
                    : posting      ? (from ? -1 : 1) * number_in(journal.get(), tj::text::amount, posting)
                                   : 0;
@@ -447,7 +483,8 @@ void follower::pass_on(const sheet_flow& flow, const lot_line& changed_line, amo
     if (was_all && p.is_told) return p.cents;
     if (was_all && is_even) return by_weight(taken - told, p);
     if (was_all) return rounded_product(taken - told, p.cents, given - told);
-    const bool is_same = pound_before > 0 && std::abs(p.cost_of_pound() - pound_before) <= last_digit;
+    const bool is_same =
+        !p.is_told && pound_before > 0 && std::abs(p.cost_of_pound() - pound_before) <= last_digit;
     return is_same ? std::llround(p.pounds * pound_now) : p.cents;
   };
   std::vector<amount> cents;

@@ -122,6 +122,7 @@ struct correction {
   int sign = 1;  // of the stock's posting
   int journal_flags = 0;
   lead_of_lot lead;
+  bool is_told = false;  // by somebody, and doesn't follow the lot any more
 
   bool find(bool with_locks);
   void find_sheet_line();
@@ -305,6 +306,7 @@ cost_split correction::change_postings(amount worth) {
     more -= moved.late.cents;
   }
   moved.cents = split_like(total(before) + more, before);
+  moved.like_lot &= !is_told;
   if (is_purchase && moved.late.is_any()) settle_variance(posted(stock_posting), moved);
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
   cost_split gained;
@@ -318,6 +320,7 @@ cost_split correction::change_move(amount worth) {
                   text_in(told_in(), place->moved, line));
   const cost_split before = moved.cents;
   moved.cents = split_like(sign * worth - moved.late.cents, before);
+  moved.like_lot &= !is_told;
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
   put_number_in(entry.get(), seed_entry::text::amount, asked.line, worth);
   put_number_in(entry.get(), seed_entry::text::amount, asked.line + 1, -worth);
@@ -512,7 +515,7 @@ bool correct_cost(int db, const cost_correction& asked) {
   cost_correction agreed = asked;
   agreed.cost = *cost;
   return posting_lot_entries(db, [&] {
-    correction c{.db = db, .asked = agreed, .lead = lot ? lead_of(db, lot) : lead_of_lot{}};
+    correction c{.db = db, .asked = agreed, .lead = lot ? lead_of(db, lot) : lead_of_lot{}, .is_told = true};
     if (!c.find(true)) return false;
     const std::optional<amount> in_line = c.cost_in_line_unit();
     return in_line && c.apply(*in_line, c.new_worth(*in_line)) &&
@@ -541,6 +544,20 @@ bool may_change_worth(int db, const lot_line& l) {
   return c.find(false) || c.only_moves();
 }
 
+// What is put into a lot that was used up costs what the last of it did.
+static bool keep_last_cost(int db, const lot_line& l, amount worth) {
+  if (l.quantity >= 0 || !l.lot || stock_of(seed_goods(l.lot, db))) return true;
+  const record_ptr lot = lock(db, l.lot);
+  const seed_goods goods(lot.get());
+  double units = 1;
+  if (!lot || !FromLotCostf(&units, {goods.unit(), own_package(goods)}, goods) || units == 0) return false;
+  const double cost = static_cast<double>(worth) * per_cent / static_cast<double>(l.quantity);
+  const cost_split rest = worth_of_stock(goods);  // until all that followed is corrected
+  put_lot_cost(lot.get(), std::llround(cost / units));
+  for (int c = 0; c < cost_category::count; ++c) put_number_in(lot.get(), lot::text::worth, c + 1, rest[c]);
+  return rcwrt(db, lot.get());
+}
+
 bool put_line_worth(int db, const lot_line& l, amount worth, std::set<mlDMA>& without_late) {
   const cost_correction asked{l.kind, l.document, l.line, 0, l.lot};
   correction c{db, asked};
@@ -557,7 +574,7 @@ bool put_line_worth(int db, const lot_line& l, amount worth, std::set<mlDMA>& wi
   }
   const amount one = c.new_worth(quantity_one);  // what the line comes to at 1.00 a unit
   const amount cost = one ? rounded_product(worth, quantity_one, one) : 0;
-  return c.apply(std::abs(cost), c.sign * worth);
+  return c.apply(std::abs(cost), c.sign * worth) && keep_last_cost(db, l, worth);
 }
 
 bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise) {
@@ -632,6 +649,7 @@ posted_on journal_of(int db, const record_buffer* r) {
 void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   l.quantity = m.quantity;
   l.worth = posted_by(m);
+  l.is_like_lot = m.like_lot && (l.kind == cost_of::sheet_made || l.kind == cost_of::entry);
   lines.push_back(l);
   if (!m.late.cents) return;
   l.kind = cost_of::lot;

@@ -44,6 +44,7 @@ struct lot_line {
   bool is_more = false;  // or less
   amount told_cost = 0;  // 0: nobody knows by now
   bool is_kept = false;  // follows from that
+  bool is_like_lot = false;  // came at what the lot cost then
   amount cost() const {
     return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
   }

@@ -7,6 +7,7 @@
 #include <map>
 #include <numeric>
 #include <random>
+#include <set>
 
 #include "get/common.h"
 #include "seedstock/recosting.h"
@@ -150,12 +151,20 @@ struct seed_way {
   };
   std::mt19937 dice;
   std::vector<lot> lots = {};
+  bool all_priced = true;
 
   int upto(int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); }
   lot& any() { return lots[upto(static_cast<int>(lots.size()))]; }
   std::string fill(int pounds) {
     lots.push_back({"ALF301.K" + std::to_string(lots.size() + 1), std::max(pounds, 1)});
     return lots.back().name;
+  }
+  // Into a new lot, or one that may hold some: that costs what the lot does, which must be known.
+  std::string put(int pounds, const std::set<std::string>& not_into) {
+    lot& there = any();
+    if (!all_priced || upto(3) || not_into.contains(there.name)) return fill(pounds);
+    there.pounds += std::max(pounds, 1);
+    return there.name;
   }
   int take(lot& from) {
     const int pounds = upto(2) ? from.pounds : 1 + upto(from.pounds);
@@ -177,8 +186,10 @@ struct seed_way {
     std::string steps =
         type < 5 ? "open PROCESS\ngo PR\nenter " + std::string(types[type]) + "\n" : "open BLEND\n";
     std::vector<int> taken;
+    std::set<std::string> used;
     for (int n = 1 + upto(3); n; --n)
       if (lot& from = any(); from.pounds) {
+        used.insert(from.name);
         taken.push_back(take(from));
         steps += line("F", "F", static_cast<int>(taken.size()), from.name, taken.back());
       }
@@ -192,8 +203,9 @@ struct seed_way {
     else
       out = {all / 3, all - all / 3};
     for (std::size_t n = 0; n < out.size(); ++n) {
-      const std::string lot = fill(out[n]);
-      steps += line("T", "T", static_cast<int>(n) + 1, lot, lots.back().pounds);
+      const std::string lot = put(out[n], used);
+      used.insert(lot);
+      steps += line("T", "T", static_cast<int>(n) + 1, lot, std::max(out[n], 1));
     }
     return steps + "press F10\nexpect DE empty\npress F9\n";
   }
@@ -228,7 +240,9 @@ TEST(lot_costs, are_those_of_the_right_prices_when_sheets_have_followed) {
       const int pounds = 100 + way.upto(2000);
       const std::string lot = way.fill(pounds);
       const double cost = (100 + way.upto(300)) / 100.0;
-      wrong += bought(n, pounds, lot, way.upto(4) ? (100 + way.upto(300)) / 100.0 : 0);
+      const bool is_priced = way.upto(4);
+      way.all_priced &= is_priced;
+      wrong += bought(n, pounds, lot, is_priced ? (100 + way.upto(300)) / 100.0 : 0);
       right += bought(n, pounds, lot, cost);
       corrections[way.upto(deeds + 1)] +=
           repriced(6000 + n, cost) + "open LOTCOST\nenter " + lot + "\npress F7 F7\npress F9\n";
