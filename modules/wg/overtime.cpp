@@ -137,6 +137,38 @@ amount regular_hours(const wg_block& b, int line) {
   return is_regular(flags_from_text(b.at.kind.text(line).c_str())) ? b.at.hours.number(line) : 0;
 }
 
+// Of the day's hours that count double, as many are simple overtime as it has got shorter below their limit.
+// Gives where `line` stands now.
+static int lower_double_time(const wg_block& b, const worker& who, int line, std::uint16_t day) {
+  const ticket_fields& at = b.at;
+  for (int n = 1; n <= at.hours.lines(); ++n) {
+    const std::uint32_t kind = flags_from_text(at.kind.text(n).c_str());
+    const bool is_split = is_split_off(at, n), was_offered = is_split || at.split_off.text(n) == "W";
+    if (!was_offered || !(kind & double_time) || date_text_to_day(at.date.text(n).c_str()) != day) continue;
+    if (is_split && line_above(at, n) == line) continue;
+    const worked now = hours_around(b, day);
+    const amount all = at.hours.number(n),
+                 lowered = std::min(all, b.limits.double_day - now.day - now.day_overtime);
+    if (lowered <= 0) continue;
+    const amount base = base_rate(b, who, n, kind);
+    const int rest = lowered < all ? n + 1 : 0;
+    if (rest) {
+      DupCoupledLine(cursor_scope(at.date, n).task, n);
+      for (const field of_first : {at.from, at.to, at.charge}) of_first.put("", rest);
+      at.hours.put_number(all - lowered, rest);
+      at.split_off.put("X", rest);
+      cost_line(b, who, rest);
+      if (n < line) ++line;
+    }
+    at.hours.put_number(lowered, n);
+    at.kind.put(letters(overtime | who.exempt), n);
+    put_rate(b, n, base);
+    cost_line(b, who, n);
+    if (rest) n = rest;
+  }
+  return line;
+}
+
 // As many hours of its overtime aren't above the limits any more: those of the later lines come first.
 int refill(const wg_block& b, const worker& who, int line, const std::string& date, amount lost) {
   const ticket_fields& at = b.at;
@@ -147,6 +179,8 @@ int refill(const wg_block& b, const worker& who, int line, const std::string& da
   const worked left = hours_around(b, day);
   const bool day_was_full = limits.day >= 0 && left.day + lost >= limits.day,
              week_was_full = limits.week >= 0 && left.week + lost >= limits.week;
+  if (limits.double_day >= 0 && left.day + left.day_overtime + lost >= limits.double_day)
+    line = lower_double_time(b, who, line, day);
 
   const auto regular_part = [&](int n) -> amount {
     const bool is_split = is_split_off(at, n), was_offered = is_split || at.split_off.text(n) == "W";
@@ -193,7 +227,7 @@ int move_hours(const wg_block& b, const worker& who, int line, const std::string
     cost_line(b, who, line);
   }
   if (at.split_off.text(line) == "W") make_regular(b, who, line, at.hours.number(line));
-  if (regular_hours(b, line) && overtime_of(at, line).empty()) at.split_off.put("?", line);
+  if (regular_hours(b, line)) at.split_off.put("?", line);
   put_totals(b);
   return line;
 }

@@ -408,6 +408,24 @@ TEST_F(time_ticket, has_regular_hours_again_above_and_beside_those_that_are_corr
             "");
 }
 
+// Of 13 hours one counts double, until the day has 12. Then its second part turns out to be that of a day
+// with 10.
+TEST_F(time_ticket, counts_no_hour_double_of_a_day_that_gets_shorter_and_all_that_are_moved_to_one) {
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter WADE | 06012026 | 06142026\nenter 06012026 | | | | 8\n"
+                         "enter 06012026 | | | | 5\n" +
+                         told("Doubletime this date", "Y") + told("Overtime this date", "Y") +
+                         "expect TW = 416.00\ngo UN:1\npress Home Delete x9\nenter 7\nexpect TW = 364.00\n"),
+            "");
+  EXPECT_EQ(company.play(new_ticket + "enter GUS | 06012026 | 06142026\nenter 06012026 | | | | 10\n" +
+                         told("Overtime this date", "Y") +
+                         "enter 06022026 | | | | 4\nexpect TW = 270.00\ngo DT:1\npress Home Delete x9\n"
+                         "enter 06022026\npress F10\n" +
+                         told("Doubletime this date", "Y") + told("Overtime this date", "Y") +
+                         "expect @ = Add:\nenter GUS\nexpect TW = 324.00\n"),
+            "");
+}
+
 // Rate and job of a long day were wrong. Then the period turns out to have begun on a Friday, so that no week
 // is full, and on a Monday after all.
 TEST_F(time_ticket, has_overtime_that_follows_its_line_and_its_period) {
