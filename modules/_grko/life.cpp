@@ -205,6 +205,7 @@ void copied(document_block& b) {
   for (int line = 1; line <= extra.lines(); ++line)
     if (!extra[line].empty()) open.put(line, quantity_text(open.quantity(line) + extra.quantity(line)));
   open.put_into(0, m.at.shipped);
+  if (m.own.last_day && m.own.last_day.day() < today()) m.own.last_day.put("");  // it was the old offer's
   add_up_order(m);
   follow_day(m);
 }
