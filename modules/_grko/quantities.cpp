@@ -109,9 +109,22 @@ void description_typed(order_block& m, int line) {
   if (!m.at.description.empty(line) && !m.at.item.link(line)) put_usual_account(m, line);
 }
 
+// A mix names the acres that its quantities are for: also when it came from another order, or the field was
+// emptied meanwhile.
+amount acres_of_mix(const order_block& m) {
+  constexpr amount units_in_hundredth = quantity_one / 100;
+  for (int line = last_line(m); line; --line) {
+    const std::string text = m.at.description.text(line), acres = text.substr(text.rfind('(') + 1);
+    if (m.at.item.link(line) && text_find_nocase(acres.c_str(), " ACRES)"))
+      return quantity_of(acres.substr(0, acres.find(' ')).c_str()) / units_in_hundredth;
+  }
+  return 0;
+}
+
 void acres_typed(order_block& m, int) {
   constexpr std::uint32_t yes_proposed = 0x100420;
-  const amount before = text_to_int64(current_pws()->before_text), now = m.at.acres.number();
+  const amount shown = text_to_int64(current_pws()->before_text), before = shown ? shown : acres_of_mix(m),
+               now = m.at.acres.number();
   if (!now || !ask_yes_no(yes_proposed, "Multiply quantities by acres", 10, 20)) return;
   sow_acres(m, before, now);
   for (int line = last_line(m); line; --line)

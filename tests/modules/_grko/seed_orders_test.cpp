@@ -175,6 +175,18 @@ TEST_F(seed_desk, leaves_delivered_what_was_sown_on_fewer_acres) {
       "");
 }
 
+// 15 pounds an acre. Whoever empties the field means others, and so does another order that gets the mix.
+TEST_F(seed_desk, sows_a_mix_anew_that_is_for_other_acres_already) {
+  const std::string sown = "\nmessage Multiply\nanswer Y\nclick Order\nexpect OQ:1 = ";
+  EXPECT_EQ(
+      company.play("pass ORGANIC\nopen KO\nenter PINE\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
+                   "enter 10 | ALF301.A26 | 5 | BRM40.B7\nclick Details\ngo AC\nenter 200" +
+                   sown + "3000\nclick Details\ngo AC\npress Home Shift+End Delete Enter\ngo AC\nenter 20" +
+                   sown + "300\npress F10\nexpect NA empty\nenter PINE\nclick Shipping\ngo CS:1\n" +
+                   "enter 26001\nclick Details\ngo AC\nenter 40" + sown + "600\nexpect OQ:2 = 400"),
+      "");
+}
+
 // 25 pounds of clover and a mix of 15. Sorted by their names the clover would come below the mix, and belong to it.
 TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
   EXPECT_EQ(
