@@ -21,8 +21,11 @@
 char* format_picture(int max, const char* picture, char* out, std::initializer_list<const char*> values);
 
 // The same for the masks of report programs, in which '!' is no field: `value_for` is asked for each field.
+// "/---/" cuts a text to its width, but not for a cell of a spreadsheet.
+enum class text_fields { cut, whole };
 std::string fill_mask(const char* mask, std::size_t max,
-                      const std::function<std::string(std::string_view field)>& value_for);
+                      const std::function<std::string(std::string_view field)>& value_for,
+                      text_fields = text_fields::cut);
 
 // Takes the first line off the front of `text` into `line`, which needs as much room as the text. A line
 // breaks at the last blank that fits, at a line end, or within a word that is longer than a line. Markup

@@ -10,8 +10,8 @@ class formatter {
  public:
   formatter(std::size_t max, std::initializer_list<const char*> given)
       : max_(max), next_(given.begin()), last_(given.end()) {}
-  formatter(std::size_t max, const std::function<std::string(std::string_view)>& asked)
-      : max_(max), asked_(&asked) {}
+  formatter(std::size_t max, const std::function<std::string(std::string_view)>& asked, text_fields texts)
+      : max_(max), asked_(&asked), texts_(texts) {}
 
   std::string fill(const char* picture) {
     picture_ = picture;
@@ -53,9 +53,9 @@ class formatter {
 
   const char* put_text_field(const char* from, const char* to) {
     const std::size_t width = to - from;
-    const std::string_view text = value(from, to).substr(0, width);
-    out_ += text;
-    out_.append(width - text.size(), ' ');
+    const std::string_view text = value(from, to);
+    out_ += texts_ == text_fields::cut ? text.substr(0, width) : text;
+    out_.append(width - std::min(text.size(), width), ' ');
     return to;
   }
 
@@ -159,6 +159,7 @@ class formatter {
   const char* const* next_ = nullptr;
   const char* const* last_ = nullptr;
   const std::function<std::string(std::string_view)>* asked_ = nullptr;
+  text_fields texts_ = text_fields::cut;
   std::string answer_;
 };
 }
@@ -169,6 +170,6 @@ char* format_picture(int max, const char* picture, char* out, std::initializer_l
 }
 
 std::string fill_mask(const char* mask, std::size_t max,
-                      const std::function<std::string(std::string_view)>& value_for) {
-  return formatter(max, value_for).fill(mask).substr(0, max);
+                      const std::function<std::string(std::string_view)>& value_for, text_fields texts) {
+  return formatter(max, value_for, texts).fill(mask).substr(0, max);
 }

@@ -32,6 +32,9 @@ static std::string with_text_braces(std::string text) {
   return text.find("{{") == text.npos ? as_data(std::move(text)) : text;
 }
 
+// On several rows a text could neither be sorted nor found.
+static bool cells_take_whole_texts() { return area().to_spreadsheet || area().to_csv; }
+
 static std::string filled(zex_program& p, const std::string& mask, const node& n, std::size_t first,
                           std::size_t end, bool in_report = false) {
   std::vector<zex_value> values;
@@ -42,10 +45,13 @@ static std::string filled(zex_program& p, const std::string& mask, const node& n
     room -= v.text.size();
   }
   std::size_t next = 0;
-  return fill_mask(mask.c_str(), longest_text, [&](std::string_view field) {
-    const std::string text = next < values.size() ? text_for(field, values[next++]) : "";
-    return in_report ? with_text_braces(text) : text;
-  });
+  return fill_mask(
+      mask.c_str(), longest_text,
+      [&](std::string_view field) {
+        const std::string text = next < values.size() ? text_for(field, values[next++]) : "";
+        return in_report ? with_text_braces(text) : text;
+      },
+      in_report && cells_take_whole_texts() ? text_fields::whole : text_fields::cut);
 }
 
 // using(max, mask, out, value, ..., 0L)
@@ -159,7 +165,7 @@ static int characters_x100(const char* text) {
 
 // linebreakxc(device, text, width, line, rest). A line has no more characters than its mask's field takes,
 // and isn't wider than that is; with device 0 only the latter counts. Which device it is, the report knows
-// itself. A cell of a spreadsheet takes all of a text: on several rows it could neither be sorted nor found.
+// itself. A cell of a spreadsheet takes all of a text.
 static zex_value break_line(zex_program& p, const node& n) {
   const bool for_field = whole_of(p, n.parts[0]) != 0;
   std::string text = text_of(p, n.parts[1]), line(text.size() + 1, 0);
@@ -169,7 +175,7 @@ static zex_value break_line(zex_program& p, const node& n) {
     return (!for_field || text_length(part) <= width) && characters_x100(part) <= width * 100;
   };
   if (area().to_file || area().text_only)
-    cut_line(text.data(), line.data(), area().to_spreadsheet || area().to_csv ? INT16_MAX : width);
+    cut_line(text.data(), line.data(), cells_take_whole_texts() ? INT16_MAX : width);
   else
     cut_line_fitting(text.data(), line.data(), fits);
   line = goes_on && !compare(line.c_str(), "") ? " " : line.c_str();

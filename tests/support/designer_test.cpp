@@ -45,7 +45,7 @@ struct designer : books {
   }
 
   // The pages that the report fills, without blanks at line ends and empty lines; or what is wrong with it.
-  std::string printed(report_definition d) {
+  std::string printed(report_definition d, const std::string& destination = "F;") {
     std::string told;
     for (const std::string& message : resolve_definition(d, lookup, db)) told += message + "\n";
     if (!told.empty()) return told;
@@ -64,7 +64,7 @@ struct designer : books {
     area.abort = 0;
     attach(std::move(started));  // its headings and footers are found through the report
     zex_run_main(p);
-    rpt_setup(("F;" + printed_file).c_str());
+    rpt_setup((destination + printed_file).c_str());
     zex_run_entry(p, program_entry_number::print);
     forget_report();
     delete std::exchange(area.program, nullptr);
@@ -873,6 +873,12 @@ TEST_F(designer, pages_are_laid_out) {
             "Continued\n"
             "                       All                    -4.00\n"
             "                       We are owed to us\n");
+  report_desktop.open_file = [](const char*) { return true; };
+  printed_file = file + ".csv";
+  EXPECT_NE(printed(d, "X;").find("\"1.00\",\"Over the hills and far away\"\n"), std::string::npos)
+      << printed(d, "X;");
+  disk_remove(printed_file.c_str());
+  printed_file = file + ".txt";
   d.put(detail, 1, "S");
   EXPECT_TRUE(
       printed(d).ends_with("     via\n"
