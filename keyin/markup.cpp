@@ -5,6 +5,7 @@
 #include "barcodes.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
+#include "platform/braces.h"
 #include "renderer.h"
 #include "report_area.h"
 #include "textops/textops.h"
@@ -461,6 +462,7 @@ static const char* draw_barcode(line_state& l, const wishes& w, const char* from
   char data[2000], bars[8000];
   text_copy_max(data, from, std::min<int>(to - from, 1999));
   if (!l.in_report) remove_hidden(data);
+  for (char* c = data; *c; ++c) *c = shown_as(*c);  // a report's data
   const bool low_rows = w.barcode == PDF417 && text_find(w.barcode_face, "X2");
   barcode_encode(data, bars, codes[w.barcode].kind, low_rows ? 2 : codes[w.barcode].options);
 

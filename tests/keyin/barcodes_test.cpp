@@ -113,6 +113,7 @@ TEST_F(barcodes, are_read_back_from_screen_and_printer) {
       {"CODE128", "0012345678", "Code128 \"0012345678\""},
       {"CODE128", "7", "Code128 \"7\""},
       {"CODE128", "1234567", "Code128 \"1234567\""},
+      {"CODE128", "Lot\x90 4{{z}}", "Code128 \"Lot; 4\""},  // as a report has it from the company's data
       {"CODEPDF417", "Lot 4711", "PDF417 \"Lot 4711\""},
       {"CODEPDF417", digits, "PDF417 \"" + digits + "\""},
       {"CODEPDF417", words + words + words + words, "PDF417 \"" + words + words + words + words + "\""},
