@@ -445,6 +445,7 @@ int time_field() {
   if (!is_asked) return 0;
   const bool goes_on = in_hours && moves_on();
   const int made = offer_overtime(b, who, line);
+  current_pws()->curline = line;
   put_totals(b);
   redisplay();
   if (!goes_on) return 0;

@@ -263,8 +263,9 @@ void pay_overtime_alike(const wg_block& b, const worker& who, int line, amount b
 }
 
 // Of 13 hours, 8 are regular, 4 overtime and one counts double. What is paid higher already stays so.
-int offer_overtime(const wg_block& b, const worker& who, int line) {
+int offer_overtime(const wg_block& b, const worker& who, int& line) {
   if (b.at.hours.number(line) <= 0) return 0;
+  const amount before = regular_hours(b, line);
   const auto is_none_of = [&](std::uint32_t kinds) {
     return !(flags_from_text(b.at.kind.text(line).c_str()) & kinds);
   };
@@ -289,5 +290,8 @@ int offer_overtime(const wg_block& b, const worker& who, int line) {
   if (is_none_of(not_regular) && exceeds(sum.week, limits.week) &&
       wants("Overtime this week - make O/T line"))
     made += make_overtime(b, who, line, sum.week - limits.week, overtime);
+  // A day's overtime may leave room in its week.
+  if (const amount lost = before - regular_hours(b, line); lost > 0)
+    line = refill(b, who, line, b.at.date.text(line), lost);
   return made;
 }

@@ -73,7 +73,8 @@ void put_totals(const wg_block&);
 std::string letters(std::uint32_t kind);
 
 // Overtime (overtime.cpp)
-int offer_overtime(const wg_block&, const worker&, int line);  // gives how many lines it has made below
+// Gives how many lines it has made below. The line may stand higher then, as behind `refill`.
+int offer_overtime(const wg_block&, const worker&, int& line);
 // After a line has lost so many regular hours of that day. Gives where the line stands now: there may be less
 // overtime above it.
 int refill(const wg_block&, const worker&, int line, const std::string& date, amount lost);
