@@ -136,12 +136,13 @@ void go_on_behind_item(const jn_block& b, int line) {
 // What was typed --------------------------------------------------------------------------------------------
 
 // Beside what the line costs: a difference, a factor, a divisor, or the margin in percent. No margin reaches
-// 100: such a figure is the amount itself.
+// 100: such a figure is the amount itself. Whoever takes it away bills nothing.
 void calculate_bill(const jn_block& b, int line) {
   constexpr amount whole = 100'00;
   const PWS* task = current_pws();
   const amount cost = std::abs(debit_of(b.at, line)), typed = b.at.to_bill.number(line);
   const int key = task->reqevent == field_event::exit_char ? task->input.exit_key : 0;
+  if (b.at.to_bill.empty(line) && !key) return;
   if (typed >= whole && key != '+' && key != '*' && key != '/') return;
   b.at.to_bill.put_amount(key == '+'   ? cost + typed
                           : key == '*' ? rounded_product(cost, typed, money_one)

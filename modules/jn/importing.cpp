@@ -17,6 +17,7 @@
 #include "bookkit/bookkit.h"
 #include "jn.h"
 #include "linefiles/linefiles.h"
+#include "modules/document/finding.h"
 #include "screen/screen.h"
 #include "tables/gl.h"
 #include "tables/name.h"
@@ -121,10 +122,15 @@ struct imported_entry {
     return {};
   }
 
+  // The entry is of the day of its first line. What is of another month would count in the wrong one.
   bool take_date(const std::string& text) {
     const std::uint16_t day = date_text_to_day(text.c_str());
     if (!day) fault(text.empty() ? "there is no date" : text + " is no date");
-    if (lines.empty()) b.at.date.put_day(day);
+    if (lines.empty())
+      b.at.date.put_day(day);
+    else if (day && day != b.at.date.day() && of_another_day.empty())
+      of_another_day = "Line " + std::to_string(from.line) + " is of " + short_date(day) +
+                       ": the whole entry gets the date of its first line";
     return day;
   }
 
@@ -149,6 +155,7 @@ struct imported_entry {
   int first_line;
   std::vector<imported_line> lines;
   std::vector<std::string> faults;
+  std::string of_another_day;  // the first such line
 };
 
 void imported_entry::put_on_screen() {
@@ -180,6 +187,7 @@ void imported_entry::put_on_screen() {
     faults.push_back("The entry that begins in line " + std::to_string(first_line) +
                      " is out of balance by " + open);
   }
+  if (!of_another_day.empty()) faults.push_back(of_another_day);
   document_edited(b);
 }
 

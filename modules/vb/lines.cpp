@@ -65,6 +65,7 @@ void job_amount_typed(vb_block& m, int line) {
   const amount cost = in_home_currency(m, m.at.amount.number(line)),  // in which the job is billed
       typed = m.own.job_amount.number(line);
   const int key = task->reqevent == field_event::exit_char ? task->input.exit_key : 0;
+  if (m.own.job_amount.empty(line) && !key) return;
   const bool is_margin = typed < whole && (typed >= 0 || cost >= 0);
   amount billed = typed;
   if (key == '+')

@@ -355,7 +355,11 @@ TEST_F(journal_entry, takes_stock_for_jobs_as_their_work_in_progress) {
   }
   const std::string taken =
       "open INVJOB\nenter 2 | SHOVEL | 1230+SHED | 3 | RAKE | 1230+FENCE | 1 | GLOVES | 1230+SHED\n";
-  ASSERT_EQ(company.play(taken + "expect TC = 69.00\nexpect JAM:1 = 50.00\n" + filed), "");
+  ASSERT_EQ(company.play(taken +
+                         "expect TC = 69.00\nexpect JAM:1 = 50.00\nclick Billing\ngo JAM:3\n"
+                         "press Delete x9 Enter\nexpect JAM:3 empty\n" +
+                         filed),
+            "");
   EXPECT_EQ(accounts(), (figures{{"1230", -69'00}, {"1250", 33'00}, {"5300", 36'00}}));
   const auto entries_of = [&](mlDMA job) {
     return occ_count_values(read_of(db, T_JOB, job).get(), job::value::entries);
@@ -398,6 +402,11 @@ TEST_F(journal_entry, is_imported_from_a_file) {
                          "press F6\n" +
                          told("Continue processing import file", "Y") +
                          "expect NM = KEYSTONE\npress F6\nexpect NM empty"),
+            "");
+  write("days.txt", "\t033126\t6100\t1.00\n\t040126\t1020\t-1.00\n");
+  ASSERT_EQ(company.play("open JN\ngo IMP\nenter days.txt\n" +
+                         told("Line 2 is of 04/01/26: the whole entry gets the date of its first line") +
+                         "expect DT = 03312026\npass Abandon | Y\npress F9\nexpect menu"),
             "");
   const std::pair<const char*, const char*> faults[] = {
       {"A\t031526\t6100\t1.00\nA\t031526\t1020\t-1.0x\n", "Line 2: -1.0x is no amount"},

@@ -676,7 +676,8 @@ TEST_F(purchase, for_a_job_is_its_work_in_progress) {
   ASSERT_EQ(company.play("pass Abandon | Y\nopen VB\ngo FX\nenter CAD\ngo NM\nenter IRONWOOD\ngo DS:1\n"
                          "enter Beams | 100.00\nclick Jobs\ngo JAM:1\ntype 25.00\npress Enter\n"
                          "expect JAM:1 = 100.00\nclick Goods\ngo QO:1\nenter -1\nclick Jobs\ngo JAM:1\n"
-                         "type -90.00\npress Enter\nexpect JAM:1 = -90.00\n"),
+                         "type -90.00\npress Enter\nexpect JAM:1 = -90.00\n"
+                         "go JAM:1\npress Delete x9 Enter\nexpect JAM:1 empty\n"),
             "");
 
   job = lock_of(db, T_JOB, address);
