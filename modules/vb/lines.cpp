@@ -132,12 +132,15 @@ amount line_quantity(const vb_block& m, int line) {
   return m.own.received.quantity(line, m.at.ordered.empty(line) ? quantity_one : 0);
 }
 
+amount goods_amount(const vb_block& m, int line) {
+  return rounded_product(m.at.price.number(line), line_quantity(m, line), per_cent);
+}
+
 // A line that has only its amount keeps that.
 void renew_amount(const vb_block& m, int line) {
   const purchase_fields& at = m.at;
   if (at.price.empty(line) && !at.amount.empty(line)) return renew_price(m, line);
-  const amount goods = rounded_product(at.price.number(line), line_quantity(m, line), per_cent);
-  put_money_or_none(m, at.amount, goods + m.own.freight_share.number(line), line);
+  put_money_or_none(m, at.amount, goods_amount(m, line) + m.own.freight_share.number(line), line);
 }
 
 // The goods may have come for an amount that no price of 4 decimals makes.

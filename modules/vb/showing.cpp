@@ -1,4 +1,5 @@
 // A stored invoice on the screen and in lists.
+#include "forex/forex.h"
 #include "modules/document/finding.h"
 #include "tables/name.h"
 #include "tables/tj.h"
@@ -76,10 +77,22 @@ currency_figures figures_of(const vb_block& m) {
           vb::text::currency, vb::text::received, vb::text::unit_price, vb::value::item, 1};
 }
 
+// Shares of the freight are stored in the home currency alone, which may be worth a cent more or less. What
+// the goods leave of a line's amount is its share, when that is worth as much.
+static void show_shares(const vb_block& m) {
+  const field share = m.own.freight_share;
+  for (int line = share.lines(); line; --line) {
+    const amount left = m.at.amount.number(line) - goods_amount(m, line),
+                 home = rounded_quotient(share.behind(1).number(line), fx::twin_factor);
+    if (home && in_home_currency(m, left) == home) share.put_number(left, line);
+  }
+}
+
 void show_in_its_currency(document_block& b) {
   vb_block& m = bill_of(b);
   const bool was_shown_so = m.in_stored_currency;
   m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
+  if (m.in_stored_currency) show_shares(m);
   if (was_shown_so || m.in_stored_currency) add_up(m);
 }
 

@@ -60,7 +60,8 @@ int item_field();
 amount received_quantity(const column& received, const column& ordered, int line);
 amount line_quantity(const vb_block&, int line);
 void take_job_accounts(const vb_block&, const record_buffer* item, int line);
-void renew_amount(const vb_block&, int line);  // from price, quantity and freight
+amount goods_amount(const vb_block&, int line);  // price times quantity
+void renew_amount(const vb_block&, int line);    // from these and the freight
 void add_to_amount(const vb_block&, int line, amount freight);
 void add_up(document_block&);
 void calculate_totals(vb_block&);
