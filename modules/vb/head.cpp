@@ -5,7 +5,10 @@ int date_field() {
   vb_block& m = bill();
   if (is_abandoned()) return 0;
   if (!m.at.due_date.is_current()) date_entered(m);
-  if (m.at.date.is_current()) follow_date(m);
+  if (m.at.date.is_current()) {
+    follow_date(m);
+    if (current_pws()->has(flag::foreign_currency)) m.paid_settled = false;  // at another rate it is as much
+  }
   return 0;
 }
 

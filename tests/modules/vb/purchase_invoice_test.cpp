@@ -649,11 +649,21 @@ TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
             "");
   EXPECT_EQ(accounts(), (figures{{"1230", 74'99}, {"1220", 1'52}, {"5200", 7'51}, {"2010", -84'02}}));
 
-  // On another day a check has paid as much as before, at the rate of that day.
+  // On another day a check has paid as much as before, at the rate of that day. So it has when another figure
+  // was put right first.
   ASSERT_EQ(
       company.play("open CD\nenter IRONWOOD\ngo NV:1\nenter IW-4\ngo AM:1\nenter 12.00\n" + filed + shown +
                    "expect PD = 16.00\ngo DT\nenter 12012026\n" + filed + shown + "expect PD = 15.00\n"),
       "");
+  ASSERT_TRUE(put_exchange_rates(db, {{"CAD", 0, 750000}, {"CAD", date_text_to_day("12012026"), 800000}}));
+  ASSERT_EQ(company.play(shown + "go UP:2\nenter 1.02\ngo DT\nenter 11302026\n" + filed), "");
+  EXPECT_EQ(figure_of("6001", vb::fixed::paid), 12'00);
+
+  // 6.18 of them are worth 4.64, and those 6.19.
+  ASSERT_EQ(company.play("open VB\ngo FX\nenter CAD\ngo NM\nenter IRONWOOD | IW-5 | 8 | HOSE\ngo DT\n"
+                         "enter 11302026\ngo UP:1\nenter 50.06\ngo AD:1\nenter 6.18\n" +
+                         filed + shown + "expect AD:1 = 6.18\ngo UP:1\nenter 24.72\nexpect AM:1 = 203.94\n"),
+            "");
 }
 
 TEST_F(purchase, for_a_job_is_its_work_in_progress) {
