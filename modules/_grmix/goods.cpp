@@ -108,6 +108,19 @@ void warn_of_stock(const seed_goods& finished) {
 
 }
 
+// The first component was the wrong one: so is what was to come of it, and how that was counted, until
+// somebody has told something else.
+static void forget_finished(const blend_block& m, mlDMA component, const std::string& unit) {
+  const seed_goods finished = m.to.goods(1);
+  const bool is_proposed = m.to.item.link() == component && !m.to.lot().link();
+  if (is_proposed) {
+    put_goods(m.to, 0, 0, 1);
+    for (const field account : {m.to.account, m.to.offset}) account.put_account({});
+  }
+  const bool is_told = finished && !is_proposed && finished.unit() == unit;
+  if (m.to.unit.text() == unit && !is_told) m.to.unit.put("");
+}
+
 // Enter on an empty line.
 static void leave_list(const blend_block& m, const blend_side& at) {
   if (moves_on()) (&at == &m.from ? m.to.item : m.at.shares_kept).go();
@@ -132,6 +145,7 @@ int item_field() {
   const seed_choice before{at.item.link(line), at.lot().link(line)};
   seed_choice choice = before;
   const bool weighs = is_mix_for_acres(m, at, line);
+  const std::string unit = at.unit.text(line);
   if (!take_goods(m, at, line, choice)) return 0;
   if (!choice.variety) {
     leave_list(m, at);
@@ -140,6 +154,9 @@ int item_field() {
   // Another finished lot may come in other bags, and of another component there may be more in one: what
   // comes out is still all that there is.
   const bool is_whole = m.to.lines() < 2 && m.to.share.number() == quantity_one;
+  const bool is_another = before.variety && choice.variety != before.variety;
+  if (&at == &m.from && line == 1 && is_another && (is_whole || m.to.quantity.empty()) && m.to.lines() < 2)
+    forget_finished(m, before.variety, unit);
   if (weighs || (is_whole && (&at == &m.from || line == 1))) m.to.quantity.put("");
   if (weighs) m.to.unit.put("L");
   if (choice.variety != before.variety || choice.lot != before.lot)

@@ -260,6 +260,16 @@ TEST_F(blender, leaves_a_component_where_it_lies_when_it_is_typed_again) {
             "");
 }
 
+// Rye comes by the bushel, alfalfa doesn't.
+TEST_F(blender, makes_what_the_right_first_component_is) {
+  EXPECT_EQ(
+      company.play("pass prohibited\nopen BLEND\ngo IF:1\nenter RYE7.R9 | 470\nexpect IT:1 = RYE7\n"
+                   "go IF:1\nenter ALF301.A25\nexpect IT:1 = ALF301\nexpect QT:1 = 470\nexpect U2:1 = L\n"
+                   "expect UT:1 = 1.6000\npress F6\ngo IF:1\nenter RYE7.R9 | 470\ngo IT:1\n"
+                   "enter PLOT1\ngo IF:1\nenter ALF301.A25\nexpect IT:1 = PLOT1\nexpect U2:1 = L\n"),
+      "");
+}
+
 TEST_F(blender, offers_templates_bills_and_what_there_is_of_a_component) {
   const std::string finished = "enter ALF301 | 60 | CLV12 | 40\ngo IT:1\nenter PLOT1\n" + filed;
   EXPECT_EQ(company.play("pass Blend Name\nopen BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\ngo IF:1\n" +
