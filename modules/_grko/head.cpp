@@ -64,6 +64,7 @@ void refuse_customer(order_block& m) {
   const lines_of_customer lines(m);
   const column agreed = agreements_by_names(m);
   forget_phone(m);
+  if (m.at.customer.link()) m.at.ship_to.clear();
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_customer(m);
@@ -107,12 +108,10 @@ bool enter_customer(order_block& m, mlDMA address) {
   const column agreed = agreements_by_names(m);
   forget_customer(m);
   if (is_another) forget_phone(m);
+  if (is_another && m.at.customer.link()) m.at.ship_to.clear();  // else it was typed first
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
-  if (is_another) {
-    m.at.ship_to.clear();
-    m.may_have_others_orders |= occ_count_values(0, m.at.source) != 0;
-  }
+  m.may_have_others_orders |= is_another && occ_count_values(0, m.at.source);
   show_customer(m, name.get(), is_another);
   if (is_another) {
     lines.follow();

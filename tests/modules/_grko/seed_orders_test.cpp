@@ -425,6 +425,13 @@ TEST_F(seed_desk, taxes_an_order_by_its_day_and_its_customer) {
             "");
 }
 
+TEST_F(seed_desk, ships_to_the_place_that_was_typed_before_the_customer) {
+  EXPECT_EQ(company.play("pass Prebuy\nopen KO\ngo ST\nenter RUSK\ngo NA\nenter OTTO\nexpect ST = RUSK\n"
+                         "go NA\nenter LINDEN\nexpect ST empty\ngo ST\nenter RUSK\ngo NA\nenter HOLM\n"
+                         "message Name must be a customer\nanswer\nenter OTTO\nexpect ST empty"),
+            "");
+}
+
 TEST_F(seed_desk, keeps_agreed_terms_for_the_customer_that_it_was_filed_for) {
   EXPECT_EQ(company.play(
                 "pass Prebuy\npass Calculate a discount | N\npass this season\nopen KO\nenter RUSK\ngo TE\n"
