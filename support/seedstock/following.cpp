@@ -109,14 +109,15 @@ struct follower {
     const auto at = changed.find({l.document, l.line});
     return at == changed.end() || at->second.is_closed ? l.worth : at->second.worth;
   }
-  bool put(const lot_line&, amount worth);
+  bool put(const lot_line&, amount worth, const cost_split& like = {});
+  cost_split split_of(const lot_line&) const;
   const std::vector<lot_line>& lines_of(mlDMA lot);
   bool put_in_order(std::span<lot_line> day, amount quantity) const;
   void put_filed(std::vector<lot_line>&, mlDMA lot) const;
   void settle_like_lot(std::vector<lot_line>&) const;
   bool comes_like_lot(const sheet_part&);
   void settle(mlDMA lot);
-  void take(const lot_line&, amount cents);
+  void take(const lot_line&, amount cents, const cost_split& like);
   std::vector<sheet_part> parts_of(const record_buffer* sheet, bool from, const lot_line& like) const;
   sheet_flow flow_through(const lot_line&) const;
   void pass_on(const sheet_flow&, const lot_line&, amount before, amount now);
@@ -129,13 +130,35 @@ bool follows(const lot_line& l) {
                         : l.quantity && (l.kind == cost_of::invoice || l.is_like_lot);
 }
 
-bool follower::put(const lot_line& l, amount worth) {
+void add(cost_split& to, const cost_split& cents) {
+  for (int c = 0; c < cost_category::count; ++c) to[c] += cents[c];
+}
+
+// Of what is sold the lot tells how its cost is made up. A few cents are rounding.
+bool is_made_up_like(const lot_line& l, amount worth, const cost_split& like) {
+  constexpr int rounding = 100;  // a part of the worth
+  if (l.kind != cost_of::invoice || total(like) <= 0 ||
+      std::ranges::any_of(like, [](amount c) { return c < 0; }))
+    return true;
+  const amount most = std::abs(worth) / rounding + rounding_of_cost(l.quantity) + 1;
+  return std::ranges::equal(split_like(worth, like), split_like(worth, l.cents),
+                            [&](amount a, amount b) { return std::abs(a - b) <= most; });
+}
+
+cost_split follower::split_of(const lot_line& l) const {
+  const auto at = changed.find({l.document, l.line});
+  const bool has_other = at != changed.end() && !at->second.is_closed && total(at->second.like);
+  return split_like(worth_of(l), has_other ? at->second.like : l.cents);
+}
+
+bool follower::put(const lot_line& l, amount worth, const cost_split& like) {
   if (!may_change_worth(db, l)) return false;
-  const bool is_closed = !is_open(l.day);
-  if (worth == l.worth)
+  const bool is_closed = !is_open(l.day), is_made_so = is_made_up_like(l, worth, like);
+  if (worth == l.worth && is_made_so)
     changed.erase({l.document, l.line});
   else
-    changed.insert_or_assign({l.document, l.line}, followed_line{l, worth, is_closed});
+    changed.insert_or_assign({l.document, l.line},
+                             followed_line{l, worth, is_closed, is_made_so ? cost_split{} : like});
   return !is_closed;
 }
 
@@ -275,15 +298,15 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
 }
 
 // `worth`: that comes into the lot, as the line's.
-void follower::take(const lot_line& l, amount worth) {
+void follower::take(const lot_line& l, amount worth, const cost_split& like) {
   const amount before = worth_of(l);
-  if (worth == before) return;
+  if (worth == before && is_made_up_like(l, worth, like)) return;
   if (filing && l.document == filing->document) {  // its lines aren't on file yet
     changed.insert_or_assign({l.document, l.line}, followed_line{l, worth});
     return;
   }
   if (l.kind != cost_of::sheet) {
-    put(l, worth);
+    put(l, worth, like);
     return;
   }
   sheet_flow flow = flow_through(l);
@@ -307,6 +330,7 @@ void follower::settle(mlDMA lot) {
   const std::vector<lot_line>& lines = lines_of(lot);
   const lot_documents documents(lines);
   amount quantity = 0, came = 0, brought = 0;
+  cost_split made_up = {};                 // what was brought
   amount corrected = -unexplained(lines);  // the sales that follow explain late costs
   bool by_average = false;                 // seed was taken before it came, or before it was billed
   const lot_line *last = nullptr, *told = nullptr;
@@ -321,6 +345,7 @@ void follower::settle(mlDMA lot) {
     } else {
       came += l.quantity;
       brought += worth_of(l);
+      add(made_up, split_of(l));
     }
   }
   if (brought < 0) return;
@@ -331,6 +356,8 @@ void follower::settle(mlDMA lot) {
   amount worth = 0, left = brought;
   amount priced = came, price = brought;  // what the lot cost when there was something in it
   amount rounding = 0;                    // that the lines so far have left to the others
+  if (!is_complete) made_up = {};         // nobody knows
+  cost_split there_like = {};
   quantity = 0;
   for (const lot_line& l : lines) {
     const amount there = quantity;
@@ -341,10 +368,12 @@ void follower::settle(mlDMA lot) {
       due_to_told += more;
       worth += more;
       left += more;
+      add(there_like, split_like(more, l.cents));
       continue;
     }
     if (!follows(l)) {
       worth += by_average && came > 0 ? rounded_product(brought, l.quantity, came) : worth_of(l);
+      add(there_like, split_of(l));
       continue;
     }
     if (came <= 0) continue;
@@ -362,11 +391,12 @@ void follower::settle(mlDMA lot) {
       due = worth_of(l);
       rounding += missed;
     }
-    take(l, due);
+    take(l, due, is_complete && by_worth ? there_like : made_up);
+    add(there_like, split_of(l));
     worth += worth_of(l);
     left += worth_of(l);
   }
-  if (is_empty && last && came > 0) take(*last, -left);
+  if (is_empty && last && came > 0) take(*last, -left, made_up);
   worth_at_end[lot] = worth;
   kept.erase(lot);
   const amount more = due_to_told - corrected;
@@ -535,8 +565,8 @@ bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_mo
   f.settle(lot);
   const auto kept = f.kept.find(lot);
   return kept == f.kept.end() || posting_lot_entries(db, [&] {
-           const auto& [correction, more, is_closed] = kept->second;
-           return correct_lot_by(db, lot, more, correction.day, otherwise);
+           const followed_line& correction = kept->second;
+           return correct_lot_by(db, lot, correction.worth, correction.line.day, otherwise);
          });
 }
 
@@ -554,7 +584,7 @@ bool correct_followers(int db, const std::vector<followed_line>& lines) {
     return std::ranges::all_of(lines,
                                [&](const followed_line& l) {
                                  return l.is_closed || is_told(l) ||
-                                        put_line_worth(db, l.line, l.worth, without_late);
+                                        put_line_worth(db, l.line, l.worth, l.like, without_late);
                                }) &&
            std::ranges::all_of(lines, [&](const followed_line& l) {
              return !is_told(l) || keep_told_cost(db, l.line.lot, today());

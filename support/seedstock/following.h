@@ -20,6 +20,7 @@ struct followed_line {
   lot_line line;
   amount worth;            // that it shall move; signed like the line's
   bool is_closed = false;  // it stays as it is: its period isn't open
+  cost_split like = {};    // what its worth is made up like; nothing in it: as before
 };
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot);
 // The lot goes on costing what it was told, now that its documents have changed: inside that change. `filing`

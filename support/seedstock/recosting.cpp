@@ -123,6 +123,7 @@ struct correction {
   int journal_flags = 0;
   lead_of_lot lead;
   bool is_told = false;  // by somebody, and doesn't follow the lot any more
+  cost_split like = {};  // how its worth is made up now, when that has changed
 
   bool find(bool with_locks);
   void find_sheet_line();
@@ -305,7 +306,7 @@ cost_split correction::change_postings(amount worth) {
     moved.late.cents += late_part(moved, more - moved.late.cents);
     more -= moved.late.cents;
   }
-  moved.cents = split_like(total(before) + more, before);
+  moved.cents = split_like(total(before) + more, total(like) ? like : before);
   moved.like_lot &= !is_told;
   if (is_purchase && moved.late.is_any()) settle_variance(posted(stock_posting), moved);
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
@@ -558,9 +559,10 @@ static bool keep_last_cost(int db, const lot_line& l, amount worth) {
   return rcwrt(db, lot.get());
 }
 
-bool put_line_worth(int db, const lot_line& l, amount worth, std::set<mlDMA>& without_late) {
+bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& like,
+                    std::set<mlDMA>& without_late) {
   const cost_correction asked{l.kind, l.document, l.line, 0, l.lot};
-  correction c{db, asked};
+  correction c{.db = db, .asked = asked, .like = like};
   if (!c.find(true) && !c.only_moves()) return false;
   const std::string moved = text_in(c.told_in(), c.place->moved, c.line);
   const lot_move m = stored_move(0, 0, moved);
@@ -649,6 +651,7 @@ posted_on journal_of(int db, const record_buffer* r) {
 void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   l.quantity = m.quantity;
   l.worth = posted_by(m);
+  l.cents = m.cents;
   l.is_like_lot = m.like_lot && (l.kind == cost_of::sheet_made || l.kind == cost_of::entry);
   lines.push_back(l);
   if (!m.late.cents) return;

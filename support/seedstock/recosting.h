@@ -45,6 +45,7 @@ struct lot_line {
   amount told_cost = 0;  // 0: nobody knows by now
   bool is_kept = false;  // follows from that
   bool is_like_lot = false;  // came at what the lot cost then
+  cost_split cents = {};     // by category
   amount cost() const {
     return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
   }
@@ -65,7 +66,9 @@ bool is_open(std::uint16_t day);                             // what was posted 
 bool may_change_worth(int db, const lot_line&);              // it has posted a cost, or moved one
 // Inside a change; signed as it was. `without_late` collects the lots that have no late costs to explain:
 // they are read for that but once, however many of their lines follow.
-bool put_line_worth(int db, const lot_line&, amount worth, std::set<mlDMA>& without_late);
+// `like`: how that is made up; nothing in it: as before.
+bool put_line_worth(int db, const lot_line&, amount worth, const cost_split& like,
+                    std::set<mlDMA>& without_late);
 // What the lot's own cost was corrected by changes by so many cents, inside a change: on the day on which it
 // was told, or on the other one when that isn't open.
 bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise);

@@ -349,6 +349,13 @@ TEST_F(varieties, keep_a_price_so_much_below_the_first_one) {
             "");
 }
 
+TEST_F(varieties, have_the_figure_that_was_typed_last) {
+  EXPECT_EQ(company.play(
+                "open INVENTORY\nenter ALF301\nclick Details\ngo SEEDS\nenter 220000\nexpect SEEDS = 220000\n"
+                "go ALLOWED\nenter 500\ngo ALLOWED\nenter 600\nexpect ALLOWED = 600"),
+            "");
+}
+
 // It had orders of its own before it was sold out of another one's lots, and then again.
 TEST_F(varieties, take_their_orders_along_when_they_become_substitutes) {
   const auto change = [&](const char* label, const char* text, const char* number = "SOY31") {

@@ -4,6 +4,7 @@
 #include <thread>
 #include "bookkit/bookkit.h"
 #include "get/common.h"
+#include "grkit/lot_moves.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/line_matching.h"
 #include "slotio/items.h"
@@ -613,6 +614,24 @@ TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Codes of a line tell which part of a lot's cost it is. Corrected after a sale, that is made up so, too.
+TEST_F(seed_buyer, moves_sold_seed_to_another_part_of_the_cost) {
+  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 100, 2.00) +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 40 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                             "click Costs\ngo LC:1\nenter A\n" +
+                             filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Invoice 1001\n"
+                             "answer Y\nexpect ALL = 120.00\npress F7\nmessage has cost what it should\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+  const int db = company.open();
+  const record_ptr lot(rcred(db, get::find_exact(T_LOT, lot::index::number, "K1")));
+  EXPECT_EQ(number_in(lot.get(), lot::text::worth, 1 + cost_category::seed), 0);
+  EXPECT_EQ(number_in(lot.get(), lot::text::worth, 1 + cost_category::m), 12000);
 }
 
 // Half of the seed was sold when its bill was typed anew, at 2.00 and with 10.00 of freight: that is for all
