@@ -294,14 +294,14 @@ bool is_outside_period(const wg_block& b, std::uint16_t day) {
   return day && ((first && day < first) || (last && day > last));
 }
 
-// Overtime goes along with the line that it was split off, unless that was the copy of another of its day.
+// Overtime goes along with the line that it was split off, but not with a copy that stands between the two.
 void move_overtime(const ticket_fields& at, const std::string& before, int line) {
-  const auto is_of_day = [&](int n) { return at.date.text(n) == before; };
   if (before.empty() || is_split_off(at, line)) return;
-  for (int n = 1; n <= at.date.lines(); ++n)
-    if (is_of_day(n) && !is_split_off(at, n)) return;
-  for (int n = 1; n <= at.date.lines(); ++n)
-    if (is_of_day(n)) at.date.put(at.date.text(line), n);
+  const auto is_same = [&](field f) { return f.text(line - 1) == f.text(line); };
+  const bool is_copy = line > 1 && !is_split_off(at, line - 1) && at.date.text(line - 1) == before &&
+                       is_same(at.hours) && is_same(at.from) && is_same(at.to);
+  if (is_copy) return;
+  for (const int n : overtime_of(at, line, before)) at.date.put(at.date.text(line), n);
 }
 
 // A day that is typed without its year gets today's, which may be the wrong one of a period over New Year.

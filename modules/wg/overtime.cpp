@@ -116,9 +116,12 @@ void find_split_off(const ticket_fields& at) {
 
 // Another day's line may have been copied or inserted between them.
 std::vector<int> overtime_of(const ticket_fields& at, int line) {
+  return overtime_of(at, line, at.date.text(line));
+}
+std::vector<int> overtime_of(const ticket_fields& at, int line, const std::string& day) {
   std::vector<int> lines;
   for (int n = line + 1; n <= at.date.lines(); ++n) {
-    if (at.date.text(n) != at.date.text(line)) continue;
+    if (at.date.text(n) != day) continue;
     if (!is_split_off(at, n)) break;
     lines.push_back(n);
   }
@@ -179,8 +182,7 @@ int refill(const wg_block& b, const worker& who, int line, const std::string& da
   const worked left = hours_around(b, day);
   const bool day_was_full = limits.day >= 0 && left.day + lost >= limits.day,
              week_was_full = limits.week >= 0 && left.week + lost >= limits.week;
-  if (limits.double_day >= 0 && left.day + left.day_overtime + lost >= limits.double_day)
-    line = lower_double_time(b, who, line, day);
+  if (limits.double_day >= 0) line = lower_double_time(b, who, line, day);
 
   const auto regular_part = [&](int n) -> amount {
     const bool is_split = is_split_off(at, n), was_offered = is_split || at.split_off.text(n) == "W";

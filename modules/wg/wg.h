@@ -89,6 +89,7 @@ void recount_weeks(const wg_block&, const worker&);
 void pay_overtime_alike(const wg_block&, const worker&, int line, amount before);
 bool take_overtime_back(const wg_block&, int line);            // false: none was split off
 std::vector<int> overtime_of(const ticket_fields&, int line);  // the lines that were split off
+std::vector<int> overtime_of(const ticket_fields&, int line, const std::string& day);  // that it had before
 void find_split_off(const ticket_fields&);                     // of an older ticket
 amount hours_between(const std::string& from, const std::string& to);
 

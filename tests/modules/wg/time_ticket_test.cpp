@@ -426,6 +426,17 @@ TEST_F(time_ticket, counts_no_hour_double_of_a_day_that_gets_shorter_and_all_tha
             "");
 }
 
+// Wade's ten hours were those of another day than his five, and only six.
+TEST_F(time_ticket, takes_the_overtime_of_a_long_day_along_when_others_stay_on_that_date) {
+  EXPECT_EQ(company.play("pass Doubletime | Y\npass Overtime | Y\n" + new_ticket +
+                         "enter WADE | 06012026 | 06142026\nenter 06082026 | | 6:00 | 4:00p\n"
+                         "enter 06082026 | | | | 5\nexpect TW = 520.00\n"
+                         "go DT:1\npress Home Delete x9\nenter 06092026\ngo WG:1\npress Home Delete x9\n"
+                         "enter 12:00p\nexpect TH = 11.00\nexpect TW = 286.00\n" +
+                         kept),
+            "");
+}
+
 // Rate and job of a long day were wrong. Then the period turns out to have begun on a Friday, so that no week
 // is full, and on a Monday after all.
 TEST_F(time_ticket, has_overtime_that_follows_its_line_and_its_period) {
