@@ -627,6 +627,14 @@ TEST_F(seed_desk, tells_on_a_quotation_where_the_customer_can_be_reached) {
             "");
 }
 
+TEST_F(seed_desk, offers_the_copy_of_an_expired_quotation_anew) {
+  EXPECT_EQ(company.play("today 12012026\nopen QUOTE\nenter LINDEN | | 5 | BRM40\nclick Details\ngo QE\n"
+                         "enter 12102026\npress F10\nexpect NA empty\npress F9\ntoday 12152026\nopen QUOTE\n"
+                         "go ON\nenter Q401\nexpect QE = 12102026\npress Alt+F10\nmessage Copy this record\n"
+                         "answer Y\nexpect ON = Q402\nexpect QE empty"),
+            "");
+}
+
 TEST_F(seed_desk, numbers_quotations_apart_however_fast_they_are_typed) {
   EXPECT_EQ(company.play("open KO\nenter LINDEN | | 5 | BRM40\ngo FL\nenter 5\npress F10\nexpect NA empty\n"
                          "enter LINDEN | | 5 | BRM40\npress F10\nexpect NA empty\nexpect ON = 26002"),
