@@ -83,6 +83,14 @@ bool sells_same(const stock_lines& before, const stock_lines& now, int line) {
       });
 }
 
+// A quantity below 0 that was meant as a sale, or the other way round: what it has cost says nothing about
+// the goods that move now. Whoever makes a credit memo of a sale takes back the very same goods.
+bool has_turned(const nv_block& m, const stock_lines& stored, amount quantity, int line) {
+  const amount before = stored.of(line).taken;
+  const bool was_memo = is_credit_memo(stored.invoice);
+  return was_memo == has_memo_terms(m) && ((before < 0 && quantity > 0) || (before > 0 && quantity < 0));
+}
+
 // From which stock entries the stored version of a line took its goods: the new one gets those first.
 std::string taken_before(const stock_lines& stored, const stock_lines& now, amount quantity, int line) {
   const bool same_way = (stored.of(line).taken > 0) == (quantity > 0);
@@ -233,15 +241,17 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
       sum += sold;
     }
     const bool typed_cost = stock.has_typed_cost(line);
-    const flag_scope as_it_was(current_pws(), flag::keep_caller_cost, typed_cost || e.f.refiling());
-    const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
     movement moved = stock.of(line);
     if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
+    const bool turned = stored && !typed_cost && has_turned(m, *stored, moved.taken, line);
+    const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
+                               typed_cost || (e.f.refiling() && !turned));
+    const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
     std::string from = stored ? taken_before(*stored, stock, moved.taken, line) : "";
     amount cost = costs.number(line);
     if (staying[line] && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
     const bool may_cost = build.costs_without_item || occ_value(stock.invoice, nv::value::item, line);
-    if (!may_cost && !typed_cost && !staying[line]) cost = 0;
+    if (turned || (!may_cost && !typed_cost && !staying[line])) cost = 0;
     const amount unit_cost = stock.move(rule, line, staying[line] ? movement{} : moved, cost, from);
     taken.put(line, from);
     // The cost of a kit whose components are listed is on their lines.

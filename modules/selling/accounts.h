@@ -23,6 +23,6 @@ struct line_price {
   int line;
   bool own_code, own_price;  // the clerk has typed it
 };
-// What is stored was agreed on: none.
+// Prices that are stored were agreed on, whoever has typed them.
 std::vector<line_price> typed_prices(const sale_block&);
 bool renew_prices(sale_block&, const std::vector<line_price>&);  // true: one has changed. Add up then

@@ -74,6 +74,8 @@ int take_item(sale_block& m, const found_item& found, int line) {
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (const mlDMA former = m.at.item.link(line); former && former != found.address) {
     clear_money(m, m.at.price, line);
+    if (m.at.price_code.link(line) == static_cast<mlDMA>(agreed::with_former_customer))
+      m.at.price_code.put("", line);
     mark_agreed(m.at.price_code, line, agreed::no);
   }
   put_item(m, found.address, found.of, line);

@@ -227,7 +227,9 @@ void roll_up_from(sale_block& m, int component) {
 
 // More of an item may come from stock of another cost. A stored invoice keeps the costs that it has.
 void follow_with_cost(const sale_block& m, int line) {
-  if (!m.doc_address && m.at.item.link(line) && role_of(m, line) != kit_role::kit && !has_typed_cost(m, line))
+  const bool has_taken_goods = m.doc_address && m.sale->charged != &sale_fields::ordered;
+  if (!has_taken_goods && m.at.item.link(line) && role_of(m, line) != kit_role::kit &&
+      !has_typed_cost(m, line))
     put_issue_cost(m, line);
 }
 

@@ -233,14 +233,14 @@ static bool has_listed_price(const sale_block& m, const record_ptr& item, int li
 
 std::vector<line_price> typed_prices(const sale_block& m) {
   std::vector<line_price> prices;
-  for (int line = m.doc_address ? 0 : last_line(m); line > 0; --line) {
+  for (int line = last_line(m); line > 0; --line) {
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
     if (!item) continue;
     const std::string code = m.at.price_code.text(line);
     const bool is_his =
         code == m.default_price_code || code == rule_for(customers_terms(m).terms, item).price_code;
     prices.push_back({line, !is_his || m.at.price_code.link(line),
-                      !has_listed_price(m, item, line) || m.at.price.link(line)});
+                      m.doc_address || !has_listed_price(m, item, line) || m.at.price.link(line)});
   }
   return prices;
 }
@@ -249,6 +249,10 @@ bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
   bool changed = false;
   const bool busy = std::exchange(m.line_busy, true);
   for (const auto& [line, own_code, own_price] : prices) {
+    if (m.doc_address) {
+      if (!own_code) mark_agreed(m.at.price_code, line, agreed::with_former_customer);
+      continue;
+    }
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
     const customers_terms his(m);
     const price_rule rule = rule_for(his.terms, item);

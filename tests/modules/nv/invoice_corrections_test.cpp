@@ -62,6 +62,12 @@ TEST_F(corrections, an_item_that_is_typed_again_keeps_its_cost) {
   EXPECT_EQ(accounts().at("5040"), 220'00);
 }
 
+TEST_F(corrections, a_return_that_was_meant_as_a_sale_costs_what_it_takes) {
+  ASSERT_EQ(on_invoice("enter BAKER | | -2 | HOSE\n" + filed + recall("1001") + "go QO:1\nenter 2\n" + filed),
+            "");
+  EXPECT_EQ(accounts().at("5040"), 44'00);
+}
+
 TEST_F(corrections, a_typed_cost_goes_with_its_item) {
   ASSERT_EQ(
       on_invoice("enter GREEN | | 2 | RAKE\nclick Costs\ngo UC:1\nenter 30\nclick Sale\ngo PC:1\n"
@@ -115,6 +121,22 @@ TEST_F(corrections, the_right_customer_pays_his_own_prices) {
   rcwrtd(db, kit);
   EXPECT_EQ(on_invoice("enter LAKESIDE\ngo QO:1\nenter 1 | BEDKIT\ngo UP:1\nenter 70.00\ngo NM\nenter GREEN\n"
                        "expect UP:1 = 70.00\ngo NM\n"),
+            "");
+}
+
+// Mulch is 6.00 for the first customer and 5.50 for the second. What was filed stays.
+TEST_F(corrections, the_right_customer_pays_his_own_price_for_another_item) {
+  for (const auto& [screen, number] : {std::pair{"NV", "NV\nenter 1001"}, {"KO", "KO\nenter 2001"}})
+    EXPECT_EQ(
+        company.play("open " + std::string(screen) + "\nenter BAKER | | 4 | SHOVEL | 2 | HOSE\n" + filed +
+                     "go " + number + "\nexpect @ = Select:\ngo NM\nenter MILLER\nexpect UP:1 = 25.00\n" +
+                     "go IN:1\nenter MULCH\nexpect UP:1 = 5.50\nexpect PC:1 = B\nexpect UP:2 = 40.00\n"),
+        "");
+}
+
+TEST_F(corrections, a_stored_quotation_costs_what_its_quantity_does) {
+  EXPECT_EQ(company.play("open QUOTE\nenter LAKESIDE\ngo QO:1\nenter 4 | HOSE\n" + filed +
+                         "press F2\nexpect UC:1 = 22.0000\ngo QO:1\nenter 16\nexpect UC:1 = 22.7500\n"),
             "");
 }
 
