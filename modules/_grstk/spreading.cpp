@@ -50,9 +50,7 @@ int inventory() {
 }
 
 // Each variety is a change of its own. The first that can't be written is told.
-int FileStructure() {
-  const structure& s = on_screen();
-  if (ask_yes_no(message::plain, s.question) != 1) return 0;
+static void put_structure(const structure& s) {
   const int db = current_database(), count = occ_count_values(0, labelled(list[0]));
   std::string refused;
   for (int line = 1; line <= count; ++line) {
@@ -64,7 +62,14 @@ int FileStructure() {
     if (!filed.address && refused.empty()) refused = now.key() + " stays as it is. " + filed.why;
   }
   if (!refused.empty()) show_alert(alert::plain, with_backslashes(refused).c_str());
+}
+
+// The next ones are looked for anew.
+int FileStructure() {
+  const structure& s = on_screen();
+  if (ask_yes_no(message::plain, s.question) == 1) put_structure(s);
   clear_list(list);
+  for (const char* label : {"DESCR", "CLASSES", "TRAITS"}) labelled(label).put("");
   many().changed = false;
   labelled("DESCR").go();
   return 0;

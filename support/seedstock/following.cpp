@@ -249,10 +249,13 @@ void follower::settle_like_lot(std::vector<lot_line>& lines) const {
   const lot_documents documents(lines);
   amount quantity = 0;
   bool is_whole = false, has_come = false;
+  mlDMA sheet = 0;
+  sheet_flow flow;
   for (lot_line& l : lines) {
     if (!has_come || (filing && l.document == filing->document)) l.is_like_lot = false;
     if (l.is_like_lot && l.kind == cost_of::sheet_made) {
-      const sheet_flow flow = flow_through(l);
+      if (sheet != l.document) flow = flow_through(l);  // the same for all that came out of it
+      sheet = l.document;
       const bool is_posted =
           std::ranges::any_of(flow.to, [&](const sheet_part& p) { return p.line.line == l.line; });
       l.is_like_lot = is_posted && !flow.is_spread;

@@ -178,6 +178,7 @@ press F3
 press F10
 message Save all discounts
 answer Y
+expect DESCR empty
 open PLANNED
 enter 2027
 go PLAN1:16
