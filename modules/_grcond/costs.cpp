@@ -155,6 +155,34 @@ void take_spread_back(const sheet_block& m, const std::vector<int>& lines) {
   }
 }
 
+// A write-down is typed.
+static amount proposed_cost(const sheet_block& m, int line) {
+  if (has_type(m, "F")) return 0;
+  const std::string before = m.to.cost.text(line);
+  m.to.put_cost(cost_of_goods(m, m.to, line), line);
+  inherit_cost(m, line);
+  const amount proposed = m.to.cost.number(line);
+  m.to.cost.put(before, line);
+  m.to.extend(line);
+  return proposed;
+}
+
+std::vector<int> lines_at_proposed_cost(const sheet_block& m) {
+  const quiet_units quiet;
+  std::vector<int> lines;
+  for (int n = m.to.lines(); n; --n)
+    if (m.to.item.link(n) && m.to.cost.number(n) == proposed_cost(m, n)) lines.push_back(n);
+  return lines;
+}
+
+void propose_costs(const sheet_block& m, const std::vector<int>& lines) {
+  const quiet_units quiet;
+  for (const int n : lines) {
+    m.to.cost.put_amount(proposed_cost(m, n), n);
+    m.to.extend(n);
+  }
+}
+
 static bool has_inherited(const sheet_block& m, int line, int source, double cost) {
   const amount now = m.to.cost.number(line);
   return now && source && now == std::llround(cost_from(m, line, source, cost) * quantity_one) &&

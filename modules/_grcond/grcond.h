@@ -124,6 +124,9 @@ void pass_cost_on(const sheet_block&, int from_line);
 std::vector<int> heirs_of(const sheet_block&, int from_line, double cost);
 std::vector<int> all_heirs(const sheet_block&);  // of any FROM line, at its cost
 void inherit_anew(const sheet_block&, const std::vector<int>& lines);
+// TO lines whose cost nobody has told; and those get what the sheet's types propose now.
+std::vector<int> lines_at_proposed_cost(const sheet_block&);
+void propose_costs(const sheet_block&, const std::vector<int>& lines);
 // TO lines that cost what K has made of them: nobody has told another cost. Without K they get what their
 // lots cost, else what went into them.
 std::vector<int> spread_lines(const sheet_block&);

@@ -41,6 +41,9 @@ composite_account adjustment_for(const sheet_block& m, const sheet_fields& at, i
     if (const composite_account reserve = account_in_setting("RESERVEFORGROWERPAYABLES"); reserve.account)
       a = reserve;
   if (const composite_account own = account_of_process(m, is_from); own.account) a = own;
+  if (!is_from && has_type(m, "F"))  // a market write-down is a cost of the goods
+    if (const composite_account cost = account_on(at.goods(line), variety::accounts::cost); cost.account)
+      a = cost;
   return a;
 }
 
@@ -237,11 +240,10 @@ void propose_class(const sheet_block& m, const sheet_fields& at, int line) {
   at.classes.put(add_codes(at.classes.text(line), own), line);
 }
 
-// A market write-down counts for all that there is, and is a cost of the goods.
+// A market write-down counts for all that there is.
 void propose_write_down(const sheet_block& m, int line) {
   if (!has_type(m, "F")) return;
-  if (const composite_account cost = account_on(m.to.goods(line), variety::accounts::cost); cost.account)
-    m.to.offset.put_account(cost, line);
+  m.to.offset.put_account(adjustment_for(m, m.to, line), line);
   if (m.to.quantity.empty(line)) put_units(m.to.quantity, on_hand(m.to, line), line);
   m.to.cost.put("", line);
   m.to.extend(line);

@@ -232,7 +232,10 @@ cost_split working::worth_before(const worked_line& w) const {
 cost_split working::like_own(const worked_line& w, amount cents) const {
   cost_split of_lot = worth_before(w);
   if (total(of_lot) <= 0) of_lot = worth_of(w.goods, quantity_one * 1000000);
-  const cost_split filed = w.before ? stored_move(0, 0, w.before->moved).cents : cost_split{};
+  // Under another class, or type, the line may have been booked as another kind of cost.
+  const bool was_told =
+      w.before && category_of((w.before->classes + "," + text_in(p.stored, text::types)).c_str());
+  const cost_split filed = w.before && !was_told ? stored_move(0, 0, w.before->moved).cents : cost_split{};
   const amount filed_cents = total(filed);
   if (!filed_cents) return split_like(cents, of_lot);
   const auto is_close = [](amount a, amount b) { return std::abs(a - b) <= 2; };

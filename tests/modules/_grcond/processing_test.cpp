@@ -836,6 +836,23 @@ TEST_F(seed_plant, takes_back_what_a_wrong_lot_has_proposed) {
       "");
 }
 
+// It was no write-down: 900 pounds came out of 1000 at 1.60. Filed, its costs are those of seed.
+TEST_F(seed_plant, costs_what_went_in_when_a_write_down_turns_out_to_be_cleaning) {
+  const std::string find = "go PN\nenter P501\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\ngo IT:1\nenter ALF301.A31\npress F6\nenter "
+                         "F\ngo IF:1\nenter ALF301.A25 | 1000\n"
+                         "go IT:1\nenter ALF301.A31\ngo QT:1\nenter 900\nexpect AT:1 empty\n" +
+                         filed + find + "go PR\nenter 1\nexpect AT:1 = 1.6000\n" + filed + "press F9\n" +
+                         lot_is("ALF301.A31", "900.0000", "1.6000") + "open PROCESS\n" + find +
+                         "go PR\nenter F\nexpect AT:1 empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+  const int db = company.open();
+  index_cursor lots(db, lot::table, lot::index::number);
+  const record_ptr lot(rcred(db, lots.is("A25").first()));
+  EXPECT_EQ(text_in(lot.get(), lot::text::cost_market), "");
+}
+
 TEST_F(seed_plant, books_and_describes_a_sheet_by_its_corrected_codes) {
   ASSERT_TRUE(put_setting(company.open(), "RELOCATEGL", "5020"));
   company.close();
