@@ -200,7 +200,6 @@ struct lines_of_invoice {
   explicit lines_of_invoice(const invoice_block& invoice)
       : m(invoice), lines(m, m.keeps_prices), agreed(agreements_by_names(m)) {
     for (int line = last_line(m); line; --line) {
-      if (m.at.source.link(line)) continue;
       for (const auto& [column, usual] : accounts_of_goods)
         if ((m.own.*column).link(line) && (m.own.*column).account(line) == usual(m, goods_of(m, line)))
           usual_on.emplace_back(column, usual, line);
