@@ -165,7 +165,7 @@ std::vector<sold_part> sold_before(const seed_sale_block& m, int line) {
 }
 
 // Of all these lines together, for a unit. A rate has few decimals: what it misses is told with the line. In
-// a foreign currency, and where discount lines have lowered the price too, that is all that they say.
+// another currency, and where discount lines have lowered the price too, that is all that they say.
 static sold_for charged_together(amount in_full, amount less_discounts, bool is_told) {
   constexpr amount all = 10000;
   const amount off = in_full - less_discounts, rate = in_full ? rounded_product(off, all, in_full) : 0;
@@ -185,7 +185,8 @@ sold_for charged_before(const seed_sale_block& m, int line) {
   const sold_for first = charged_on(parts[0].line);
   constexpr double whole = 10000;  // of a discount
   double sum = 0, in_full = 0, quantity = 0, price_of_first = 0;
-  bool is_same = true, is_told = !current_pws()->has(flag::foreign_currency);
+  bool is_same = true,
+       is_told = !current_pws()->has(flag::foreign_currency) || in_its_currency(sale.get(), figures);
   for (const sold_part& part : parts) {
     const sold_for one = charged_on(part.line);
     double price = static_cast<double>(one.price) * (1 - static_cast<double>(one.discount) / whole);
@@ -391,8 +392,9 @@ namespace {
 
 // Of an item, until all has come back.
 struct open_worth {
-  amount told = 0;    // as the customer was told, less discounts
-  amount booked = 0;  // without the discounts, which have an account of their own
+  amount told = 0;      // as the customer was told, less discounts
+  amount in_books = 0;  // likewise
+  amount in_full = 0;   // in the books, without the discounts: these have an account of their own
   int parts = 0;
 };
 
@@ -408,7 +410,8 @@ void give_discounts_back_at_home(const filing& f, const record_buffer* sale) {
     for (int line = column(r, text::sales_posting).lines(); line; --line) {
       open_worth& left = of_goods[occ_value(r, value::variety, line)];
       left.told += in_foreign.sign * in_foreign.less_discount(line);
-      left.booked += in_books.sign * in_books.charged(line);
+      left.in_books += in_books.sign * in_books.less_discount(line);
+      left.in_full += in_books.sign * in_books.charged(line);
       ++left.parts;
     }
   };
@@ -418,17 +421,27 @@ void give_discounts_back_at_home(const filing& f, const record_buffer* sale) {
   const field amounts = m.at.amount.in(home), discounts = m.at.told_discount.in(home);
   for (int line = 1; line <= amounts.lines(); ++line) {
     const amount worth = amounts.number(line), foreign = m.at.amount.in(told).number(line),
-                 rate = m.at.discount.in(home).number(line);
+                 rate = m.at.discount.in(home).number(line), by_rate = discount_on(foreign, rate),
+                 foreign_off = discount_as_told(discounts.text(line), foreign, rate, by_rate),
+                 off = foreign_off == by_rate
+                           ? discount_as_told(discounts.text(line), worth, rate, discount_on(worth, rate))
+                           : rounded_product(worth, foreign_off, foreign);
     open_worth& left = of_goods[m.at.item.in(home).link(line)];
-    left.told += foreign - discount_on(foreign, rate);
-    left.booked += worth;
+    left.told += foreign - foreign_off;
+    left.in_books += worth - off;
+    left.in_full += worth;
     ++left.parts;
-    const amount missing = left.booked;
-    if (!rate || left.told || !missing || std::abs(missing) > left.parts) continue;
-    const amount off = discount_as_told(discounts.text(line), worth, rate, discount_on(worth, rate));
-    amounts.put_number(worth - missing, line);
-    discounts.put(told_discount(worth - missing, rate, off - missing), line);
-    left.booked = 0;
+    const auto missing = [&](amount open) {
+      return rate && !left.told && std::abs(open) <= left.parts ? open : 0;
+    };
+    const amount full = missing(left.in_full), less = missing(left.in_books);
+    if (foreign_off == by_rate && !full && !less) continue;
+    amounts.put_number(worth - full, line);
+    discounts.put(told_discount(worth - full, rate, off - full + less) + ';' +
+                      told_discount(foreign, rate, foreign_off),
+                  line);
+    left.in_full -= full;
+    left.in_books -= less;
   }
 }
 

@@ -16,8 +16,9 @@ std::string told_discount(amount worth, amount rate, amount discount) {
 
 amount discount_as_told(const std::string& told, amount worth, amount rate, amount by_rate) {
   if (told.empty()) return by_rate;
-  const std::string lead = told_for(worth, rate);
-  return told.starts_with(lead) ? text_to_int64(told.c_str() + lead.size()) : by_rate;
+  const std::string lead = ';' + told_for(worth, rate);
+  const std::size_t at = (';' + told).find(lead);
+  return at != told.npos ? text_to_int64(told.c_str() + at + lead.size() - 1) : by_rate;
 }
 
 static std::vector<amount> full_worths(const std::vector<priced_line>& lines) {

@@ -41,7 +41,8 @@ inline amount discount_on(amount worth, amount discount) {
   return rounded_product(worth, discount, all);
 }
 // Of seed that comes back in parts the last one brings the cents that are left of its discount. They are kept
-// with the amount and the rate, and hold as long as both stand there.
+// with the amount and the rate, and hold as long as both stand there. A document in a foreign currency has
+// them for both currencies, with ";" between.
 std::string told_discount(amount worth, amount rate, amount discount);
 amount discount_as_told(const std::string& told, amount worth, amount rate, amount by_rate);
 // Line by line. `above` is kept by the caller: what the lines are worth with which this one goes on.

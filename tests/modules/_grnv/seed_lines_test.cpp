@@ -1135,6 +1135,24 @@ TEST_F(seed_counter, credits_for_several_lines_give_back_the_discounts_of_each) 
   EXPECT_EQ(company.check(), "");
 }
 
+// Neither in another currency, also when the first memo is corrected, or voided for a while.
+TEST_F(seed_counter, credits_for_several_lines_in_another_currency_give_back_the_discounts_of_each) {
+  const std::string linden = "enter LINDEN\ngo FX\nenter CAD\n", filed = "press F10\nexpect NA empty\n",
+                    memo = linden + "click Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter -",
+                    first = "go NV\nenter 1002\nexpect @ = Select:\n",
+                    undo = first + "press F8\nmessage or delete\nanswer ";
+  EXPECT_EQ(play("pass has been paid\npass Document is paid | Y\nopen NV\n" + linden +
+                 "go QO:1\nenter 10 | CRN4210.4210-F | 20 | CRN4210.4210-F\n"
+                 "click Fees\ngo DS:1\nenter 5\ngo DS:2\nenter 33.33\n" +
+                 filed + "press F9\nopen ARMEMO\n" + memo + "25 | CRN4210.4210-F\n" + filed + memo +
+                 "5 | CRN4210.4210-F\n" + filed + first + "go PR\nenter PO-1\n" + filed + undo +
+                 "V\nexpect @ = Add:\n" + undo +
+                 "U\nexpect @ = Add:\npress F9\nopen GL\nenter 4900\nexpect BALANCE empty\npress F6\n"
+                 "enter 4010\nexpect BALANCE empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 10 pounds for 5.00 and 20 for 3.00. When 2 of the first and 9 of the others have come back, 8 are the rest
 // of the first.
 TEST_F(seed_counter, credits_know_on_which_line_others_have_been_sold) {
