@@ -164,13 +164,36 @@ std::vector<sold_part> sold_before(const seed_sale_block& m, int line) {
   return sale ? sold_on(m, sale.get(), line) : std::vector<sold_part>();
 }
 
+// On one of its lines.
+static sold_for charged_on(const seed_sale_block& m, int line, const record_buffer* sale, int from) {
+  sold_for one{price_in_invoice(m, line, sale, from), number_in(sale, text::discount, from)};
+  for (const int n : discounts_below(sale, from))
+    one.discounts.push_back(
+        {text_in(sale, text::description, n), price_of_discount(sale, from, n, one.price), n});
+  return one;
+}
+
 // Of all these lines together, for a unit. A rate has few decimals: what it misses is told with the line. In
-// another currency, and where discount lines have lowered the price too, that is all that they say.
+// another currency that is all that it says.
 static sold_for charged_together(amount in_full, amount less_discounts, bool is_told) {
   constexpr amount all = 10000;
   const amount off = in_full - less_discounts, rate = in_full ? rounded_product(off, all, in_full) : 0;
-  if (!is_told || !rate || rate >= all) return {less_discounts, 0, 0};
-  return {in_full, rate, 0, off};
+  if (!is_told || !rate || rate >= all) return {less_discounts};
+  return {in_full, rate, off};
+}
+
+// What the discount lines of some of them come to on a unit of all.
+static std::vector<charged_discount> discounts_together(std::span<const std::pair<sold_for, double>> charged,
+                                                        double quantity) {
+  std::vector<charged_discount> all;
+  std::map<std::string, double> sums;
+  for (const auto& [one, its_quantity] : charged)
+    for (const charged_discount& d : one.discounts) {
+      if (!sums.contains(d.name)) all.push_back(d);
+      sums[d.name] += static_cast<double>(d.price) * its_quantity;
+    }
+  for (charged_discount& d : all) d.price = std::llround(sums[d.name] / quantity);
+  return all;
 }
 
 sold_for charged_before(const seed_sale_block& m, int line) {
@@ -178,30 +201,30 @@ sold_for charged_before(const seed_sale_block& m, int line) {
   if (!sale) return {};
   const std::vector<sold_part> parts = sold_on(m, sale.get(), line);
   if (parts.empty()) return {};
-  const auto charged_on = [&](int from) {
-    return sold_for{price_in_invoice(m, line, sale.get(), from), number_in(sale.get(), text::discount, from),
-                    from};
-  };
-  const sold_for first = charged_on(parts[0].line);
   constexpr double whole = 10000;  // of a discount
-  double sum = 0, in_full = 0, quantity = 0, price_of_first = 0;
-  bool is_same = true,
-       is_told = !current_pws()->has(flag::foreign_currency) || in_its_currency(sale.get(), figures);
+  std::vector<std::pair<sold_for, double>> charged;
+  double sum = 0, in_full = 0, quantity = 0;
   for (const sold_part& part : parts) {
-    const sold_for one = charged_on(part.line);
-    double price = static_cast<double>(one.price) * (1 - static_cast<double>(one.discount) / whole);
-    const std::vector<int> below = discounts_below(sale.get(), part.line);
-    for (const int n : below)
-      price += static_cast<double>(price_of_discount(sale.get(), part.line, n, one.price));
-    is_told &= below.empty();
-    if (quantity == 0) price_of_first = price;
-    is_same &= one.price == first.price && one.discount == first.discount && price == price_of_first;
-    sum += price * part.quantity;
-    in_full += static_cast<double>(one.price) * part.quantity;
+    const sold_for one = charged_on(m, line, sale.get(), part.line);
+    const double price = static_cast<double>(one.price) * part.quantity;
+    sum += price * (1 - static_cast<double>(one.discount) / whole);
+    in_full += price;
     quantity += part.quantity;
+    charged.emplace_back(one, part.quantity);
   }
-  if (is_same || quantity == 0) return first;
-  return charged_together(std::llround(in_full / quantity), std::llround(sum / quantity), is_told);
+  const sold_for& first = charged[0].first;
+  const auto is_as_first = [&](const std::pair<sold_for, double>& other) {
+    const sold_for& one = other.first;
+    return one.price == first.price && one.discount == first.discount &&
+           std::ranges::equal(one.discounts, first.discounts, {}, &charged_discount::price,
+                              &charged_discount::price);
+  };
+  if (quantity == 0 || std::ranges::all_of(charged, is_as_first)) return first;
+  const bool is_told = !current_pws()->has(flag::foreign_currency) || in_its_currency(sale.get(), figures);
+  sold_for together =
+      charged_together(std::llround(in_full / quantity), std::llround(sum / quantity), is_told);
+  together.discounts = discounts_together(charged, quantity);
+  return together;
 }
 
 // Prices that were converted into another unit differ by a little.
@@ -216,11 +239,9 @@ static bool has_price(const seed_sale_block& m, int line, amount charged) {
 
 // The discount lines below it are those of the line on which it was sold.
 static bool has_discounts_of(const seed_sale_block& m, int line, const sold_for& charged) {
-  const record_ptr sale = credited_sale(m);
   amount off = 0, charged_off = 0;
   for (int n = last_discount(m, line); n > line; --n) off += exact_price(m, n);
-  for (const int n : charged.line ? discounts_below(sale.get(), charged.line) : std::vector<int>())
-    charged_off += price_of_discount(sale.get(), charged.line, n, charged.price);
+  for (const charged_discount& d : charged.discounts) charged_off += d.price;
   return is_same(off, charged_off);
 }
 
@@ -252,14 +273,12 @@ int take_discounts_back(const seed_sale_block& m, int line) {
   const record_ptr sale = credited_sale(m);
   if (last != line || !sale) return last;
   const sold_for charged = charged_before(m, line);
-  if (!charged.line || !has_price(m, line, charged.price)) return last;  // another price was typed
+  if (!has_price(m, line, charged.price)) return last;  // another one was typed
   const record_ptr journal = journal_of(sale.get());
-  for (const int n : discounts_below(sale.get(), charged.line)) {
-    insert_discount(m, line, ++last, text_in(sale.get(), text::description, n),
-                    price_of_discount(sale.get(), charged.line, n, charged.price),
-                    posted_account(sale.get(), journal.get(), n));
+  for (const charged_discount& d : charged.discounts) {
+    insert_discount(m, line, ++last, d.name, d.price, posted_account(sale.get(), journal.get(), d.line));
     put_money(m, m.at.amount, worth_coming_back(m, last, m.at.amount.number(last)), last);
-    m.at.taxable.put(text_in(sale.get(), text::taxable, n), last);
+    m.at.taxable.put(text_in(sale.get(), text::taxable, d.line), last);
   }
   return last;
 }
@@ -279,7 +298,8 @@ returned returned_on(const seed_sale_block& m, int line) {
   return {item, m.at.description.text(line)};
 }
 
-enum class told { alone, with_discounts };  // one line may come back for what it was charged with them
+// Seed that comes back without discount lines brings the cents that are left of those of other lines.
+enum class told { alone, with_discounts };
 
 amount charged_for(const filed_sale& filed, int item, const returned& what, told how) {
   amount sum = what.discount.empty() ? filed.less_discount(item) : 0;
@@ -303,8 +323,7 @@ amount charged_above(const seed_sale_block& m, int line, int item, const returne
   return sum;
 }
 
-bool costs_as_charged(const seed_sale_block& m, const record_buffer* sale, int line, const returned& what,
-                      const sold_for& charged) {
+bool costs_as_charged(const seed_sale_block& m, int line, const returned& what, const sold_for& charged) {
   const amount now = exact_price(m, line);
   if (what.discount.empty()) {
     const bool is_mix =
@@ -312,12 +331,10 @@ bool costs_as_charged(const seed_sale_block& m, const record_buffer* sale, int l
     return m.at.discount.number(line) == charged.discount &&
            (has_price(m, line, charged.price) || (is_mix && std::abs(now - charged.price) <= exact_units));
   }
-  for (const int n : charged.line ? discounts_below(sale, charged.line) : std::vector<int>())
-    if (text_in(sale, text::description, n) == what.discount)
-      return is_same(now, price_of_discount(sale, charged.line, n, charged.price));
-  return false;
+  return std::ranges::any_of(charged.discounts, [&](const charged_discount& d) {
+    return d.name == what.discount && is_same(now, d.price);
+  });
 }
-
 }
 
 amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
@@ -331,14 +348,14 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
   const amount discount = m.at.discount.number(line);
   if (!m.at.item.link(what.item) || discount >= all) return by_price;
   const sold_for charged = charged_before(m, what.item);
-  if (!costs_as_charged(m, record.get(), line, what, charged)) return by_price;
-  const told how = charged.line ? told::alone : told::with_discounts;
+  if (!costs_as_charged(m, line, what, charged)) return by_price;
+  const told how = charged.discounts.empty() ? told::with_discounts : told::alone;
   const auto tell = [&](amount worth, amount off) {
     m.at.told_discount.put(off == discount_on(worth, discount) ? "" : told_discount(worth, discount, off),
                            line);
     return worth;
   };
-  const bool was_on_several = charged.off;
+  const bool was_on_several = charged.off && what.discount.empty();
   const amount off_together =
       full_worth(m.at.shipped.quantity(line), rounded_quotient(charged.off, exact_units), charged.off);
 
@@ -372,7 +389,7 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
   const auto is_near = [rounding = cents * parts](amount a, amount b) { return std::abs(a - b) <= rounding; };
   const amount in_full = -left_in_full, off = left - left_in_full,
                expected = was_on_several ? off_together : discount_on(in_full, discount);
-  if (discount && !foreign && is_near(in_full, by_price) && is_near(off, expected)) return tell(in_full, off);
+  if (discount && is_near(in_full, by_price) && is_near(off, expected)) return tell(in_full, off);
   if (was_on_several) return tell(by_price, is_near(by_price + left, expected) ? by_price + left : expected);
   const amount rest = -rounded_product(left, all, all - discount);
   return is_near(rest, by_price) ? rest : by_price;

@@ -189,10 +189,15 @@ void take_customers_discount(const seed_sale_block&,
                              int line);  // his own, on a line that has none yet, nor an order
 
 // credited.cpp: what comes back, for what the credited invoice has charged
+struct charged_discount {  // a line below the seed that lowered its price
+  std::string name;
+  amount price;  // below 0, for a unit of the seed
+  int line;      // of the invoice
+};
 struct sold_for {
   amount price = 0, discount = 0;  // the price has 10 decimals; 0: it was not sold there
-  int line = 0;                    // of the invoice, whose discount lines aren't in the price
   amount off = 0;  // of several lines with discounts of their own: what those come to on a unit, exactly
+  std::vector<charged_discount> discounts = {};
 };
 sold_for charged_before(const seed_sale_block&, int line);
 // The discount lines that lowered it there come back with it. Gives the last line that belongs to the item.

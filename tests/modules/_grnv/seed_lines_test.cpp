@@ -1135,6 +1135,23 @@ TEST_F(seed_counter, credits_for_several_lines_give_back_the_discounts_of_each) 
   EXPECT_EQ(company.check(), "");
 }
 
+// Likewise where the first 10 had a line for early payment below them: 3 of these come back with the others.
+TEST_F(seed_counter, credits_for_several_lines_give_back_the_discount_lines_of_each) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    memo = "enter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter -",
+                    corn = " | CRN4210.4210-F\n", question = "message Calculate a discount\nanswer ";
+  EXPECT_EQ(company.play("pass this season\npass has been paid\nopen NV\nenter LINDEN\ngo QO:1\nenter 10" +
+                         corn + question + "Y\npress Enter\npress Escape\ngo QO:3\nenter 20" + corn +
+                         question + "N\nclick Fees\ngo DS:3\nenter 7.5\nexpect GT = 6,748.00\n" + filed +
+                         "press F9\npass Calculate a discount | N\nopen ARMEMO\n" + memo + "7" + corn +
+                         "expect GT = -1,602.65\n" + filed + memo + "23" + corn +
+                         "expect AM:2 = 36.15\nexpect GT = -5,145.35\n" + filed +
+                         "press F9\nopen GL\nenter 4900\nexpect BALANCE empty\npress F6\nenter 4010\n"
+                         "expect BALANCE empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Neither in another currency, also when the first memo is corrected, or voided for a while.
 TEST_F(seed_counter, credits_for_several_lines_in_another_currency_give_back_the_discounts_of_each) {
   const std::string linden = "enter LINDEN\ngo FX\nenter CAD\n", filed = "press F10\nexpect NA empty\n",
