@@ -50,6 +50,8 @@ void copy_line(const order_block& m, const record_buffer* source, int from, int 
   const std::string number = text_in(source, text::line_number, from);
   m.at.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
   m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);
+  if (m.at.acres.empty() && seed_goods(m.at.item.link(to), m.database).has_class("OSM"))
+    m.at.acres.put(text_in(source, text::acres));  // for which the mix has its quantities
   put_fees(m, to);
 }
 
@@ -94,6 +96,7 @@ void forget_head(order_block& m, const record_buffer* wrong) {
   for (const auto& [label, from] : copied_if_empty)
     if (const field own = labelled(label); own.text() == text_in(wrong, from) && !his.contains(own.text()))
       own.put("");
+  if (m.at.acres.text() == text_in(wrong, text::acres)) m.at.acres.put("");
   const column comments(wrong, text::comments);
   if (!occ_count(customer.get(), seed_customer::text::comments) &&
       column(0, m.at.comments).texts == comments.texts)

@@ -185,6 +185,7 @@ void blanked(document_block& b) {
   m.tax_rate = 0;
   m.orders_noted = {};
   m.may_have_others_orders = false;
+  m.emptied_acres = 0;
   m.line_below_cost = 0;
   m.in_stored_currency = false;
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));

@@ -7,6 +7,7 @@
 #include "grkit/pure_seed.h"
 #include "grko.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/sums.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
 #include "storing.h"
@@ -82,6 +83,7 @@ void ordered_typed(order_block& m, int line) {
   const seed_sale_fields& at = m.at;
   const std::string before = at.shipped.text(line);
   tidy(at.ordered, line);
+  if (m.emptied_acres && sold_lines(m).mix_above(line)) m.emptied_acres = 0;  // the new one is for an acre
   if (at.ordered.empty(line))
     at.shipped.put("", line);
   else
@@ -109,22 +111,11 @@ void description_typed(order_block& m, int line) {
   if (!m.at.description.empty(line) && !m.at.item.link(line)) put_usual_account(m, line);
 }
 
-// A mix names the acres that its quantities are for: also when it came from another order, or the field was
-// emptied meanwhile.
-amount acres_of_mix(const order_block& m) {
-  constexpr amount units_in_hundredth = quantity_one / 100;
-  for (int line = last_line(m); line; --line) {
-    const std::string text = m.at.description.text(line), acres = text.substr(text.rfind('(') + 1);
-    if (m.at.item.link(line) && text_find_nocase(acres.c_str(), " ACRES)"))
-      return quantity_of(acres.substr(0, acres.find(' ')).c_str()) / units_in_hundredth;
-  }
-  return 0;
-}
-
 void acres_typed(order_block& m, int) {
   constexpr std::uint32_t yes_proposed = 0x100420;
-  const amount shown = text_to_int64(current_pws()->before_text), before = shown ? shown : acres_of_mix(m),
+  const amount shown = text_to_int64(current_pws()->before_text), before = shown ? shown : m.emptied_acres,
                now = m.at.acres.number();
+  m.emptied_acres = now ? 0 : before;
   if (!now || !ask_yes_no(yes_proposed, "Multiply quantities by acres", 10, 20)) return;
   sow_acres(m, before, now);
   for (int line = last_line(m); line; --line)

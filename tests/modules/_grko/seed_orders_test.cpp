@@ -176,6 +176,7 @@ TEST_F(seed_desk, leaves_delivered_what_was_sown_on_fewer_acres) {
 }
 
 // 15 pounds an acre. Whoever empties the field means others, and so does another order that gets the mix.
+// What he calls it changes nothing.
 TEST_F(seed_desk, sows_a_mix_anew_that_is_for_other_acres_already) {
   const std::string sown = "\nmessage Multiply\nanswer Y\nclick Order\nexpect OQ:1 = ";
   EXPECT_EQ(
@@ -183,7 +184,8 @@ TEST_F(seed_desk, sows_a_mix_anew_that_is_for_other_acres_already) {
                    "enter 10 | ALF301.A26 | 5 | BRM40.B7\nclick Details\ngo AC\nenter 200" +
                    sown + "3000\nclick Details\ngo AC\npress Home Shift+End Delete Enter\ngo AC\nenter 20" +
                    sown + "300\npress F10\nexpect NA empty\nenter PINE\nclick Shipping\ngo CS:1\n" +
-                   "enter 26001\nclick Details\ngo AC\nenter 40" + sown + "600\nexpect OQ:2 = 400"),
+                   "enter 26001\nclick Order\ngo DE:1\nenter Food plot (5 acres)\nclick Details\n" +
+                   "expect AC = 20.00\ngo AC\nenter 40" + sown + "600\nexpect OQ:2 = 400"),
       "");
 }
 
