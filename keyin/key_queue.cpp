@@ -109,6 +109,12 @@ bool has_queued(PWS* task, int code) {
   return std::count(task->key_queue, task->key_queue + task->key_count, code) || waits_behind(task, code);
 }
 
+bool user_goes_on(PWS* task) {
+  const lock_scope hold(task->key_lock);
+  return std::any_of(task->key_queue, task->key_queue + task->key_count,
+                     [](int code) { return code && code != key::mouse_move && code != key::mouse_up; });
+}
+
 bool drop_first_key(PWS* task, int code) {
   lock_scope hold(task->key_lock);
   const int first = task->key_queue[0] == key::mouse_move && code != key::mouse_move;

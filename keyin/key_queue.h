@@ -17,6 +17,7 @@ void put_key(PWS*, const queued_key&);  // at the end, and wakes the task; there
 bool take_key(PWS*, queued_key*);       // the first one; sets mousex and mousey. False: there's none
 queued_key typed_ahead(PWS*, int behind);  // of the keyboard, behind so many; it stays. Code 0: there's none
 bool has_queued(PWS*, int code);        // somewhere in it
+bool user_goes_on(PWS*);                // a key or a click waits; that the mouse moves doesn't count
 bool drop_first_key(PWS*, int code);    // if it's this one; moves of the mouse don't count
 void drop_keys_up_to(PWS*, int code);   // and this one with them; none, if it isn't there
 void drop_keys(PWS*);                   // all of them

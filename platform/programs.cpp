@@ -50,11 +50,17 @@ int start_program_file(const char* program, const std::vector<std::string>& argu
   return wait ? exit_code_of(process) : (leave_running(process), 0);
 }
 
-bool start_for_user(const char* program, const std::vector<std::string>& arguments, int moment_ms) {
+bool start_for_user(const char* program, const std::vector<std::string>& arguments, int moment_ms,
+                    const std::function<bool()>& goes_on) {
+  constexpr int look_every_ms = 100;
   const pid_t process = spawn(program, arguments, false);
   if (process < 0) return false;
   pollfd end{static_cast<int>(syscall(SYS_pidfd_open, process, 0)), POLLIN, 0};
-  const bool ended = end.fd >= 0 && poll(&end, 1, moment_ms) > 0;
+  bool ended = false;
+  for (; end.fd >= 0 && moment_ms > 0 && !ended; moment_ms -= look_every_ms) {
+    ended = poll(&end, 1, std::min(moment_ms, look_every_ms)) > 0;
+    if (!ended && goes_on && goes_on()) break;
+  }
   if (end.fd >= 0) close(end.fd);
   return ended ? exit_code_of(process) == 0 : (leave_running(process), true);
 }

@@ -8,8 +8,9 @@
 int start_program_file(const char* program, const std::vector<std::string>& arguments, bool wait);
 
 // The same for a program that the user goes on with. False also when it gives up within its first moment, as
-// the desktop's helpers do that find nothing to hand a file or a mail to.
-bool start_for_user(const char* program, const std::vector<std::string>& arguments, int moment_ms = 500);
+// the desktop's helpers do that find nothing to hand a file or a mail to. `goes_on` may end that moment.
+bool start_for_user(const char* program, const std::vector<std::string>& arguments, int moment_ms = 500,
+                    const std::function<bool()>& goes_on = {});
 
 // Opens a file or an address ("https://...", "mailto:...") with the desktop's program for it.
 bool open_with_desktop(const char* name);

@@ -4,6 +4,8 @@
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
+#include "key_codes.h"
+#include "keyin/key_queue.h"
 #include "outputs.h"
 #include "platform/code_page.h"
 #include "platform/programs.h"
@@ -43,8 +45,16 @@ std::string as_argument(const char* file) {
 }
 
 // The desktop's helpers end as soon as they have handed a file on. One that knows no program for it looks for
-// a browser first.
-constexpr int helpers_take = 4000;
+// a browser first, which takes a busy station long. Nobody has to wait for that: a key or a click ends it.
+bool start_helper(const char* helper, const std::vector<std::string>& arguments) {
+  constexpr int most_ms = 20000;
+  PWS* const task = current_pws();
+  const dc_yield rest(task->dc_lock);
+  const bool started = start_for_user(helper, arguments, most_ms,
+                                      [task] { return user_goes_on(task) || task->has(flag::closed); });
+  drop_first_key(task, key::esc);  // it meant the waiting, not the screen
+  return started;
+}
 
 // The desktop would show a web page in a browser, so the office suite is asked first.
 bool open_on_desktop(const char* file) {
@@ -52,14 +62,12 @@ bool open_on_desktop(const char* file) {
   const report_area* area = current_pws()->report_area;
   if (area && area->to_word && start_for_user("soffice", {"--writer", as_argument(file)})) return true;
   if (area && area->to_spreadsheet && start_for_user("soffice", {"--calc", as_argument(file)})) return true;
-  return start_for_user("xdg-open", {as_argument(file)}, helpers_take);
+  return start_helper("xdg-open", {as_argument(file)});
 }
 
 bool mail_on_desktop(const char* file, const char* subject, const char* text) {
-  return !has_desktop() || start_for_user("xdg-email",
-                                          {"--utf8", "--subject", to_utf8(subject), "--body", to_utf8(text),
-                                           "--attach", as_argument(file)},
-                                          helpers_take);
+  return !has_desktop() || start_helper("xdg-email", {"--utf8", "--subject", to_utf8(subject), "--body",
+                                                      to_utf8(text), "--attach", as_argument(file)});
 }
 
 // The program that the station names, or else the user. One that can't be started is forgotten.

@@ -99,6 +99,16 @@ void keep_taken(const report_area& area, taken_name&& taken) {
 
 std::string hidden(std::string name) { return name.insert(name.find_last_of("/\\") + 1, ".") + ".taken"; }
 
+// What is older than a few minutes has been looked at or sent: its name serves again. Until then the program
+// that shows it may still be starting.
+bool is_still_needed(const std::string& report) {
+  constexpr int kept_seconds = 6 * 60;
+  const disk_file f = disk_open(report.c_str(), file_mode::read_only);
+  const bool is_empty = !disk_size(f);
+  disk_close(f);
+  return !is_empty && std::abs(std::time(nullptr) - disk_changed_at(report.c_str())) < kept_seconds;
+}
+
 // A file of an earlier report is written anew, unless somebody still looks at it.
 std::string first_free(const report_area& area, const char* setting, const char* stem,
                        const char* extension) {
@@ -106,7 +116,7 @@ std::string first_free(const report_area& area, const char* setting, const char*
   const std::string start = folder_of(setting) + stem;
   for (int n = 1; n <= most_tries; ++n) {
     const std::string name = numbered(start, n, extension), mark = hidden(name);
-    if (!why_not_writable(name.c_str()).empty()) continue;
+    if (is_still_needed(name) || !why_not_writable(name.c_str()).empty()) continue;
     const disk_file file = disk_open(mark.c_str(), file_mode::create | file_mode::exclusive);
     if (file == no_file && errno == EWOULDBLOCK) continue;
     keep_taken(area, {mark, file});
@@ -156,15 +166,6 @@ bool ask_for_file(report_area& area) {
     if (text_of(child, field::opens_file) != "Y") area.state.state_flags |= report_flag::leave_file_closed;
   }
   return true;
-}
-
-// A PDF that is older than a few minutes has been looked at or sent: its name serves again.
-bool is_still_needed(const std::string& pdf) {
-  constexpr int kept_seconds = 6 * 60;
-  const disk_file f = disk_open(pdf.c_str(), file_mode::read_only);
-  const bool is_empty = !disk_size(f);
-  disk_close(f);
-  return !is_empty && std::abs(std::time(nullptr) - disk_changed_at(pdf.c_str())) < kept_seconds;
 }
 }
 

@@ -7,6 +7,7 @@
 #include "choices.h"
 #include "corekit/corekit.h"
 #include "global_record.h"
+#include "keyin/key_queue.h"
 #include "keyin/key_source.h"
 #include "log.h"
 #include "overheard.h"
@@ -260,13 +261,6 @@ int show_message(std::uint32_t flags, const char* text, int row, int column, con
   if (task->help_popup) task->help_popup->unread = flags & message::error && task->dispatch_busy;
   task->alerts_block->standing = hash;
   return can_show();
-}
-
-// The key stays for the screen. That the mouse moves, or that its button comes up, doesn't count.
-static bool user_goes_on(PWS* task) {
-  const lock_scope hold(task->key_lock);
-  return std::any_of(task->key_queue, task->key_queue + task->key_count,
-                     [](int code) { return code && code != key::mouse_move && code != key::mouse_up; });
 }
 
 int show_notice(const char* text, int row, int column, int kind) {

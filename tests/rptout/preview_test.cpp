@@ -204,16 +204,17 @@ TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
 
 // As long as neither is written: later the first one's name serves again.
 TEST_F(previews, spreadsheets_that_are_made_at_once_get_names_of_their_own) {
+  std::ofstream(folder.file("varnex_excel_00001.xlsx")) << "just handed over, and not yet open";
   show(3);
   press("F10");
   PWS* const asked = front("PRINTTOEXCEL");
-  EXPECT_EQ(field("NAME"), folder.file("varnex_excel_00001.xlsx"));
+  EXPECT_EQ(field("NAME"), folder.file("varnex_excel_00002.xlsx"));
   PWS* const other = launch(3);
   press("F2");
   front("PREVIEW");
   press("F10");
   await([=] { return front_task() != asked && !std::strcmp(front()->screen_name, "PRINTTOEXCEL"); });
-  EXPECT_EQ(field("NAME"), folder.file("varnex_excel_00002.xlsx"));
+  EXPECT_EQ(field("NAME"), folder.file("varnex_excel_00003.xlsx"));
   press("Alt+C");
   front("PREVIEW");
   press("F9");
@@ -222,7 +223,7 @@ TEST_F(previews, spreadsheets_that_are_made_at_once_get_names_of_their_own) {
   front("PRINTTOEXCEL");
   press("Alt+C");
   front("PREVIEW");
-  await([this] { return files_in(folder.path).empty(); });
+  await([this] { return files_in(folder.path).size() == 1; });
 }
 
 TEST_F(previews, a_file_gets_its_ending_and_the_user_hears_when_it_is_there) {

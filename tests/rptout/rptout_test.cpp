@@ -392,7 +392,10 @@ TEST_F(on_desktop, a_program_that_lacks_is_told_and_the_file_stays) {
   EXPECT_EQ(files_in(folder.path).size(), 5u);
 
   install("gives-up", 3);
-  EXPECT_FALSE(start_for_user("gives-up", {}, 20000));
+  EXPECT_FALSE(start_for_user("gives-up", {}, 20000, [] { return false; }));
+  const std::uint32_t before = clock_ms();
+  EXPECT_TRUE(start_for_user("/bin/sleep", {"1"}, 20000, [] { return true; }));  // the user types on
+  EXPECT_LT(clock_ms() - before, 900u);
 }
 
 // Cancelling, and failures ----------------------------------------------------------------------------------
