@@ -34,6 +34,8 @@ namespace {
 
 // Checks ----------------------------------------------------------------------------------------------------
 
+constexpr std::string_view costs_begin = "Costs given back, ";
+
 struct check_line {
   std::string invoice;  // a purchase invoice, or
   int account = 0;      // one of the company's (defaults::accounts)
@@ -43,7 +45,8 @@ struct check_line {
   bool is_paid = false;  // by another check: it only counts for what the receipt is made of
   amount discount = 0;   // the order's own commission, 100 is 1 %
 
-  amount gross() const { return cents; }
+  // What the marketer's commission is taken of.
+  amount gross() const { return description.starts_with(costs_begin) ? 0 : cents; }
   amount net() const { return cents - rounded_product(cents, discount, 100'00); }
 };
 struct check {
@@ -178,7 +181,7 @@ struct written_checks {
     for (int n = 1; n <= lines.lines(); ++n) {
       s.lines[{payee, lines[n]}] += number_in(check, cd::text::applied, n);
       if (const auto discount = static_cast<int>(number_in(check, cd::text::discount_posting, n)))
-        s.discounts[{payee, lines[n]}] += posted_in(check, discount);
+        s.discounts[{payee, lines[n]}] -= number_in(journal.get(), tj::text::amount, discount);
     }
   }
 };
@@ -188,8 +191,7 @@ std::string company_account(int place) {
   return account_text({occ_value(settings.get(), defaults::value::accounts, place)});
 }
 
-std::string write_check(const payment_plan& p, const check& c) {
-  driven_screen cd("CD", "payment");
+void fill_check(driven_screen& cd, const payment_plan& p, const check& c) {
   cd.put("NM", c.payee);
   cd.put("BK", company_account(defaults::accounts::sales_cash));
   cd.put("ME", memo_of(p.receipt, c.payee));
@@ -203,7 +205,18 @@ std::string write_check(const payment_plan& p, const check& c) {
     if (l.discount) cd.put("DI", std::to_string(l.discount), line);
     if (l.account) cd.put("AC", company_account(l.account), line);
   }
-  return cd.file() ? "" : cd.why();
+}
+
+// One that takes the place of others voids them in the same change: nobody is left without. "": it is filed.
+std::string write_check(const payment_plan& p, const check& c, const std::vector<std::string>& voided) {
+  driven_screen cd("CD", "payment");
+  const auto fill = [&] {
+    for (const std::string& number : voided)
+      if (!cd.put("NO", number) || !cd.remove('V')) return false;
+    fill_check(cd, p, c);
+    return true;
+  };
+  return cd.file(fill) ? "" : cd.why();
 }
 
 // "": all are void.
@@ -391,8 +404,9 @@ amount discount_rate(amount discount, amount of) {
 }
 
 // The costs may have been corrected since a part was paid: the rest bears what that has borne too little, or
-// less.
-void bear_costs(check& c, const std::string& order, amount rate, amount paid, amount borne) {
+// less. What that has borne beyond the costs of all is given back beside the rest.
+void bear_costs(check& c, const std::string& order, const std::string& text, amount rate, amount paid,
+                amount borne) {
   constexpr amount whole = 100'00;
   amount open = 0;
   for (const check_line& l : c.lines) open += l.order == order && !l.is_paid ? l.cents : 0;
@@ -403,6 +417,10 @@ void bear_costs(check& c, const std::string& order, amount rate, amount paid, am
     if (l.order != order) continue;
     l.discount = !is_corrected ? rate : l.is_paid ? discount_rate(borne, paid) : discount_rate(rest, open);
   }
+  if (is_corrected)
+    c.lines.push_back({.account = defaults::accounts::purchases,
+                       .description = std::string(costs_begin) + text,
+                       .cents = std::max<amount>(-rest, 0)});
 }
 
 // Where an order names the nurseries' own prices, freight, broker and the customer's discount come out of
@@ -418,13 +436,14 @@ void share_costs(payment_plan& p, const written_checks& written, const record_bu
   amount owed = to_come;
   for (const check& c : p.nurseries)
     for (const check_line& l : c.lines) owed += l.order == number ? l.cents : 0;
-  if (!own_prices || own_prices - costs - freight >= owed) return;
-  const bool by_line = take_line_freight(p, invoice, number);
+  const bool has_costs = own_prices && own_prices - costs - freight < owed;
+  const bool by_line = has_costs && take_line_freight(p, invoice, number);
   const amount net = own_prices - costs - (by_line ? 0 : freight);
-  const amount rate = discount_rate(owed - net, owed);
+  const amount rate = has_costs ? discount_rate(owed - net, owed) : 0;
   for (check& c : p.nurseries) {
-    const auto [paid, borne] = written.paid_less(c.payee, order_text(order));
-    bear_costs(c, number, rate, paid, borne);
+    const std::string text = order_text(order);
+    const auto [paid, borne] = written.paid_less(c.payee, text);
+    bear_costs(c, number, text, rate, paid, borne);
   }
 }
 
@@ -761,16 +780,19 @@ int pay_on_receipt() {
     return 0;
   show_notice("Processing Nursery Payments", 0, 0, notice_kind::stays);
   int written = 0;
-  std::string trouble = void_checks(p.voided);
+  std::string trouble;
+  std::vector<std::string> voided = p.voided;
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) {
       if (!trouble.empty() || c.total(false) <= 0 || c.payee.empty()) continue;
-      trouble = write_check(p, c);
+      const bool is_marketers = c.payee == own_code();
+      trouble = write_check(p, c, is_marketers ? std::exchange(voided, {}) : std::vector<std::string>());
       if (trouble.empty())
         ++written;
       else
         trouble = "The check to " + c.payee + " has not been filed.\n" + trouble;
     }
+  if (trouble.empty()) trouble = void_checks(voided);  // he gets no other
   unhelp();
   if (!trouble.empty()) show_alert(alert::error, trouble.c_str());
   show_alert(alert::plain,

@@ -7,6 +7,7 @@
 #include "scriptcomp/scriptcomp.h"
 #include "tables/bq.h"
 #include "tables/cd.h"
+#include "tables/defaults.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 #include "tests/fixtures/invoices.h"
@@ -480,6 +481,26 @@ TEST(receipts, leave_the_marketer_less_when_others_turn_out_to_be_owed_more) {
   }
 }
 
+// The company's defaults have lost the account of his commission: he keeps the check that he has.
+TEST(receipts, leave_the_marketer_his_check_until_another_one_is_filed) {
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\n" + std::string(sells_and_is_paid) +
+                              "expect NM empty\npress F12\nmessage 4 checks written\nanswer\n"),
+            "");
+  const figures paid = firm.paid();
+  record_ptr settings(rconel(firm.db, defaults::record));
+  occ_put_value(settings.get(), defaults::value::accounts, defaults::accounts::purchase_cash, 0);
+  ASSERT_TRUE(rcwrtd(firm.db, settings));
+  EXPECT_EQ(firm.company.play("station QX-1\npass Send it again | N\nopen KO\ngo KO\nenter QX100\n"
+                              "click Shipping\ngo #4:1\npress Home Shift+End\nenter 2.00\npress F10\n"
+                              "expect NM empty\nclose\nopen CR\ngo NO\nenter 5001\npress F12\n"
+                              "message Void his check 7004 and write another\nanswer Y\n"
+                              "message The check to DESMOTEK has not been filed\nanswer\n"
+                              "message 1 check written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid().at("DESMOTEK"), paid.at("DESMOTEK"));
+}
+
 // The flowers were 5.00 a case cheaper than the nursery has got for them. When the receipt turns out to pay
 // its next order, too, which costs as much, it gets so much less.
 TEST(receipts, take_back_what_a_nursery_was_paid_too_much) {
@@ -573,33 +594,41 @@ TEST(receipts, of_an_order_that_comes_in_two_parts_are_shared_out_like_one) {
   }
 }
 
-// Freight of the nursery's own flowers turns out to be 3.00 a case after half of them was paid: the other
-// half bears what is missing, and all get as much as if it had been typed so at once.
+// Freight of the nursery's own flowers, and the broker's share, turn out to be others after half of them was
+// paid: the other half bears what is missing, or gets back what was too much, and the nursery gets as much as
+// if it had been typed so at once. Trucker and broker keep what they have.
 TEST(receipts, of_an_order_whose_costs_are_corrected_between_two_parts_are_shared_out_like_one) {
   const std::string half = "press Home Shift+End\nenter 2\npress F10\nexpect NM empty\nclose\n",
                     pays = "press F10\nexpect NM empty\npress F12\nmessage checks written\nanswer\nclose\n",
                     sells = "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\n",
-                    receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter ",
-                    corrects =
-                        "open KO\ngo KO\nenter QX100\nclick Shipping\ngo #4:1\npress Home Shift+End\n"
-                        "enter 3.00\npress F10\nexpect NM empty\nclose\n";
+                    receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter ";
   std::string order =
       std::string(sells_and_is_paid).substr(0, std::string(sells_and_is_paid).find("open NV"));
   order.insert(order.find("click Shipping"), "click Nurseries\ngo #5:1\nenter 51.30\n");
-  figures paid[2];
-  for (const bool at_once : {false, true}) {
-    marketer_books firm;
-    ASSERT_EQ(
-        firm.company.play("station QX-1\npass contains backordered items\npass Send it again | N\n" + order +
-                          (at_once ? corrects : "") + "open VB\ngo VB\nenter 6001\ngo QR:1\n" + half + sells +
-                          "go QS:1\n" + half + receipt + "1001\n" + pays + (at_once ? "" : corrects) +
-                          "open VB\ngo BQ\nenter QX100-01\npress F10\nexpect NM empty\nclose\n" + sells +
-                          "press F10\nexpect NM empty\nclose\n" + receipt + "1002\n" + pays),
-        "");
-    paid[at_once] = firm.paid();
-    EXPECT_EQ(firm.company.check(), "");
+  for (const auto& [freight, share] : {std::pair("3.00", "0.75"), {"0", "0.75"}, {"0", "0"}}) {
+    const std::string corrects = std::string("open KO\ngo KO\nenter QX100\nclick Shipping\n") +
+                                 "go #4:1\npress Home Shift+End\nenter " + freight +
+                                 "\ngo #6:1\npress Home Shift+End\nenter " + share +
+                                 "\npress F10\nexpect NM empty\nclose\n";
+    figures paid[2];
+    for (const bool at_once : {false, true}) {
+      marketer_books firm;
+      ASSERT_EQ(firm.company.play(
+                    "station QX-1\npass contains backordered items\npass Send it again | N\n" + order +
+                    (at_once ? corrects : "") + "open VB\ngo VB\nenter 6001\ngo QR:1\n" + half + sells +
+                    "go QS:1\n" + half + receipt + "1001\n" + pays + (at_once ? "" : corrects) +
+                    "open VB\ngo BQ\nenter QX100-01\npress F10\nexpect NM empty\nclose\n" + sells +
+                    "press F10\nexpect NM empty\nclose\n" + receipt + "1002\n" + pays +
+                    "open CR\ngo NO\nenter 5002\npress F12\nmessage 0 checks written\nanswer\n"),
+                "");
+      paid[at_once] = firm.paid();
+      EXPECT_EQ(firm.company.check(), "");
+    }
+    EXPECT_EQ(paid[0]["01"], paid[1]["01"]) << freight << ' ' << share;
+    if (paid[1].contains("FASTLANE")) {
+      EXPECT_EQ(paid[0], paid[1]);
+    }
   }
-  EXPECT_EQ(paid[0], paid[1]);
 }
 
 // What he pays in advance is his until an invoice takes it.
