@@ -5,7 +5,6 @@
 // The burden is written "+2.00", so much more than the rate; "*1.25", a multiple of it; or "28.00", all that
 // an hour costs. It is the employee's, else the company's; where neither has one, the cost of the labor
 // category counts.
-#include "bookkit/bookkit.h"
 #include "tables/emp.h"
 #include "tables/inventory.h"
 #include "tables/name.h"
@@ -72,7 +71,7 @@ wage_line line_on_screen(const wg_block& b, int line, record_buffer* copy) {
 
 // Overtime is cut to what the company's rates show.
 void put_rate(const wg_block& b, int line, amount base) {
-  const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+  const std::uint32_t kind = kind_of(b.at, line);
   b.at.rate.put_amount(shown_rate(b.rules, base) * overtime_factor(kind) / usual_rate, line);
 }
 

@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "alerts/alerts.h"
-#include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "get/common.h"
 #include "get/get.h"
@@ -112,7 +111,7 @@ void begin_line(const wg_block& b, const worker& who, int line) {
 // A salary is the first line's; other hours have the hourly rate.
 void put_usual_rate(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
-  const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
+  const std::uint32_t kind = kind_of(at, line);
   if (kind & pay_kind::piecework || !at.rate.empty(line)) return;
   if (line == 1 && who.salary && !(kind & ~(pay_kind::salary | who.exempt))) {
     if (at.hours.empty(line)) at.hours.put_amount(who.salary_hours, line);
@@ -128,7 +127,7 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
 void put_rate_of_code(const wg_block& b, const wage_code& code, int line) {
   if (!code.has_rate) return;
   if (code.letters.empty()) {
-    const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+    const std::uint32_t kind = kind_of(b.at, line);
     b.at.kind.put(letters(kind & ~pay_kind::salary), line);
     put_rate(b, line, code.rate);
   } else {
@@ -141,8 +140,7 @@ void drop_wage_code(const wg_block& b, const worker& who, const std::string& wro
   const ticket_fields& at = b.at;
   wage_code code;
   if (!find_wage_code(b.database, who.employee.get(), wrong, code)) return;
-  const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str()),
-                      made = flags_from_text(code.letters.c_str()) | who.exempt;
+  const std::uint32_t kind = kind_of(at, line), made = flags_from_text(code.letters.c_str()) | who.exempt;
   const amount rate = at.rate.number(line);
   put_rate_of_code(b, code, line);
   const bool has_its_rate = code.has_rate && at.rate.number(line) == rate;
@@ -191,7 +189,7 @@ void refuse_employee(wg_block& b, const char* why) {
 void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
   drop_charge(b, before, line);
-  const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
+  const std::uint32_t kind = kind_of(at, line);
   const amount rate = at.rate.number(line), salary = shown_rate(b.rules, before.salary),
                hourly = shown_rate(b.rules, before.hourly) * overtime_factor(kind) / usual_rate;
   const bool had_salary = kind & pay_kind::salary && rate == salary,
@@ -210,7 +208,7 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
     const bool is_other_pay = own_kind & pay_kind::any && !is_split_off(at, line);
     if (at.rate.empty(line) && is_other_pay) put_rate(b, line, base_rate(b, now, line, 0));
   }
-  at.kind.put(letters(flags_from_text(at.kind.text(line).c_str()) | now.exempt), line);
+  at.kind.put(letters(kind_of(at, line) | now.exempt), line);
   const composite_account account = at.account.account(line);
   if (account == before.account_with(account.job))
     at.account.put_account(now.account_with(account.job), line);
@@ -339,7 +337,7 @@ void take_line_date(wg_block& b, int line) {
   }
   if (at.date.empty(line)) return;
   if (!was_edited() || is_date_without_year(current_pws())) move_into_period(b, line);
-  if (is_outside_period(b, date_text_to_day(at.date.text(line).c_str())))
+  if (is_outside_period(b, day_of(at, line)))
     return refuse_field(at.date, line, "Date must be within the Period Start and End Dates");
   const worker who(b);
   if (was_edited()) {
@@ -433,7 +431,7 @@ int time_field() {
     put_usual_account(b, who, line);
     put_usual_rate(b, who, line);
   }
-  const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+  const std::uint32_t kind = kind_of(b.at, line);
   if (const amount now = b.at.hours.number(line); edited && now < before && is_regular(kind)) {
     line = refill(b, who, line, b.at.date.text(line), before - now);
     current_pws()->curline = line;
@@ -526,7 +524,7 @@ int kind_field() {
   const std::uint32_t before = flags_from_text(current_pws()->before_text);
   const amount base = base_rate(b, who, line, before);
   const bool had_share = has_share_of_salary(b, who, line, before);
-  const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+  const std::uint32_t kind = kind_of(b.at, line);
   const bool is_no_hour = kind & pay_kind::any && !(kind & pay_kind::overtime);
   if (is_no_hour && base == b.typed_rate) b.typed_rate = 0;
   b.at.kind.put(letters(kind), line);

@@ -3,7 +3,6 @@
 #include <set>
 
 #include "alerts/alerts.h"
-#include "bookkit/bookkit.h"
 #include "screen/screen.h"
 #include "wg.h"
 
@@ -39,23 +38,35 @@ worked hours_around(const wg_block& b, std::uint16_t day) {
   return sum;
 }
 
-// They stand in a line below; one that is overtime as a whole stays where it is.
-// Gives how many lines were made.
+// Hours that were above a limit, and have become overtime when the user was asked.
+bool was_offered(const ticket_fields& at, int line) {
+  return is_split_off(at, line) || at.split_off.text(line) == "W";
+}
+
+// So many of its hours get a line of their own below.
+void split_line(const wg_block& b, int line, amount hours) {
+  const ticket_fields& at = b.at;
+  const int below = line + 1;
+  DupCoupledLine(cursor_scope(at.date, line).task, line);
+  at.hours.put_number(at.hours.number(line) - hours, line);
+  at.hours.put_number(hours, below);
+  for (const field of_first : {at.from, at.to, at.charge}) of_first.put("", below);
+  at.split_off.put("X", below);
+}
+
+// The hours above a limit. A line that is overtime as a whole stays one. Gives how many lines were made.
 int make_overtime(const wg_block& b, const worker& who, int line, amount above, std::uint32_t kind) {
   const ticket_fields& at = b.at;
-  const amount base = base_rate(b, who, line, flags_from_text(at.kind.text(line).c_str()));
+  const amount base = base_rate(b, who, line, kind_of(at, line));
   const amount all = at.hours.number(line), moved = std::min(above, all);
   if (moved <= 0) return 0;
   const bool is_split = moved < all;
   if (is_split) {
-    DupCoupledLine(cursor_scope(at.date, line).task, line);
-    at.hours.put_number(all - moved, line);
+    split_line(b, line, moved);
     cost_line(b, who, line++);
-    at.hours.put_number(moved, line);
-    for (const field of_first : {at.from, at.to, at.charge}) of_first.put("", line);
-    at.split_off.put("X", line);
+  } else {
+    at.split_off.put("W", line);
   }
-  if (!is_split) at.split_off.put("W", line);
   at.kind.put(letters(kind | who.exempt), line);
   put_rate(b, line, base);
   cost_line(b, who, line);
@@ -80,7 +91,7 @@ void make_regular(const wg_block& b, const worker& who, int line, amount hours) 
     line = above;
     at.hours.put_number(at.hours.number(line) + all, line);
   } else {
-    const amount base = base_rate(b, who, line, flags_from_text(at.kind.text(line).c_str()));
+    const amount base = base_rate(b, who, line, kind_of(at, line));
     at.split_off.put("", line);
     at.kind.put(letters(who.exempt), line);
     put_rate(b, line, base);
@@ -101,8 +112,8 @@ amount hours_between(const std::string& from, const std::string& to) {
 // line.
 void find_split_off(const ticket_fields& at) {
   const auto may_be = [&](int n, int of) {
-    return flags_from_text(at.kind.text(n).c_str()) & pay_kind::overtime && at.from.empty(n) &&
-           at.to.empty(n) && at.date.text(n) == at.date.text(of);
+    return kind_of(at, n) & pay_kind::overtime && at.from.empty(n) && at.to.empty(n) &&
+           at.date.text(n) == at.date.text(of);
   };
   for (int line = 1; line < at.hours.lines(); ++line) {
     if (at.from.empty(line) || at.to.empty(line)) continue;
@@ -115,10 +126,8 @@ void find_split_off(const ticket_fields& at) {
 }
 
 // Another day's line may have been copied or inserted between them.
-std::vector<int> overtime_of(const ticket_fields& at, int line) {
-  return overtime_of(at, line, at.date.text(line));
-}
-std::vector<int> overtime_of(const ticket_fields& at, int line, const std::string& day) {
+std::vector<int> overtime_of(const ticket_fields& at, int line, std::string day) {
+  if (day.empty()) day = at.date.text(line);
   std::vector<int> lines;
   for (int n = line + 1; n <= at.date.lines(); ++n) {
     if (at.date.text(n) != day) continue;
@@ -137,7 +146,7 @@ bool take_overtime_back(const wg_block& b, int line) {
 bool is_regular(std::uint32_t kind) { return !(kind & not_regular); }
 
 amount regular_hours(const wg_block& b, int line) {
-  return is_regular(flags_from_text(b.at.kind.text(line).c_str())) ? b.at.hours.number(line) : 0;
+  return is_regular(kind_of(b.at, line)) ? b.at.hours.number(line) : 0;
 }
 
 // Of the day's hours that count double, as many are simple overtime as it has got shorter below their limit.
@@ -145,29 +154,24 @@ amount regular_hours(const wg_block& b, int line) {
 static int lower_double_time(const wg_block& b, const worker& who, int line, std::uint16_t day) {
   const ticket_fields& at = b.at;
   for (int n = 1; n <= at.hours.lines(); ++n) {
-    const std::uint32_t kind = flags_from_text(at.kind.text(n).c_str());
-    const bool is_split = is_split_off(at, n), was_offered = is_split || at.split_off.text(n) == "W";
-    if (!was_offered || !(kind & double_time) || date_text_to_day(at.date.text(n).c_str()) != day) continue;
-    if (is_split && line_above(at, n) == line) continue;
+    const std::uint32_t kind = kind_of(at, n);
+    if (!was_offered(at, n) || !(kind & double_time) || day_of(at, n) != day) continue;
+    if (is_split_off(at, n) && line_above(at, n) == line) continue;
     const worked now = hours_around(b, day);
     const amount all = at.hours.number(n),
                  lowered = std::min(all, b.limits.double_day - now.day - now.day_overtime);
     if (lowered <= 0) continue;
     const amount base = base_rate(b, who, n, kind);
-    const int rest = lowered < all ? n + 1 : 0;
-    if (rest) {
-      DupCoupledLine(cursor_scope(at.date, n).task, n);
-      for (const field of_first : {at.from, at.to, at.charge}) of_first.put("", rest);
-      at.hours.put_number(all - lowered, rest);
-      at.split_off.put("X", rest);
-      cost_line(b, who, rest);
+    const bool is_split = lowered < all;
+    if (is_split) {
+      split_line(b, n, all - lowered);
+      cost_line(b, who, n + 1);
       if (n < line) ++line;
     }
-    at.hours.put_number(lowered, n);
     at.kind.put(letters(overtime | who.exempt), n);
     put_rate(b, n, base);
     cost_line(b, who, n);
-    if (rest) n = rest;
+    n += is_split;
   }
   return line;
 }
@@ -176,8 +180,6 @@ static int lower_double_time(const wg_block& b, const worker& who, int line, std
 int refill(const wg_block& b, const worker& who, int line, const std::string& date, amount lost) {
   const ticket_fields& at = b.at;
   const overtime_limits& limits = b.limits;
-  const auto day_of = [&](int n) { return date_text_to_day(at.date.text(n).c_str()); };
-  const auto kind_of = [&](int n) { return flags_from_text(at.kind.text(n).c_str()); };
   const std::uint16_t first = at.first_day.day(), day = date_text_to_day(date.c_str());
   const worked left = hours_around(b, day);
   const bool day_was_full = limits.day >= 0 && left.day + lost >= limits.day,
@@ -185,20 +187,21 @@ int refill(const wg_block& b, const worker& who, int line, const std::string& da
   if (limits.double_day >= 0) line = lower_double_time(b, who, line, day);
 
   const auto regular_part = [&](int n) -> amount {
-    const bool is_split = is_split_off(at, n), was_offered = is_split || at.split_off.text(n) == "W";
-    if (!was_offered || !(kind_of(n) & overtime) || week_of(day_of(n), first) != week_of(day, first))
+    const std::uint16_t own_day = day_of(at, n);
+    if (!was_offered(at, n) || !(kind_of(at, n) & overtime) || week_of(own_day, first) != week_of(day, first))
       return 0;
-    if (!week_was_full && !(day_was_full && day_of(n) == day)) return 0;
+    if (!week_was_full && !(day_was_full && own_day == day)) return 0;
+    const bool is_split = is_split_off(at, n);
     const int above = is_split ? line_above(at, n) : n;
-    if (!above || above == line || (is_split && kind_of(above) & not_regular)) return 0;
-    const worked now = hours_around(b, day_of(n));
+    if (!above || above == line || (is_split && kind_of(at, above) & not_regular)) return 0;
+    const worked now = hours_around(b, own_day);
     amount hours = at.hours.number(n);
     if (limits.day >= 0) hours = std::min(hours, limits.day - now.day);
     if (limits.week >= 0) hours = std::min(hours, limits.week - now.week);
     return hours;
   };
-  const auto refill_lines = [&](int from, const auto& goes_on) {
-    for (int n = from; goes_on(n); ++n) {
+  for (const bool below : {true, false})
+    for (int n = below ? line + 1 : 1; below ? n <= at.hours.lines() : n < line; ++n) {
       const amount hours = regular_part(n);
       if (hours <= 0) continue;
       const int moves_up = is_split_off(at, n);  // what stands below it
@@ -207,9 +210,6 @@ int refill(const wg_block& b, const worker& who, int line, const std::string& da
       if (n < line) line += at.date.lines() - lines;
       n -= moves_up;
     }
-  };
-  refill_lines(line + 1, [&](int n) { return n <= at.hours.lines(); });
-  refill_lines(1, [&](int n) { return n < line; });
   redisplay();
   return line;
 }
@@ -242,7 +242,7 @@ void recount_weeks(const wg_block& b, const worker& who) {
   for (const std::string& day : days) refill(b, who, 0, day, any_hours);
   std::map<int, amount> asked;  // by week
   for (int line = at.date.lines(); line; --line) {
-    const std::uint16_t day = date_text_to_day(at.date.text(line).c_str());
+    const std::uint16_t day = day_of(at, line);
     amount& of_week = asked[week_of(day, at.first_day.day())];
     const amount hours = regular_hours(b, line);
     if (!hours || b.limits.week < 0 || hours_around(b, day).week - of_week <= b.limits.week) continue;
@@ -254,10 +254,10 @@ void recount_weeks(const wg_block& b, const worker& who) {
 
 void pay_overtime_alike(const wg_block& b, const worker& who, int line, amount before) {
   const ticket_fields& at = b.at;
-  const std::uint32_t own = flags_from_text(at.kind.text(line).c_str());
+  const std::uint32_t own = kind_of(at, line);
   if (!before || own & pay_kind::any) return;
   for (const int below : overtime_of(at, line)) {
-    const std::uint32_t kind = flags_from_text(at.kind.text(below).c_str());
+    const std::uint32_t kind = kind_of(at, below);
     if (at.rate.number(below) != before * overtime_factor(kind) / usual_rate) continue;
     put_rate(b, below, rate_as_shown(b.rules, at.rate.number(line)));
     cost_line(b, who, below);
@@ -268,11 +268,9 @@ void pay_overtime_alike(const wg_block& b, const worker& who, int line, amount b
 int offer_overtime(const wg_block& b, const worker& who, int& line) {
   if (b.at.hours.number(line) <= 0) return 0;
   const amount before = regular_hours(b, line);
-  const auto is_none_of = [&](std::uint32_t kinds) {
-    return !(flags_from_text(b.at.kind.text(line).c_str()) & kinds);
-  };
+  const auto is_none_of = [&](std::uint32_t kinds) { return !(kind_of(b.at, line) & kinds); };
   int made = 0;
-  worked sum = hours_around(b, date_text_to_day(b.at.date.text(line).c_str()));
+  worked sum = hours_around(b, day_of(b.at, line));
   const overtime_limits& limits = b.limits;
   const auto exceeds = [](amount hours, amount limit) { return limit >= 0 && hours > limit; };
   const amount whole_day = sum.day + sum.day_overtime;

@@ -4,6 +4,7 @@
 // A line costs its job what it pays, and the burden of its hours; the books get that as payroll/labour.h
 // tells. Amounts follow the line whenever its hours, rate, kind or category change, and can be typed over.
 #pragma once
+#include "bookkit/bookkit.h"
 #include "modules/document/document.h"
 #include "modules/document/fields.h"
 #include "modules/document/lines.h"
@@ -22,6 +23,12 @@ struct ticket_fields {
 };
 
 inline bool is_split_off(const ticket_fields& at, int line) { return at.split_off.text(line) == "X"; }
+inline std::uint32_t kind_of(const ticket_fields& at, int line) {  // pay_kind
+  return flags_from_text(at.kind.text(line).c_str());
+}
+inline std::uint16_t day_of(const ticket_fields& at, int line) {
+  return date_text_to_day(at.date.text(line).c_str());
+}
 
 // Hours a day and a week from which on they are paid as overtime; -1: never.
 struct overtime_limits {
@@ -88,8 +95,8 @@ void recount_weeks(const wg_block&, const worker&);
 // shown.
 void pay_overtime_alike(const wg_block&, const worker&, int line, amount before);
 bool take_overtime_back(const wg_block&, int line);            // false: none was split off
-std::vector<int> overtime_of(const ticket_fields&, int line);  // the lines that were split off
-std::vector<int> overtime_of(const ticket_fields&, int line, const std::string& day);  // that it had before
+// The lines that were split off. day: that which it had before; "": its own.
+std::vector<int> overtime_of(const ticket_fields&, int line, std::string day = "");
 void find_split_off(const ticket_fields&);                     // of an older ticket
 amount hours_between(const std::string& from, const std::string& to);
 
