@@ -95,9 +95,9 @@ void add_comment(const std::string& comment) {
 }
 
 bool take_head(const hidden_order& order, const dealer_request& request) {
-  const bool is_sound = take_name(order, request, "NA", 3, "customer") &&
-                        take_name(order, request, "ST", 4, "ship-to") && take_day(request, "OD", 2) &&
-                        take_day(request, "SD", 7);
+  const bool is_sound = take_day(request, "OD", 2) && take_day(request, "SD", 7) &&  // taxes are of that day
+                        take_name(order, request, "NA", 3, "customer") &&
+                        take_name(order, request, "ST", 4, "ship-to");
   if (!is_sound) return false;
   if (!labelled("NA").link()) return refuse("Which customer is the order for?");
   for (const auto& [label, field] : {std::pair{"SV", 5}, {"OB", 6}})

@@ -136,6 +136,20 @@ TEST_F(dealers, leave_an_order_tied_to_its_contract) {
   EXPECT_EQ(open_on_contract(), "100");
 }
 
+// Until 2020 Fremont Bay has taken 5.5 %: 1.57 of 28.50.
+TEST_F(dealers, are_taxed_by_the_day_of_the_order) {
+  const std::string steps = home->file("taxes.script");
+  std::ofstream(steps) << "sign on ANNA secret\nopen TAXES\ngo TAX:3\n"
+                          "enter FB | NE | Fremont Bay | | 01012020 | 6.0 | 2100\npress F10\nexpect menu\n";
+  create_administrator("ANNA", "secret");
+  ASSERT_TRUE(sign_on("ANNA", "secret"));
+  ASSERT_EQ(std::system((built("kelmar") + " --script " + steps + " " + home->file("c/company.dat")).c_str()),
+            0);
+  const std::string answer = answer_dealer_call(
+      "dealer_create_salesorder2\n2\t1\t0\t01/05/15\n3\t1\t0\tOTTO\n12\t1\t0\t10\n14\t1\t0\tCLV12.C3");
+  EXPECT_NE(answer.find("\n24\t1\t0\t3007"), answer.npos) << answer;
+}
+
 // Linden is Walt's customer. Nora sees only her own orders, and the trainee changes none.
 TEST_F(dealers, get_and_do_only_what_the_user_may) {
   const auto clerk = [](const char* name, std::uint32_t rights, mlDMA salesman) {
