@@ -34,10 +34,10 @@ bool paid_invoice::file_for(const record_buffer* order) const {
   const auto type = [](const char* label, const std::string& text, const char* function) {
     type_into("_grnv", label, text, function);
   };
+  labelled("DT").put_day(day_in(order, seed_order::fixed::date));  // first: it is taxed by that day
   type("NA", get::number_of(T_NAME, occ_value(order, seed_order::value::customer, 1)), "name");
   type("KO", text_in(order, seed_order::text::number), "order");
   type("TE", "CASH", "terms");
-  labelled("DT").put_day(day_in(order, seed_order::fixed::date));
   const std::string number = text_in(order, seed_order::text::number);  // all that the portal knows of it
   if (!get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, number)) {
     labelled("NV").put(number);

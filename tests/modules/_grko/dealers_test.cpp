@@ -136,8 +136,8 @@ TEST_F(dealers, leave_an_order_tied_to_its_contract) {
   EXPECT_EQ(open_on_contract(), "100");
 }
 
-// Until 2020 Fremont Bay has taken 5.5 %: 1.57 of 28.50.
-TEST_F(dealers, are_taxed_by_the_day_of_the_order) {
+// Until 2020 Fremont Bay has taken 5.5 %: 1.97 of 35.80.
+TEST_F(dealers, pay_taxes_of_the_day_of_their_order) {
   const std::string steps = home->file("taxes.script");
   std::ofstream(steps) << "sign on ANNA secret\nopen TAXES\ngo TAX:3\n"
                           "enter FB | NE | Fremont Bay | | 01012020 | 6.0 | 2100\npress F10\nexpect menu\n";
@@ -146,8 +146,12 @@ TEST_F(dealers, are_taxed_by_the_day_of_the_order) {
   ASSERT_EQ(std::system((built("kelmar") + " --script " + steps + " " + home->file("c/company.dat")).c_str()),
             0);
   const std::string answer = answer_dealer_call(
-      "dealer_create_salesorder2\n2\t1\t0\t01/05/15\n3\t1\t0\tOTTO\n12\t1\t0\t10\n14\t1\t0\tCLV12.C3");
-  EXPECT_NE(answer.find("\n24\t1\t0\t3007"), answer.npos) << answer;
+      "dealer_create_salesorder2\n1\t1\t0\tT1\n2\t1\t0\t01/05/15\n3\t1\t0\tOTTO\n"
+      "12\t1\t0\t10\n14\t1\t0\tBRM40");
+  EXPECT_NE(answer.find("\n24\t1\t0\t3777"), answer.npos) << answer;
+  EXPECT_EQ(answer_dealer_call("AddLotsToWebSalesorder\n1\t1\t0\tT1")[0], '0');
+  const mlDMA invoice = get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, "T1");
+  EXPECT_EQ(fixed_int(record_ptr(rcred(current_database(), invoice)).get(), seed_invoice::fixed::paid), 3777);
 }
 
 // Linden is Walt's customer. Nora sees only her own orders, and the trainee changes none.
