@@ -427,9 +427,17 @@ void class_as_usual(const sheet_block& m, const std::vector<booked_line>& lines)
 
 namespace {
 
+// What is moved comes out as it went in, also in another lot. The only line may be about to be typed anew.
+bool is_moved_on(const sheet_block& m, int line) {
+  return proposal_of(m)->copies_quantity && m.from.lines() > 1 &&
+         is_copy_of(m, line, m.to.item.link(line), m.to.lot().link(line));
+}
+
 // What was to come out of a line goes with it.
 bool deletes_copy(const sheet_block& m, int line) {
-  if (!proposal_of(m) || !is_copy_of(m, line, m.from.item.link(line), m.from.lot().link(line))) return false;
+  if (!proposal_of(m) || !m.from.item.link(line)) return false;
+  if (!is_moved_on(m, line) && !is_copy_of(m, line, m.from.item.link(line), m.from.lot().link(line)))
+    return false;
   DeleteCoupledLine(cursor_scope(m.to.item).task, line);
   redisplay();
   return true;

@@ -832,7 +832,12 @@ TEST_F(seed_plant, takes_back_what_a_wrong_lot_has_proposed) {
       company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A25\nexpect QT:1 = 18400\ngo IF:1\n"
                    "enter ALF301.A28\nexpect QF:1 = 4000\nexpect IT:1 = ALF301.A28\nexpect XT:1 = 8400.00\n"
                    "go IF:2\nenter CLV12.C3\nexpect IT:2 = CLV12.C3\ngo IF:1\npress Ctrl+Delete\n"
-                   "expect IT:1 = CLV12.C3\nexpect IT:2 empty\n"),
+                   "expect IT:1 = CLV12.C3\nexpect IT:2 empty\n"
+                   // Also when it was to come out as another lot. The last one may be typed anew.
+                   "pass add it now | Y\npress F6\nenter 7\ngo IF:1\nenter ALF301.A25 | 100\n"
+                   "enter ALF301.A28 | 50\ngo IT:1\nenter ALF301.N1\ngo IF:1\npress Ctrl+Delete\n"
+                   "expect IT:1 = ALF301.A28\nexpect IT:2 empty\ngo IT:1\nenter ALF301.N1\ngo IF:1\n"
+                   "press Ctrl+Delete\nexpect IT:1 = ALF301.N1\n"),
       "");
 }
 
