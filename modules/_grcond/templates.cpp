@@ -45,7 +45,12 @@ void take_template(const sheet_block& m, const record_buffer* sheet) {
     m.at.address.put(address_line(read_of(m.database, T_NAME, whose).get()));
   }
   for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m, m.from, sheet_side::from, l);
-  for (const sheet_line& l : sheet_lines(sheet, sheet_side::to)) take_line(m, m.to, sheet_side::to, l);
+  // How much comes out of it is told when it has: only what stands there already has a quantity to add to.
+  const bool has_quantities = m.to.lines();
+  for (sheet_line l : sheet_lines(sheet, sheet_side::to)) {
+    if (!has_quantities) l.quantity = 0;
+    take_line(m, m.to, sheet_side::to, l);
+  }
   for (int n = m.to.lines(); n; --n) inherit_cost(m, n);
 }
 

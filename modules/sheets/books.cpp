@@ -49,6 +49,7 @@ struct working {
   bool find_quantity(worked_line&, sheet_side) const;
   void take_rounding_along(worked_line&) const;
   amount find_cents(const worked_line&, sheet_side) const;
+  amount cents_before_void(const worked_line&) const;
   struct stock {
     amount quantity, cents, rounding;
   };
@@ -159,7 +160,20 @@ amount working::find_cents(const worked_line& w, sheet_side side) const {
       return is_from ? -total(m.cents) : posted_by(m);
   if (!is_from) return sheet_amount(w.line);
   const stock left = left_for(w);
-  return takes_the_last(w, left) ? left.cents : sheet_amount(w.line, p.is_blend);
+  return takes_the_last(w, left) ? left.cents : cents_before_void(w);
+}
+
+// An un-voided sheet takes to the cent what it took before: it may have been the last of its lot, and others
+// have counted on that since.
+amount working::cents_before_void(const worked_line& w) const {
+  const amount own = sheet_amount(w.line, p.is_blend);
+  if (p.stored || !p.former) return own;
+  for (const sheet_line& l : sheet_lines(p.former, sheet_side::from))
+    if (is_same_goods(l, w.line) && is_same_quantity(l, w.line) && l.cost == w.line.cost)
+      if (const amount taken = -total(stored_move(0, 0, l.moved).cents);
+          taken && std::abs(taken - own) <= rounding_of_cost(l.quantity))
+        return taken;
+  return own;
 }
 
 // Type K: what went in is spread over what comes out, and so it is for packets.

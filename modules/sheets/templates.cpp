@@ -73,13 +73,15 @@ bool has_own_names(const document_block& m, field names, const std::string& call
   return true;
 }
 
-// Another line of the same variety adds to the one that stands there.
+// Another line of the same variety adds to the one that stands there, unless it is of another lot.
 bool adds_to_line(const sheet_fields& at, const sheet_line& l) {
   for (int n = 1; n <= at.lines(); ++n) {
-    if (at.item.link(n) != l.variety) continue;
+    const mlDMA lot = at.lot().link(n);
+    if (at.item.link(n) != l.variety || (lot && l.lot && lot != l.lot)) continue;
     amount more = l.quantity;
     if (to_uom(&more, l.in_unit(), at.in_unit(n), at.goods(n)))
       put_units(at.quantity, at.quantity.quantity(n) + more, n);
+    at.extend(n);
     return true;
   }
   return false;

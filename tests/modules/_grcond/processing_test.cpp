@@ -406,6 +406,16 @@ TEST_F(seed_plant, books_the_services_of_a_template_as_costs) {
             "");
 }
 
+TEST_F(seed_plant, keeps_the_lots_of_a_template_apart) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo TN\nenter TWO\ngo FL\nenter 5\ngo IF:1\n"
+                         "enter ALF301.A25 | 100 | ALF301.A27 | 50\ngo IT:1\n"
+                         "enter ALF301.A26 | 90 | ALF301.A28 | 40\n" +
+                         filed +
+                         "go TN\nenter TWO\nexpect QF:1 = 100\nexpect IF:2 = ALF301.A27\n"
+                         "expect XF:2 = 86.00\nexpect QT:1 empty\nexpect IT:2 = ALF301.A28\n"),
+            "");
+}
+
 // Seed that counts as another variety from now on gets a lot there, with its number. Voided, that is empty.
 TEST_F(seed_plant, makes_a_lot_like_the_one_that_went_in) {
   EXPECT_EQ(company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 100\ngo IT:1\nenter BRM40\n"
@@ -666,6 +676,15 @@ TEST_F(seed_plant, leaves_no_worth_in_a_lot_when_the_sheet_takes_the_rest) {
                    filed +
                    "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\ngo LOT\nenter ALF301.K2\n"
                    "expect ALL = 2300.00\n"),
+      "");
+  // The rest that was taken at 160.00, 300 pounds, is that also when the sheet is un-voided after more came.
+  const std::string sheet = "enter 1,K\ngo IF:1\nenter ", find = "go PN\nenter P503\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\n" + sheet +
+                   "ALF301.A25 | 100\ngo IT:1\nenter ALF301.K3 | 300\n" + filed + sheet +
+                   "ALF301.K3 | 300\ngo IT:1\nenter ALF301.K4 | 300\n" + filed + sheet +
+                   "ALF301.A25 | 100\ngo IT:1\nenter ALF301.K3 | 100\n" + filed + find + undone("V") + find +
+                   undone("U") + "press F9\nopen LOTCOST\nenter ALF301.K3\nexpect ALL = 160.00\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
