@@ -133,6 +133,11 @@ void drop_keys(PWS* task) {
   while (task->key_count > 0) remove_at(task, 0);
 }
 
+void let_go_of_button(PWS* task) {
+  task->buttondown = 0;
+  task->presshot = task->repeat_key = 0;
+}
+
 void hand_on_keys(PWS* from, PWS* to) {
   lock_scope hold(from->key_lock);  // until all have their places: another thread may bring newer ones
   for (; from->key_count > 0; remove_at(from, 0))

@@ -21,6 +21,7 @@ bool user_goes_on(PWS*);                // a key or a click waits; that the mous
 bool drop_first_key(PWS*, int code);    // if it's this one; moves of the mouse don't count
 void drop_keys_up_to(PWS*, int code);   // and this one with them; none, if it isn't there
 void drop_keys(PWS*);                   // all of them
+void let_go_of_button(PWS*);  // its release went to what lies over the screen, which would go on dragging
 void hand_on_keys(PWS* from, PWS* to);  // what was typed ahead; the mouse means the screen that it was over
 
 // For whoever opens something over the screen: a question, a message, a list. Who types on hasn't seen it

@@ -284,6 +284,7 @@ queued_key next_key(PWS* task, bool* by_program = nullptr) {
     return next_key(task, by_program);
   }
   if (by_program) *by_program = scripted;
+  if (k.code == key::mouse_up) let_go_of_button(task);
   ++task->questions_asked;
   if (k.code == key::f9) k.code = key::esc;  // as the window is closed
   return k;

@@ -4,6 +4,7 @@
 #include <utility>
 #include "dataset.h"
 #include "kelhue/kelhue.h"
+#include "keyin/key_queue.h"
 #include "keyin/keyin.h"
 #include "platform/code_page.h"
 #include "platform/windows.h"
@@ -188,8 +189,7 @@ bool open_list::follows_thumb(int code) {
   top = std::clamp((task->mousey - place.y) * count() / place.depth - rows / 2, 0, count() - rows);
   if (code == key::mouse_up) {
     dragged = false;
-    task->buttondown = 0;
-    task->presshot = task->repeat_key = 0;
+    let_go_of_button(task);
   }
   return true;
 }
@@ -256,8 +256,7 @@ bool open_list::answer(int code, bool* taken) {
       if (const int n = entry_at_mouse(); n >= 0) marked = n;
       return true;
     case key::mouse_up:
-      task->buttondown = 0;
-      task->presshot = task->repeat_key = 0;
+      let_go_of_button(task);
       if (const int n = entry_at_mouse(); n >= 0) {
         marked = n;
         *taken = true;

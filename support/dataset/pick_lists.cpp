@@ -285,6 +285,7 @@ picker::answer picker::answer_mouse(const queued_key& k) {
     dragged = is_on_track(k.x, k.y);
   }
   if (down && dragged) grip_thumb(k.y);
+  if (k.code == key::mouse_up) let_go_of_button(task);
   const bool clicked = k.code == key::mouse_up && std::exchange(pressed, false);
   if (dragged) {
     const double before = std::exchange(dragged_to, share_at(k.y));

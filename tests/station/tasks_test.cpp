@@ -746,6 +746,17 @@ TEST_F(tasks, a_drag_that_leaves_a_list_scrolls_it) {
   close(task);
 }
 
+TEST_F(tasks, nothing_is_dragged_behind_a_list_that_took_the_buttons_release) {
+  PWS* const task = open("LISTS");
+  const prompt_descriptor& field = task->entry(prompt_of(task, "LA"))->mask;
+  send_mouse(task->task_window, key::mouse_down, field.x + 9, field.y + 9);
+  type(task, "<315>");
+  send_mouse(task->task_window, key::mouse_up, field.x + 9, field.y + 9);
+  type(task, "<27>");
+  EXPECT_FALSE(task->buttondown);
+  close(task);
+}
+
 TEST_F(tasks, a_hidden_screen_takes_what_a_program_types) {
   std::thread driver([] {
     PWS* const own = CreatePWS(nullptr);
