@@ -73,7 +73,7 @@ void enter_customer(ko_block& m, mlDMA address) {
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
-  put_name(m.at.customer, address);
+  put_customer(m, address);
   forget_conditions(m);
   take_conditions(m, customer.get());
   renew_prices(m, prices);

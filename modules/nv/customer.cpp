@@ -268,7 +268,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (takes_discount && m.doc_address) recall_till_discount(m);
   if (his == head::is_new && take_head_back(m) && !m.at.salesman.link())
     put_name(m.at.salesman, user_salesman());
-  put_name(m.at.customer, address);
+  put_customer(m, address);
   m.name_refused = {};
   m.at.address.put(address_line(customers_name.get()));
   forget_conditions(m);
@@ -288,7 +288,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (is_another) renew_accounts(m, typed);
   if (his == head::is_new) fill_head(m, customer.get());
   if (his == head::is_back) {
-    show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via});
+    show_stored(m, {m.at.one_time_name, m.at.ship_to, m.at.salesman, m.at.ship_via});
     show_posted_account(m, m.at.receivable_account, nv::text::account_posting);
   }
   if (!m.at_till) list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);

@@ -253,8 +253,8 @@ constexpr document invoice_document{
         [](document_block& b, deed d) {
           nv_block& m = invoice_of(b);
           if (d == deed::file && !order_is_as_noted(m, m.own.order)) return false;
-          if (d == deed::unvoid && !(goods_are_there_again(m) && may_deliver_again(m) && may_credit(m)))
-            return false;
+          if (!goods_are_there_for(m, d)) return false;
+          if (d == deed::unvoid && !(may_deliver_again(m) && may_credit(m))) return false;
           return certificates_stay_covered(m, d);
         },
     .save_keys_stay = !build.memorizes,

@@ -33,7 +33,8 @@ void charge_share_of_order(nv_block&, int line);  // that names the line
 // had too much.
 void keep_to_stock(nv_block&, int line);
 int keep_to_stock(nv_block&);
-bool goods_are_there_again(const nv_block&);  // for a voided invoice that is to count again
+// Others may have sold what an un-voided sale wants back, or what a return brought that is to count no more.
+bool goods_are_there_for(const nv_block&, deed);
 
 extern const sale_kind invoice_sale;
 

@@ -85,10 +85,12 @@ bool sells_same(const stock_lines& before, const stock_lines& now, int line) {
 
 // A quantity below 0 that was meant as a sale, or the other way round: what it has cost says nothing about
 // the goods that move now. Whoever makes a credit memo of a sale takes back the very same goods.
-bool has_turned(const nv_block& m, const stock_lines& stored, amount quantity, int line) {
+bool has_turned(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
+                int line) {
   const amount before = stored.of(line).taken;
   const bool was_memo = is_credit_memo(stored.invoice);
-  return was_memo == has_memo_terms(m) && ((before < 0 && quantity > 0) || (before > 0 && quantity < 0));
+  return was_memo == has_memo_terms(m) && sells_same(stored, now, line) &&
+         ((before < 0 && quantity > 0) || (before > 0 && quantity < 0));
 }
 
 // From which stock entries the stored version of a line took its goods: the new one gets those first.
@@ -243,7 +245,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     const bool typed_cost = stock.has_typed_cost(line);
     movement moved = stock.of(line);
     if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
-    const bool turned = stored && !typed_cost && has_turned(m, *stored, moved.taken, line);
+    const bool turned = stored && !typed_cost && has_turned(m, *stored, stock, moved.taken, line);
     const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
                                typed_cost || (e.f.refiling() && !turned));
     const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);

@@ -183,14 +183,33 @@ int keep_to_stock(nv_block& m) {
   return cut;
 }
 
-bool goods_are_there_again(const nv_block& m) {
-  const record_buffer* voided = m.working_record;
-  const bool counts = setting_is_on("STOP NEGATIVE INVENTORY");
-  for (int line = counts ? occ_count_values(voided, nv::value::item) : 0; line > 0; --line) {
-    const mlDMA item = occ_value(voided, nv::value::item, line);
-    const amount wanted = taken_already(m, nv::value::item, item);
-    if (wanted > 0 && !has_on_hand(get::read(T_ITEM, item), wanted))
-      return refuse_filing("Insufficient quantity on hand\rCan't sell negative quantity", m.at.shipped, line);
+// What a deed takes from the stock of an item or lot, beyond what lines sell. A voided sale takes its goods
+// anew; a return that is voided, or brings back less than before, takes some of what it had brought.
+static amount taken_by(const nv_block& m, deed d, int value, field links, mlDMA record) {
+  const amount stored = taken_already(m, value, record);
+  const bool is_voided = fixed_int(m.working_record, nv::fixed::flags) & nv::flags::voided;
+  if (d == deed::unvoid) return stored;
+  if (is_voided || stored >= 0) return 0;
+  if (d != deed::file || m.terms.flags & terms_flag::layaway) return -stored;
+  const amount shown = on_other_lines(m, m.at.shipped, links, record, 0);
+  return std::min<amount>(has_memo_terms(m) ? -shown : shown, 0) - stored;
+}
+
+bool goods_are_there_for(const nv_block& m, deed d) {
+  const int last =
+      setting_is_on("STOP NEGATIVE INVENTORY") ? occ_count_values(m.working_record, nv::value::item) : 0;
+  for (int line = 1; line <= last; ++line) {
+    const mlDMA item = occ_value(m.working_record, nv::value::item, line),
+                lot = occ_value(m.working_record, nv::value::lot, line);
+    const amount of_item = taken_by(m, d, nv::value::item, m.at.item, item),
+                 of_lot = lot ? taken_by(m, d, nv::value::lot, m.at.lot(), lot) : 0;
+    const bool are_there = (of_item <= 0 || has_on_hand(get::read(T_ITEM, item), of_item)) &&
+                           (of_lot <= 0 || mark_count(get::read(T_AUX, lot).get()) >= of_lot);
+    if (!are_there)
+      return refuse_filing(d == deed::unvoid
+                               ? "Insufficient quantity on hand\rCan't sell negative quantity"
+                               : "Insufficient quantity on hand\rWhat came back has been sold since",
+                           m.at.shipped, line);
   }
   return true;
 }

@@ -50,7 +50,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
     renew_accounts(m, typed);
     return add_up_quotation(m);
   }
-  put_name(m.at.customer, address);
+  put_customer(m, address);
   take_customer(m, customers_name.get(), customer.get());
   renew_prices(m, prices);
   if (his != head::stays) renew_accounts(m, typed);

@@ -25,6 +25,14 @@ bool is_own_salesmans(const record_buffer* document, int salesman) {
   });
 }
 
+// Documents are printed for the one-time name where there is one. Only the name that all cash sales share
+// says less than that.
+void put_customer(const sale_block& m, mlDMA address) {
+  const std::string code = text_in(get::read(T_NAME, address).get(), name::text::code);
+  if (address && address != m.at.customer.link() && code != "CASH") m.at.one_time_name.put("");
+  put_name(m.at.customer, address);
+}
+
 void forget_conditions(sale_block& m) {
   m.customers_ar_account = m.last_line_account = {};
   *m.account_mask = 0;

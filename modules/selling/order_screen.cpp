@@ -110,7 +110,7 @@ static void show_receivable_account(const sale_block& m) {
 }
 
 void show_head_again(const sale_block& m) {
-  show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via, m.at.terms});
+  show_stored(m, {m.at.one_time_name, m.at.ship_to, m.at.salesman, m.at.ship_via, m.at.terms});
   show_receivable_account(m);
 }
 

@@ -114,6 +114,7 @@ void test_stock(sale_block& m, int line);  // the user is told when there isn't 
 
 record_ptr customer_record(const record_buffer* customers_name);
 bool is_own_salesmans(const record_buffer* document, int salesman);  // the user's; `salesman` is a value
+void put_customer(const sale_block&, mlDMA name);                    // in place of a one-time name
 void forget_conditions(sale_block&);                                 // all that the last one has brought
 void take_conditions(sale_block&, const record_buffer* customer);
 // The head loses what its customer has brought, but for what the clerk has typed. False: it has none.

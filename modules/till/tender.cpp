@@ -150,9 +150,18 @@ void tender_typed(const till_fields& at, amount total, int row, const may_charge
   cover_total(at, total, row);
 }
 
+// Cashiers also type what they read: "CHECK", "CC".
+static void number_type(field paid_by, int row) {
+  const std::string typed = paid_by.text(row);
+  for (const auto& t : pay_types)
+    for (const char* word : {t.terms, t.name})
+      if (!text_compare_nocase(typed.c_str(), word)) paid_by.put(t.type, row);
+}
+
 void type_chosen(const till_fields& at, amount total, int row, const may_charge& allowed,
                  amount paid_before) {
   at.payment_result.put("", row);
+  number_type(at.paid_by, row);
   if (at.paid_by.empty(row) && !at.tendered.empty(row)) at.paid_by.put(pay_type::cash, row);
   if (!at.tendered.empty(row)) return;
   at.tendered.put_amount(at.on_account.number() - paid_before, row);

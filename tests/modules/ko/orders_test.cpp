@@ -484,8 +484,11 @@ TEST_F(orders, and_quotations_are_for_people_who_come_once) {
     enter MILLER                  # who pays no tax
     expect SX = 0.00
     expect TR = 2%10,NET 30
+    expect OO empty
     go NM
     press Delete Tab
+    go OO
+    enter Ada Hill
     expect SX = 1.20
     expect TR = NET 30
     expect ST empty

@@ -68,6 +68,15 @@ TEST_F(corrections, a_return_that_was_meant_as_a_sale_costs_what_it_takes) {
   EXPECT_EQ(accounts().at("5040"), 44'00);
 }
 
+// Its line has moved up to where a return stood. Cheaper hoses are there again by now.
+TEST_F(corrections, a_line_keeps_its_cost_when_a_return_above_it_is_deleted) {
+  ASSERT_EQ(on_invoice("enter GREEN | | 10 | HOSE\n" + filed + "enter BAKER | | -1 | RAKE | 4 | HOSE\n" +
+                       filed + recall("1001") + "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" +
+                       recall("1002") + "go QO:1\npress Ctrl+Delete\n" + filed),
+            "");
+  EXPECT_EQ(accounts().at("5040"), 96'00);
+}
+
 TEST_F(corrections, a_typed_cost_goes_with_its_item) {
   ASSERT_EQ(
       on_invoice("enter GREEN | | 2 | RAKE\nclick Costs\ngo UC:1\nenter 30\nclick Sale\ngo PC:1\n"

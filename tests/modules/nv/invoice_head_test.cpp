@@ -97,6 +97,32 @@ TEST_F(invoice_entry, the_tax_is_that_of_the_day) {
             "");
 }
 
+// Printed is the one-time name, where there is one.
+TEST_F(invoice_entry, a_one_time_name_makes_way_for_a_customer) {
+  EXPECT_EQ(on_invoice(R"(
+    pass Cash Amount | N
+    enter |
+    expect NM = CASH
+    go OO
+    enter Walk-in
+    go QO
+    enter 1 | RAKE
+    go NM
+    enter CASH
+    expect OO = Walk-in
+    press F10
+    expect NM empty
+    go NV
+    enter 1001
+    go NM
+    enter BAKER
+    expect OO empty
+    go NM
+    enter CASH
+    expect OO = Walk-in)"),
+            "");
+}
+
 TEST_F(invoice_entry, who_has_no_account_or_may_not_use_it_pays_cash) {
   EXPECT_EQ(on_invoice(R"(
     enter

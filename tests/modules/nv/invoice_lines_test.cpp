@@ -190,6 +190,31 @@ TEST_F(invoice_entry, a_voided_invoice_comes_back_only_with_goods_that_are_there
             "");
 }
 
+TEST_F(invoice_entry, what_came_back_and_was_sold_since_keeps_its_credit_memo) {
+  set("STOP NEGATIVE INVENTORY");
+  change(item("MULCH"), {{it::stock, "10000"}});
+  const std::string filed = "press F10\nexpect NM empty\n", memo = "open ARMEMO\ngo NV\nenter 1001\n",
+                    told = "message What came back has been sold since\nanswer\n";
+  const auto pressed = [](const char* letter) {
+    return std::string("press F8\nmessage or delete\nanswer ") + letter + "\n";
+  };
+  EXPECT_EQ(
+      company.play("pass Document is paid | Y\nopen ARMEMO\nenter BAKER | | 3 | MULCH\n" + filed +
+                   "open NV\nenter BAKER | | 2 | MULCH\n" + filed + memo + pressed("V") + told +
+                   pressed("D") + told + "go QO\nenter 0\npress F10\n" + told + "go QO\nenter 1\n" + filed),
+      "");
+}
+
+TEST_F(invoice_entry, a_voided_invoice_wants_its_own_lot_back) {
+  set("STOP NEGATIVE INVENTORY");
+  const std::string sold = "open NV\nenter BAKER | | 30 | CORN.L101\npress F10\nexpect NM empty\n",
+                    first = "go NV\nenter 1001\npress F8\nmessage or delete\nanswer ";
+  EXPECT_EQ(company.play("pass exceeds credit limit | Y\npass Document is paid | Y\n" + sold + first +
+                         "V\nexpect NM empty\n" + sold + first +
+                         "U\nmessage Insufficient quantity on hand\nanswer\nexpect NV = 1001\n"),
+            "");
+}
+
 TEST_F(invoice_entry, a_lowered_quantity_splits_its_line_where_the_company_says_so) {
   set("SPLIT LINES");
   EXPECT_EQ(on_invoice(R"(

@@ -370,6 +370,13 @@ expect NV = 1004)"),
   EXPECT_EQ(posted[cards], 1600);
 }
 
+TEST(till, knows_a_way_to_pay_by_its_word) {
+  shop s;
+  ASSERT_EQ(s.play("open POS\nenter FEED\ngo BY:1\nenter CC\nexpect BY:1 = 2\npress F10\nexpect NV = 1002"),
+            "");
+  EXPECT_EQ(s.posted()[cards], 1600);
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
