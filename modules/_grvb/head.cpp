@@ -36,6 +36,7 @@ int name_field() {
   const bool is_stored = m.doc_address && m.at.vendor.link() == vendor_of(m.working_record);
   if (is_vendor && was_edited() && m.at.vendor.link() && !is_stored) {
     renew_due_day(m);
+    keep_orders_of_vendor(m);
     if (!m.doc_address) find_vendors_invoice(m);
   }
   calculate_totals(m);

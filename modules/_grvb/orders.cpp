@@ -1,5 +1,6 @@
 // Purchase orders whose seed has come: their open lines become lines of the invoice.
 #include <cmath>
+#include <map>
 #include <utility>
 #include "alerts/alerts.h"
 #include "grkit/packages.h"
@@ -328,6 +329,19 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   if (has_come) m.own.order.go(line);
 }
 
+}
+
+void keep_orders_of_vendor(bill_block& m) {
+  std::map<mlDMA, bool> stays;
+  for (int line = 1, last = last_line(m); line <= last && m.at.vendor.link(); ++line) {
+    const mlDMA order = m.own.order.link(line);
+    if (!order) continue;
+    const auto [known, is_new] = stays.try_emplace(order);
+    if (is_new) known->second = accepts_vendor(m, read_of(m.database, T_BQ, order).get());
+    if (known->second) continue;
+    m.own.order.clear(line);
+    m.own.order_line.clear(line);
+  }
 }
 
 bool orders_are_as_taken(bill_block& m) {

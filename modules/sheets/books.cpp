@@ -421,15 +421,24 @@ void settle_late_costs(working& w, const std::vector<lot_move>& former) {
   settle_oversold(w.p.db, former, is_in_books(w.p.stored), given);
 }
 
+// An un-voided line comes like its lot when it did so before, whatever that costs by now.
+bool came_like_lot(const std::vector<lot_move>& former, const lot_move& now) {
+  return std::ranges::any_of(former, [&](const lot_move& f) {
+    return f.like_lot && f.lot == now.lot && f.quantity == now.quantity && f.cents == now.cents;
+  });
+}
+
 bool move_lots(working& w) {
   const std::vector<lot_move> former = moves_of(w.p.former ? w.p.former : w.p.stored);
   settle_late_costs(w, former);
+  const bool stands = is_in_books(w.p.stored);
   std::vector<worked_line*> moving;
   std::vector<lot_move> moves;
   for (const sheet_side side : sides)
     for (worked_line& l : w.lines[number_of(side)]) {
       if (!l.has_moved || l.line.is_blank()) continue;
       l.move.tells_origin = side == sheet_side::to;
+      l.move.like_lot = !stands && came_like_lot(former, l.move);
       moving.push_back(&l);
       moves.push_back(l.move);
     }

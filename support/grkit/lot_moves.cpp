@@ -278,7 +278,7 @@ bool post_lot_move(int db, const moving_document& document, const std::vector<lo
       }
       if (!find_stock(db, m)) continue;
       if (m.at_own_cost) fill_own_cost(db, m, stored, at_own_cost);
-      m.like_lot = comes_like_lot(db, m, stored, now);
+      m.like_lot |= comes_like_lot(db, m, stored, now);
       all.take(m, 1);
     }
     return std::ranges::all_of(all.net, [&](const auto& one) { return all.post(one.first, one.second); });

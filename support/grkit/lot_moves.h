@@ -46,7 +46,8 @@ struct lot_move {
   std::string place = "";    // package:location
   bool tells_origin = true;  // for the lot's history: what takes seed out of it isn't in there
   bool at_own_cost = false;  // for the lines that post nothing: the lot's cost per unit stays. Fills `cents`
-  // post_lot_move tells: it came at what the lot cost just then, as seed that is put with other seed does.
+  // It came at what the lot cost just then, as seed that is put with other seed does. post_lot_move finds
+  // that out, unless an un-voided line knows it from before.
   bool like_lot = false;
   late_cost late = {};
 

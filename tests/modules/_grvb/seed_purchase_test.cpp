@@ -354,6 +354,22 @@ TEST_F(seed_buyer, asks_before_it_takes_the_order_of_another_vendor_or_one_on_ho
       "");
 }
 
+// What was received on the first vendor's order is open there again.
+TEST_F(seed_buyer, asks_whether_the_order_stays_when_the_vendor_is_corrected) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter BASIN | 1000 | CLV12\n" + filed +
+                       "press F9\nopen VB\nenter BASIN | V-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                       "go IN:1\nenter CLV12.C3\n" +
+                       filed +
+                       "go VB\nenter 6001\nexpect @ = Select:\ngo NM\nenter HOLM\n"
+                       "message Contract belongs to Basin\nanswer N\nclick Receiving\nexpect BQ:1 empty\n"
+                       "expect QR:1 = 1000\n" +
+                       filed + "press F9\nopen BQ\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = 1000\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 pounds for 250.00; by the bag of 50 pounds they would be 100 bags. Voided, nothing is expected any
 // more.
 TEST_F(seed_buyer, orders_at_a_cost_worked_out_from_the_amount) {
@@ -611,6 +627,26 @@ TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
                              follows("ALF301.K1", "ALF301.K3", "2200.00") + bill + "go UP:2\nenter 3.00\n" +
                              filed + "press F9\n" + follows("ALF301.K2", "ALF301.K4", "270.00") +
                              "open LOTCOST\nenter ALF301.K3\nexpect ALL = 2200.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// It was put with other seed, whose purchase was typed anew while the sheet was void.
+TEST_F(seed_buyer, has_unvoided_seed_follow_the_lot_into_which_it_went) {
+  const std::string sheet =
+      "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\npress F8\n"
+      "message or delete\nanswer ";
+  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 100, 2.00) +
+                             "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.A27\ngo QF:1\nenter 50\n"
+                             "go IT:1\nenter ALF301.K1\ngo QT:1\nenter 50\npress F10\nexpect DE empty\n"
+                             "press F9\n" +
+                             sheet +
+                             "V\nexpect @ = Add:\npress F9\nopen VB\ngo VB\nenter 6001\n"
+                             "expect @ = Select:\ngo UP:1\nenter 3.00\n" +
+                             filed + "press F9\n" + sheet +
+                             "U\nexpect @ = Add:\npress F9\nopen LOTCOST\nenter ALF301.K1\npress F7\n"
+                             "message Sheet P501\nanswer Y\nexpect ALL = 450.00\n",
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
