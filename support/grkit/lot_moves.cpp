@@ -384,6 +384,12 @@ bool settle_lot(int db, mlDMA address, mlDMA former_variety) {
     if (former_variety && former_variety != occ_value(lot.get(), lot::value::variety, 1) &&
         !leave_variety(db, lot.get(), former_variety))
       return false;
+    // Its cost may be for a package or a thousand seeds, which are something else now. Its worth stays.
+    lot_costs costs(lot.get());
+    if (costs.known && costs.stock > 0) {
+      costs.move(0, {});
+      costs.put_into(lot.get());
+    }
     return settle_with_variety(db, lot.get()) && rcwrt(db, lot.get());
   });
 }

@@ -103,5 +103,6 @@ double unit_cost_of(const seed_goods&);  // money per unit of its stock: 2.5
 std::optional<double> lot_cost(const seed_goods&);
 // The lot costs so much per cost unit from now on, its categories in proportion. Nothing is posted.
 void put_lot_cost(record_buffer* lot, amount unit_cost);
-// After a change of its unit, seed count, status or variety: the variety's stock and its list of lots follow.
+// After a change of its unit, seed count, status or variety: the variety's stock and its list of lots follow,
+// and so does what the lot costs for one.
 bool settle_lot(int db, mlDMA lot, mlDMA former_variety = 0);

@@ -357,6 +357,17 @@ TEST_F(varieties, have_the_figure_that_was_typed_last) {
             "");
 }
 
+// Pounds at 2.15, told by the bag; and the bags are those of the variety.
+TEST_F(varieties, have_their_lots_cost_less_for_a_smaller_bag) {
+  EXPECT_EQ(company.play("open LOT\nenter K1\ngo VARIETY\nenter ALF301\ngo COSTUNIT\nenter U\npress F10\n"
+                         "expect @ = Filed. Add:\npress F9\npass add it now | Y\nopen VB\n"
+                         "enter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\npress F10\n"
+                         "expect NM empty\npress F9\nopen INVENTORY\nenter ALF301\nclick Details\n"
+                         "go PACKAGE\nenter 25LB BAG\npress F10\nexpect @ = Filed. Add:\npress F9\n"
+                         "open LOT\nenter ALF301.K1\nexpect COST = 53.7500\n"),
+            "");
+}
+
 // It had orders of its own before it was sold out of another one's lots, and then again.
 TEST_F(varieties, take_their_orders_along_when_they_become_substitutes) {
   const auto change = [&](const char* label, const char* text, const char* number = "SOY31") {
