@@ -4,6 +4,7 @@
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
+#include "global_record.h"
 #include "key_codes.h"
 #include "keyin/key_queue.h"
 #include "outputs.h"
@@ -44,14 +45,20 @@ std::string as_argument(const char* file) {
   return path.starts_with('-') ? "./" + path : path;
 }
 
+// What prints may be worked by the screen that the user types into.
+bool types_on(PWS* printing) {
+  for (PWS* task = printing; task; task = task->parent_pws)
+    if (user_goes_on(task)) return true;
+  return printing->has(flag::closed) || get_global_record()->shutdown_state == 3;
+}
+
 // The desktop's helpers end as soon as they have handed a file on. One that knows no program for it looks for
 // a browser first, which takes a busy station long. Nobody has to wait for that: a key or a click ends it.
 bool start_helper(const char* helper, const std::vector<std::string>& arguments) {
   constexpr int most_ms = 20000;
   PWS* const task = current_pws();
   const dc_yield rest(task->dc_lock);
-  const bool started = start_for_user(helper, arguments, most_ms,
-                                      [task] { return user_goes_on(task) || task->has(flag::closed); });
+  const bool started = start_for_user(helper, arguments, most_ms, [task] { return types_on(task); });
   drop_first_key(task, key::esc);  // it meant the waiting, not the screen
   return started;
 }
