@@ -48,8 +48,12 @@ amount delivered(const order_block& m, int line) {
   const amount extra = stored(text::pro),
                bulk = stored(text::ordered) + (pure ? pls_to_bulk(pure->lot, extra, pure->fraction) : extra) -
                       stored(text::open);
+  const auto rounded = [](double exact) {
+    constexpr int per_unit = 1000;  // finer figures only come from the conversion
+    return std::llround(exact * per_unit) * (quantity_one / per_unit);
+  };
   if (!same_specie(m.database, occ_value(order, seed_order::value::variety, at), m.at.item.link(line)))
-    return bulk;
+    return pure ? rounded(static_cast<double>(bulk) / quantity_one) : bulk;
   const seed_unit unit{text_in(order, text::unit, at),
                        SeparateHowpak(text_in(order, text::package, at)).package};
   double quantity = measured(bulk, unit, unit_of(m, line), goods_of(m, line));
@@ -59,8 +63,7 @@ amount delivered(const order_block& m, int line) {
   const double share = known ? static_cast<double>(known) / quantity_one : 1;
   if (by_pls && !was_pure) quantity *= share;
   if (!by_pls && was_pure) quantity /= share;
-  constexpr int per_unit = 1000;  // finer figures only come from the conversion
-  return std::llround(quantity * per_unit) * (quantity_one / per_unit);
+  return rounded(quantity);
 }
 
 namespace {

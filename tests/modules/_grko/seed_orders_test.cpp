@@ -175,6 +175,17 @@ TEST_F(seed_desk, leaves_delivered_what_was_sown_on_fewer_acres) {
       "");
 }
 
+// In bulk, 8 pounds of pure live seed and 1 on top come to 0.0001 less than 9.
+TEST_F(seed_desk, has_all_open_when_another_seed_was_meant_than_pure_live_seed) {
+  EXPECT_EQ(company.play(
+                "pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo IN:1\nenter "
+                "ALF301.A26\nclick Seed\ngo PL:1\n"
+                "click Order\ngo OQ:1\nenter 8\nclick Labels\ngo PRO:1\nenter 1\npress F10\nexpect NA empty\n"
+                "go ON\nenter 26001\nclick Order\ngo IN:1\nenter SOY24.24-01\nclick Shipping\n"
+                "expect QO:1 = 9\n"),
+            "");
+}
+
 // 15 pounds an acre. Whoever empties the field means others, and so does another order that gets the mix.
 // What he calls it changes nothing.
 TEST_F(seed_desk, sows_a_mix_anew_that_is_for_other_acres_already) {
