@@ -91,11 +91,12 @@ struct portal_line {
   mlDMA nursery = 0, ships_from = 0, cross_dock = 0;
 };
 
+// "Make at" may have more behind it.
 mlDMA role_of(const record_buffer* item, std::initializer_list<const char*> words) {
   const column roles(item, inventory::text::part_numbers);
   for (int n = 1; n <= roles.lines(); ++n)
     for (const char* word : words)
-      if (get::same_text(roles[n], word)) return occ_value(item, inventory::value::role_names, n);
+      if (get::holds(roles[n], word)) return occ_value(item, inventory::value::role_names, n);
   return 0;
 }
 

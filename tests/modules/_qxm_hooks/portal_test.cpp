@@ -4,6 +4,7 @@
 #include "platform/windows.h"
 #include "screen/workspace.h"
 #include "station/tables.h"
+#include "tables/inventory.h"
 #include "tables/ko.h"
 #include "tests/fixtures/in_station.h"
 
@@ -16,6 +17,12 @@ struct portal : in_station {
 TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
   text_copy_max(get::global.station_code, "ITR", 10);
+  const mlDMA sold = get::find_exact(T_ITEM, inventory::index::number, "CASE-SUN");
+  record_ptr item = lock_of(current_database(), T_ITEM, sold);
+  for (int n = 3; n <= 5; ++n)  // its roles
+    occ_put_text2(item.get(), inventory::text::part_numbers, n,
+                  (text_in(item.get(), inventory::text::part_numbers, n) + " (1)").c_str());
+  ASSERT_TRUE(rcwrtd(current_database(), item));
   std::string page = contents(home->file("c/portal page.txt"));
   const std::size_t routing = page.find("ROUTING"), second = page.find("720012");
   ASSERT_TRUE(routing != page.npos && second != page.npos);
