@@ -34,7 +34,7 @@ namespace {
 
 // Checks ----------------------------------------------------------------------------------------------------
 
-constexpr std::string_view costs_begin = "Costs given back, ";
+constexpr std::string_view costs_begin = "Costs corrected, ";
 
 struct check_line {
   std::string invoice;  // a purchase invoice, or
@@ -403,24 +403,26 @@ amount discount_rate(amount discount, amount of) {
   return std::clamp<amount>(rounded_quotient(discount * whole / tenth, of) * tenth, 0, whole);
 }
 
-// The costs may have been corrected since a part was paid: the rest bears what that has borne too little, or
-// less. What that has borne beyond the costs of all is given back beside the rest.
+// The costs may have been corrected since something was paid. The rest bears what that has borne too little,
+// or less; what is left then is settled beside it.
 void bear_costs(check& c, const std::string& order, const std::string& text, amount rate, amount paid,
                 amount borne) {
   constexpr amount whole = 100'00;
-  amount open = 0;
+  const amount too_much = borne - rounded_product(paid, rate, whole);
+  const bool is_corrected = paid > 0 && std::abs(too_much) > tolerated + paid / 1000;  // the rates' rounding
+  amount open = 0, back = is_corrected ? too_much : 0, rate_of_rest = rate;
   for (const check_line& l : c.lines) open += l.order == order && !l.is_paid ? l.cents : 0;
-  const bool is_corrected =
-      paid > 0 && open > 0 && std::abs(borne - rounded_product(paid, rate, whole)) > tolerated;
-  const amount rest = rounded_product(paid + open, rate, whole) - borne;
-  for (check_line& l : c.lines) {
-    if (l.order != order) continue;
-    l.discount = !is_corrected ? rate : l.is_paid ? discount_rate(borne, paid) : discount_rate(rest, open);
+  if (back && open > 0) {
+    const amount rest = rounded_product(open, rate, whole) - back;
+    rate_of_rest = discount_rate(rest, open);
+    back = std::max<amount>(-rest, 0);
   }
-  if (is_corrected)
+  for (check_line& l : c.lines)
+    if (l.order == order) l.discount = l.is_paid && is_corrected ? discount_rate(borne, paid) : rate_of_rest;
+  if (paid > 0)
     c.lines.push_back({.account = defaults::accounts::purchases,
                        .description = std::string(costs_begin) + text,
-                       .cents = std::max<amount>(-rest, 0)});
+                       .cents = back});
 }
 
 // Where an order names the nurseries' own prices, freight, broker and the customer's discount come out of

@@ -631,6 +631,29 @@ TEST(receipts, of_an_order_whose_costs_are_corrected_between_two_parts_are_share
   }
 }
 
+// All is paid when the freight turns out to be none, or twice as much.
+TEST(receipts, settle_costs_that_are_corrected_after_the_nursery_was_paid) {
+  std::string sale = sells_and_is_paid;
+  sale.insert(sale.find("click Shipping"), "click Nurseries\ngo #5:1\nenter 51.30\n");
+  const std::string shares_out =
+      "open CR\ngo NO\nenter 5001\nexpect @ = Select:\npress F12\nmessage written\nanswer\nclose\n";
+  const auto corrects = [](const std::string& freight) {
+    return "open KO\ngo KO\nenter QX100\nclick Shipping\ngo #4:1\npress Home Shift+End\nenter " + freight +
+           "\npress F10\nexpect NM empty\nclose\n";
+  };
+  const std::string begins =
+      "station QX-1\npass Send it again | N\npass Void his check | Y\n" + sale + "expect NM empty\nclose\n";
+  marketer_books later, always;
+  ASSERT_EQ(later.company.play(begins + shares_out + corrects("0") + shares_out + shares_out), "");
+  ASSERT_EQ(always.company.play(begins + corrects("0") + shares_out), "");
+  EXPECT_EQ(later.paid()["01"], always.paid()["01"]);
+  EXPECT_EQ(
+      later.company.play("station QX-1\npass Send it again | N\n" + corrects("3.00") +
+                         "open CR\ngo NO\nenter 5001\npress F12\nmessage 01 has got $11.90 more\nanswer\n"
+                               "message Void his check\nanswer Y\nmessage written\nanswer\n"),
+      "");
+}
+
 // What he pays in advance is his until an invoice takes it.
 TEST(receipts, of_an_order_that_was_paid_in_advance_are_shared_out_with_its_invoice) {
   std::string steps = sells_and_is_paid;
