@@ -141,7 +141,8 @@ struct written_checks {
     const amount taken = -sum_of(receipt, payee, line);
     if (taken <= 0) return 0;
     amount paid = taken;
-    for (const auto& [of, cents] : by_receipt.at(receipt).lines) paid += of.first == payee ? cents : 0;
+    for (const auto& [of, cents] : by_receipt.at(receipt).lines)
+      if (of.first == payee && !of.second.starts_with(costs_begin)) paid += cents;  // as in gross()
     return std::max<amount>(taken - scaled_product(paid, rate, 10000), 0);
   }
   // What all checks to him have paid by such a line, and the discount on that.
