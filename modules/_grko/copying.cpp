@@ -151,7 +151,6 @@ bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, bool h
     return false;
   mlDMA variety = only ? 0 : m.at.item.link(line);
   if (!takes_customer(m, occ_value(source.get(), value::customer, 1), "Order")) return false;
-  take_currency(m, source.get());
   note_order(m, source.get());
   if (only || offers_any(source.get(), by_mistake ? 0 : variety))
     for (const int discount : std::exchange(former_discounts, {})) remove_line(m, discount);
@@ -171,7 +170,7 @@ bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, bool h
     if (!only && !is_offered(source.get(), from, is_discount ? 0 : variety)) continue;
     if (takes_one && has_any && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(source.get(), from);
-    has_any = true;
+    if (!std::exchange(has_any, true)) take_currency(m, source.get());
     if (m.at.source.link(line)) insert_line(m, ++line);
     line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);

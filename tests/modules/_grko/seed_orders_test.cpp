@@ -175,6 +175,17 @@ TEST_F(seed_desk, leaves_delivered_what_was_sown_on_fewer_acres) {
       "");
 }
 
+TEST_F(seed_desk, leaves_the_currency_of_an_order_that_has_nothing_to_give) {
+  EXPECT_EQ(
+      company.play(
+          "pass this season\npass Calculate | N\nopen KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\n"
+          "go FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n"
+          "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nexpect FX = CAD\npress F10\nexpect NA empty\n"
+          "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nmessage Nothing is open\nanswer\n"
+          "expect FX empty\n"),
+      "");
+}
+
 // In bulk, 8 pounds of pure live seed and 1 on top come to 0.0001 less than 9.
 TEST_F(seed_desk, has_all_open_when_another_seed_was_meant_than_pure_live_seed) {
   EXPECT_EQ(company.play(
