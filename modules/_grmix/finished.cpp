@@ -13,6 +13,7 @@
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
 #include "grmix.h"
+#include "seedstock/recosting.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
 
@@ -429,14 +430,25 @@ double pounds_into(const stored_blend& b, mlDMA lot) {
   return pounds;
 }
 
-double pounds_found(const stored_blend& b, const record_buffer* r) {
+double pounds_found(const stored_blend& b, const record_buffer* r, amount taken_since = 0) {
   const seed_goods lot(r);
-  double there = static_cast<double>(stock_of(lot)) / quantity_one;
+  double there = static_cast<double>(stock_of(lot) + taken_since) / quantity_one;
   const quiet_units quiet;
   FromLotUOMf(&there, {"L"}, lot);
   constexpr double nothing = 0.001;  // rounding of other units
   const double found = there - pounds_into(b, head_of(r)->address);
   return found > nothing ? found : 0;
+}
+
+// Seed that others have taken out of the lot since was there when the blend came, unless what had brought it
+// doesn't stand any more. `before`: what the blend has found when it was described last.
+double pounds_found_again(const stored_blend& b, const record_buffer* r, mlDMA own, double before) {
+  const double now = pounds_found(b, r);
+  if (before <= now) return now;
+  amount taken = 0;
+  for (const lot_line& l : lines_of_lot(b.db, head_of(r)->address))
+    if (l.document != own && l.quantity < 0) taken -= l.quantity;
+  return std::max(now, std::min(before, pounds_found(b, r, taken)));
 }
 
 void tell_seed(record_buffer* r, const stored_blend& b, int n, double old_share, bool with_weeds) {
@@ -459,7 +471,7 @@ bool describe(record_buffer* r, const stored_blend& b, int n, mlDMA own, bool is
                           line_of_test(r, f.tests.over_purity, purity_as_text, purity_columns)};
   const told_line next = still_stands(f.told) ? told_line{} : next_told(b, r, own, f.told);
   const bool is_last = !newer.germinations && !newer.purities && !next.sheet;
-  if (is_last || f.tests.found < 0) f.tests.found = pounds_found(b, r);
+  if (is_last || f.tests.found < 0) f.tests.found = pounds_found_again(b, r, own, f.tests.found);
   const double old_share = ratio(f.tests.found, f.tests.found + pounds_into(b, head_of(r)->address));
 
   const record_ptr then = read_of(b.db, T_LOT, head_of(r)->address);  // as the blend has found it

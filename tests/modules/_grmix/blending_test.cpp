@@ -242,6 +242,13 @@ TEST_F(blender, leaves_the_newest_analysis_when_older_blends_are_voided_unvoided
   EXPECT_EQ(told(), by_three);
   ASSERT_EQ(company.play(find("B803") + undone("V")), "");
   EXPECT_EQ(told(), by_two);
+  // Most of the seed has gone since: what the last blend has found there counts as it did.
+  ASSERT_EQ(company.play(find("B803") + undone("U") +
+                         "press F9\npass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\n"
+                         "enter PLOT1.W1 | 1500\ngo IT:1\nenter PLOT1.W2\n" +
+                         correct + "press F9\n" + find("B803") + undone("V") + find("B803") + undone("U")),
+            "");
+  EXPECT_EQ(told(), by_three);
   EXPECT_EQ(company.check(), "");
 }
 
