@@ -530,7 +530,17 @@ int item_field() {
 
 // Units and packages ----------------------------------------------------------------------------------------
 
-// The line is for the same goods in another unit: the quantity follows, and the cost per unit.
+// In that unit it costs what the lot does.
+static bool costs_its_own(const sheet_block& m, const sheet_fields& at, int line, const std::string& unit) {
+  const std::string now = at.unit.text(line);
+  at.unit.put(unit, line);
+  const bool is_own = at.cost.number(line) == std::llround(cost_of_goods(m, at, line) * quantity_one);
+  at.unit.put(now, line);
+  return is_own;
+}
+
+// The line is for the same goods in another unit: the quantity follows, and the cost per unit. That of the
+// lot is found anew: a pound's, which has four decimals, wouldn't make a bushel's again.
 int unit_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
@@ -540,8 +550,9 @@ int unit_field() {
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   if (!at.item.link(line) || before.empty()) return 0;
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
+    const bool is_own = &at == &m.from && costs_its_own(m, at, line, before);
     put_units(at.quantity, std::llround(quantity * quantity_one), line);
-    at.put_cost(cost, line);
+    at.put_cost(is_own ? cost_of_goods(m, at, line) : cost, line);
   }
   spread_costs(m);
   return 0;

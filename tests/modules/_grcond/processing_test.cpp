@@ -398,6 +398,15 @@ TEST_F(seed_plant, copies_what_a_sheet_is_and_not_when_it_was) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A pound of it costs 0.1420, of which 56 would be 7.9520.
+TEST_F(seed_plant, finds_the_cost_of_a_bushel_again) {
+  EXPECT_EQ(company.play("open PROCESS\nenter H\ngo IF:1\nenter RYE7.R9 | 100\nexpect AF:1 = 7.9500\n"
+                         "go U1:1\nenter L\nexpect AF:1 = 0.1420\ngo U1:1\nenter B\n"
+                         "expect QF:1 = 100\nexpect AF:1 = 7.9500\n"
+                         "go AF:1\nenter 5.60\ngo U1:1\nenter L\nexpect AF:1 = 0.1000\n"),
+            "");
+}
+
 // Old templates have services on the account of the stock.
 TEST_F(seed_plant, books_the_services_of_a_template_as_costs) {
   EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo TN\nenter TREATED\ngo FL\nenter 3,5\ngo IF:1\n"
