@@ -507,7 +507,7 @@ std::size_t state_of_order(const order_kind& kind, const record_buffer* order) {
   if (!order) return 0;
   const std::int64_t flags = fixed_int(order, kind.flags) & (kind.completed | ko::flags::voided);
   return std::hash<std::string>()(std::string(occ_text(order, kind.order.delivered, 0)) + ' ' +
-                                  std::to_string(flags) + ' ' +
+                                  occ_text(order, kind.order.price, 0) + ' ' + std::to_string(flags) + ' ' +
                                   std::to_string(fixed_int(order, kind.last_used)));
 }
 

@@ -42,8 +42,9 @@ struct order_kind {
 };
 extern const order_kind sales_orders, purchase_orders;
 
-// Several stations may take the same order or quotation over. What was open of it then is noted in short, and
-// who files a document from it after another one has used it is told, and may stop. 0: nothing was noted.
+// Several stations may take the same order or quotation over. What was open of it then, and at which prices,
+// is noted in short, and who files a document from it after it was changed or used is told, and may stop. 0:
+// nothing was noted.
 std::size_t state_of_order(const order_kind&, const record_buffer* order);
 // For the module's `prepare`. `now`: how the order is by now; `order`: "Order 2001".
 bool order_is_as_noted(std::size_t& noted, std::size_t now, const std::string& order);

@@ -173,6 +173,17 @@ TEST_F(orders, and_quotations_are_used_by_two_stations_only_when_the_second_want
   EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}}));
 }
 
+TEST_F(orders, that_got_another_price_or_were_deleted_meanwhile_are_not_invoiced_unasked) {
+  const std::string order = "open KO\ngo KO\nenter 2001\n", back = "press F9\npress F10\n";
+  EXPECT_EQ(
+      company.play("open KO\nenter BAKER | | 2 | SHOVEL\n" + filed + "open NV\ngo KO\nenter 2001\n" + order +
+                   "go UP:1\nenter 20\n" + filed + back + told("Order 2001 has been changed", "N") + order +
+                   "press F8\n" + told("elete", "D") + "expect NM empty\n" + back +
+                   told("2001 has been deleted", "N") + "press F10\n" + told("2001 has been deleted", "Y") +
+                   "expect NM empty\n"),
+      "");
+}
+
 // 4 packages have gone with 45 bags of mulch, when 12 are wanted instead of 10.
 TEST_F(orders, of_a_kit_wait_for_what_is_left_of_its_components) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | BEDKIT\n" + filed +
