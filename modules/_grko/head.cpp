@@ -55,7 +55,7 @@ void fill_head(order_block& m, const record_buffer* customer) {
 // The customer's field --------------------------------------------------------------------------------------
 
 void follow_names(const order_block& m, const column& agreed_before) {
-  for (const int line : drop_agreements(m, agreed_before)) take_agreement(m, line);
+  for (const int line : drop_agreements(m, agreed_before)) put_fees(m, line);
 }
 
 // The lines lose what the former one has brought.
@@ -64,7 +64,7 @@ void refuse_customer(order_block& m) {
   const lines_of_customer lines(m);
   const column agreed = agreements_by_names(m);
   forget_phone(m);
-  if (m.at.customer.link()) m.at.ship_to.clear();
+  leave_ship_to(m);
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_customer(m);
@@ -108,9 +108,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   const column agreed = agreements_by_names(m);
   forget_customer(m);
   if (is_another) forget_phone(m);
-  if (is_another && m.at.customer.link()) m.at.ship_to.clear();  // else it was typed first
-  put_name(m.at.customer, address);
-  text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
+  put_customer(m, address);
   m.may_have_others_orders |= is_another && occ_count_values(0, m.at.source);
   show_customer(m, name.get(), is_another);
   if (is_another) {

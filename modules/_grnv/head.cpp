@@ -230,9 +230,32 @@ static void drop_customer(invoice_block& m) {
   const lines_of_invoice lines(m);
   forget_customer(m);
   follow_exemption(m, was_exempt);
+  leave_ship_to(m);
   m.at.customer.clear();
   m.at.address.put("");
   lines.follow();
+}
+
+// What the place that the seed goes to says. A wrong one that was named before leaves neither its salesman
+// nor its warehouse.
+static void ship_to_chosen(invoice_block& m, mlDMA former) {
+  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
+  const auto salesman_of = [](const record_ptr& r) {
+    return occ_value(r.get(), customer_value::salesman, 1);
+  };
+  const auto warehouse_of = [](const record_ptr& r) { return text_in(r.get(), customer_text::warehouse); };
+  const record_ptr place = record_of(m.at.ship_to.link()), before = record_of(former),
+                   customer = record_of(m.at.customer.link());
+  forget_tax(m);
+  take_tax(m, m.is_exempt);
+  if (place || (before && m.at.warehouse.text() == warehouse_of(before)))
+    m.at.warehouse.put(warehouse_of(place).empty() ? warehouse_of(customer) : warehouse_of(place));
+  if (salesman_of(place))
+    put_name(m.at.salesman, salesman_of(place));
+  else if (salesman_of(before) && salesman_of(before) == m.at.salesman.link())
+    put_name(m.at.salesman, salesman_of(customer));
+  if (place && m.at.terms.empty()) take_terms(m, terms_code_of(m, place.get()));
+  add_up_invoice(m);
 }
 
 bool enter_customer(invoice_block& m, mlDMA address) {
@@ -247,12 +270,11 @@ bool enter_customer(invoice_block& m, mlDMA address) {
     return false;
   }
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
-  const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
+  const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt,
+             names_place_first = !m.at.customer.link() && m.at.ship_to.link();
   const lines_of_invoice lines(m);
   forget_customer(m);
-  put_name(m.at.customer, address);
-  text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
-  if (is_another) m.at.ship_to.clear();
+  put_customer(m, address);
   show_customer(m, name.get(), is_another);
   if (is_another) {
     forget_tax(m);
@@ -264,6 +286,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
     if (const std::string terms = stored_terms(m); !terms.empty()) take_terms(m, terms);
   }
   take_tax(m, was_exempt);
+  if (names_place_first) ship_to_chosen(m, 0);
   const bool may_charge = customer && tell_notes(customer.get()),
              pays_at_once = customer && m.terms.flags & terms_flag::paid_at_once,
              is_cash_sale = !m.doc_address && m.terms.flags & terms_flag::cash;
@@ -302,28 +325,6 @@ static void customer_left(invoice_block& m) {
 }
 
 // The other names -------------------------------------------------------------------------------------------
-
-// What the place that the seed goes to says. A wrong one that was named before leaves neither its salesman
-// nor its warehouse.
-static void ship_to_chosen(invoice_block& m, mlDMA former) {
-  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
-  const auto salesman_of = [](const record_ptr& r) {
-    return occ_value(r.get(), customer_value::salesman, 1);
-  };
-  const auto warehouse_of = [](const record_ptr& r) { return text_in(r.get(), customer_text::warehouse); };
-  const record_ptr place = record_of(m.at.ship_to.link()), before = record_of(former),
-                   customer = record_of(m.at.customer.link());
-  forget_tax(m);
-  take_tax(m, m.is_exempt);
-  if (place || (before && m.at.warehouse.text() == warehouse_of(before)))
-    m.at.warehouse.put(warehouse_of(place).empty() ? warehouse_of(customer) : warehouse_of(place));
-  if (salesman_of(place))
-    put_name(m.at.salesman, salesman_of(place));
-  else if (salesman_of(before) && salesman_of(before) == m.at.salesman.link())
-    put_name(m.at.salesman, salesman_of(customer));
-  if (place && m.at.terms.empty()) take_terms(m, terms_code_of(m, place.get()));
-  add_up_invoice(m);
-}
 
 int name_field() {
   invoice_block& m = current_invoice();

@@ -7,6 +7,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
+#include "forex/forex.h"
 #include "grkit/packages.h"
 #include "grnv.h"
 #include "modules/selling/selling.h"
@@ -38,9 +39,7 @@ struct typed_line {
         lot(m.at.lot().link(line)),
         place(CombineHowpak(m.at.package.text(line), m.at.location.text(line))),
         unit(unit_of(m, line)) {
-    const record_ptr order = read_of(m.database, T_SEED_ORDER, former);
-    const int from =
-        order ? numbered_line_of(order.get(), std::atoi(m.at.source_line.text(line).c_str())) : 0;
+    const auto [order, from] = source_of(m, line);
     if (from && occ_value(order.get(), value::lot, from) == lot) lot = 0;  // it has come with that
     has_come_with_order = !m.doc_address && from && former != m.order_for_variety &&
                           occ_value(order.get(), value::variety, from) == variety;
@@ -171,6 +170,16 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   leave_place(m, occ_value(wrong, value::ship_to, 1));
 }
 
+// Its amounts are converted, but those of the line that another order's takes the place of.
+void leave_currency(const invoice_block& m, const record_buffer* wrong, int line) {
+  const field shown{static_cast<std::uint16_t>(m.common.currency)};
+  for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
+  if (!shown || shown.empty() || shown.text() != text_in(wrong, text::currency)) return;
+  fx_to_home();
+  fx_select("");
+  shown.put("");
+}
+
 bool ships_only(const invoice_block& m, mlDMA order) {
   int line = m.at.source.lines();
   while (line && (!m.at.source.link(line) || m.at.source.link(line) == order)) --line;
@@ -211,12 +220,13 @@ bool takes_customer(invoice_block& m, const record_buffer* order) {
 }
 
 // A line that is empty, or only says which variety is wanted, is used; further ones come below it, and push
-// down what stands there.
+// down what stands there. 0: there is no room for another.
 int place_for(const invoice_block& m, int line) {
   const bool names_variety = m.at.item.link(line),
              is_empty = m.at.description.empty(line) && m.at.price.empty(line);
   const bool is_free = !m.at.source.link(line) && (names_variety || is_empty);
   if (is_free) return line;
+  if (last_line(m) >= m.kind->lines.most) return 0;
   insert_line(m, line + 1);
   return line + 1;
 }
@@ -240,84 +250,105 @@ bool has_given(const invoice_block& m, const record_buffer* order, int from) {
   return n;
 }
 
-// That can take the place of a wrong order's: but for those that have done so already.
-bool ships_any(const invoice_block& m, const record_buffer* order, mlDMA variety) {
-  int line = lines_in(order);
-  while (line && (!is_shipped(order, line, variety) || stands_already(m, order, line))) --line;
-  return line;
-}
-
-// Those that have come with the wrong order.
-void drop_discounts_of(const invoice_block& m, mlDMA order, int line) {
-  for (int at = last_discount(m, line); order && at > line; --at)
-    if (m.at.source.link(at) == order) remove_line(m, at);
-}
-
-// One line of the order, or with 0 all that can be shipped, of the line's variety if it names one; for a
-// quantity that was typed, too, only one. The variety of a line that is there by mistake, from a wrong order,
-// needn't be on this one, and in place of that one's last line comes all that isn't there yet. The discounts
-// of a line come with it, unless there are some already. False: nothing more shall be taken.
-bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed, bool by_mistake, int& line) {
-  const record_ptr order = read_of(m.database, T_SEED_ORDER, wanted.order);
-  if (!order) return true;
-  if (has_code(order.get(), "0")) {
+bool may_be_shipped(invoice_block& m, const record_buffer* order) {
+  if (has_code(order, "0")) {
     show_alert(alert::plain, "Order is voided");
     return false;
   }
-  if (m.own_salesman_only && !is_own_salesmans(order.get(), value::salesman)) {
+  if (m.own_salesman_only && !is_own_salesmans(order, value::salesman)) {
     show_alert(alert::refusal, "This order belongs to another\rsalesman. You may not process it.");
     return false;
   }
-  if (!takes_customer(m, order.get())) return false;
-  take_currency(m, order.get());
-  note_order(m, order.get());
-  if (by_mistake && typed.variety && !ships_any(m, order.get(), typed.variety) &&
-      ships_any(m, order.get(), 0)) {
+  return takes_customer(m, order);
+}
+
+// A line that names the wrong order gives way to the right one, if that has anything to ship that isn't there
+// yet. Its variety needn't be on that one.
+void leave_wrong_order(const invoice_block& m, const record_buffer* order, int wanted, typed_line& typed,
+                       int line) {
+  const auto ships = [&](mlDMA variety) {
+    int from = wanted ? wanted : lines_in(order);
+    while (from && (!is_shipped(order, from, variety) || stands_already(m, order, from)))
+      from = wanted ? 0 : from - 1;
+    return from != 0;
+  };
+  if (ships(typed.variety)) {
+    for (int at = last_discount(m, line); typed.former && at > line; --at)
+      if (m.at.source.link(at) == typed.former) remove_line(m, at);
+  } else if (ships(0)) {
     drop_discounts(m, line);
     remove_line(m, line);
     insert_line(m, line);
     typed.variety = typed.lot = 0;
   }
-  const int last = wanted.line ? wanted.line : lines_in(order.get());
-  if (by_mistake && ships_any(m, order.get(), typed.variety)) drop_discounts_of(m, typed.former, line);
-  const bool comes_whole = typed.has_come_with_order && !occ_locate_value(0, m.at.source, typed.former),
-             needs_discounts = last_discount(m, line) == line,
-             takes_one = !comes_whole && typed.variety && (typed.ordered || typed.shipped);
+}
+
+// Of the order: that which was picked, or all that can be shipped, of the line's variety if it names one; for
+// a quantity that was typed, too, only one. In place of a wrong order's last line comes all that isn't there
+// yet.
+std::vector<int> lines_to_ship(const invoice_block& m, const record_buffer* order, int wanted,
+                               const typed_line& typed, bool by_mistake, bool with_discounts) {
+  const auto can_come = [&](int from) { return !by_mistake || !stands_already(m, order, from); };
+  const bool comes_whole = typed.has_come_with_order && !occ_locate_value(0, m.at.source, typed.former);
   const mlDMA variety = comes_whole ? 0 : typed.variety;
-  const int first = wanted.line ? wanted.line
-                    : takes_one ? line_for_lot(order.get(), typed.variety, typed.lot)
-                                : 1;
-  std::vector<int> taken, discounts;
-  bool goes_on = true;
-  for (int from = first; from <= last && goes_on; ++from) {
+  const bool takes_one = variety && (typed.ordered || typed.shipped);
+  const auto is_open = [&](int from) {
+    return is_shipped(order, from, variety) ||
+           (takes_one && occ_value(order, value::variety, from) == variety && has_given(m, order, from));
+  };
+  std::vector<int> all, discounts;
+  const int first = wanted      ? wanted
+                    : takes_one ? line_for_lot(order, variety, typed.lot)
+                                : 1,
+            last = wanted ? wanted : lines_in(order);
+  for (int from = first; from <= last; ++from) {
     const bool is_discount = std::ranges::count(discounts, from);
-    const bool is_open = is_shipped(order.get(), from, is_discount ? 0 : variety) ||
-                         (takes_one && occ_value(order.get(), value::variety, from) == variety &&
-                          has_given(m, order.get(), from));
-    if (!wanted.line && !is_open) continue;
-    if (by_mistake && stands_already(m, order.get(), from)) continue;
-    if (takes_one && !taken.empty() && !is_discount) continue;
-    if (needs_discounts && !is_discount) discounts = discounts_in(order.get(), from);
-    goes_on = last_line(m) < m.kind->lines.most || is_blank(m, line);
-    if (goes_on) {
-      line = line_outside_mix(m, order.get(), from, place_for(m, line));
-      take_line(m, order.get(), from, line, typed);
-      taken.push_back(line);
-    } else {
+    const bool comes =
+        is_discount ? is_shipped(order, from, 0) : (wanted || is_open(from)) && (!takes_one || all.empty());
+    if (!comes || !can_come(from)) continue;
+    if (with_discounts && !is_discount) discounts = discounts_in(order, from);
+    all.push_back(from);
+  }
+  return all;
+}
+
+// False: nothing more shall be taken. The discounts of a line come with it, unless there are some already.
+bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed, bool by_mistake, int& line) {
+  const record_ptr order = read_of(m.database, T_SEED_ORDER, wanted.order);
+  if (!order) return true;
+  if (!may_be_shipped(m, order.get())) return false;
+  if (by_mistake) leave_wrong_order(m, order.get(), wanted.line, typed, line);
+  const bool needs_discounts = last_discount(m, line) == line;
+  const std::vector<int> coming =
+      lines_to_ship(m, order.get(), wanted.line, typed, by_mistake, needs_discounts);
+  if (coming.empty()) {
+    show_alert(alert::plain, "Nothing is open on this order");
+    return true;
+  }
+  const record_ptr former = read_of(m.database, T_SEED_ORDER, typed.former);
+  const bool is_only_one = ships_only(m, wanted.order);
+  if (by_mistake && former && is_only_one) leave_currency(m, former.get(), line);
+  take_currency(m, order.get());
+  note_order(m, order.get());
+  std::vector<int> taken;
+  for (const int from : coming) {
+    const int place = place_for(m, line);
+    if (!place) {
       show_alert(alert::error, "Invoice can't have more than 500 lines");
+      break;
     }
+    line = line_outside_mix(m, order.get(), from, place);
+    take_line(m, order.get(), from, line, typed);
+    taken.push_back(line);
   }
-  if (taken.empty()) {
-    if (goes_on) show_alert(alert::plain, "Nothing is open on this order");
-    return goes_on;
-  }
+  if (taken.empty()) return false;
   if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
-  const record_ptr former = read_of(m.database, T_SEED_ORDER, std::exchange(typed.former, 0));
-  if (former && ships_only(m, wanted.order)) forget_head(m, former.get());
+  typed.former = 0;
+  if (former && is_only_one) forget_head(m, former.get());
   take_head(m, order.get());
-  return goes_on;
+  return taken.size() == coming.size();
 }
 
 std::vector<offered_line> orders_typed(const invoice_block& m, const std::string& typed, int line) {

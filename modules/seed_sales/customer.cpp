@@ -6,6 +6,7 @@
 #include "levycalc/levycalc.h"
 #include "modules/document/records.h"
 #include "modules/selling/selling.h"
+#include "orders.h"
 #include "rightskit/rightskit.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
@@ -148,12 +149,25 @@ std::vector<int> drop_agreements(const seed_sale_block& m, const column& before)
   const column now = agreements_by_names(m);
   std::vector<int> lines;
   for (int line = now.lines(); line; --line) {
-    if (now[line] == before[line] || m.at.agreement.text(line) != before[line] || m.at.source.link(line))
-      continue;
-    m.at.agreement.put("", line);
+    if (now[line] == before[line] || m.at.agreement.text(line) != before[line]) continue;
+    const line_source from = source_of(m, line);
+    const std::string agreed =
+        from.line ? text_in(from.order.get(), seed_order::text::agreement, from.line) : "";
+    if (!agreed.empty() && agreed == before[line]) continue;
+    m.at.agreement.put(agreed, line);
     lines.push_back(line);
   }
   return lines;
+}
+
+void put_customer(seed_sale_block& m, mlDMA address) {
+  if (m.at.customer.link() != address) leave_ship_to(m);
+  put_name(m.at.customer, address);
+  text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
+}
+
+void leave_ship_to(const seed_sale_block& m) {
+  if (m.at.customer.link()) m.at.ship_to.clear();
 }
 
 bool is_welcome(const seed_sale_block& m, const record_buffer* customer) {

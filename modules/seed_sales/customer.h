@@ -8,6 +8,9 @@ bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // fals
 // Another customer comes: the comments, names and salesman of the one on the screen go, but for what somebody
 // has typed.
 void forget_what_he_brought(const seed_sale_block&);
+void put_customer(seed_sale_block&, mlDMA);
+void leave_ship_to(
+    const seed_sale_block&);               // his, when he goes; one that was typed before any customer stays
 void forget_conditions(seed_sale_block&);  // all else that the last one has brought
 void take_conditions(seed_sale_block&, const record_buffer* customer);
 // A single one is where he gets it, unless a stored document says otherwise.
@@ -25,8 +28,8 @@ column agreements_by_names(const seed_sale_block&);
 // one.
 line_fees fees_of(const seed_sale_block&, int line, const std::string& agreement);
 amount fee_for_unit(const seed_sale_block&, const line_fee&, int line);  // by which the line is sold
-// Other names, other agreements: gives the lines that have lost theirs. One that was typed stays, and so does
-// that of an order.
+// Other names, other agreements: gives the lines whose fees follow. One that was typed stays, and so does
+// what the line's order says.
 std::vector<int> drop_agreements(const seed_sale_block&, const column& by_names_before);
 
 // Any other name, that was typed into the current field: ship-to, salesman, end user. False: there is no new

@@ -8,6 +8,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/records.h"
 #include "modules/selling/selling.h"
+#include "orders.h"
 #include "screen/screen.h"
 #include "sums.h"
 #include "tables/variety.h"
@@ -226,7 +227,6 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_pri
   mixes = mixes_at_parts(m);
   std::erase_if(mixes, [&](int line) { return m.at.source.link(line); });
   for (int line = 1, lines = sold_lines(m).count; line <= lines; ++line) {
-    if (m.at.source.link(line)) continue;
     if (!m.at.shipped.empty(line) && m.at.discount.number(line) == customers_discount(m, rate_before, line))
       discounted.push_back(line);
     if (m.at.price.number(line) >= 0 && m.at.account.link(line) &&
@@ -236,16 +236,23 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_pri
 }
 
 void lines_of_customer::follow() const {
-  for (const int line : posted)
-    if (const composite_account a = usual_account(m, line, m.customers_account); a.account)
-      m.at.account.put_account(a, line);
+  for (const int line : posted) {
+    const line_source from = source_of(m, line);
+    composite_account a;
+    if (from.line) a = account_on(from.order.get(), from.line);
+    if (!a.account) a = usual_account(m, line, m.customers_account);
+    if (a.account) m.at.account.put_account(a, line);
+  }
   std::string unpriced;
   for (const int line : follow_list(m, at_list))
     unpriced += (unpriced.empty() ? "" : ", ") + std::to_string(line);
   if (!unpriced.empty() && !current_pws()->has(flag::driven))
     show_alert(alert::plain, ("No price is listed for this customer. Please check line " + unpriced).c_str());
-  if (m.name_rate != rate_before)
-    for (const int line : discounted)
-      m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
+  for (const int line : discounted) {
+    const line_source from = source_of(m, line);
+    const amount rate = from.line ? number_in(from.order.get(), seed_order::text::di, from.line)
+                                  : customers_discount(m, m.name_rate, line);
+    if (rate != m.at.discount.number(line)) m.at.discount.put_amount(rate, line);
+  }
   settle_mixes(m, mixes);
 }

@@ -54,6 +54,18 @@ int line_for_lot(const record_buffer* order, mlDMA variety, mlDMA lot) {
   return 1;
 }
 
+line_source source_of(const seed_sale_block& m, int line) {
+  record_ptr order = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
+  const int from = order ? numbered_line_of(order.get(), std::atoi(m.at.source_line.text(line).c_str())) : 0;
+  return {std::move(order), from};
+}
+
+composite_account account_on(const record_buffer* order, int line) {
+  composite_account a;
+  for (int n = 0; n < a.parts - 1; ++n) a[n] = occ_value(order, value::line_account + n, line);
+  return a;
+}
+
 std::vector<int> discounts_in(const record_buffer* order, int line) {
   const seed_goods sold(occ_value(order, value::variety, line), order->database);
   const column names(sold.variety(), variety::text::discount_name);
@@ -80,7 +92,7 @@ bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* whose, bo
 
 static std::size_t state_of(const record_buffer* order) {
   return std::hash<std::string>()(occ_text(order, text::open, 0) +
-                                  std::string(has_code(order, "1") ? " 1 " : " 0 ") +
+                                  std::string(has_code(order, "0,1") ? " 1 " : " 0 ") +
                                   std::to_string(occ_count_values(order, value::followers)));
 }
 
@@ -117,7 +129,7 @@ static std::string name_of(const record_buffer* order) {
 
 bool orders_are_as_noted(seed_sale_block& m) {
   const auto serves = [&](const record_buffer* order) {
-    return has_code(order, "3") && covers_lines(m, order);
+    return has_code(order, "3") && !has_code(order, "0,1") && covers_lines(m, order);
   };
   return m.doc_address || orders_are_as_noted(m.database, m.orders_noted,
                                               {T_SEED_ORDER, state_of, name_of, serves}, m.at.source);
@@ -171,8 +183,7 @@ constexpr copied_column copied_columns[] = {{&seed_sale_fields::ordered, text::o
                                             {&seed_sale_fields::vat_rate, text::vr}};
 
 void copy_account(const seed_sale_block& m, const record_buffer* source, int from, int to) {
-  composite_account a;
-  for (int n = 0; n < a.parts - 1; ++n) a[n] = occ_value(source, value::line_account + n, from);
+  const composite_account a = account_on(source, from);
   if (a.account)
     m.at.account.put_account(a, to);
   else
@@ -256,8 +267,7 @@ amount price_for_line(const seed_sale_block& m, int line, const record_buffer* r
 }
 
 amount price_in_order(const seed_sale_block& m, int line) {
-  const record_ptr order = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
-  const int from = order ? numbered_line_of(order.get(), std::atoi(m.at.source_line.text(line).c_str())) : 0;
+  const auto [order, from] = source_of(m, line);
   if (!from) return exact_price(m, line);
   const bool is_same = occ_value(order.get(), value::variety, from) == m.at.item.link(line);
   return is_same ? price_for_line(m, line, order.get(), in_orders, from) : 0;

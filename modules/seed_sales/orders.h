@@ -29,6 +29,14 @@ bool is_offered(const record_buffer* order, int line, mlDMA variety);
 // The variety's line for that lot, else one for any, else the first.
 int line_for_lot(const record_buffer* order, mlDMA variety, mlDMA lot);
 
+// The stored line that one on the screen is from.
+struct line_source {
+  record_ptr order;
+  int line = 0;  // none, or it is gone
+};
+line_source source_of(const seed_sale_block&, int line);
+composite_account account_on(const record_buffer* order, int line);
+
 // Its discounts, below it. Words may stand between them.
 std::vector<int> discounts_in(const record_buffer* order, int line);
 

@@ -687,6 +687,36 @@ TEST_F(seed_counter, ships_all_of_the_right_order_in_place_of_a_wrong_one) {
             "");
 }
 
+// Order and invoice were typed for Otto, but Linden has other accounts and his own trait agreement.
+TEST_F(seed_counter, follows_its_order_to_the_right_customer) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    to_linden = "\nexpect @ = Select:\ngo NA\nenter LINDEN\n";
+  EXPECT_EQ(play("open KO\nenter OTTO\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" + filed +
+                 "press F9\nopen NV\nenter OTTO\nclick Shipping\ngo KO:1\nenter 26001\n" + filed +
+                 "press F9\nopen KO\ngo ON\nenter 26001" + to_linden + filed +
+                 "press F9\nopen NV\ngo NV\nenter 1001" + to_linden +
+                 "expect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\nexpect LG:1 = 4010\n"),
+            "");
+}
+
+// The wrong order was in Canadian dollars.
+TEST_F(seed_counter, takes_the_currency_of_the_right_order) {
+  const std::string filed = "press F10\nexpect NA empty\n", corn = "go OQ:1\nenter 10 | CRN4210.4210-F\n";
+  EXPECT_EQ(
+      play("open KO\nenter LINDEN\ngo FX\nenter CAD\n" + corn + filed + "enter LINDEN\n" + corn + filed +
+           "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect FX = CAD\n"
+           "expect UP:1 = 321.3333\ngo KO:1\nenter 26002\nexpect FX empty\nexpect UP:1 = 241.0000\n"
+           "go KO:1\nenter 26001\nexpect FX = CAD\nexpect UP:1 = 321.3333\n"),
+      "");
+}
+
+// He tells first where the seed goes. Whoever is refused leaves nothing of that to the next.
+TEST_F(seed_counter, keeps_the_place_that_was_typed_before_the_customer) {
+  EXPECT_EQ(play("open NV\nclick Details\ngo ST\nenter RUSK\ngo NA\nenter OTTO\nexpect ST = RUSK\n"
+                 "go NA\nenter LINDEN\nexpect ST empty\n"),
+            "");
+}
+
 // 7 bags were shipped, whatever the right order has open. Without any order the day of the wrong one goes,
 // too.
 TEST_F(seed_counter, keeps_what_was_shipped_when_its_order_is_corrected) {
