@@ -7,7 +7,6 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
-#include "forex/forex.h"
 #include "grkit/packages.h"
 #include "grnv.h"
 #include "modules/selling/selling.h"
@@ -170,16 +169,6 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   leave_place(m, occ_value(wrong, value::ship_to, 1));
 }
 
-// Its amounts are converted, but those of the line that another order's takes the place of.
-void leave_currency(const invoice_block& m, const record_buffer* wrong, int line) {
-  const field shown{static_cast<std::uint16_t>(m.common.currency)};
-  for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
-  if (!shown || shown.empty() || shown.text() != text_in(wrong, text::currency)) return;
-  fx_to_home();
-  fx_select("");
-  shown.put("");
-}
-
 bool ships_only(const invoice_block& m, mlDMA order) {
   int line = m.at.source.lines();
   while (line && (!m.at.source.link(line) || m.at.source.link(line) == order)) --line;
@@ -327,8 +316,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   }
   const record_ptr former = read_of(m.database, T_SEED_ORDER, typed.former);
   const bool is_only_one = ships_only(m, wanted.order);
-  if (by_mistake && former && is_only_one) leave_currency(m, former.get(), line);
-  take_currency(m, order.get());
+  take_currency(m, order.get(), by_mistake && is_only_one ? former.get() : nullptr);
   note_order(m, order.get());
   std::vector<int> taken;
   for (const int from : coming) {

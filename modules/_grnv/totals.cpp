@@ -134,9 +134,10 @@ void add_up_invoice(document_block& b) {
 amount discounts_of(const invoice_block& m, record_handle screen) {
   if (!takes_discounts(m)) return 0;
   sold_lines lines(m, screen);
-  const std::vector<int> mixes = lines.discounts.lines() ? lines.mixes() : std::vector<int>();
+  const int last = std::max(lines.discounts.lines(), lines.told_discounts.lines());
+  const std::vector<int> mixes = last ? lines.mixes() : std::vector<int>();
   amount sum = 0, above = 0;
-  for (int line = 1; line <= lines.discounts.lines(); ++line)
+  for (int line = 1; line <= last; ++line)
     if (line > std::ssize(mixes) || !mixes[line - 1])
       sum += discount_on_line(m, lines, line, lines.amounts.number(line), above);
   return sum;

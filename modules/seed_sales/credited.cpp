@@ -448,9 +448,7 @@ void give_discounts_back_at_home(const filing& f, const record_buffer* sale) {
     left.in_books += worth - off;
     left.in_full += worth;
     ++left.parts;
-    const auto missing = [&](amount open) {
-      return rate && !left.told && std::abs(open) <= left.parts ? open : 0;
-    };
+    const auto missing = [&](amount open) { return !left.told && std::abs(open) <= left.parts ? open : 0; };
     const amount full = missing(left.in_full), less = missing(left.in_books);
     if (foreign_off == by_rate && !full && !less) continue;
     amounts.put_number(worth - full, line);

@@ -211,10 +211,16 @@ int line_outside_mix(const seed_sale_block& m, const record_buffer* order, int f
   return line + 1;
 }
 
-void take_currency(const seed_sale_block& m, const record_buffer* order) {
+void take_currency(const seed_sale_block& m, const record_buffer* order, const record_buffer* wrong) {
   const field shown{static_cast<std::uint16_t>(m.common.currency)};
   const std::string currency = text_in(order, text::currency);
-  if (currency.empty() || !shown || !shown.empty() || sum_of_lines(m) || !fx_select(currency.c_str())) return;
+  const bool is_wrong = wrong && shown && shown.text() == text_in(wrong, text::currency);
+  const bool is_free = shown && shown.empty() && !sum_of_lines(m);
+  if ((!is_wrong && !is_free) || shown.text() == currency) return;
+  fx_to_home();
+  fx_select("");
+  shown.put("");
+  if (currency.empty() || !fx_select(currency.c_str())) return;
   shown.put(currency);
   fx_to_document();
 }

@@ -1165,6 +1165,21 @@ TEST_F(seed_counter, credits_for_several_lines_give_back_the_discounts_of_each) 
   EXPECT_EQ(company.check(), "");
 }
 
+// The last 7 had none, but the conversion of the others has left a cent among the discounts.
+TEST_F(seed_counter, credits_in_another_currency_leave_no_cent_among_the_discounts) {
+  const std::string linden = "enter LINDEN\ngo FX\nenter CAD\n", filed = "press F10\nexpect NA empty\n",
+                    memo = linden + "click Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter -",
+                    corn = " | CRN4210.4210-F\n";
+  EXPECT_EQ(play("pass has been paid\npass below cost\nopen NV\n" + linden + "go QO:1\nenter 10" + corn +
+                 "go UP:1\nenter 73.11\ngo QO:2\nenter 3" + corn + "go QO:3\nenter 7" + corn +
+                 "go UP:3\nenter 142.11\nclick Fees\ngo DS:1\nenter 10\ngo DS:2\nenter 33.33\n" + filed +
+                 "press F9\nopen ARMEMO\n" + memo + "13" + corn + filed + memo + "7" + corn + filed +
+                 "press F9\nopen GL\nenter 4900\nexpect BALANCE empty\npress F6\nenter 4010\n"
+                 "expect BALANCE empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Likewise where the first 10 had a line for early payment below them: 3 of these come back with the others.
 TEST_F(seed_counter, credits_for_several_lines_give_back_the_discount_lines_of_each) {
   const std::string filed = "press F10\nexpect NA empty\n",
