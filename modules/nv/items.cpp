@@ -19,8 +19,7 @@ bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
   const record_ptr place = get::read(T_AUX, address);
   const amount taken = taken_already(m, of.lot ? nv::value::lot : nv::value::location, address) -
                        on_other_lines(m, m.at.shipped, of.lot ? m.at.lot() : m.at.location(), address, line);
-  if (!place || m.credit_memo_terms || has_flag(item, inventory::flags::no_stock) ||
-      is_kind(item, inventory::kind::no_stock_test) ||
+  if (!place || m.credit_memo_terms || !needs_stock(item) ||
       mark_count(place.get()) + taken >= m.at.shipped.quantity(line))
     return true;
   show_alert(alert::plain, "Insufficient quantity of Lot/Location");

@@ -195,17 +195,20 @@ static amount taken_by(const nv_block& m, deed d, int value, field links, mlDMA 
   return std::min<amount>(has_memo_terms(m) ? -shown : shown, 0) - stored;
 }
 
+// As in a sale, it matters what a lot has when its item can't be sold without one.
 bool goods_are_there_for(const nv_block& m, deed d) {
-  const int last =
-      setting_is_on("STOP NEGATIVE INVENTORY") ? occ_count_values(m.working_record, nv::value::item) : 0;
+  const record_buffer* stored = m.working_record;
+  const int last = setting_is_on("STOP NEGATIVE INVENTORY") ? occ_count_values(stored, nv::value::item) : 0;
   for (int line = 1; line <= last; ++line) {
-    const mlDMA item = occ_value(m.working_record, nv::value::item, line),
-                lot = occ_value(m.working_record, nv::value::lot, line);
-    const amount of_item = taken_by(m, d, nv::value::item, m.at.item, item),
-                 of_lot = lot ? taken_by(m, d, nv::value::lot, m.at.lot(), lot) : 0;
-    const bool are_there = (of_item <= 0 || has_on_hand(get::read(T_ITEM, item), of_item)) &&
-                           (of_lot <= 0 || mark_count(get::read(T_AUX, lot).get()) >= of_lot);
-    if (!are_there)
+    const mlDMA address = occ_value(stored, nv::value::item, line);
+    const record_ptr item = get::read(T_ITEM, address);
+    if (!needs_stock(item)) continue;
+    const bool needs_lot = has_flag(item, inventory::flags::mark_required);
+    const mlDMA lot = needs_lot ? occ_value(stored, nv::value::lot, line) : 0;
+    const amount of_item = taken_by(m, d, nv::value::item, m.at.item, address);
+    const amount of_lot = lot ? taken_by(m, d, nv::value::lot, m.at.lot(), lot) : 0;
+    if ((of_item > 0 && on_hand(item.get()) < of_item) ||
+        (of_lot > 0 && mark_count(get::read(T_AUX, lot).get()) < of_lot))
       return refuse_filing(d == deed::unvoid
                                ? "Insufficient quantity on hand\rCan't sell negative quantity"
                                : "Insufficient quantity on hand\rWhat came back has been sold since",

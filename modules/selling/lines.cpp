@@ -200,13 +200,14 @@ void put_issue_cost(const sale_block& m, int line) {
 
 // After the item --------------------------------------------------------------------------------------------
 
-bool has_on_hand(const record_ptr& item, amount quantity) {
-  return !item || has_flag(item, inventory::flags::no_stock) ||
-         is_kind(item, inventory::kind::no_stock_test) || on_hand(item.get()) >= quantity;
+bool needs_stock(const record_ptr& item) {
+  return item && !has_flag(item, inventory::flags::no_stock) &&
+         !is_kind(item, inventory::kind::no_stock_test);
 }
 
 bool stock_suffices(const sale_block& m, int line, amount taken) {
-  return has_on_hand(get::read(T_ITEM, m.at.item.link(line)), ordered_quantity(m, line) - taken);
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  return !needs_stock(item) || on_hand(item.get()) + taken >= ordered_quantity(m, line);
 }
 
 void warn_of_stock() {

@@ -160,7 +160,7 @@ void take_price_code(sale_block&);                         // of the lines that 
 void describe_line(const sale_block&, const record_ptr& item, int line);
 std::string times_sharpened(const record_ptr& serial);
 void put_issue_cost(const sale_block&, int line);  // what a unit would cost if the line were shipped now
-bool has_on_hand(const record_ptr& item, amount quantity);           // or it needn't
+bool needs_stock(const record_ptr& item);          // is sold only as far as there is some
 bool stock_suffices(const sale_block&, int line, amount taken = 0);  // already, by the stored version
 void warn_of_stock();                                                // where the company wants that
 void tell_special_price(const sale_block&, int line);

@@ -213,6 +213,8 @@ TEST_F(invoice_entry, a_voided_invoice_wants_its_own_lot_back) {
                          "V\nexpect NM empty\n" + sold + first +
                          "U\nmessage Insufficient quantity on hand\nanswer\nexpect NV = 1001\n"),
             "");
+  change(item("CORN"), {}, {}, {{inventory::fixed::kind, inventory::kind::no_stock_test}});
+  EXPECT_EQ(company.play("pass exceeds credit limit | Y\nopen NV\n" + first + "U\nexpect NM empty\n"), "");
 }
 
 TEST_F(invoice_entry, a_lowered_quantity_splits_its_line_where_the_company_says_so) {
