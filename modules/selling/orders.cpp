@@ -90,11 +90,11 @@ void note_order(sale_block& m, const record_buffer* order) {
 }
 
 bool order_is_as_noted(sale_block& m, field order) {
-  const record_ptr now = read_of(m.database, T_ORDER, m.doc_address ? 0 : order.link());
+  if (m.doc_address || !m.order_state || !order.link()) return true;
+  const record_ptr now = read_of(m.database, T_ORDER, order.link());
   if (!now) {
-    const bool is_gone = !m.doc_address && m.order_state && order.link();
     const std::string question = order.text() + " has been deleted since it was taken over - file anyway";
-    return !is_gone || ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
+    return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
   }
   const std::string name =
       (is_quotation(now.get()) ? "Quote " : "Order ") + text_in(now.get(), ko::text::number);
