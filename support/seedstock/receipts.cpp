@@ -4,11 +4,14 @@
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
+#include "masters/links.h"
 #include "order_links.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
+#include "tables/process.h"
 #include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
 #include "tables/variety.h"
 
 using text = seed_purchase_order::text;
@@ -245,6 +248,20 @@ void receiving::settle_status(const named_order& o) const {
   occ_put_text2(r, text::status, 1, status.c_str());
 }
 
+// Of the purchases and receivers in its list. A purchase has its date in its journal record.
+std::uint16_t last_receipt_of(int db, const record_buffer* order) {
+  std::int64_t last = 0;
+  for (int n = occ_count_values(order, value::purchases); n; --n) {
+    const record_ptr r(rcred(db, occ_value(order, value::purchases, n)));
+    if (!r) continue;
+    const bool is_sheet = head_of(r.get())->file == table_number(db, T_PROCESS);
+    const record_ptr journal(is_sheet ? nullptr : rcred(db, occ_value(r.get(), 1, 1)));
+    last = std::max(last, is_sheet ? fixed_int(r.get(), process::fixed::date)
+                                   : fixed_int(journal.get(), tj::fixed::date));
+  }
+  return static_cast<std::uint16_t>(last);
+}
+
 bool receiving::finish() {
   for (const auto& [address, o] : orders) {
     if (!o.before) continue;  // deleted meanwhile
@@ -252,12 +269,10 @@ bool receiving::finish() {
     if (!r) return false;
     while (const int listed = occ_locate_value(r, value::purchases, head.document))
       occ_delete_value(r, value::purchases, listed);
-    if (o.is_named) {
-      occ_insert_value(r, value::purchases, 1, head.document);
-      put_fixed_int(r, seed_purchase_order::fixed::last_receipt, head.day);
-    } else if (!occ_value(r, value::purchases, 1)) {
-      put_fixed_int(r, seed_purchase_order::fixed::last_receipt, 0);
-    }
+    const std::uint16_t others = last_receipt_of(head.db, r);  // this one isn't on file yet
+    put_fixed_int(r, seed_purchase_order::fixed::last_receipt,
+                  o.is_named ? std::max(others, head.day) : others);
+    if (o.is_named) occ_insert_value(r, value::purchases, 1, head.document);
     settle_status(o);
     if (!relist_document(head.db, address, o.before.get(), r) || !rcwrt(head.db, r)) return false;
   }
