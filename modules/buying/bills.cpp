@@ -200,6 +200,19 @@ int control_total_field(purchase_block& m) {
   return 0;
 }
 
+// Another station may have filed the same bill since its number was typed here.
+static bool is_unknown_bill(const purchase_block& m) {
+  if (m.doc_address) return true;
+  for (const std::string& one : get::split(m.bill.vendors_number.text(), ',')) {
+    const std::string number = get::trimmed(one);
+    if (number.empty()) continue;
+    const std::vector<mlDMA> found = with_vendors_number(m, number);
+    if (std::ranges::all_of(found, [&](mlDMA a) { return is_voided(m, a); })) continue;
+    return refuse_filing(("Invoice " + number + " has been entered already.").c_str(), m.bill.vendors_number);
+  }
+  return true;
+}
+
 bool head_accepted(const purchase_block& m, const char* without_number) {
   if (m.name_refused.where || !m.at.vendor.link()) return refuse_filing("Name error", m.at.vendor);
   if (m.account_refused.where)
@@ -209,7 +222,8 @@ bool head_accepted(const purchase_block& m, const char* without_number) {
   if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
   if (fixed_int(m.working_record, vb::fixed::flags) & flags::voided)
     return refuse_filing("Can't alter voided document");
-  return !(flags_on(m) & flags::voided) || refuse_filing("You must use F8 to void a document", m.bill.flags);
+  if (flags_on(m) & flags::voided) return refuse_filing("You must use F8 to void a document", m.bill.flags);
+  return is_unknown_bill(m);
 }
 
 // Filing

@@ -376,6 +376,15 @@ TEST_F(purchase, takes_no_bill_a_second_time) {
   EXPECT_EQ(stock(), (figures{{"HOSE", 10'0000}}));
 }
 
+// Two clerks have the same bill on their desks.
+TEST_F(purchase, takes_no_bill_that_was_filed_while_it_was_typed) {
+  const std::string bill = "open VB\nenter IRONWOOD | IW-1 | 10 | HOSE\n";
+  ASSERT_EQ(company.play("pass Assigning 6002\n" + bill + bill + filed + "press F9\npress F10\n" +
+                         "message IW-1 has been entered already\nanswer\nexpect at VI\nenter IW-2\n" + filed),
+            "");
+  EXPECT_EQ(stock(), (figures{{"HOSE", 20'0000}}));
+}
+
 // The index of numbers takes their first 20 characters.
 TEST_F(purchase, is_found_in_a_list_by_each_of_its_numbers) {
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 1 | HOSE\n" + filed +
