@@ -302,12 +302,16 @@ void take_order(nv_block& m, mlDMA address) {
     return;
   }
   warn_of_state(m, order);
-  if (m.brought_by != address) drop_former_order(m);
+  // Named again after it was changed, it brings its lines as they are now.
+  const bool has_changed =
+      m.brought_by == address && m.order_state && m.order_state != state_of_order(sales_orders, order);
+  if (m.brought_by != address || has_changed) drop_former_order(m);
   drop_untouched_lines(m);
   if (!last_line(m) && !current_pws()->has(flag::driven))
     take_currency(m, text_in(get::read(T_ORDER, m.brought_by).get(), ko::text::currency),
                   text_in(order, ko::text::currency));
   if (is_his) copy_head(m, order);
+  if (!has_changed || !last_line(m)) note_order(m, order);
   if (!last_line(m)) {
     copy_lines(m, order);
     m.brought_by = is_his ? address : 0;
@@ -316,7 +320,6 @@ void take_order(nv_block& m, mlDMA address) {
   calculate_totals(m, totals::tax_from_rate);
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);
   m.order_repeats = is(order, ko::flags::repeated);
-  note_order(m, order);
   keep_to_stock(m);
 }
 

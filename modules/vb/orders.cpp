@@ -149,11 +149,14 @@ bool is_from_vendor(vb_block& m, const record_buffer* order) {
 void take_order(vb_block& m, mlDMA address) {
   const record_ptr order = read_of(m.database, T_BQ, address);
   if (!order || !is_from_vendor(m, order.get())) return;
-  if (m.brought_by != address && !m.doc_address)
+  // Named again after it was changed, it brings its lines as they are now.
+  const std::size_t state = state_of_order(purchase_orders, order.get());
+  const bool has_changed = m.brought_by == address && m.order_state != state;
+  if (!m.doc_address && (m.brought_by != address || has_changed))
     if (const record_ptr wrong = read_of(m.database, T_BQ, m.brought_by)) take_off(m, wrong.get());
   copy_head(m, order.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
-  m.order_state = state_of_order(purchase_orders, order.get());
+  if (!has_changed || !last_line(m)) m.order_state = state;
   if (last_line(m)) return;
   copy_lines(m, order.get());
   m.brought_by = address;

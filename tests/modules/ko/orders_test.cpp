@@ -184,6 +184,15 @@ TEST_F(orders, that_got_another_price_or_were_deleted_meanwhile_are_not_invoiced
       "");
 }
 
+TEST_F(orders, that_were_changed_meanwhile_bring_what_they_say_now_when_they_are_named_again) {
+  EXPECT_EQ(
+      company.play("open KO\nenter BAKER | | 2 | SHOVEL\n" + filed + "open NV\ngo KO\nenter 2001\n" +
+                   "open KO\ngo KO\nenter 2001\ngo QO:1\nenter 3\ngo UP:1\nenter 20\n" + filed +
+                   "press F9\npress F10\n" + told("Order 2001 has been changed", "N") +
+                   "go KO\nenter 2001\nexpect QO:1 = 3\nexpect UP:1 = 20.00\npress F10\nexpect NM empty\n"),
+      "");
+}
+
 // 4 packages have gone with 45 bags of mulch, when 12 are wanted instead of 10.
 TEST_F(orders, of_a_kit_wait_for_what_is_left_of_its_components) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | BEDKIT\n" + filed +

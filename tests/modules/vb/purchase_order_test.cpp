@@ -119,6 +119,16 @@ TEST_F(purchase_order, isnt_received_twice_unasked) {
   EXPECT_EQ(stock(), (figures{{"HOSE", 10 * quantity_one}}));
 }
 
+// The vendor has raised his price while his invoice was typed.
+TEST_F(purchase_order, brings_what_it_says_now_when_it_is_named_again) {
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed +
+                         "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nopen BQ\ngo BQ\nenter 3001\ngo QO:1\n" +
+                         "enter 12\ngo UC:1\nenter 26.00\n" + filed + "press F9\npress F10\n" +
+                         told("Order 3001 has been changed", "N") +
+                         "go BQ\nenter 3001\nexpect QR:1 = 12\nexpect UP:1 = 26.0000\n" + filed),
+            "");
+}
+
 // 8 and 8 of 10 have come, then 1 and 8.
 TEST_F(purchase_order, isnt_open_for_what_another_invoice_has_brought_too_many) {
   const std::string receive = "go BQ\nenter 3001\ngo QR:1\nenter 8\n" + filed,
