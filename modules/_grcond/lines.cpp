@@ -322,7 +322,7 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
   seed_choice choice{at.item.link(line), at.lot().link(line)};
   const mlDMA variety_before = choice.variety, lot_before = choice.lot;
   const std::string unit = at.unit.text(line);
-  const bool is_usual_unit = unit == at.goods(line).unit();
+  const bool is_usual_unit = unit == at.goods(line).unit(), listed = star_typed();
   pick_seed_item({.with_lots = true,
                   .moves_stock = moves_stock(m, at, line),
                   .unit = unit_of_new_lot(m, at, line),
@@ -330,7 +330,7 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
                                         ? m.to.goods(1).variety_text(variety::text::second_package)
                                         : ""},
                  choice);
-  if (!choice.variety && star_typed()) {
+  if (!choice.variety && listed) {
     take_star_back();
     return false;
   }

@@ -78,6 +78,7 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
   const bool names_lot = get::holds(current_pws()->edit_text, ".");
   const bool is_open = letters_of(m) & (process::flags::unfinished | process::flags::bill_of_materials);
   const mlDMA before = choice.variety;
+  const bool listed = star_typed();
   // A further lot that is made here is kept in the unit of the first, as its line will be.
   const std::string unit =
       is_mix_for_acres(m, at, line) ? "L" : at.unit.text(!is_component && at.unit.empty(line) ? 1 : line);
@@ -86,7 +87,7 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
                   .unit = unit,
                   .keeps_unit = !is_component},
                  choice);
-  if (!choice.variety && star_typed()) {
+  if (!choice.variety && listed) {
     take_star_back();
     return false;
   }

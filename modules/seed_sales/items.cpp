@@ -235,14 +235,14 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   const mlDMA before = m.at.item.link(line), lot_before = m.at.lot().link(line);
   const bool listed = star_typed();
   seed_choice choice{before, lot_before};
-  m.item_refused = {};
   pick_seed_item(how, choice);
-  if (get::status_has(lookup_bit::nothing_chosen)) {
-    refuse_item(m, line);
-    return false;
-  }
   if (!choice.variety && listed) {
     take_star_back();
+    return false;
+  }
+  m.item_refused = {};
+  if (get::status_has(lookup_bit::nothing_chosen)) {
+    refuse_item(m, line);
     return false;
   }
   std::vector<int> others;

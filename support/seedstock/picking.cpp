@@ -226,8 +226,9 @@ mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {
   const std::string number = get::before(text, '.'), lot = behind(text, '.');
   const bool lot_alone = number.empty() && !lot.empty() && asked.with_lots;
   bool done = lot_alone ? s.find_lot_alone(lot) : s.find_variety_in(number);
-  if (done && asked.with_lots && !lot.empty() && !lot_alone) done = s.find_lot_in(lot);
-  if (done && asked.with_lots && lot.empty()) s.offer_lots();
+  const bool lists_lots = lot.empty() || has_wildcard(lot);
+  if (done && asked.with_lots && !lists_lots && !lot_alone) done = s.find_lot_in(lot);
+  if (done && asked.with_lots && lists_lots) s.offer_lots();
   if (done) {
     const std::string shown = text_of(s.found);
     put_into_field(task, shown);

@@ -351,6 +351,17 @@ TEST_F(seed_plant, asks_before_growers_are_charged_in_a_closed_month) {
             "");
 }
 
+// With the button of its field. Nothing is picked from the list.
+TEST_F(seed_plant, keeps_the_seed_of_a_line_when_somebody_only_looks_at_the_list) {
+  const std::string looked = "press Ctrl+Down Esc\nexpect ";
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 10\ngo IF:1\n" + looked +
+                         "IF:1 = ALF301.A25\npress F6 F9\nopen BLEND\ngo IF:1\nenter ALF301.A25\n" +
+                         "go IF:1\n" + looked + "IF:1 = ALF301.A25\npress F6 F9\nopen NV\nenter OTTO\n" +
+                         "go QO:1\nenter 5 | ALF301.A25\ngo IN:1\n" + looked +
+                         "IN:1 = ALF301.A25\npress F10\nexpect NA empty\n"),
+            "");
+}
+
 // 100 of 110 pounds were sold at 2.15 before the sheet that made them was filed. They have cost 1.60.
 TEST_F(seed_plant, makes_what_was_sold_before) {
   const std::string sheet = "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n",
