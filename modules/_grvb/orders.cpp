@@ -194,7 +194,7 @@ int copy_order_line(bill_block& m, const record_buffer* order, int n, const aske
 
 std::size_t state_of(const record_buffer* order) {
   return std::hash<std::string>()(
-      occ_text(order, text::open, 0) +
+      occ_text(order, text::open, 0) + std::string(" ") + occ_text(order, text::unit_cost, 0) +
       std::string(list_shares_item(occ_text(order, text::status, 1), "0,1") ? " 1 " : " 0 ") +
       std::to_string(occ_count_values(order, value::purchases)));
 }

@@ -91,7 +91,8 @@ bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* whose, bo
 }
 
 static std::size_t state_of(const record_buffer* order) {
-  return std::hash<std::string>()(occ_text(order, text::open, 0) +
+  return std::hash<std::string>()(occ_text(order, text::open, 0) + std::string(" ") +
+                                  occ_text(order, text::unit_price, 0) +
                                   std::string(has_code(order, "0,1") ? " 1 " : " 0 ") +
                                   std::to_string(occ_count_values(order, value::followers)));
 }

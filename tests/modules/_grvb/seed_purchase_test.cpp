@@ -155,15 +155,27 @@ TEST_F(seed_buyer, tells_the_class_of_the_lot_that_really_came) {
 
 // Two clerks have unpacked the same seed. The second one's further line doesn't make the first one newer.
 TEST_F(seed_buyer, asks_before_an_order_is_received_twice) {
-  const std::string receive =
-      "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\n";
+  const std::string receive = "\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\n",
+                    first = "open VB\nenter BASIN | X-1" + receive,
+                    second = "open VB\nenter BASIN | X-2" + receive;
   EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | CLV12 | 500 | ALF301\n" + filed + "press F9\n" +
-                             receive + receive + "go IN:2\nenter ALF301.A26\ngo QR:2\nenter 200\n" + filed +
+                             first + second + "go IN:2\nenter ALF301.A26\ngo QR:2\nenter 200\n" + filed +
                              "press F9\ngo BQ:3\nenter 3001\nexpect QR:3 = 300\ngo IN:2\nenter ALF301.A26\n"
                              "go IN:3\nenter ALF301.A26\npress F10\n"
                              "message Order 3001 has been changed, or used\nanswer N\nexpect QR:1 = 1000\n"
                              "press F9\nmessage Abandon\nanswer Y\n" +
                              order_awaits("1", "0") + order_awaits("2", "300"),
+                         "IRIS"),
+            "");
+}
+
+TEST_F(seed_buyer, asks_when_an_order_got_another_price_while_its_seed_was_received) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 500 | CLV12\ngo UC:1\nenter 1.50\n" + filed +
+                             "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\n"
+                             "enter CLV12.C3\nopen BQ\ngo BQ\nenter 3001\ngo UC:1\nenter 1.60\n" +
+                             filed +
+                             "press F9\npress F10\nmessage Order 3001 has been changed\nanswer N\n"
+                             "go BQ:1\nenter 3001\nclick Invoice\nexpect UP:1 = 1.6000\n",
                          "IRIS"),
             "");
 }
