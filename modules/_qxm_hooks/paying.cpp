@@ -34,7 +34,16 @@ namespace {
 
 // Checks ----------------------------------------------------------------------------------------------------
 
-constexpr std::string_view costs_begin = "Costs corrected, ";
+constexpr std::string_view order_begins = "QX Order: ", customers_begins = ", Customer BQ: ",
+                           costs_begin = "Costs corrected, BQ: ";
+
+// By which a check's line is found again: the order's region and the customer's number for it may have been
+// corrected since.
+std::string known_by(const std::string& description) {
+  const std::size_t begin = description.find(order_begins), end = description.find(customers_begins);
+  if (begin == description.npos || end == description.npos) return description;
+  return description.substr(begin, end - begin);
+}
 
 struct check_line {
   std::string invoice;  // a purchase invoice, or
@@ -149,7 +158,7 @@ struct written_checks {
   std::pair<amount, amount> paid_less(const std::string& payee, const std::string& line) const {
     amount paid = 0, less = 0;
     const auto of_line = [&](const auto& all) {
-      const auto found = all.find({payee, line});
+      const auto found = all.find({payee, known_by(line)});
       return found == all.end() ? 0 : found->second;
     };
     for (const auto& [receipt, share] : by_receipt) {
@@ -163,7 +172,7 @@ struct written_checks {
                                                const std::string& not_this) const {
     std::map<std::string, amount> all;
     for (const auto& [receipt, share] : by_receipt)
-      if (const auto found = share.lines.find({payee, line});
+      if (const auto found = share.lines.find({payee, known_by(line)});
           receipt != not_this && found != share.lines.end())
         all[receipt] = found->second;
     return all;
@@ -180,9 +189,10 @@ struct written_checks {
     s.numbers[payee].push_back(text_in(check, cd::text::number));
     const column lines(check, cd::text::description);
     for (int n = 1; n <= lines.lines(); ++n) {
-      s.lines[{payee, lines[n]}] += number_in(check, cd::text::applied, n);
+      const std::pair line(payee, known_by(lines[n]));
+      s.lines[line] += number_in(check, cd::text::applied, n);
       if (const auto discount = static_cast<int>(number_in(check, cd::text::discount_posting, n)))
-        s.discounts[{payee, lines[n]}] -= number_in(journal.get(), tj::text::amount, discount);
+        s.discounts[line] -= number_in(journal.get(), tj::text::amount, discount);
     }
   }
 };
@@ -242,8 +252,8 @@ std::string region_of(const record_buffer* order) {
 }
 
 std::string order_text(const record_buffer* order) {
-  return region_of(order) + "QX Order: " + text_in(order, ko::text::number) +
-         ", Customer BQ: " + text_in(order, ko::text::customers_order);
+  return region_of(order) + std::string(order_begins) + text_in(order, ko::text::number) +
+         std::string(customers_begins) + text_in(order, ko::text::customers_order);
 }
 
 amount total_of_invoice(const record_buffer* invoice) {
@@ -281,7 +291,7 @@ std::vector<payment_on_account> payments_on_account(mlDMA nursery) {
     if (!payment || fixed_int(payment.get(), cd::fixed::flags) & cd::flags::voided) return;
     for (int line = occ_count(payment.get(), cd::text::applied); line > 0; --line)
       if (!stands(get::read(T_VB, occ_value(payment.get(), cd::value::paid, line)).get()))
-        all.push_back({text_in(payment.get(), cd::text::description, line),
+        all.push_back({known_by(text_in(payment.get(), cd::text::description, line)),
                        account_at(posted, number_in(payment.get(), cd::text::line_posting, line)),
                        number_in(payment.get(), cd::text::applied, line)});
   });
@@ -344,7 +354,7 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   }
   if (!add_up())
     p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.");
-  amount on_account = left_on_account(p, nursery, order_text(order), invoices[0].get());
+  amount on_account = left_on_account(p, nursery, known_by(order_text(order)), invoices[0].get());
   for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get(), on_account);
 }
 
@@ -406,8 +416,7 @@ amount discount_rate(amount discount, amount of) {
 
 // The costs may have been corrected since something was paid. The rest bears what that has borne too little,
 // or less; what is left then is settled beside it.
-void bear_costs(check& c, const std::string& order, const std::string& text, amount rate, amount paid,
-                amount borne) {
+void bear_costs(check& c, const std::string& order, amount rate, amount paid, amount borne) {
   constexpr amount whole = 100'00;
   const amount too_much = borne - rounded_product(paid, rate, whole);
   const bool is_corrected = paid > 0 && std::abs(too_much) > tolerated + paid / 1000;  // the rates' rounding
@@ -416,14 +425,13 @@ void bear_costs(check& c, const std::string& order, const std::string& text, amo
   if (back && open > 0) {
     const amount rest = rounded_product(open, rate, whole) - back;
     rate_of_rest = discount_rate(rest, open);
-    back = std::max<amount>(-rest, 0);
+    back = std::clamp<amount>(rest, 0, open) - rest;
   }
   for (check_line& l : c.lines)
     if (l.order == order) l.discount = l.is_paid && is_corrected ? discount_rate(borne, paid) : rate_of_rest;
-  if (paid > 0)
-    c.lines.push_back({.account = defaults::accounts::purchases,
-                       .description = std::string(costs_begin) + text,
-                       .cents = back});
+  c.lines.push_back({.account = defaults::accounts::purchases,
+                     .description = std::string(costs_begin) + order,
+                     .cents = back});
 }
 
 // Where an order names the nurseries' own prices, freight, broker and the customer's discount come out of
@@ -444,9 +452,8 @@ void share_costs(payment_plan& p, const written_checks& written, const record_bu
   const amount net = own_prices - costs - (by_line ? 0 : freight);
   const amount rate = has_costs ? discount_rate(owed - net, owed) : 0;
   for (check& c : p.nurseries) {
-    const std::string text = order_text(order);
-    const auto [paid, borne] = written.paid_less(c.payee, text);
-    bear_costs(c, number, text, rate, paid, borne);
+    const auto [paid, borne] = written.paid_less(c.payee, order_text(order));
+    bear_costs(c, number, rate, paid, borne);
   }
 }
 
@@ -522,7 +529,7 @@ void leave_out_paid(check& c, const paid_lines& paid, bool may_owe) {
     return true;
   });
   for (const auto& [text, rest] : open)
-    if (rest.cents > 0 || (rest.cents && may_owe)) c.lines.push_back(rest);
+    if (rest.cents > 0 || may_owe) c.lines.push_back(rest);
 }
 
 // The receipt's own checks tell by their lines what they have paid, and invoices by themselves.

@@ -548,7 +548,8 @@ TEST(receipts, pay_the_rest_when_their_checks_were_lowered_or_are_from_another_p
             (figures{{"01", 194'94}, {"FASTLANE", 8'00}, {"BROKER", 3'00}, {"DESMOTEK", 130'06}}));
 }
 
-// What it has got by the old one stands on its account.
+// What it has got by the old one stands on its account, also when the customer's number for the order was
+// wrong.
 TEST(receipts, pay_no_nursery_twice_whose_invoice_is_typed_again) {
   for (const char* way : {"V", "D"}) {
     marketer_books firm;
@@ -558,7 +559,9 @@ TEST(receipts, pay_no_nursery_twice_whose_invoice_is_typed_again) {
                                 "message Void or delete\nanswer " +
                                 way +
                                 "\nexpect NM empty\ngo BQ\nenter QX100-01\npress F10\nexpect NM empty\n"
-                                "close\nopen CR\ngo NO\nenter 5001\npress F12\n"
+                                "close\npass Send it again | N\nopen KO\ngo KO\nenter QX100\ngo BQ\n"
+                                "press Home Shift+End\nenter PO-999\npress F10\nexpect NM empty\nclose\n"
+                                "open CR\ngo NO\nenter 5001\npress F12\n"
                                 "message 0 checks written\nanswer\n"),
               "");
     EXPECT_EQ(firm.paid(),
@@ -631,7 +634,8 @@ TEST(receipts, of_an_order_whose_costs_are_corrected_between_two_parts_are_share
   }
 }
 
-// All is paid when the freight turns out to be none, or twice as much.
+// All is paid when the freight turns out to be none, or twice as much. The first check is lost, and written
+// again.
 TEST(receipts, settle_costs_that_are_corrected_after_the_nursery_was_paid) {
   std::string sale = sells_and_is_paid;
   sale.insert(sale.find("click Shipping"), "click Nurseries\ngo #5:1\nenter 51.30\n");
@@ -644,14 +648,45 @@ TEST(receipts, settle_costs_that_are_corrected_after_the_nursery_was_paid) {
   const std::string begins =
       "station QX-1\npass Send it again | N\npass Void his check | Y\n" + sale + "expect NM empty\nclose\n";
   marketer_books later, always;
-  ASSERT_EQ(later.company.play(begins + shares_out + corrects("0") + shares_out + shares_out), "");
+  ASSERT_EQ(later.company.play(begins + shares_out + corrects("0") + shares_out +
+                               "open CD\ngo NO\nenter 7001\npress F8\nmessage Void or delete\nanswer V\n"
+                               "expect NM empty\nclose\n" +
+                               shares_out + shares_out),
+            "");
   ASSERT_EQ(always.company.play(begins + corrects("0") + shares_out), "");
   EXPECT_EQ(later.paid()["01"], always.paid()["01"]);
   EXPECT_EQ(
       later.company.play("station QX-1\npass Send it again | N\n" + corrects("3.00") +
                          "open CR\ngo NO\nenter 5001\npress F12\nmessage 01 has got $11.90 more\nanswer\n"
-                               "message Void his check\nanswer Y\nmessage written\nanswer\n"),
+                         "message Void his check\nanswer Y\nmessage written\nanswer\n"),
       "");
+}
+
+// Twice the freight is taken off what the nursery gets for its next order. Then its price rises: as long as
+// the order doesn't tell so, the costs take all of that.
+TEST(receipts, pay_a_nursery_that_has_borne_corrected_costs_what_it_is_owed_since) {
+  std::string first = sells_and_is_paid;
+  first.insert(first.find("click Shipping"), "click Nurseries\ngo #5:1\nenter 51.30\n");
+  std::string second = first.substr(0, first.find("open CR"));
+  second.replace(second.find("enter QX100"), 11, "enter QX101").replace(second.find("PO-900"), 6, "PO-901");
+  const std::string begins =
+                        "station QX-1\npass Send it again | N\npass Void his check | Y\n"
+                        "pass Create disbursement | Y\npass match purchase order\n" +
+                        first + "expect NM empty\nclose\n",
+                    order = "open KO\ngo KO\nenter QX100\n", filed = "\npress F10\nexpect NM empty\nclose\n",
+                    freight = order + "click Shipping\ngo #4:1\npress Home Shift+End\nenter 3.00" + filed,
+                    both = second + "open CR\ngo NO\nenter 5001\ngo NV:2\nenter 1002" + filed,
+                    price = "open VB\ngo VB\nenter 6001\ngo UP:1\npress Home Shift+End\nenter 56.30" + filed,
+                    own_price = order + "click Nurseries\ngo #5:1\npress Home Shift+End\nenter 56.30" + filed,
+                    receipt = "open CR\ngo NO\nenter 5001\nexpect @ = Select:\npress F12\n",
+                    shares_out = receipt + "message written\nanswer\nclose\n";
+  marketer_books later, always;
+  EXPECT_EQ(later.company.play(begins + shares_out + freight + both + shares_out + price + receipt +
+                               "message 01 has got $0.93 more\nanswer\nmessage written\nanswer\nclose\n" +
+                               own_price + shares_out),
+            "");
+  EXPECT_EQ(always.company.play(begins + freight + both + price + own_price + shares_out), "");
+  EXPECT_EQ(later.paid(), always.paid());
 }
 
 // What he pays in advance is his until an invoice takes it.
