@@ -288,7 +288,7 @@ void blanked(document_block& b) {
   forget_customer(m);
   m.prior_paid = 0;
   m.orders_noted = {};
-  m.order_for_variety = 0;
+  m.order_for_variety = m.order_of_currency = 0;
   m.tax_typed = m.in_stored_currency = m.rounds_each_discount = false;
   m.line_below_cost = 0;
   m.tax_rate = 0;

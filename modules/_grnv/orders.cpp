@@ -316,7 +316,9 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   }
   const record_ptr former = read_of(m.database, T_SEED_ORDER, typed.former);
   const bool is_only_one = ships_only(m, wanted.order);
-  take_currency(m, order.get(), by_mistake && is_only_one ? former.get() : nullptr);
+  const bool has_wrong_currency = by_mistake && is_only_one && typed.former == m.order_of_currency;
+  if (take_currency(m, order.get(), has_wrong_currency ? former.get() : nullptr))
+    m.order_of_currency = wanted.order;
   note_order(m, order.get());
   std::vector<int> taken;
   for (const int from : coming) {

@@ -6,13 +6,13 @@
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
-#include "forex/forex.h"
 #include "grkit/packages.h"
 #include "grkit/prices.h"
 #include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
+#include "modules/selling/currency.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "seedstock/order_links.h"
@@ -212,18 +212,13 @@ int line_outside_mix(const seed_sale_block& m, const record_buffer* order, int f
   return line + 1;
 }
 
-void take_currency(const seed_sale_block& m, const record_buffer* order, const record_buffer* wrong) {
+bool take_currency(const seed_sale_block& m, const record_buffer* order, const record_buffer* wrong) {
   const field shown{static_cast<std::uint16_t>(m.common.currency)};
-  const std::string currency = text_in(order, text::currency);
   const bool is_wrong = wrong && shown && shown.text() == text_in(wrong, text::currency);
   const bool is_free = shown && shown.empty() && !sum_of_lines(m);
-  if ((!is_wrong && !is_free) || shown.text() == currency) return;
-  fx_to_home();
-  fx_select("");
-  shown.put("");
-  if (currency.empty() || !fx_select(currency.c_str())) return;
-  shown.put(currency);
-  fx_to_document();
+  if (!is_wrong && !is_free) return false;
+  take_currency(m, shown.text(), text_in(order, text::currency));
+  return true;
 }
 
 namespace {

@@ -699,14 +699,16 @@ TEST_F(seed_counter, follows_its_order_to_the_right_customer) {
             "");
 }
 
-// The wrong order was in Canadian dollars.
+// The wrong order was in Canadian dollars. Lines that stood there before any order keep theirs.
 TEST_F(seed_counter, takes_the_currency_of_the_right_order) {
   const std::string filed = "press F10\nexpect NA empty\n", corn = "go OQ:1\nenter 10 | CRN4210.4210-F\n";
   EXPECT_EQ(
       play("open KO\nenter LINDEN\ngo FX\nenter CAD\n" + corn + filed + "enter LINDEN\n" + corn + filed +
            "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect FX = CAD\n"
            "expect UP:1 = 321.3333\ngo KO:1\nenter 26002\nexpect FX empty\nexpect UP:1 = 241.0000\n"
-           "go KO:1\nenter 26001\nexpect FX = CAD\nexpect UP:1 = 321.3333\n"),
+           "go KO:1\nenter 26001\nexpect FX = CAD\nexpect UP:1 = 321.3333\n"
+           "press F6\npass Abandon | Y\nenter LINDEN\ngo QO:1\nenter 4 | SOY24.24-01\nclick Shipping\n"
+           "go KO:2\nenter 26002\ngo KO:2\nenter 26001\nexpect UP:2 = 241.0000\nexpect FX empty\n"),
       "");
 }
 
