@@ -69,8 +69,13 @@ int open_lot_costs() {
 
 int cost_lot_field() {
   seed_choice choice{at("LOT").link(), at("LOT2").link()};
-  if (is_abandoned() || (!was_edited() && !star_typed())) return 0;
+  const bool listed = star_typed();
+  if (is_abandoned() || (!was_edited() && !listed)) return 0;
   pick_seed_item({.with_lots = true}, choice);
+  if (!choice.variety && listed) {
+    take_star_back();
+    return 0;
+  }
   at("LOT").put_link(choice.variety);
   at("LOT2").put_link(choice.lot);
   current_pws()->lower(flag::changed);

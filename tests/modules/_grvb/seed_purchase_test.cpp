@@ -665,6 +665,13 @@ TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_buyer, goes_on_showing_a_lots_costs_when_the_list_is_closed) {
+  EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.A26\ngo LOT\ntype *\npress Esc\n"
+                         "expect LOT = ALF301.A26\npress F7\nmessage has cost what it should\nanswer\n",
+                         "IRIS"),
+            "");
+}
+
 // It was put with other seed, whose purchase was typed anew while the sheet was void.
 TEST_F(seed_buyer, has_unvoided_seed_follow_the_lot_into_which_it_went) {
   const std::string sheet =
