@@ -29,7 +29,8 @@ bool is_own_salesmans(const record_buffer* document, int salesman) {
 // says less than that.
 void put_customer(const sale_block& m, mlDMA address) {
   const std::string code = text_in(get::read(T_NAME, address).get(), name::text::code);
-  if (address && address != m.at.customer.link() && code != "CASH") m.at.one_time_name.put("");
+  constexpr int all_lines = 0;  // the address stands below the name
+  if (address && address != m.at.customer.link() && code != "CASH") m.at.one_time_name.put("", all_lines);
   put_name(m.at.customer, address);
 }
 

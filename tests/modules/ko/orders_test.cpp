@@ -474,6 +474,12 @@ TEST_F(orders, and_quotations_are_for_people_who_come_once) {
     open QUOTE
     go OO
     enter Ada Hill | 4 Mill Lane
+    go NM
+    enter MILLER
+    expect OO:2 empty
+    press F6
+    go OO
+    enter Ada Hill | 4 Mill Lane
     go QO
     enter 2 | HOSE
     press F10
