@@ -50,8 +50,11 @@ void note_filed_number(const std::string& number) {
 
 void to_first_lines() {
   const PWS* task = current_pws();
-  for (int n = 1; n <= task->maxprompt; ++n)
-    if (const prompt_entry* p = task->entry(n); p && p->group_head == n && p->top_line > 1) put_topline(n, 1);
+  for (int n = 1; n <= task->maxprompt; ++n) {
+    const prompt_entry* p = task->entry(n);
+    const bool scrolls = p && (!p->group_head || p->group_head == n);  // by itself, or with its columns
+    if (scrolls && p->top_line > 1) put_topline(n, 1);
+  }
 }
 
 static void to_first_field() {
