@@ -73,7 +73,7 @@ bool ask_about_bill(document_block& b, deed what) {
   bill_block& m = bill_of(b);
   m.reopens_orders = false;
   if (what != deed::file && what != deed::unvoid) return true;
-  if (what == deed::file ? !orders_are_as_taken(m) : !may_receive_again(m)) return false;
+  if (what == deed::file ? !orders_are_as_taken(m) : !is_only_entry(m) || !may_receive_again(m)) return false;
   if (leaves_closed_orders(draft_filing(b)))
     m.reopens_orders =
         ask_yes_no(message::plain,

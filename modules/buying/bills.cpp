@@ -200,14 +200,14 @@ int control_total_field(purchase_block& m) {
   return 0;
 }
 
-// Another station may have filed the same bill since its number was typed here.
-static bool is_unknown_bill(const purchase_block& m) {
-  if (m.doc_address) return true;
+// Another station may have filed the same bill since its number was typed here, or somebody has entered it
+// again while it was voided.
+bool is_only_entry(const purchase_block& m) {
   for (const std::string& one : get::split(m.bill.vendors_number.text(), ',')) {
     const std::string number = get::trimmed(one);
     if (number.empty()) continue;
     const std::vector<mlDMA> found = with_vendors_number(m, number);
-    if (std::ranges::all_of(found, [&](mlDMA a) { return is_voided(m, a); })) continue;
+    if (std::ranges::all_of(found, [&](mlDMA a) { return a == m.doc_address || is_voided(m, a); })) continue;
     return refuse_filing(("Invoice " + number + " has been entered already.").c_str(), m.bill.vendors_number);
   }
   return true;
@@ -223,7 +223,7 @@ bool head_accepted(const purchase_block& m, const char* without_number) {
   if (fixed_int(m.working_record, vb::fixed::flags) & flags::voided)
     return refuse_filing("Can't alter voided document");
   if (flags_on(m) & flags::voided) return refuse_filing("You must use F8 to void a document", m.bill.flags);
-  return is_unknown_bill(m);
+  return m.doc_address || is_only_entry(m);
 }
 
 // Filing

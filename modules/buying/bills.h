@@ -19,6 +19,7 @@ void settle_paid_unless_shown(purchase_block&);
 mlDMA vendor_of(const record_buffer* invoice);
 
 bool head_accepted(const purchase_block&, const char* without_number);  // for `check`
+bool is_only_entry(const purchase_block&);  // of the vendor's bill; before it is un-voided, too
 
 // For `store` and `unpost`
 mlDMA vendor_in(const filing&);

@@ -198,8 +198,8 @@ constexpr document purchase_invoice{
     .prepare =
         [](document_block& b, deed what) {
           vb_block& m = bill_of(b);
-          return what == deed::file ? order_is_as_taken(m)
-                                    : what != deed::unvoid || (serials_may_return(m) && may_receive_again(m));
+          if (what == deed::file) return order_is_as_taken(m);
+          return what != deed::unvoid || (is_only_entry(m) && serials_may_return(m) && may_receive_again(m));
         },
     .f10_leads_on = true,
     .unpost = unpost_invoice,

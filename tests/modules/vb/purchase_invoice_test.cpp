@@ -371,7 +371,8 @@ TEST_F(purchase, takes_no_bill_a_second_time) {
                          told("IW-1 has been entered already", "N") + "expect VI = IW-1\ngo NM\n" +
                          "enter IRONWOOD\n" + told("IW-1 has been entered already", "Y") +
                          "expect @ = Select:\nexpect VB = 6001\n" + undone("V") + again +
-                         "expect VI = IW-1\n" + filed),
+                         "expect VI = IW-1\n" + filed + "go VB\nenter 6001\npress F8\n" +
+                         told("or delete", "U") + told("IW-1 has been entered already") + "press F6\n"),
             "");
   EXPECT_EQ(stock(), (figures{{"HOSE", 10'0000}}));
 }
