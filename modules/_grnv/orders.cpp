@@ -338,6 +338,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   typed.former = 0;
   if (former && is_only_one) forget_head(m, former.get());
   take_head(m, order.get());
+  follow_exemption(m, order.get(), taken);
   return taken.size() == coming.size();
 }
 

@@ -103,14 +103,26 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
 }
 
 // A discount, which is below 0, is taxed with nobody.
+static void tax_as_usual(const seed_sale_block& m, int line) {
+  if (m.at.taxable.empty(line)) return;
+  const seed_goods goods = goods_of(m, line);
+  const bool taxed = goods ? is_taxed(m, goods) : m.at.price.number(line) >= 0;
+  m.at.taxable.put(taxed && !m.is_exempt ? "Y" : "N", line);
+}
+
 void follow_exemption(const seed_sale_block& m, bool was_exempt) {
   if (m.is_exempt == was_exempt) return;
-  for (int line = m.at.taxable.lines(); line; --line) {
-    if (m.at.taxable.empty(line)) continue;
-    const seed_goods goods = goods_of(m, line);
-    const bool taxed = goods ? is_taxed(m, goods) : m.at.price.number(line) >= 0;
-    m.at.taxable.put(taxed && !m.is_exempt ? "Y" : "N", line);
-  }
+  for (int line = m.at.taxable.lines(); line; --line) tax_as_usual(m, line);
+}
+
+void follow_exemption(const seed_sale_block& m, const record_buffer* order, std::span<const int> lines) {
+  const mlDMA owner = occ_value(order, seed_order::value::customer, 1);
+  if (!owner || owner == m.at.customer.link()) return;
+  std::uint16_t was_exempt = 0;
+  sales_tax_rate(m.database, owner, occ_value(order, seed_order::value::ship_to, 1), m.at.date.day(), nullptr,
+                 &was_exempt, nullptr, 0);
+  if (m.is_exempt == (was_exempt != 0)) return;
+  for (const int line : lines) tax_as_usual(m, line);
 }
 
 void find_exemption(seed_sale_block& m) {

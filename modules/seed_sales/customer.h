@@ -19,6 +19,8 @@ void list_ship_tos(const seed_sale_block&, const record_buffer* customer, bool i
 composite_account take_tax_rate(seed_sale_block&, char* tax_name = nullptr, int tax_name_max = 0);
 // The lines were for somebody who was exempt, or wasn't.
 void follow_exemption(const seed_sale_block&, bool was_exempt);
+// These have come from the order, which may be that of another customer.
+void follow_exemption(const seed_sale_block&, const record_buffer* order, std::span<const int> lines);
 void find_exemption(seed_sale_block&);  // of a stored document's customer, for lines to come
 bool tell_notes(const record_buffer* customer);  // false: he may not charge
 bool may_owe(const record_buffer* customer);
