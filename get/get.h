@@ -107,9 +107,10 @@ constexpr std::uint32_t whole_kit = 0x40000;
 // service only when `kit` says so.
 constexpr std::uint32_t as_then = 0x80000;
 }
-// `taken`: from which stock entries a removal took. Its document keeps that text with the line and hands it in
-// again: when the goods are taken back, they return to just those entries; when the line is filed anew, it
-// takes from them first. Empty: not known.
+// `taken`: from which stock entries a removal took. Its document keeps that text with the line and hands it
+// in again: when the goods are taken back, they return to just those entries; when the line is filed anew, it
+// takes from them first. Of goods that came in it tells their entry: filed anew, they stand in its place.
+// Empty: not known.
 mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA* location, amount* quantity,
              amount* counter1, amount* counter2, amount* unit_cost, amount* added_cost, amount* price,
              mlDMA document, std::string* taken = nullptr);

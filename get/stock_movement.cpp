@@ -26,6 +26,14 @@ void movement::add_entry(amount unit_cost, amount count, const marks& place) {
   entries.push_back({unit_cost, count, place, document, ++last_number});
 }
 
+// A document that is corrected, or voided and un-voided, brings nothing newer than it did at first.
+void movement::add_goods(const marks& place) {
+  const amount stood_in = taken && !within ? taken->entry : 0, number = stood_in ? stood_in : ++last_number;
+  entries.insert(std::ranges::upper_bound(entries, number, {}, &stock_entry::number),
+                 {cost, quantity, place, document, number});
+  if (taken) taken->entry = number;
+}
+
 value movement::worth() const {
   value sum = left_over;
   for (const stock_entry& e : entries) sum += value{e.cost} * e.quantity;
@@ -82,9 +90,10 @@ void movement::put_back() {
     for (stock_entry& e : entries)
       if (e.quantity > 0 && e.cost == cost && e.of == from && (!document || e.document == document)) {
         e.quantity += quantity;
+        if (taken) taken->entry = e.number;
         return;
       }
-  add_entry(cost, quantity, place);
+  add_goods(place);
 }
 
 // Into the very entries that they came from, and the stock is worth what it was. An entry that was used up,
@@ -133,7 +142,7 @@ void movement::add(amount added_cost) {
   if (posted)
     put_back();
   else
-    add_entry(cost, quantity, by_their_kinds(of));
+    add_goods(by_their_kinds(of));
   if (rules & stock_rule::average_cost) average();
   const value agreed = before + posted.value_or(booked(quantity, cost));
   agree_with_books(agreed);
@@ -253,9 +262,19 @@ value movement::take_back() {
   return lost;
 }
 
+// A bill was corrected after some of its goods were sold: those are short, and lie there once more.
+bool movement::counts_sold_goods() const {
+  return std::ranges::any_of(entries, [this](const stock_entry& gone) {
+    return gone.quantity < 0 && gone.document && std::ranges::any_of(entries, [&](const stock_entry& e) {
+             return e.quantity > 0 && e.document == gone.document;
+           });
+  });
+}
+
 // A line that is filed again takes what it has just given back: it was booked at that cost.
 value movement::sell() {
   const value before = worth();
+  if (counts_sold_goods()) net_shortages();
   if (rules & stock_rule::average_cost) average();
   taking t{quantity};
   take_again(t);

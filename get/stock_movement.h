@@ -40,6 +40,7 @@ struct kit_chain {
 struct removal_record {
   removal before;  // in the stored version
   removal now;
+  amount entry = 0;  // the number of the one in which goods that come in stood before, and then stand
 };
 
 // One movement of one item, whose record is read and written by the caller.
@@ -82,6 +83,7 @@ struct movement {
 
   stock numbered_entries();
   void add_entry(amount unit_cost, amount count, const marks& place);
+  void add_goods(const marks& place);
   value worth() const;
   bool is_worth_less(amount unit_cost) const;  // than this for each piece
   void agree_with_books(value agreed) { left_over += agreed - worth(); }
@@ -100,6 +102,7 @@ struct movement {
   void lose(value before, value lost, const taking&);
   amount cost_of_posted() const;
   value take_back();
+  bool counts_sold_goods() const;
   value sell();
   void add_markup();
   void net_shortages(stock* parts = nullptr);

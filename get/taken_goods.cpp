@@ -2,6 +2,8 @@
 
 #include <sstream>
 
+#include "corekit/corekit.h"
+
 namespace get {
 
 std::string text_of(const removal& all) {
@@ -31,4 +33,8 @@ removal removal_in(const std::string& text) {
   return all;
 }
 
+std::string text_of_entry(amount number) { return "#" + std::to_string(number); }
+amount entry_in(const std::string& text) {
+  return text.starts_with('#') ? text_to_int64(text.c_str() + 1) : 0;
+}
 }

@@ -17,4 +17,7 @@ using removal = std::vector<taken_goods>;
 std::string text_of(const removal&);  // whole numbers with blanks between them
 removal removal_in(const std::string&);
 
+// Of goods that came in it keeps the number of their stock entry instead.
+std::string text_of_entry(amount number);
+amount entry_in(const std::string&);  // 0: the text tells of none
 }

@@ -71,9 +71,10 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
   return scaled_product(quantity, move(b, l, quantity, nullptr), per_cent);
 }
 
-// A line that is filed again gets first what its stored version took out of the stock.
+// A line that is filed again gets first what its stored version took out of the stock, or the place of what
+// that brought.
 void prefer_stored(stock_line& l, amount quantity, const record_buffer* stored, int line) {
-  if (!stored || quantity > 0 || number_in(stored, jn::text::quantity, line) > 0) return;
+  if (!stored || (quantity > 0) != (number_in(stored, jn::text::quantity, line) > 0)) return;
   const stock_line before(stored, line);
   if (before.item == l.item && before.of == l.of) l.taken = before.taken;
 }

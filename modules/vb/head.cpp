@@ -7,7 +7,8 @@ int date_field() {
   if (!m.at.due_date.is_current()) date_entered(m);
   if (m.at.date.is_current()) {
     follow_date(m);
-    if (current_pws()->has(flag::foreign_currency)) m.paid_settled = false;  // at another rate it is as much
+    if (was_edited() && current_pws()->has(flag::foreign_currency))
+      m.paid_settled = false;  // at another rate it is as much
   }
   return 0;
 }

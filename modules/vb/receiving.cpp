@@ -146,6 +146,8 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
   const std::string as_then = l.came_as;
   if (l.came_as.empty()) l.came_as = comes_as(item);
   const amount quantity = now.quantity(line);
+  if (quantity > 0 && before && receipt(f.old_record.get()).quantity(before) > 0)
+    l.taken = text_in(f.old_record.get(), vb::text::taken, before);  // the place of its goods in the stock
   if (quantity)
     l.cheaper = sold_cheaper(item, scaled_product(quantity, pack_of(l.came_as), quantity_one), cents);
   else if (lies_in_stock(bill_of(f.notes), item, account))

@@ -140,6 +140,17 @@ TEST_F(journal_entry, moves_stock_that_is_worth_what_it_posts) {
   EXPECT_EQ(worth("HOSE"), first);
   EXPECT_EQ(stock(), figures{});
   EXPECT_EQ(accounts(), figures{});
+
+  // Goods that came in first stay the older ones when their entry is put right.
+  const auto found = [](const std::string& cost) {
+    return "open IC\npress Enter\nenter 2 | HOSE\ngo UP:1\nenter " + cost + "\ngo AC:2\nenter 5300\n" + filed;
+  };
+  ASSERT_EQ(company.play(found("30.00") + found("31.00") +
+                         "open IC\npress F2 x2\nexpect DR:1 = 60.00\ngo CM\n"
+                         "enter Counted\n" +
+                         filed),
+            "");
+  EXPECT_EQ(get::stock_of(read(T_ITEM, "HOSE").get()).back().cost, 31'0000);
 }
 
 // Ten bags of mulch and a pair of gloves: on an invoice they would stand on lines of their own.

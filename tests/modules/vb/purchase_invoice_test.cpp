@@ -76,6 +76,24 @@ TEST_F(purchase, of_free_goods_and_of_returns_posts_what_the_stock_changes_by) {
   EXPECT_EQ(std::pair(accounts(), worth("RAKE")), std::pair(figures{}, before));
 }
 
+// The next sale takes the older goods first, whatever became of their bill meanwhile.
+TEST_F(purchase, that_is_corrected_brings_nothing_newer) {
+  const std::string older = "go VB\nenter 6001\nexpect @ = Select:\n";
+  const auto newest = [this] { return get::stock_of(read(T_ITEM, "HOSE").get()).back().cost; };
+  ASSERT_EQ(
+      company.play(hoses + filed + "open VB\nenter IRONWOOD | IW-2 | 10 | HOSE\ngo UP:1\nenter 30.00\n" +
+                   filed + older + undone("V") + "expect @ = Add:\n" + older + undone("U")),
+      "");
+  EXPECT_EQ(newest(), 30'0000);
+  ASSERT_EQ(company.play("open VB\n" + older + "go UP:1\nenter 26.00\n" + filed), "");
+  EXPECT_EQ(newest(), 30'0000);
+  // Of its ten 5 are sold at 26.00 when they turn out to have cost 25.00: the others have cost 120.00.
+  ASSERT_EQ(
+      company.play("open IC\nenter 55 | HOSE\ngo AC:2\nenter 5300\n" + filed + "open VB\n" + older +
+                   "go UP:1\nenter 25.00\n" + filed + "open IC\nenter 7 | HOSE\nexpect CR:1 = 180.00\n"),
+      "");
+}
+
 // Prices may go by it.
 TEST_F(purchase, that_is_undone_or_was_of_another_item_leaves_the_cost_that_was_known) {
   const auto cost = [this](const char* item) {
