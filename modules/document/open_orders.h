@@ -46,22 +46,23 @@ extern const order_kind sales_orders, purchase_orders;
 // is noted in short, and who files a document from it after it was changed or used is told, and may stop. 0:
 // nothing was noted.
 std::size_t state_of_order(const order_kind&, const record_buffer* order);
-// For the module's `prepare`. `now`: how the order is by now; `order`: "Order 2001".
+// For the module's `prepare`. `now`: how the order is by now, 0 when it was deleted; `order`: "Order 2001".
 bool order_is_as_noted(std::size_t& noted, std::size_t now, const std::string& order);
 
 // The same for documents whose lines come from several orders.
 struct noted_order {
   mlDMA order;
-  std::size_t state;
+  std::size_t state, prices;
 };
 using noted_orders = std::array<noted_order, 100>;
 // Lines that were taken before, and stand in the column `named`, are as old as they were.
-void note_order(noted_orders&, field named, mlDMA order, std::size_t state);
+void note_order(noted_orders&, field named, mlDMA order, std::size_t state, std::size_t prices = 0);
 struct noted_kind {
   table_slot table;
   std::size_t (*state)(const record_buffer*);
   std::string (*name)(const record_buffer*);
-  std::function<bool(const record_buffer*)> serves = nullptr;  // it has enough for all, whatever was taken
+  // It has enough for all, whatever was taken, and at the prices that were noted.
+  std::function<bool(const record_buffer*, std::size_t prices)> serves = nullptr;
 };
 // Of those that the column `named` still leads to.
 bool orders_are_as_noted(int db, noted_orders&, const noted_kind&, field named);

@@ -90,6 +90,10 @@ bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* whose, bo
   return ask_yes_no(message::plain, question.c_str());
 }
 
+static std::size_t prices_of(const record_buffer* order) {
+  return std::hash<std::string>()(occ_text(order, text::unit_price, 0));
+}
+
 static std::size_t state_of(const record_buffer* order) {
   return std::hash<std::string>()(occ_text(order, text::open, 0) + std::string(" ") +
                                   occ_text(order, text::unit_price, 0) +
@@ -98,7 +102,7 @@ static std::size_t state_of(const record_buffer* order) {
 }
 
 void note_order(seed_sale_block& m, const record_buffer* order) {
-  note_order(m.orders_noted, m.at.source, head_of(order)->address, state_of(order));
+  note_order(m.orders_noted, m.at.source, head_of(order)->address, state_of(order), prices_of(order));
 }
 
 // What the lines take is still open on their lines of the order.
@@ -129,8 +133,9 @@ static std::string name_of(const record_buffer* order) {
 }
 
 bool orders_are_as_noted(seed_sale_block& m) {
-  const auto serves = [&](const record_buffer* order) {
-    return has_code(order, "3") && !has_code(order, "0,1") && covers_lines(m, order);
+  const auto serves = [&](const record_buffer* order, std::size_t prices) {
+    return has_code(order, "3") && !has_code(order, "0,1") && prices == prices_of(order) &&
+           covers_lines(m, order);
   };
   return m.doc_address || orders_are_as_noted(m.database, m.orders_noted,
                                               {T_SEED_ORDER, state_of, name_of, serves}, m.at.source);

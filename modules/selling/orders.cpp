@@ -90,12 +90,9 @@ void note_order(sale_block& m, const record_buffer* order) {
 }
 
 bool order_is_as_noted(sale_block& m, field order) {
-  if (m.doc_address || !m.order_state || !order.link()) return true;
+  if (m.doc_address || !order.link()) return true;
   const record_ptr now = read_of(m.database, T_ORDER, order.link());
-  if (!now) {
-    const std::string question = order.text() + " has been deleted since it was taken over - file anyway";
-    return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
-  }
+  if (!now) return order_is_as_noted(m.order_state, 0, order.text());
   const std::string name =
       (is_quotation(now.get()) ? "Quote " : "Order ") + text_in(now.get(), ko::text::number);
   return order_is_as_noted(m.order_state, state_of_order(sales_orders, now.get()), name);

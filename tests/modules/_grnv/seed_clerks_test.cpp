@@ -155,6 +155,18 @@ TEST_F(seed_clerks, ask_before_a_contract_gives_more_than_it_has) {
             "");
 }
 
+TEST_F(seed_clerks, ask_before_they_ship_from_a_contract_that_was_repriced_or_deleted_meanwhile) {
+  const std::string contract = "open KO\ngo ON\nenter 26001\n", back = "press F9\npress F10\n";
+  EXPECT_EQ(
+      play("pass has been used.\nopen KO\nenter OTTO\ngo FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" +
+           filed + "press F9\nopen NV\nenter OTTO\nclick Shipping\ngo KO:1\nenter 26001\n" + contract +
+           "click Order\ngo UP:1\nenter 200\n" + filed + back +
+           "message Order 26001 has been changed\nanswer N\n" + contract +
+           "press F8\nmessage delete\nanswer D\nexpect NA empty\n" + back +
+           "message 26001 has been deleted\nanswer N\nexpect QO:1 = 10\n"),
+      "");
+}
+
 TEST_F(seed_clerks, credit_only_the_customer_who_was_charged) {
   EXPECT_EQ(
       play(
