@@ -40,7 +40,7 @@ bool takes_customer(order_block& m, mlDMA owner, const char* whose) {
 
 // Lines -----------------------------------------------------------------------------------------------------
 
-void copy_line(const order_block& m, const record_buffer* source, int from, int to) {
+void copy_line(order_block& m, const record_buffer* source, int from, int to) {
   copy_order_line(m, source, from, to);
   m.own.ship_days.put(text_in(source, text::ship_date, from), to);
   char codes[200];
@@ -50,8 +50,10 @@ void copy_line(const order_block& m, const record_buffer* source, int from, int 
   const std::string number = text_in(source, text::line_number, from);
   m.at.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
   m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);
-  if (m.at.acres.empty() && seed_goods(m.at.item.link(to), m.database).has_class("OSM"))
+  if (m.at.acres.empty() && seed_goods(m.at.item.link(to), m.database).has_class("OSM")) {
     m.at.acres.put(text_in(source, text::acres));  // for which the mix has its quantities
+    m.emptied_acres = number_in(source, text::emptied_acres);
+  }
   put_fees(m, to);
 }
 
@@ -96,7 +98,10 @@ void forget_head(order_block& m, const record_buffer* wrong) {
   for (const auto& [label, from] : copied_if_empty)
     if (const field own = labelled(label); own.text() == text_in(wrong, from) && !his.contains(own.text()))
       own.put("");
-  if (m.at.acres.text() == text_in(wrong, text::acres)) m.at.acres.put("");
+  if (m.at.acres.text() == text_in(wrong, text::acres)) {
+    m.at.acres.put("");
+    m.emptied_acres = 0;
+  }
   const column comments(wrong, text::comments);
   if (!occ_count(customer.get(), seed_customer::text::comments) &&
       column(0, m.at.comments).texts == comments.texts)
@@ -141,10 +146,11 @@ std::vector<int> untie_discounts(const order_block& m, int line) {
 // One line of the document, or with 0 all that fit the line's variety, but only one for a quantity that was
 // typed. The variety of a line that is there by mistake, from a wrong document, needn't be on this one. The
 // first takes the current line, and each further one a new line below it. The discounts of a line come with
-// it, in place of the former document's, which are given from the last on. False: nothing more shall be
-// copied.
-bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, bool has_quantity,
-                std::vector<int>& former_discounts, int& line) {
+// it, in place of the former document's, which are given from the last on. `left`: the wrong document, when
+// no line names it any more. False: nothing more shall be copied.
+bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, const record_buffer* left,
+                bool has_quantity, std::vector<int>& former_discounts, int& line) {
+  const auto [address, only] = wanted;
   const record_ptr source = read_of(m.database, T_SEED_ORDER, address);
   if (!source || address == m.doc_address) return true;
   if (has_expired(source.get()) && !ask_yes_no(message::caution, "Quotation is expired. Process anyway"))
@@ -170,7 +176,11 @@ bool take_lines(order_block& m, mlDMA address, int only, bool by_mistake, bool h
     if (!only && !is_offered(source.get(), from, is_discount ? 0 : variety)) continue;
     if (takes_one && has_any && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(source.get(), from);
-    if (!std::exchange(has_any, true)) take_currency(m, source.get());
+    if (!std::exchange(has_any, true)) {
+      const bool has_wrong_currency =
+          left && head_of(left)->address == m.order_of_currency && names_only(m, address);
+      if (take_currency(m, source.get(), has_wrong_currency ? left : nullptr)) m.order_of_currency = address;
+    }
     if (m.at.source.link(line)) insert_line(m, ++line);
     line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);
@@ -405,8 +415,10 @@ int contract() {
     m.at.source_line.put("", line);
     return 0;
   }
-  if (by_mistake && former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
-    forget_head(m, former.get());
+  const bool is_left =
+      by_mistake && former && !occ_locate_value(0, m.at.source, head_of(former.get())->address);
+  const record_buffer* const left = is_left ? former.get() : nullptr;
+  if (left) forget_head(m, left);
   const typed_line wanted(m, former.get(), line);
   const bool listed = typed->ends_with('*');
   const int first = line;
@@ -419,7 +431,7 @@ int contract() {
     show_alert(alert::plain, "Order not found");
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
-    if (!take_lines(m, o.order, o.line, by_mistake, wanted.has_quantity(), discounts, line)) break;
+    if (!take_lines(m, o, by_mistake, left, wanted.has_quantity(), discounts, line)) break;
   wanted.put_back(m, first);
   follow_with_discounts(m, first);
   add_up_order(m);

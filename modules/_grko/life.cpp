@@ -186,6 +186,7 @@ void blanked(document_block& b) {
   m.orders_noted = {};
   m.may_have_others_orders = false;
   m.emptied_acres = 0;
+  m.order_of_currency = 0;
   m.line_below_cost = 0;
   m.in_stored_currency = false;
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));

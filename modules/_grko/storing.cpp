@@ -157,6 +157,7 @@ void complete_order(filing& f) {
   if (is_firm("KESTOVARN")) occ_put_text2(order, text::label_number, 1, shipping_label(f.number).c_str());
   const float rate = static_cast<float>(m.tax_rate) / rate_one;
   put_fixed_int(order, seed_order::fixed::tax_rate, std::bit_cast<std::int32_t>(rate));
+  if (m.emptied_acres) put_number_in(order, text::emptied_acres, 1, m.emptied_acres);
   store_flags(f, status_of(f, lines));
 }
 

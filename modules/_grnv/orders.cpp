@@ -169,12 +169,6 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   leave_place(m, occ_value(wrong, value::ship_to, 1));
 }
 
-bool ships_only(const invoice_block& m, mlDMA order) {
-  int line = m.at.source.lines();
-  while (line && (!m.at.source.link(line) || m.at.source.link(line) == order)) --line;
-  return !line;
-}
-
 void take_head(invoice_block& m, const record_buffer* order) {
   const seed_sale_fields& at = m.at;
   for (const auto& [label, from] : taken_if_empty)
@@ -315,7 +309,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     return true;
   }
   const record_ptr former = read_of(m.database, T_SEED_ORDER, typed.former);
-  const bool is_only_one = ships_only(m, wanted.order);
+  const bool is_only_one = names_only(m, wanted.order);
   const bool has_wrong_currency = by_mistake && is_only_one && typed.former == m.order_of_currency;
   if (take_currency(m, order.get(), has_wrong_currency ? former.get() : nullptr))
     m.order_of_currency = wanted.order;

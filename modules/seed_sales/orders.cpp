@@ -66,6 +66,12 @@ composite_account account_on(const record_buffer* order, int line) {
   return a;
 }
 
+bool names_only(const seed_sale_block& m, mlDMA order) {
+  int line = m.at.source.lines();
+  while (line && (!m.at.source.link(line) || m.at.source.link(line) == order)) --line;
+  return !line;
+}
+
 std::vector<int> discounts_in(const record_buffer* order, int line) {
   const seed_goods sold(occ_value(order, value::variety, line), order->database);
   const column names(sold.variety(), variety::text::discount_name);

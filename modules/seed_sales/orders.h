@@ -35,6 +35,7 @@ struct line_source {
   int line = 0;  // none, or it is gone
 };
 line_source source_of(const seed_sale_block&, int line);
+bool names_only(const seed_sale_block&, mlDMA order);  // no line is from another one
 composite_account account_on(const record_buffer* order, int line);
 
 // Its discounts, below it. Words may stand between them.

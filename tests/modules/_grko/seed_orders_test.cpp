@@ -186,6 +186,19 @@ TEST_F(seed_desk, leaves_the_currency_of_an_order_that_has_nothing_to_give) {
       "");
 }
 
+TEST_F(seed_desk, takes_the_currency_of_the_right_contract) {
+  const std::string contract =
+      "go FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n"
+      "enter LINDEN\n";
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate | N\nopen KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\n" +
+                   contract + contract + contract +
+                   "click Shipping\ngo CS:1\nenter 26001\nexpect FX = CAD\ngo CS:1\nenter 26002\n"
+                   "expect FX empty\ngo CS:2\nenter 26003\ngo CS:2\nenter 26001\nexpect FX empty\n"
+                   "click Order\nexpect UP:1 = 241.0000\nexpect UP:2 = 241.0000\n"),
+      "");
+}
+
 // In bulk, 8 pounds of pure live seed and 1 on top come to 0.0001 less than 9.
 TEST_F(seed_desk, has_all_open_when_another_seed_was_meant_than_pure_live_seed) {
   EXPECT_EQ(company.play(
@@ -207,7 +220,11 @@ TEST_F(seed_desk, sows_a_mix_anew_that_is_for_other_acres_already) {
                    sown + "3000\nclick Details\ngo AC\npress Home Shift+End Delete Enter\ngo AC\nenter 20" +
                    sown + "300\npress F10\nexpect NA empty\nenter PINE\nclick Shipping\ngo CS:1\n" +
                    "enter 26001\nclick Order\ngo DE:1\nenter Food plot (5 acres)\nclick Details\n" +
-                   "expect AC = 20.00\ngo AC\nenter 40" + sown + "600\nexpect OQ:2 = 400"),
+                   "expect AC = 20.00\ngo AC\nenter 40" + sown +
+                   "600\nexpect OQ:2 = 400\npress F6\n"
+                   "go ON\nenter 26001\nclick Details\ngo AC\npress Home Shift+End Delete Enter F10\n"
+                   "expect NA empty\ngo ON\nenter 26001\nclick Details\ngo AC\nenter 40" +
+                   sown + "600"),
       "");
 }
 
@@ -482,8 +499,8 @@ TEST_F(seed_desk, asks_when_an_order_grows_beyond_the_limit) {
 // before.
 TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
   const std::string contract = "pass this season\npass Calculate a discount | N\nopen KO\nenter ",
-                    draws = "press F10\nexpect @ = Add:\nenter ",
-                    all = "click Shipping\ngo CS:1\nenter 26001\npress F10\nexpect @ = Add:\n";
+                    draws = "press F10\nexpect NA empty\nenter ",
+                    all = "click Shipping\ngo CS:1\nenter 26001\npress F10\nexpect NA empty\n";
   EXPECT_EQ(company.play(contract + "OTTO\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210.4210-F\n" + draws +
                          "OTTO\n" + all),
             "");
