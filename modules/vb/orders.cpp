@@ -172,9 +172,10 @@ void take_ordered_terms(const vb_block& m, int line) {
 }
 
 bool order_is_as_taken(vb_block& m) {
-  const record_ptr order = read_of(m.database, T_BQ, m.doc_address ? 0 : m.own.order.link());
-  return !order || order_is_as_noted(m.order_state, state_of_order(purchase_orders, order.get()),
-                                     "Order " + text_in(order.get(), bq::text::number));
+  if (m.doc_address || !m.own.order.link()) return true;
+  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
+  return order_is_as_noted(m.order_state, order ? state_of_order(purchase_orders, order.get()) : 0,
+                           "Order " + m.own.order.text());
 }
 
 bool may_receive_again(const vb_block& m) {

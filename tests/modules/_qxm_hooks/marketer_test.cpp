@@ -434,12 +434,18 @@ TEST(receipts, of_an_order_that_is_paid_in_two_parts_are_shared_out_like_one) {
   }
 }
 
+// The next order, its invoice and its purchase invoice.
+static std::string another_sale(const std::string& first) {
+  std::string second = first.substr(0, first.find("open CR"));
+  return second.replace(second.find("enter QX100"), 11, "enter QX101")
+      .replace(second.find("PO-900"), 6, "PO-901");
+}
+
 // The clerk has forgotten the second invoice.
 TEST(receipts, that_pay_more_when_they_are_corrected_pay_its_nurseries_too) {
   const std::string sale =
       std::string(sells_and_is_paid).substr(0, std::string(sells_and_is_paid).find("open CR"));
-  std::string second = sale;
-  second.replace(second.find("enter QX100"), 11, "enter QX101").replace(second.find("PO-900"), 6, "PO-901");
+  const std::string second = another_sale(sells_and_is_paid);
   marketer_books firm;
   ASSERT_EQ(firm.company.play("station QX-1\n" + sale + second +
                               "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\npress F10\nexpect NM empty\n"
@@ -504,10 +510,7 @@ TEST(receipts, leave_the_marketer_his_check_until_another_one_is_filed) {
 // The flowers were 5.00 a case cheaper than the nursery has got for them. When the receipt turns out to pay
 // its next order, too, which costs as much, it gets so much less.
 TEST(receipts, take_back_what_a_nursery_was_paid_too_much) {
-  const std::string sale =
-      std::string(sells_and_is_paid).substr(0, std::string(sells_and_is_paid).find("open CR"));
-  std::string second = sale;
-  second.replace(second.find("enter QX100"), 11, "enter QX101").replace(second.find("PO-900"), 6, "PO-901");
+  const std::string second = another_sale(sells_and_is_paid);
   marketer_books firm;
   ASSERT_EQ(firm.company.play("station QX-1\npass match purchase order\npass Create disbursement | Y\n" +
                               std::string(sells_and_is_paid) +
@@ -667,8 +670,7 @@ TEST(receipts, settle_costs_that_are_corrected_after_the_nursery_was_paid) {
 TEST(receipts, pay_a_nursery_that_has_borne_corrected_costs_what_it_is_owed_since) {
   std::string first = sells_and_is_paid;
   first.insert(first.find("click Shipping"), "click Nurseries\ngo #5:1\nenter 51.30\n");
-  std::string second = first.substr(0, first.find("open CR"));
-  second.replace(second.find("enter QX100"), 11, "enter QX101").replace(second.find("PO-900"), 6, "PO-901");
+  const std::string second = another_sale(first);
   const std::string begins =
                         "station QX-1\npass Send it again | N\npass Void his check | Y\n"
                         "pass Create disbursement | Y\npass match purchase order\n" +

@@ -119,6 +119,15 @@ TEST_F(purchase_order, isnt_received_twice_unasked) {
   EXPECT_EQ(stock(), (figures{{"HOSE", 10 * quantity_one}}));
 }
 
+TEST_F(purchase_order, that_was_deleted_meanwhile_isnt_received_unasked) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed +
+                   "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nopen BQ\ngo BQ\nenter 3001\npress F8\n" +
+                   told("elete", "D") + "press F9\npress F10\n" + told("Order 3001 has been deleted", "N") +
+                   "expect QR:1 = 10\n"),
+      "");
+}
+
 // The vendor has raised his price while his invoice was typed.
 TEST_F(purchase_order, brings_what_it_says_now_when_it_is_named_again) {
   EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed +
