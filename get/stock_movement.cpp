@@ -23,12 +23,14 @@ stock movement::numbered_entries() {
 }
 
 void movement::add_entry(amount unit_cost, amount count, const marks& place) {
-  entries.push_back({unit_cost, count, place, document, ++last_number});
+  last_number = std::max(last_number + 1, time_of_arrival());
+  entries.push_back({unit_cost, count, place, document, last_number});
 }
 
 // A document that is corrected, or voided and un-voided, brings nothing newer than it did at first.
 void movement::add_goods(const marks& place) {
-  const amount stood_in = taken && !within ? taken->entry : 0, number = stood_in ? stood_in : ++last_number;
+  const amount number = has_place() ? taken->entry : std::max(last_number + 1, time_of_arrival());
+  last_number = std::max(last_number, number);
   entries.insert(std::ranges::upper_bound(entries, number, {}, &stock_entry::number),
                  {cost, quantity, place, document, number});
   if (taken) taken->entry = number;
@@ -139,10 +141,10 @@ void movement::add(amount added_cost) {
   taking back{quantity};
   if (posted && !goes_at_own_cost()) take_wherever_it_lies(back);
   if (!back.remaining) return agree_with_books(before + whole_cents(back.moved));
-  if (posted)
+  if (posted && !has_place())
     put_back();
   else
-    add_goods(by_their_kinds(of));
+    add_goods(within ? of : by_their_kinds(of));
   if (rules & stock_rule::average_cost) average();
   const value agreed = before + posted.value_or(booked(quantity, cost));
   agree_with_books(agreed);

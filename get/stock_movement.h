@@ -40,7 +40,7 @@ struct kit_chain {
 struct removal_record {
   removal before;  // in the stored version
   removal now;
-  amount entry = 0;  // the number of the one in which goods that come in stood before, and then stand
+  amount entry = 0;  // the number of the one in which goods that come in shall stand, and then do
 };
 
 // One movement of one item, whose record is read and written by the caller.
@@ -82,6 +82,7 @@ struct movement {
   };
 
   stock numbered_entries();
+  bool has_place() const { return taken && taken->entry; }
   void add_entry(amount unit_cost, amount count, const marks& place);
   void add_goods(const marks& place);
   value worth() const;

@@ -1,5 +1,6 @@
 #include "taken_goods.h"
 
+#include <chrono>
 #include <sstream>
 
 #include "corekit/corekit.h"
@@ -36,5 +37,14 @@ removal removal_in(const std::string& text) {
 std::string text_of_entry(amount number) { return "#" + std::to_string(number); }
 amount entry_in(const std::string& text) {
   return text.starts_with('#') ? text_to_int64(text.c_str() + 1) : 0;
+}
+std::string place_of(const std::string& text) {
+  const removal all = removal_in(text);
+  return all.empty() || all[0].parts.empty() ? "" : text_of_entry(all[0].parts[0].number);
+}
+
+amount time_of_arrival() {
+  using namespace std::chrono;
+  return duration_cast<microseconds>(system_clock::now().time_since_epoch()).count();
 }
 }

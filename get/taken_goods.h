@@ -20,4 +20,10 @@ removal removal_in(const std::string&);
 // Of goods that came in it keeps the number of their stock entry instead.
 std::string text_of_entry(amount number);
 amount entry_in(const std::string&);  // 0: the text tells of none
+std::string place_of(const std::string& removal);  // the text of the first entry that it took from
+
+// Entries are numbered by when their goods came, in microseconds; the oldest ones count from 1. A document
+// notes it when it is filed first. Whatever is corrected in it later, and for whichever item, its goods stand
+// where they would if it had been right at once: each line behind the one above.
+amount time_of_arrival();  // now
 }

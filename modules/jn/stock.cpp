@@ -4,6 +4,7 @@
 
 #include "alerts/alerts.h"
 #include "jn.h"
+#include "modules/document/arrival.h"
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 #include "tables/job.h"
@@ -71,10 +72,10 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
   return scaled_product(quantity, move(b, l, quantity, nullptr), per_cent);
 }
 
-// A line that is filed again gets first what its stored version took out of the stock, or the place of what
-// that brought.
-void prefer_stored(stock_line& l, amount quantity, const record_buffer* stored, int line) {
-  if (!stored || (quantity > 0) != (number_in(stored, jn::text::quantity, line) > 0)) return;
+// A line that is filed again gets first what its stored version took out of the stock.
+void prefer_stored(stock_line& l, amount quantity, const record_buffer* stored, int line, amount arrival) {
+  if (quantity > 0) l.taken = place_in_stock(arrival, line);
+  if (!stored || quantity > 0 || number_in(stored, jn::text::quantity, line) > 0) return;
   const stock_line before(stored, line);
   if (before.item == l.item && before.of == l.of) l.taken = before.taken;
 }
@@ -105,10 +106,11 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
   stock_line l(item, of);
   amount value = value_of(b, l, quantity);
   const bool moved = has_moved(b, item);
+  const amount arrival = number_in(b.working_record, jn::text::arrived);
   int above = line - 1;
   while (above && b.at.item.link(above) != item) --above;
   if (!moved && !above) return value;
-  prefer_stored(l, quantity, b.working_record, line);
+  prefer_stored(l, quantity, b.working_record, line, arrival);
   const flag_scope no_wait(current_pws(), flag::lock_test_only);
   all_or_nothing(b.database, [&] {
     if (moved) take_back(b, b.working_record, b.stored_tj);
@@ -117,7 +119,7 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
       stock_line other(item, marks_of(b, n));
       const amount count = quantity_of(b.at, n);
       amount posted = debit_of(b.at, n);
-      prefer_stored(other, count, b.working_record, n);
+      prefer_stored(other, count, b.working_record, n, arrival);
       if (count) move(b, other, count, count > 0 ? &posted : nullptr);
     }
     value = value_of(b, l, quantity);
@@ -134,11 +136,12 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
   const column quantities(entry, jn::text::quantity);
   column taken;
   std::map<mlDMA, amount> costs;
+  const amount arrival = arrival_of(f, jn::text::arrived);
   for (int line = 1; line <= quantities.lines(); ++line) {
     const amount quantity = quantities.number(line);
     stock_line l(entry, line);
     if (!quantity || !l.item) continue;
-    prefer_stored(l, quantity, f.old_record.get(), line);
+    prefer_stored(l, quantity, f.old_record.get(), line, arrival);
     const auto posting = static_cast<std::size_t>(postings.number(line));
     amount posted = posting ? lines[posting - 1].amount : 0;
     if (posted && (posted < 0) != (quantity < 0)) {

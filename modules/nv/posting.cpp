@@ -11,6 +11,7 @@
 #include "alerts/alerts.h"
 #include "jobcost/charges.h"
 #include "life.h"
+#include "modules/document/arrival.h"
 #include "modules/document/journal.h"
 #include "modules/document/parted.h"
 #include "modules/document/payments.h"
@@ -229,6 +230,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
   const stock_lines stock(e.f.record.get());
   const column costs(e.f.screen.get(), m.at.cost);
   column taken;
+  const amount arrival = arrival_of(e.f, nv::text::arrived);
   std::optional<stock_lines> stored;
   if (e.f.old_record) stored.emplace(e.f.old_record.get());
   const int last =
@@ -249,7 +251,9 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
                                typed_cost || (e.f.refiling() && !turned));
     const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
-    std::string from = stored ? taken_before(*stored, stock, moved.taken, line) : "";
+    std::string from = moved.taken < 0 ? place_in_stock(arrival, line)
+                       : stored        ? taken_before(*stored, stock, moved.taken, line)
+                                       : "";
     amount cost = costs.number(line);
     if (staying[line] && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
     const bool may_cost = build.costs_without_item || occ_value(stock.invoice, nv::value::item, line);

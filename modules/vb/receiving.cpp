@@ -6,6 +6,8 @@
 // What is paid where nothing has come, a share of the freight for instance, is a cost of sales.
 #include "alerts/alerts.h"
 #include "costs.h"
+#include "get/taken_goods.h"
+#include "modules/document/arrival.h"
 #include "modules/document/finding.h"
 #include "rightskit/rightskit.h"
 #include "serials.h"
@@ -136,7 +138,8 @@ int stored_line(const filing& f, mlDMA item, int line) {
 
 // Its item may have got another pack size since the bill was filed first, which says nothing of those goods.
 received_line receive_line(const filing& f, const receipt& now, int line, amount cents,
-                           const composite_account& account, item_costs& known) {
+                           const composite_account& account, item_costs& known, amount arrival,
+                           const column& handed_back) {
   received_line l;
   const mlDMA address = occ_value(now.invoice, vb::value::item, line);
   const record_ptr item = read_of(f.notes.database, T_ITEM, address);
@@ -146,8 +149,7 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
   const std::string as_then = l.came_as;
   if (l.came_as.empty()) l.came_as = comes_as(item);
   const amount quantity = now.quantity(line);
-  if (quantity > 0 && before && receipt(f.old_record.get()).quantity(before) > 0)
-    l.taken = text_in(f.old_record.get(), vb::text::taken, before);  // the place of its goods in the stock
+  if (quantity > 0) l.taken = arrival ? place_in_stock(arrival, line) : get::place_of(handed_back[before]);
   if (quantity)
     l.cheaper = sold_cheaper(item, scaled_product(quantity, pack_of(l.came_as), quantity_one), cents);
   else if (lies_in_stock(bill_of(f.notes), item, account))
@@ -227,13 +229,15 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const vb_block& m = bill_of(f.notes);
   const receipt now(f.record.get());
   const std::vector<bool> staying = staying_lines(f, now, amounts);
-  take_goods_back(f, staying);
+  const column handed_back = take_goods_back(f, staying);
+  const amount arrival = arrival_of(f, vb::text::arrived);
   column taken, off_sales, came_as;
   item_costs known;
   for (int line = 1; line < std::ssize(staying); ++line) {
     const composite_account account = e.completed(m.at.account.in(f.screen.get()).account(line));
     const received_line l = staying[line] ? received_line(f.old_record.get(), line)
-                                          : receive_line(f, now, line, amounts.number(line), account, known);
+                                          : receive_line(f, now, line, amounts.number(line), account, known,
+                                                         arrival, handed_back);
     taken.put(line, l.taken);
     came_as.put(line, l.came_as);
     if (!l.cheaper) continue;
@@ -247,8 +251,9 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   tell_costs(f, known);
 }
 
-void take_goods_back(const filing& f, const std::vector<bool>& staying) {
-  if (!stored_version_stands(f)) return;
+column take_goods_back(const filing& f, const std::vector<bool>& staying) {
+  column from;
+  if (!stored_version_stands(f)) return from;
   const vb_block& m = bill_of(f.notes);
   const receipt before(f.old_record.get());
   const column cents = posted_cents(f), off_sales(f.old_record.get(), vb::text::sold_cheaper);
@@ -257,5 +262,7 @@ void take_goods_back(const filing& f, const std::vector<bool>& staying) {
     std::string taken = text_in(f.old_record.get(), vb::text::taken, line);
     before.move(m, line, -1, 0, cents.number(line) + off_sales.number(line), f.address, taken,
                 text_in(f.old_record.get(), vb::text::came_as, line));
+    from.put(line, taken);
   }
+  return from;
 }

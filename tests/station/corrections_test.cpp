@@ -108,7 +108,8 @@ constexpr document of_a_seed_firm[] = {
 bool tells_the_past(const std::string& line) {
   static const std::regex past(
       "(ee|users|screen|rep_vars)#.*|.*#\\d+ "
-      "(flags|time|stock_numbers?|taken|cost_told_by|line_id|line_number|last_line_id|last_number|order_line)"
+      "(flags|time|stock_numbers?|taken|arrived|cost_told_by|line_id|line_number|last_line_id|last_number|"
+      "order_line)"
       "\\b.*"
       "|ko#.* status:1 = 2");
   return std::regex_match(line, past);
@@ -163,8 +164,7 @@ TEST(corrections, leave_nothing_of_what_was_typed_first) {
 struct kind {
   const char *screen, *number, *name, *date, *quantity;
   int first;  // document's number
-  std::vector<std::string> names,
-      items;  // none: each is bought once, as costs of one lie in the order of filing
+  std::vector<std::string> names, items;
   bool is_purchase() const { return std::string(screen) == "VB"; }
 };
 
@@ -187,7 +187,6 @@ struct typist {
   paper::line line() {
     const bool has_price = k.is_purchase() || below(4) == 0;
     const std::string item = one_of(k.items);
-    if (item.starts_with("VS")) std::erase(k.items, item);
     return {std::to_string(1 + below(20)), item,
             has_price ? std::to_string(1 + below(90)) + "." + std::to_string(10 + below(90)) : ""};
   }
@@ -252,7 +251,7 @@ const std::vector<std::string> goods = {"SHOVEL", "RAKE", "MULCH", "GLOVES", "FE
 const std::vector<kind> random_of_a_shop = {
     {"NV", "NV", "NM", "DT", "QO", 1001, {"BAKER", "MILLER", "LAKESIDE", "CASH"}, goods},
     {"KO", "KO", "NM", "DT", "QO", 2001, {"BAKER", "MILLER", "LAKESIDE"}, goods},
-    {"VB", "VB", "NM", "DT", "QO", 6001, {"OLDMILL", "PRAIRIE"}, {}}};
+    {"VB", "VB", "NM", "DT", "QO", 6001, {"OLDMILL", "PRAIRIE"}, goods}};
 const std::vector<kind> random_of_a_seed_firm = {
     {"NV", "NV", "NA", "DT", "QO", 1001, {"OTTO", "LINDEN"}, lots},
     {"KO", "ON", "NA", "OD", "OQ", 26001, {"OTTO", "LINDEN"}, lots},
@@ -264,10 +263,7 @@ std::vector<std::string> difference_of_random(const char* family, const std::vec
   std::map<std::string, int> filed_of;
   std::string corrected, right;
   for (int n = 0; n < from_environment("TEST_DOCUMENTS", 6); ++n) {
-    kind k = kinds[dice() % kinds.size()];
-    const bool buys_once = k.items.empty();
-    for (int own = 0; own < 5 && buys_once; ++own)
-      k.items.push_back("VS" + std::to_string(101 + n % 6 * 5 + own));
+    const kind& k = kinds[dice() % kinds.size()];
     typist clerk{k, dice};
     const std::string number = std::to_string(k.first + filed_of[k.screen]++);
     const paper is = clerk.any_paper();

@@ -94,6 +94,27 @@ TEST_F(purchase, that_is_corrected_brings_nothing_newer) {
       "");
 }
 
+// Whatever it was typed for first.
+TEST_F(purchase, that_was_of_another_item_or_a_return_stands_among_those_of_its_time) {
+  const std::string older = "go VB\nenter 6001\nexpect @ = Select:\n",
+                    newer = "open VB\nenter IRONWOOD | IW-2 | 10 | HOSE\ngo UP:1\nenter 30.00\n" + filed;
+  const auto newest = [this] { return get::stock_of(read(T_ITEM, "HOSE").get()).back().cost; };
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 25.00\n" + filed +
+                         newer + older + "go IN:1\nenter HOSE\ngo UP:1\nenter 25.00\n" + filed),
+            "");
+  EXPECT_EQ(newest(), 30'0000);
+  ASSERT_EQ(company.play("open VB\n" + older + "go QO:1\nenter -10\n" + filed + older +
+                         "go QO:1\nenter 10\n" + filed),
+            "");
+  EXPECT_EQ(newest(), 30'0000);
+  // So does one from before bills kept when they were filed.
+  record_ptr bill = lock_of(db, T_VB, head_of(read_bill("6001").get())->address);
+  occ_put_text(bill.get(), vb::text::arrived, 0, "");
+  rcwrtd(db, bill);
+  ASSERT_EQ(company.play("open VB\n" + older + "go UP:1\nenter 26.00\n" + filed), "");
+  EXPECT_EQ(newest(), 30'0000);
+}
+
 // Prices may go by it.
 TEST_F(purchase, that_is_undone_or_was_of_another_item_leaves_the_cost_that_was_known) {
   const auto cost = [this](const char* item) {
