@@ -99,10 +99,11 @@ void keep_taken(const report_area& area, taken_name&& taken) {
 
 std::string hidden(std::string name) { return name.insert(name.find_last_of("/\\") + 1, ".") + ".taken"; }
 
-// What is older than a few minutes has been looked at or sent: its name serves again. Until then the program
-// that shows it may still be starting.
+// What is older than a few minutes has been looked at, and its name serves again; until then the program that
+// shows it may still be starting. A mail reads its PDF only when it is sent, which may be hours after it was
+// begun: another report there would go to the wrong people.
 bool is_still_needed(const std::string& report) {
-  constexpr int kept_seconds = 6 * 60;
+  const int kept_seconds = has_extension(report, ".pdf") ? 24 * 60 * 60 : 6 * 60;
   const disk_file f = disk_open(report.c_str(), file_mode::read_only);
   const bool is_empty = !disk_size(f);
   disk_close(f);

@@ -239,10 +239,10 @@ TEST_F(reports, positions_may_count_inches_or_millimetres) {
 }
 
 TEST_F(reports, a_pdf_takes_the_first_name_that_is_old_and_goes_into_a_mail) {
-  for (const auto& [name, minutes] : {std::pair{"varnex_pdf_00001.pdf", 3}, {"varnex_pdf_00002.pdf", 10}}) {
+  for (const auto& [name, hours] : {std::pair{"varnex_pdf_00001.pdf", 8}, {"varnex_pdf_00002.pdf", 30}}) {
     std::ofstream(folder.file(name)) << "earlier";
     std::filesystem::last_write_time(
-        folder.file(name), std::filesystem::file_time_type::clock::now() - std::chrono::minutes(minutes));
+        folder.file(name), std::filesystem::file_time_type::clock::now() - std::chrono::hours(hours));
   }
   run([](report_area& area) {
     begin(area, "E");
