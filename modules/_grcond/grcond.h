@@ -54,6 +54,7 @@ struct sheet_block : any_sheet {
   std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
   charged_work charged;
   mlDMA last_contract;           // of line 1 that was named, also when its number has gone since
+  mlDMA begun_like;              // the template that was taken last
   int copied_charge;             // line of one that is being copied
   bool docks_again;              // a load was deleted or copied, and each has its own moisture and dirt
   bool makes_lots;               // the user's answer: TO lines without a lot get that of the first FROM line

@@ -213,7 +213,7 @@ void blanked(document_block& b) {
   sheet_block& m = sheet_of(b);
   m.item_refused = m.account_refused = {};
   m.makes_lots = false;
-  m.last_order = m.last_contract = 0;
+  m.last_order = m.last_contract = m.begun_like = 0;
   screen_page(1);
   put_charge_accounts(m);
   m.charge.day.put(m.today_text);

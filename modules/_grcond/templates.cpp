@@ -54,15 +54,42 @@ void take_template(const sheet_block& m, const record_buffer* sheet) {
   for (int n = m.to.lines(); n; --n) inherit_cost(m, n);
 }
 
+// The lines of a side are still those that the template has brought.
+bool is_untouched(const sheet_fields& at, const record_buffer* sheet, sheet_side side) {
+  int n = 0;
+  for (const sheet_line& l : sheet_lines(sheet, side)) {
+    if (!l.variety) continue;
+    ++n;
+    const amount brought = side == sheet_side::from ? l.quantity : 0;
+    if (at.item.link(n) != l.variety || at.lot().link(n) != l.lot || at.quantity.quantity(n) != brought)
+      return false;
+  }
+  return n == at.lines();
+}
+
+// The wrong one was taken.
+void drop_template(const sheet_block& m, const record_buffer* former) {
+  for (const sheet_fields* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n) DeleteCoupledLine(cursor_scope(at->item).task, n);
+  drop_template_head(former, m.at.description, m.at.comments, m.at.name);
+  if (!m.at.name.link()) m.at.address.put("");
+}
 }
 
 int template_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
-  // Names that are given to a template of one's own stay as they are.
-  if (m.from.item.link() || letters_of(m) & process::flags::is_template) return 0;
+  // Names that are given to a template of one's own stay as they are, and so do lines that somebody has
+  // typed.
+  const record_ptr former = m.doc_address ? nullptr : read_of(m.database, T_PROCESS, m.begun_like);
+  const bool has_lines = m.from.item.link(),
+             is_wrong_one = former && is_untouched(m.from, former.get(), sheet_side::from) &&
+                            is_untouched(m.to, former.get(), sheet_side::to);
+  if ((has_lines && !is_wrong_one) || letters_of(m) & process::flags::is_template) return 0;
   if (const record_ptr sheet = template_in(m.at.template_name)) {
+    if (has_lines) drop_template(m, former.get());
     take_template(m, sheet.get());
+    m.begun_like = head_of(sheet.get())->address;
     follow_charges(m);
     charge_field();
     redisplay();

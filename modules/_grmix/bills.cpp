@@ -159,24 +159,6 @@ bool drop_head_of(const blend_block& m, const record_buffer* former) {
   return true;
 }
 
-// What a bill has brought is still as it came.
-bool is_untouched(const blend_block& m, const record_buffer* bill) {
-  int n = 0;
-  for (const sheet_line& l : sheet_lines(bill, sheet_side::from)) {
-    if (!l.variety) continue;
-    const bool is_seed = !l.goods(bill->database).has_class("NSD");
-    if (m.from.item.link(++n) != l.variety || (is_seed && m.from.lot().link(n))) return false;
-  }
-  return n && n == m.from.lines() && m.to.lines() <= 1 && !m.to.lot().link();
-}
-
-// The wrong one was taken: its lines go, and come from the right one.
-void drop_lines_of(const blend_block& m, const record_buffer* former) {
-  if (!former || !is_untouched(m, former)) return;
-  for (const blend_side* at : {&m.from, &m.to})
-    for (int n = at->lines(); n; --n) DeleteCoupledLine(cursor_scope(at->item).task, n);
-}
-
 void take_head(const blend_block& m, const record_buffer* bill) {
   if (m.at.comments.empty()) m.at.comments.put(text_in(bill, text::comments));
   std::string note = m.at.description.text() + ", " + text_in(bill, text::description) +
@@ -190,6 +172,21 @@ void take_head(const blend_block& m, const record_buffer* bill) {
   m.at.description.put(text_in(bill, text::description));
 }
 
+}
+
+bool is_untouched(const blend_block& m, const record_buffer* sheet) {
+  int n = 0;
+  for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) {
+    if (!l.variety) continue;
+    const bool is_seed = !l.goods(sheet->database).has_class("NSD");
+    if (m.from.item.link(++n) != l.variety || (is_seed && m.from.lot().link(n))) return false;
+  }
+  return n && n == m.from.lines() && m.to.lines() <= 1 && !m.to.lot().link();
+}
+
+void drop_all_lines(const blend_block& m) {
+  for (const blend_side* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n) DeleteCoupledLine(cursor_scope(at->item).task, n);
 }
 
 int bill_field() {
@@ -220,7 +217,7 @@ int bill_field() {
   if (!takes_owner(m, owner_of_sheet(bill.get()), former.get())) return 0;
   m.at.bill.put_linked(text_in(bill.get(), text::number), found);
   const bool is_another = found != m.begun_by;
-  if (!m.doc_address && is_another) drop_lines_of(m, former.get());
+  if (!m.doc_address && is_another && former && is_untouched(m, former.get())) drop_all_lines(m);
   const bool has_lines = m.from.item.link();
   const bool had_head = (is_another || !has_lines) && drop_head_of(m, former.get());
   if (had_head || !has_lines) take_head(m, bill.get());

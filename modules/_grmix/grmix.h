@@ -28,6 +28,7 @@ struct blend_block : any_sheet {
   field task_cost;
 
   mlDMA begun_by;         // the bill of materials that was named last, also when its number has gone since
+  mlDMA begun_like;       // the template
   amount multiplied_by;   // the acres that the quantities are for already, or 0
   bool keeps_shares;      // of the next blend, too
   bool last_was_a_share;  // the field that was typed last
@@ -84,6 +85,9 @@ int turn_page();
 int names_field();
 int bill_field();
 void take_lines(blend_block&, const record_buffer* sheet);  // and whether their shares are kept
+// What a template or bill has brought: whether it's still as it came. Its lines go when it was the wrong one.
+bool is_untouched(const blend_block&, const record_buffer* sheet);
+void drop_all_lines(const blend_block&);
 bool match_bill(int db, const record_buffer* stored, record_buffer* now);  // inside the change
 void calculate_mix(blend_block&, const std::string& file);
 

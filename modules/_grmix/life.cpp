@@ -153,7 +153,7 @@ void blanked(document_block& b) {
   blend_block& m = blend_of(b);
   m.item_refused = m.account_refused = {};
   m.last_was_a_share = false;
-  m.begun_by = m.last_order = 0;
+  m.begun_by = m.begun_like = m.last_order = 0;
   m.multiplied_by = 0;
   screen_page(1);
   m.at.started.put(m.today_text);

@@ -89,14 +89,24 @@ void take_lines(blend_block& m, const record_buffer* sheet) {
 int names_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
-  // Names that are given to a template of one's own stay as they are.
-  if (m.from.item.link() || letters_of(m) & process::flags::is_template) return 0;
+  // Names that are given to a template of one's own stay as they are, and so do lines that somebody has
+  // typed.
+  const record_ptr former = m.doc_address ? nullptr : read_of(m.database, T_PROCESS, m.begun_like);
+  const bool has_lines = m.from.item.link();
+  if ((has_lines && !(former && is_untouched(m, former.get()))) ||
+      letters_of(m) & process::flags::is_template)
+    return 0;
   const bool listed = star_typed();
   if (const record_ptr sheet = template_in(m.at.names, true)) {
+    if (has_lines) {
+      drop_all_lines(m);
+      drop_template_head(former.get(), m.at.description, m.at.comments, m.at.name);
+    }
     take_template(m, sheet.get());
+    m.begun_like = head_of(sheet.get())->address;
     m.keeps_shares = !m.at.shares_kept.empty();
     redisplay();
-  } else if (!listed && setting_is_on("USEMIXCALCULATOR", -1)) {
+  } else if (!has_lines && !listed && setting_is_on("USEMIXCALCULATOR", -1)) {
     calculate_mix(m, get::trimmed(get::before(m.at.names.text(), ',')));
   }
   return 0;

@@ -161,6 +161,8 @@ bool may_change_exported(const document_block&);                     // asks
 // field, or that was picked from a list; null: none. With /F behind the name any sheet serves that has one.
 record_ptr template_in(field names, bool for_blends = false);
 bool adds_to_line(const sheet_fields&, const sheet_line&);  // that stands there with the same variety
+// The wrong one was taken: what it has written into the head goes before the right one is.
+void drop_template_head(const record_buffer* sheet, field description, field comments, field name);
 // No other template has one of the names in the field; `called` is it in the message.
 bool has_own_names(const document_block&, field names, const std::string& called);
 

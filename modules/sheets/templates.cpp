@@ -86,3 +86,15 @@ bool adds_to_line(const sheet_fields& at, const sheet_line& l) {
   }
   return false;
 }
+
+void drop_template_head(const record_buffer* sheet, field description, field comments, field name) {
+  std::string described = description.text();
+  for (const std::string& part :
+       {"from blend template " + text_in(sheet, text::number), text_in(sheet, text::description)}) {
+    if (described.ends_with(part)) described.erase(described.size() - part.size());
+    while (described.ends_with(", ")) described.erase(described.size() - 2);
+  }
+  description.put(described);
+  if (comments.text() == text_in(sheet, text::comments)) comments.put("");
+  if (name.link() == owner_of_sheet(sheet)) name.clear();
+}

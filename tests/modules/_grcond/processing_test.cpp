@@ -436,6 +436,20 @@ TEST_F(seed_plant, keeps_the_lots_of_a_template_apart) {
             "");
 }
 
+TEST_F(seed_plant, begins_anew_with_another_template_in_place_of_the_wrong_one) {
+  const auto is_template = [](const std::string& name, const std::string& lot) {
+    return "enter 1\ngo TN\nenter " + name + "\ngo FL\nenter 5\ngo IF:1\nenter " + lot +
+           " | 100\ngo IT:1\nenter " + lot + " | 90\n" + filed;
+  };
+  EXPECT_EQ(
+      company.play("open PROCESS\n" + is_template("ONE", "ALF301.A25") + is_template("TWO", "CLV12.C3") +
+                   "go TN\nenter ONE\nexpect IF:1 = ALF301.A25\ngo TN\nenter TWO\n"
+                   "expect IF:1 = CLV12.C3\nexpect IF:2 empty\nexpect IT:1 = CLV12.C3\n"
+                   "expect DE = Clean, from blend template P502\ngo QF:1\nenter 70\ngo TN\nenter ONE\n"
+                   "expect IF:1 = CLV12.C3\nexpect QF:1 = 70\n"),
+      "");
+}
+
 // Seed that counts as another variety from now on gets a lot there, with its number. Voided, that is empty.
 TEST_F(seed_plant, makes_a_lot_like_the_one_that_went_in) {
   EXPECT_EQ(company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 100\ngo IT:1\nenter BRM40\n"

@@ -301,6 +301,20 @@ TEST_F(blender, brings_the_lines_of_another_bill_in_place_of_the_wrong_ones) {
             "");
 }
 
+TEST_F(blender, begins_anew_with_another_template_in_place_of_the_wrong_one) {
+  const auto is_template = [](const std::string& name, const std::string& lines) {
+    return "go FL\nenter 5\ngo BN\nenter " + name + "\ngo DE\nenter For " + name + "\ngo IF:1\nenter " +
+           lines + "\ngo IT:1\nenter PLOT1\n" + filed;
+  };
+  EXPECT_EQ(
+      company.play("pass Blend Name\npass prohibited\nopen BLEND\n" +
+                   is_template("DEER", "ALF301 | 60 | CLV12 | 40") + is_template("QUAIL", "BRM40 | 30") +
+                   "go BN\nenter DEER\nexpect IF:2 = CLV12\ngo BN\nenter QUAIL\nexpect IF:1 = BRM40\n"
+                   "expect IF:2 empty\nexpect DE = For QUAIL, from blend template B802\n"
+                   "go IF:1\nenter BRM40.B7\ngo BN\nenter DEER\nexpect IF:1 = BRM40.B7\n"),
+      "");
+}
+
 // The stored blend was made by no bill, after all.
 TEST_F(blender, forgets_whom_and_what_a_bill_has_brought_when_that_is_taken_off) {
   EXPECT_EQ(company.play("pass Blend Name\npass prohibited\npass add it now | Y\nopen BLEND\ngo FL\nenter B\n"
