@@ -1,18 +1,19 @@
 // What a finished lot is told besides its stock and cost: tests, weeds and other crops, what it was made of.
 //
-// A lot that holds seed already gets the mean of that and of the blend, by weight. The blend keeps with its
-// line the tests that it has given, so that just those are taken back when it is changed or voided, never a
-// laboratory's. What it has told of weeds goes back too, as long as nobody has told something else since.
+// A lot that holds seed already gets the mean of that and of the blend, by weight. Blends tell it in the
+// order of their days. When one is filed, changed, voided or taken up again, what it and the later ones have
+// told is taken back, the last first, and told anew: the newest analysis stays the newest, and follows from
+// the others as if all had been right at once. So does the analysis of what was made of the lot since.
 //
-// A blend that is changed or un-voided tells its lots beneath what newer tests and later blends have told
-// them: the newest analysis stays the newest.
+// Each blend keeps with its line the tests that it has given, so that just those are taken back, never a
+// laboratory's, and what weeds it has found and left there. That goes back, too, as long as nobody has told
+// something else since.
 #include <cmath>
-#include <functional>
+#include <map>
 #include <set>
+#include "analysis.h"
 #include "bookkit/bookkit.h"
-#include "dataset/dataset.h"
 #include "grkit/packages.h"
-#include "grmix.h"
 #include "seedstock/recosting.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
@@ -21,103 +22,8 @@ using text = process::text;
 
 namespace {
 
-constexpr double whole = 10000;
-
-// Tests stand in columns, the newest on top.
 using l = lot::text;
-constexpr int germination_columns[] = {
-    l::germination,      l::hard_seed,       l::germination_date, l::germination_total, l::germination_54,
-    l::germination_55,   l::germination_56,  l::germination_57,   l::germination_58,    l::germination_59,
-    l::germination_22,   l::germination_23,  l::germination_24,   l::germination_25,    l::germination_83,
-    l::germination_84,   l::germination_107, l::germination_112,  l::germination_134,   l::germination_136,
-    l::germination_used, l::germination_88,  l::germination_141};
-constexpr int purity_columns[] = {l::purity_date, l::purity,     l::weed_seed,  l::other_crop, l::inert,
-                                  l::hard_inert,  l::purity_85,  l::purity_89,  l::purity_90,  l::purity_93,
-                                  l::purity_94,   l::purity_129, l::purity_130, l::purity_131, l::purity_132,
-                                  l::purity_133,  l::purity_137, l::purity_used};
-
-void insert_test(record_buffer* r, std::span<const int> columns, int line) {
-  for (const int column : columns)
-    if (line <= occ_count(r, column)) occ_insert(r, column, line, "");
-}
-void remove_test(record_buffer* r, std::span<const int> columns, int line) {
-  for (const int column : columns)
-    if (line <= occ_count(r, column)) occ_delete(r, column, line);
-}
-
-void put_part(record_buffer* r, int column, int line, double part) {
-  const amount number = std::llround(part * whole);
-  occ_put_text2(r, column, line, number ? std::to_string(number).c_str() : "");
-}
-
-// A test that the user has marked counts before newer ones: the new one gets a mark, too.
-void put_mark(record_buffer* r, int column) {
-  for (int n = occ_count(r, column); n; --n)
-    if (!text_in(r, column, n).empty()) return occ_put_text2(r, column, 1, ticked);
-}
-
-// What the blend has given ---------------------------------------------------------------------------------
-
-std::string test_as_text(const record_buffer* r, std::initializer_list<int> columns, int line) {
-  std::string all;
-  for (const int column : columns) all += text_in(r, column, line) + ";";
-  return all;
-}
-std::string germination_as_text(const record_buffer* r, int line) {
-  return test_as_text(r, {l::germination_date, l::germination, l::hard_seed}, line);
-}
-std::string purity_as_text(const record_buffer* r, int line) {
-  return test_as_text(r, {l::purity_date, l::purity, l::weed_seed}, line);
-}
-
-// With where they stood. A sheet keeps it in one line.
-struct given_tests {
-  std::string germination, purity;
-  double found = -1;                          // pounds that lay in the lot before; below 0: not known
-  std::string over_germination, over_purity;  // the next newer test when they were taken back, if any
-
-  given_tests() = default;
-  explicit given_tests(const std::string& kept) {
-    std::vector<std::string> parts = get::split(kept, '|');
-    parts.resize(5);
-    germination = parts[0];
-    purity = parts[1];
-    if (!parts[2].empty()) found = static_cast<double>(text_to_int64(parts[2].c_str())) / quantity_one;
-    over_germination = parts[3];
-    over_purity = parts[4];
-  }
-  std::string as_text() const {
-    const std::string pounds = found < 0 ? "" : std::to_string(std::llround(found * quantity_one));
-    return germination + "|" + purity + "|" + pounds + "|" + over_germination + "|" + over_purity;
-  }
-};
-
-using test_reader = std::string (*)(const record_buffer*, int line);
-
-// Batches of one day give the same test.
-enum class which : std::uint8_t { newest, oldest };
-
-int line_of_test(const record_buffer* r, const std::string& test, test_reader as_text,
-                 std::span<const int> columns, which wanted = which::oldest) {  // 0: none
-  int found = 0;
-  for (int n = test.empty() ? 0 : occ_count(r, columns[0]); n; --n)
-    if (as_text(r, n) == test && (!found || wanted == which::newest)) found = n;
-  return found;
-}
-
-std::string take_test_back(record_buffer* r, const std::string& given, test_reader as_text,
-                           std::span<const int> columns, which wanted) {
-  const int line = line_of_test(r, given, as_text, columns, wanted);
-  if (!line) return "";
-  remove_test(r, columns, line);
-  return line > 1 ? as_text(r, line - 1) : "";
-}
-
-void take_tests_back(record_buffer* r, given_tests& given, which wanted = which::newest) {
-  given.over_germination =
-      take_test_back(r, given.germination, germination_as_text, germination_columns, wanted);
-  given.over_purity = take_test_back(r, given.purity, purity_as_text, purity_columns, wanted);
-}
+constexpr double whole = 10000;
 
 // The blend as its record tells it -------------------------------------------------------------------------
 
@@ -152,10 +58,14 @@ struct stored_blend {
   }
 };
 
-bool is_same_seed(const std::vector<sheet_line>& a, const std::vector<sheet_line>& b) {
-  return std::ranges::equal(a, b, [](const sheet_line& x, const sheet_line& y) {
-    return x.lot == y.lot && x.variety == y.variety && x.quantity == y.quantity && x.unit == y.unit;
-  });
+bool has_same_seed(const record_buffer* a, const record_buffer* b) {
+  const auto is_same = [&](sheet_side side) {
+    return std::ranges::equal(
+        sheet_lines(a, side), sheet_lines(b, side), [](const sheet_line& x, const sheet_line& y) {
+          return x.lot == y.lot && x.variety == y.variety && x.quantity == y.quantity && x.unit == y.unit;
+        });
+  };
+  return is_same(sheet_side::from) && is_same(sheet_side::to);
 }
 
 // All that a lot is told by the blend.
@@ -222,167 +132,8 @@ void give_tests(record_buffer* r, const seed_tests& tests, std::uint16_t day, co
   if (is_tested && !is_firm("TOLVANEX")) occ_put_text2(r, l::untested, 1, "");
 }
 
-// Weeds and other crops -------------------------------------------------------------------------------------
-
-struct found_list {
-  int name, amount;
-  int further[2];  // weeds have the state and its rule
-};
-constexpr found_list found_lists[] = {{l::weed, l::weed_amount, {l::weed_state, l::weed_limit}},
-                                      {l::crop, l::crop_amount, {}},
-                                      {l::found_2, l::found_2_amount, {}},
-                                      {l::found_3, l::found_3_amount, {}}};
-
-struct found_seed {
-  std::string name, further[2];
-  double amount;
-};
-
-void add_found(std::vector<found_seed>& all, const record_buffer* r, const found_list& list, double share) {
-  for (int n = 1; n <= occ_count(r, list.name); ++n) {
-    found_seed one{text_in(r, list.name, n), {}, static_cast<double>(number_in(r, list.amount, n)) * share};
-    for (int k = 0; k < 2; ++k)
-      if (list.further[k]) one.further[k] = text_in(r, list.further[k], n);
-    const auto same = std::ranges::find_if(all, [&](const found_seed& f) {
-      return get::same_text(f.name, one.name) && std::ranges::equal(f.further, one.further);
-    });
-    if (one.name.empty()) continue;
-    if (same == all.end())
-      all.push_back(one);
-    else
-      same->amount += one.amount;
-  }
-}
-
-void put_found(record_buffer* r, const std::vector<found_seed>& all, const found_list& list) {
-  column names, amounts, further[2];
-  for (int n = 1; n <= std::ssize(all); ++n) {
-    names.put(n, all[n - 1].name);
-    amounts.put_number(n, std::llround(all[n - 1].amount));
-    for (int k = 0; k < 2; ++k) further[k].put(n, all[n - 1].further[k]);
-  }
-  names.put_into(r, list.name);
-  amounts.put_into(r, list.amount);
-  for (int k = 0; k < 2; ++k)
-    if (list.further[k]) further[k].put_into(r, list.further[k]);
-}
-
-constexpr char between_columns = '\x1e', between_lines = '\x1f', before_after = '\x1d', stood_on = '\x1c';
-constexpr int told_columns[] = {l::weed,
-                                l::weed_amount,
-                                l::weed_state,
-                                l::weed_limit,
-                                l::crop,
-                                l::crop_amount,
-                                l::found_2,
-                                l::found_2_amount,
-                                l::found_3,
-                                l::found_3_amount,
-                                l::component,
-                                l::component_germination,
-                                l::component_share,
-                                l::seeding_rate,
-                                l::untested};
-
-constexpr char is_blended[] = "BLN";  // among the codes of a lot's status
-
-// In one line of a sheet. Of the status only that one code: users change the others every day.
-std::string told_by(const record_buffer* lot) {
-  std::string all;
-  for (const int column : told_columns) all += std::string(occ_text(lot, column, 0)) + between_columns;
-  std::ranges::replace(all, '\xFF', between_lines);
-  return all + (list_shares_item(occ_text(lot, l::status, 1), is_blended) ? is_blended : "");
-}
-
-void put_told(record_buffer* lot, std::string all) {
-  if (!all.ends_with(is_blended))
-    occ_put_text2(lot, l::status, 1, without_codes(text_in(lot, l::status), is_blended).c_str());
-  std::ranges::replace(all, between_lines, '\xFF');
-  for (const int column : told_columns) {
-    const std::size_t end = all.find(between_columns);
-    occ_put_text(lot, column, 0, all.substr(0, end).c_str());
-    all.erase(0, end + 1);
-  }
-}
-
-// A sheet keeps what its lot was told before and after. When that is taken back only the first is left, and
-// the number of the blend that stood on it.
-bool still_stands(const std::string& kept) { return kept.find(before_after) != kept.npos; }
-
-struct told_line {
-  mlDMA sheet = 0;
-  int line = 0;
-};
-
-using sheet_filter = std::function<bool(const record_buffer*)>;
-
-// By their days; the numbers tell which was the first of one day.
-auto order_of(const record_buffer* sheet) {
-  const std::string number = text_in(sheet, text::number);
-  return std::tuple(day_in(sheet, process::fixed::date), number.size(), number);
-}
-
-// The first of those blends that has found the lot told so.
-told_line blend_that_found(const std::string& told, int db, const record_buffer* lot, mlDMA own,
-                           const sheet_filter& may_be) {
-  told_line found;
-  record_ptr first;
-  for (int n = occ_count_values(lot, lot::value::history_document); n; --n) {
-    const mlDMA at = occ_value(lot, lot::value::history_document, n);
-    record_ptr seen(at && at != own ? rcred(db, at) : nullptr);
-    if (!seen || !belongs_to(seen.get(), T_PROCESS) || !may_be(seen.get()) ||  // seed is bought into it, too
-        (first && order_of(first.get()) < order_of(seen.get())))
-      continue;
-    const column all(seen.get(), text::to_told);
-    int line = all.lines();
-    while (line && (occ_value(seen.get(), process::value::to_lot, line) != head_of(lot)->address ||
-                    !still_stands(all[line]) || get::before(all[line], before_after) != told))
-      --line;
-    if (!line) continue;
-    found = {at, line};
-    first = std::move(seen);
-  }
-  return found;
-}
-
-// The blend that stands on what this one tells the lot, or will tell it again. None: it is the last.
-told_line next_told(const stored_blend& b, const record_buffer* lot, mlDMA own, const std::string& kept) {
-  if (!still_stands(kept)) {
-    const std::string number = get::behind(kept, stood_on);
-    const auto has_number = [&](const record_buffer* r) { return text_in(r, text::number) == number; };
-    return number.empty() ? told_line{}
-                          : blend_that_found(get::before(kept, stood_on), b.db, lot, own, has_number);
-  }
-  const std::string after = get::behind(kept, before_after);
-  const auto is_later = [&](const record_buffer* r) { return order_of(b.sheet) < order_of(r); };
-  const told_line later = blend_that_found(after, b.db, lot, own, is_later);
-  if (later.sheet || told_by(lot) == after) return later;
-  return blend_that_found(after, b.db, lot, own, [](const record_buffer*) { return true; });
-}
-
-// It will bring that back.
-bool let_find(const stored_blend& b, const told_line& next, const std::string& before) {
-  const record_ptr r = lock_of(b.db, T_PROCESS, next.sheet);
-  if (!r) return false;
-  column told(r.get(), text::to_told);
-  told.put(next.line, before + before_after + get::behind(told[next.line], before_after));
-  told.put_into(r.get(), text::to_told);
-  return rcwrt(b.db, r.get());
-}
-
-// What the sheet keeps then. All, when somebody else has told something since.
-std::string take_told_back(const stored_blend& b, record_buffer* lot, const std::string& kept) {
-  if (!still_stands(kept)) return kept;
-  const std::string before = get::before(kept, before_after);
-  const told_line next = next_told(b, lot, head_of(b.sheet)->address, kept);
-  if (next.sheet) {
-    const std::string number = text_in(read_of(b.db, T_PROCESS, next.sheet).get(), text::number);
-    return let_find(b, next, before) ? before + stood_on + number : kept;
-  }
-  if (told_by(lot) != get::behind(kept, before_after)) return kept;
-  put_told(lot, before);
-  return before;
-}
+// Weeds, components, seeding rate
+// -----------------------------------------------------------------------------
 
 void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
   for (const found_list& list : found_lists) {
@@ -394,8 +145,6 @@ void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
     put_found(r, all, list);
   }
 }
-
-// Of what it was made --------------------------------------------------------------------------------------
 
 void put_components(record_buffer* r, const stored_blend& b) {
   column names, germinations, shares;
@@ -430,70 +179,11 @@ double pounds_into(const stored_blend& b, mlDMA lot) {
   return pounds;
 }
 
-double pounds_found(const stored_blend& b, const record_buffer* r, amount taken_since = 0) {
-  const seed_goods lot(r);
-  double there = static_cast<double>(stock_of(lot) + taken_since) / quantity_one;
-  const quiet_units quiet;
-  FromLotUOMf(&there, {"L"}, lot);
-  constexpr double nothing = 0.001;  // rounding of other units
-  const double found = there - pounds_into(b, head_of(r)->address);
-  return found > nothing ? found : 0;
-}
-
-// Seed that others have taken out of the lot since was there when the blend came, unless what had brought it
-// doesn't stand any more. `before`: what the blend has found when it was described last.
-double pounds_found_again(const stored_blend& b, const record_buffer* r, mlDMA own, double before) {
-  const double now = pounds_found(b, r);
-  if (before <= now) return now;
-  amount taken = 0;
-  for (const lot_line& l : lines_of_lot(b.db, head_of(r)->address))
-    if (l.document != own && l.quantity < 0) taken -= l.quantity;
-  return std::max(now, std::min(before, pounds_found(b, r, taken)));
-}
-
 void tell_seed(record_buffer* r, const stored_blend& b, int n, double old_share, bool with_weeds) {
   put_rate(r, b, b.to[n - 1]);
   if (with_weeds && !is_firm("TOLVANEX")) mix_found(r, b, old_share);
   put_components(r, b);
   occ_put_text2(r, l::status, 1, add_codes(text_in(r, l::status), is_blended).c_str());
-}
-
-// What the lot was told by a version of the blend that doesn't stand any more.
-struct former_telling {
-  given_tests tests;
-  std::string told;
-};
-
-// False: a later blend is locked.
-bool describe(record_buffer* r, const stored_blend& b, int n, mlDMA own, bool is_unchanged,
-              former_telling& f) {
-  const newer_tests newer{line_of_test(r, f.tests.over_germination, germination_as_text, germination_columns),
-                          line_of_test(r, f.tests.over_purity, purity_as_text, purity_columns)};
-  const told_line next = still_stands(f.told) ? told_line{} : next_told(b, r, own, f.told);
-  const bool is_last = !newer.germinations && !newer.purities && !next.sheet;
-  if (is_last || f.tests.found < 0) f.tests.found = pounds_found_again(b, r, own, f.tests.found);
-  const double old_share = ratio(f.tests.found, f.tests.found + pounds_into(b, head_of(r)->address));
-
-  const record_ptr then = read_of(b.db, T_LOT, head_of(r)->address);  // as the blend has found it
-  for (int k = 0; k < newer.germinations; ++k) remove_test(then.get(), germination_columns, 1);
-  for (int k = 0; k < newer.purities; ++k) remove_test(then.get(), purity_columns, 1);
-  const seed_tests tests = mixed(b.tests(n), tests_of(seed_goods(then.get())), old_share);
-  give_tests(r, tests, day_in(b.sheet, process::fixed::date), newer, f.tests);
-  f.tests.over_germination = f.tests.over_purity = "";
-
-  if (next.sheet) {
-    const std::string before = get::before(f.told, stood_on);
-    put_told(then.get(), before);
-    tell_seed(then.get(), b, n, old_share, true);
-    const std::string after = told_by(then.get());
-    f.told = before + before_after + after;
-    return let_find(b, next, after);
-  }
-  const bool still_tells = is_unchanged && still_stands(f.told);
-  const std::string before = told_by(r);
-  tell_seed(r, b, n, old_share, !still_tells);
-  if (!still_tells) f.told = before + before_after + told_by(r);
-  return true;
 }
 
 // Where its variety is counted by the acre, the lot counts as more or less there by another seeding rate.
@@ -502,22 +192,325 @@ bool write_lot(int db, record_ptr& lot) {
   return rcwrtd(db, lot) && settle_lot(db, address);
 }
 
-// What the lots have been told by the stored sheet is taken back. `told` and `given` keep where it stood.
-bool take_all_back(int db, const record_buffer* stored, column& given, column& told) {
-  if (!is_in_books(stored)) return true;
-  const stored_blend b(db, stored);
-  for (int n = static_cast<int>(b.to.size()); n; --n) {
-    record_ptr r = b.to[n - 1].lot && !given[n].empty() ? lock_of(db, T_LOT, b.to[n - 1].lot) : nullptr;
-    if (!r) continue;
-    told.put(n, take_told_back(b, r.get(), told[n]));
-    given_tests tests(given[n]);
-    const bool is_last = told[n].find(stood_on) == told[n].npos;
-    take_tests_back(r.get(), tests, is_last ? which::newest : which::oldest);
-    given.put(n, tests.as_text());
-    if (!write_lot(db, r)) return false;
+// What a blend has told a lot -------------------------------------------------------------------------------
+
+// Of weeds the lot's state before and after; when that was taken back, only the first.
+constexpr char before_after = '\x1d';
+bool still_stands(const std::string& told) { return told.find(before_after) != told.npos; }
+
+int first_line_into(const record_buffer* sheet, mlDMA lot) {
+  int n = 0;
+  for (const sheet_line& line : sheet_lines(sheet, sheet_side::to)) {
+    ++n;
+    if (line.lot == lot && line.quantity) return n;
+  }
+  return 0;
+}
+
+struct telling {
+  given_tests tests;
+  std::string told;
+};
+
+// It stands with the first line that fills the lot.
+int line_telling(const record_buffer* sheet, mlDMA lot) {
+  int n = sheet ? occ_count_values(sheet, process::value::to_lot) : 0, first = 0;
+  for (; n; --n)
+    if (occ_value(sheet, process::value::to_lot, n) == lot && !text_in(sheet, text::to_tests, n).empty())
+      first = n;
+  return first;
+}
+
+telling telling_in(const record_buffer* sheet, mlDMA lot) {
+  const int n = line_telling(sheet, lot);
+  if (!n) return {};
+  return {given_tests(text_in(sheet, text::to_tests, n)), text_in(sheet, text::to_told, n)};
+}
+
+void take_back(record_buffer* lot, telling& t) {
+  if (still_stands(t.told) && told_by(lot) == get::behind(t.told, before_after)) {
+    t.told = get::before(t.told, before_after);
+    put_told(lot, t.told);
+  }
+  take_tests_back(lot, t.tests);
+}
+
+// `old_share`: of the seed that the blend has found there. Whatever else the lot was told of weeds since
+// stays, unless the blend is the last and has other seed now.
+void tell(record_buffer* r, const stored_blend& b, int n, double old_share, telling& t, bool may_tell_weeds) {
+  const newer_tests newer{line_of_test(r, t.tests.over_germination, germination_as_text, germination_columns),
+                          line_of_test(r, t.tests.over_purity, purity_as_text, purity_columns)};
+  const record_ptr then = read_of(b.db, T_LOT, head_of(r)->address);  // as the blend has found it
+  rccpy(r, then.get());
+  for (int k = 0; k < newer.germinations; ++k) remove_test(then.get(), germination_columns, 1);
+  for (int k = 0; k < newer.purities; ++k) remove_test(then.get(), purity_columns, 1);
+  const seed_tests tests = mixed(b.tests(n), tests_of(seed_goods(then.get())), old_share);
+  give_tests(r, tests, day_in(b.sheet, process::fixed::date), newer, t.tests);
+  t.tests.over_germination = t.tests.over_purity = "";
+
+  const bool with_weeds = may_tell_weeds || !still_stands(t.told);
+  const std::string before = told_by(r);
+  tell_seed(r, b, n, old_share, with_weeds);
+  if (with_weeds) t.told = before + before_after + told_by(r);
+}
+
+// The blends that have filled a lot ------------------------------------------------------------------------
+
+// By their days; the numbers tell which was the first of one day.
+using blend_order = std::tuple<std::uint16_t, std::size_t, std::string>;
+blend_order order_of(const record_buffer* sheet) {
+  const std::string number = text_in(sheet, text::number);
+  return {day_in(sheet, process::fixed::date), number.size(), number};
+}
+
+struct blend_of_lot {
+  const record_buffer* sheet;  // as it stands now; null: it doesn't fill the lot any more
+  blend_order stood, stands;   // its place before and now; empty: it has none
+  telling told = {};
+  record_ptr other = nullptr;  // the sheet of one that isn't being filed itself
+  given_tests before = {};
+};
+
+std::vector<blend_of_lot> other_blends(int db, const record_buffer* lot, mlDMA own) {
+  std::vector<blend_of_lot> all;
+  for (int n = occ_count_values(lot, lot::value::history_document); n; --n) {
+    const mlDMA at = occ_value(lot, lot::value::history_document, n);
+    record_ptr r(at && at != own ? rcred(db, at) : nullptr);
+    if (!belongs_to(r.get(), T_PROCESS) || !line_telling(r.get(), head_of(lot)->address)) continue;
+    const blend_order order = order_of(r.get());
+    all.push_back({.sheet = r.get(), .stood = order, .stands = order, .other = std::move(r)});
+  }
+  return all;
+}
+
+amount moved_by(const record_buffer* sheet, mlDMA lot) {
+  amount moved = 0;
+  for (const sheet_side side : {sheet_side::from, sheet_side::to})
+    for (const sheet_line& l : sheet_lines(sheet, side))
+      if (l.lot == lot && !l.moved.empty()) moved += stored_move(l.variety, l.lot, l.moved).quantity;
+  return moved;
+}
+
+// How much seed lay in the lot when a blend came: what there is without all that has moved since. On one day
+// seed came first, then the blends, and then it was sold.
+struct lot_past {
+  int db;
+  const record_buffer* lot;
+  mlDMA own;  // the blend that is being filed: others know its last version
+  const record_buffer* now;
+  std::map<mlDMA, blend_order> blends = {};
+  std::optional<std::vector<lot_line>> lines = {};
+
+  bool is_after(const blend_order& order, const lot_line& l) const {
+    if (const auto blend = blends.find(l.document); blend != blends.end()) return order < blend->second;
+    const std::uint16_t day = std::get<0>(order);
+    return l.day > day || (l.day == day && l.quantity < 0);
+  }
+  double share_found(const record_buffer* sheet) {
+    const mlDMA address = head_of(lot)->address;
+    const double came = pounds_into({db, sheet}, address);
+    const auto found = [&](amount moved_since) {
+      const quiet_units quiet;
+      double there = static_cast<double>(stock_of(seed_goods(lot)) - moved_since) / quantity_one;
+      FromLotUOMf(&there, {"L"}, seed_goods(lot));
+      constexpr double nothing = 0.001;  // rounding of other units
+      return there - came > nothing ? there - came : 0;
+    };
+    if (!own && blends.empty() && found(0) == 0) return 0;  // a new lot has no past
+    if (!lines) lines = lines_of_lot(db, address);
+    const blend_order order = order_of(sheet);
+    amount since = sheet != now && now && order < order_of(now) ? moved_by(now, address) : 0;
+    for (const lot_line& l : *lines)
+      if (l.document != own && (sheet == now || l.document != head_of(sheet)->address) && is_after(order, l))
+        since += l.quantity;
+    const double pounds = found(since);
+    return ratio(pounds, pounds + came);
+  }
+};
+
+// Tests that blends have given a lot, and give it now in their place.
+struct changed_tests {
+  mlDMA lot;
+  given_tests before, now;
+
+  static bool differ(const std::string& one, const std::string& other) {
+    return !one.empty() && !other.empty() && one != other;
+  }
+  bool has_new_germination() const { return differ(before.germination, now.germination); }
+  bool has_new_purity() const { return differ(before.purity, now.purity); }
+};
+
+bool keep_telling(int db, blend_of_lot& b, mlDMA lot) {
+  const int line = line_telling(b.sheet, lot);
+  column given(b.sheet, text::to_tests), told(b.sheet, text::to_told);
+  given.put(line, b.told.tests.as_text());
+  told.put(line, b.told.told);
+  given.put_into(b.other.get(), text::to_tests);
+  told.put_into(b.other.get(), text::to_told);
+  return rcwrtd(db, b.other);
+}
+
+// The lot is told anew by the blend, and by those after it. `was` and `is`: the versions that stand in the
+// books. False: a later blend is locked.
+bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const record_buffer* is,
+              telling& told, bool is_unchanged, std::vector<changed_tests>& changes) {
+  record_ptr r = lock_of(db, T_LOT, address);
+  if (!r) return true;
+  if (!first_line_into(was, address)) was = nullptr;
+  if (!first_line_into(is, address)) is = nullptr;
+  std::vector<blend_of_lot> all = other_blends(db, r.get(), own);
+  lot_past past{db, r.get(), own, is};
+  for (const blend_of_lot& b : all) past.blends[head_of(b.sheet)->address] = b.stands;
+  const blend_order stood = was ? order_of(was) : blend_order{}, stands = is ? order_of(is) : blend_order{},
+                    first = !was  ? stands
+                            : !is ? stood
+                                  : std::min(stood, stands);
+  std::erase_if(all, [&](const blend_of_lot& b) { return b.stands < first; });
+  for (blend_of_lot& b : all) {
+    b.other = lock_of(db, T_PROCESS, head_of(b.sheet)->address);
+    if (!b.other) return false;
+    b.sheet = b.other.get();
+    b.told = telling_in(b.sheet, address);
+  }
+  const bool is_alone = all.empty();
+  all.push_back({.sheet = is, .stood = stood, .stands = stands, .told = told});
+
+  std::ranges::sort(all, std::greater(), &blend_of_lot::stood);
+  for (blend_of_lot& b : all) {
+    b.before = b.told.tests;
+    if (b.other || was) take_back(r.get(), b.told);
+  }
+  std::ranges::sort(all, {}, &blend_of_lot::stands);
+  for (blend_of_lot& b : all) {
+    if (b.sheet)
+      tell(r.get(), {db, b.sheet}, first_line_into(b.sheet, address), past.share_found(b.sheet), b.told,
+           !b.other && !is_unchanged && is_alone);
+    if (b.sheet && (b.other || was)) changes.push_back({address, b.before, b.told.tests});
+    if (!b.other) told = b.told;
+    if (b.other && !keep_telling(db, b, address)) return false;
+  }
+  return write_lot(db, r);
+}
+
+// What was made of the lots --------------------------------------------------------------------------------
+
+seed_tests blended_tests(const stored_blend& b) {
+  std::vector<blend_part> parts;
+  int n = 0;
+  for (const sheet_line& line : b.from) {
+    ++n;
+    blend_part& p = parts.emplace_back(blend_part{.quantity = b.pounds_of(line)});
+    if (p.quantity == 0) continue;
+    p.tests = tests_before(b.sheet, line.goods(b.db));
+    p.tests.purity = b.part(text::from_purity, n);
+    p.tests.germination = b.part(text::from_germination, n);
+    p.tests.hard = b.part(text::from_hard, n);
+  }
+  return blended(parts).tests;
+}
+
+// Components that had the lot's former tests get the new ones. False: there are none.
+bool take_new_tests(record_buffer* sheet, const changed_tests& c) {
+  bool has_changed = false;
+  const auto replace = [&](int line, std::span<const int> columns, std::span<const amount> before,
+                           std::span<const amount> now) {
+    for (std::size_t k = 0; k < columns.size(); ++k)
+      if (number_in(sheet, columns[k], line) != before[k]) return;
+    for (std::size_t k = 0; k < columns.size(); ++k) put_number_in(sheet, columns[k], line, now[k]);
+    has_changed = true;
+  };
+  const auto grows = [](const given_tests& t) {
+    const amount hard = figure_in(t.germination, 2);
+    return std::array{figure_in(t.germination, 1) + hard, hard};
+  };
+  const auto is_pure = [](const given_tests& t) { return std::array{figure_in(t.purity, 1)}; };
+  constexpr int germination[] = {text::from_germination, text::from_hard}, purity[] = {text::from_purity};
+  for (int n = occ_count_values(sheet, process::value::from_lot); n; --n) {
+    if (occ_value(sheet, process::value::from_lot, n) != c.lot) continue;
+    if (c.has_new_germination()) replace(n, germination, grows(c.before), grows(c.now));
+    if (c.has_new_purity()) replace(n, purity, is_pure(c.before), is_pure(c.now));
+  }
+  return has_changed;
+}
+
+// What somebody has told of the finished seed stays.
+void test_finished(record_buffer* sheet, const seed_tests& before, const seed_tests& now) {
+  const auto was_found = [&](int column, int n, double test) {
+    return std::abs(number_in(sheet, column, n) - std::llround(test * whole)) <= 1;
+  };
+  for (int n = occ_count_values(sheet, process::value::to_variety); n; --n) {
+    if (was_found(text::to_germination, n, before.germination)) {
+      put_part(sheet, text::to_germination, n, now.germination);
+      put_part(sheet, text::to_hard_2, n, now.hard);
+    }
+    if (!was_found(text::to_purity, n, before.purity)) continue;
+    put_part(sheet, text::to_purity, n, now.purity);
+    put_part(sheet, text::to_weed, n, now.weed);
+    put_part(sheet, text::to_other, n, now.other);
+    put_part(sheet, text::to_inert, n, now.inert);
+    put_part(sheet, text::to_hard, n, now.hard_inert);
+  }
+}
+
+std::set<mlDMA> sheets_out_of(int db, mlDMA lot) {
+  std::set<mlDMA> sheets;
+  for (const lot_line& l : lines_of_lot(db, lot))
+    if (l.kind == cost_of::sheet) sheets.insert(l.document);
+  return sheets;
+}
+
+// `under_way`: blends that are being told anew, each because of the one before
+bool tell_all(int db, const record_buffer* stored, const record_buffer* now, record_buffer* keeps,
+              std::set<mlDMA>& under_way);
+
+bool pass_on(int db, const changed_tests& c, std::set<mlDMA>& under_way) {
+  if (!c.has_new_germination() && !c.has_new_purity()) return true;
+  for (const mlDMA sheet : sheets_out_of(db, c.lot)) {
+    const record_ptr before = under_way.contains(sheet) ? nullptr : read_of(db, T_PROCESS, sheet);
+    if (!before || !take_new_tests(read_of(db, T_PROCESS, sheet).get(), c)) continue;
+    record_ptr now = lock_of(db, T_PROCESS, sheet);
+    if (!now) return false;
+    take_new_tests(now.get(), c);
+    test_finished(now.get(), blended_tests({db, before.get()}), blended_tests({db, now.get()}));
+    if (!tell_all(db, before.get(), now.get(), now.get(), under_way) || !rcwrtd(db, now)) return false;
   }
   return true;
 }
+
+// All lots that the blend fills, or has filled. `keeps`: the record that remembers what they were told.
+bool tell_all(int db, const record_buffer* stored, const record_buffer* now, record_buffer* keeps,
+              std::set<mlDMA>& under_way) {
+  const record_buffer *const was = is_in_books(stored) ? stored : nullptr, *const is = is_in_books(now)
+                                                                                           ? now
+                                                                                           : nullptr;
+  const bool is_unchanged = was && is && has_same_seed(was, is);
+  column given(stored, stored ? text::to_tests : 0), told(stored, stored ? text::to_told : 0);
+  std::vector<changed_tests> changes;
+  const mlDMA own = stored ? head_of(stored)->address : 0;
+  if (!is_unchanged || !tells_the_same(was, is)) {
+    std::set<mlDMA> lots;
+    for (const record_buffer* r : {was, is})
+      for (const sheet_line& line : sheet_lines(r, sheet_side::to))
+        if (line.lot && line.quantity) lots.insert(line.lot);
+    if (is) given = told = {};
+    for (const mlDMA lot : lots) {
+      telling t = telling_in(stored, lot);
+      if (!tell_lot(db, lot, own, was, is, t, is_unchanged, changes)) return false;
+      const int line = is ? first_line_into(is, lot) : line_telling(stored, lot);
+      if (!line) continue;
+      given.put(line, t.tests.as_text());
+      told.put(line, t.told);
+    }
+  }
+  if (keeps) given.put_into(keeps, text::to_tests);
+  if (keeps) told.put_into(keeps, text::to_told);
+  const bool is_first = under_way.insert(own).second;
+  const bool done =
+      std::ranges::all_of(changes, [&](const changed_tests& c) { return pass_on(db, c, under_way); });
+  if (is_first) under_way.erase(own);
+  return done;
+}
+
 }
 
 // A component may be filled by the same blend: then it has tests that follow from what they are asked for.
@@ -535,64 +528,38 @@ seed_tests tests_before(const record_buffer* stored, const seed_goods& lot) {
   return tests_of(seed_goods(before.get()));
 }
 
+// Also those that stand on a blend that stands on it.
 std::vector<mlDMA> blends_told_after(int db, const record_buffer* stored) {
   std::vector<mlDMA> all;
-  if (!stored) return all;
-  const stored_blend b(db, stored);
-  const column told(stored, text::to_told);
-  for (int n = 1; n <= std::ssize(b.to); ++n) {
-    const record_ptr lot = b.to[n - 1].lot ? read_of(db, T_LOT, b.to[n - 1].lot) : nullptr;
-    const told_line next = lot ? next_told(b, lot.get(), head_of(stored)->address, told[n]) : told_line{};
-    if (next.sheet) all.push_back(next.sheet);
-  }
+  const mlDMA own = stored ? head_of(stored)->address : 0;
+  const auto add = [&](mlDMA sheet) {
+    if (sheet != own && !std::ranges::count(all, sheet)) all.push_back(sheet);
+  };
+  const auto add_after = [&](const record_buffer* sheet) {
+    for (const sheet_line& line : sheet_lines(sheet, sheet_side::to)) {
+      const record_ptr lot = line_telling(sheet, line.lot) ? read_of(db, T_LOT, line.lot) : nullptr;
+      if (!lot) continue;
+      for (const blend_of_lot& b : other_blends(db, lot.get(), own))
+        if (order_of(sheet) < b.stands) add(head_of(b.sheet)->address);
+      given_tests others;  // than any
+      others.germination = others.purity = ";-1;-1;";
+      for (const mlDMA at : sheets_out_of(db, line.lot))
+        if (take_new_tests(read_of(db, T_PROCESS, at).get(),
+                           {line.lot, telling_in(sheet, line.lot).tests, others}))
+          add(at);
+    }
+  };
+  add_after(stored);
+  for (std::size_t n = 0; n < all.size(); ++n) add_after(read_of(db, T_PROCESS, all[n]).get());
   return all;
 }
 
 bool forget_tests(int db, const record_buffer* stored, record_buffer* voided) {
-  column given(stored, text::to_tests), told(stored, text::to_told);
-  if (!take_all_back(db, stored, given, told)) return false;
-  if (!voided) return true;
-  given.put_into(voided, text::to_tests);
-  told.put_into(voided, text::to_told);
-  return true;
+  std::set<mlDMA> under_way;
+  return tell_all(db, stored, nullptr, voided, under_way);
 }
 
 bool describe_finished(int db, const record_buffer* stored, record_buffer* now) {
-  column given(stored, stored ? text::to_tests : 0), told(stored, stored ? text::to_told : 0);
-  const stored_blend b(db, now);
-  const std::vector<sheet_line> former = sheet_lines(stored, sheet_side::to);
-  const bool is_unchanged = stored && is_in_books(now) &&
-                            is_same_seed(b.from, sheet_lines(stored, sheet_side::from)) &&
-                            is_same_seed(b.to, former);
-  // Later blends may have filled the lots since: they go on telling what is in them.
-  const bool tells_on = is_unchanged && is_in_books(stored) && tells_the_same(stored, now);
-  if (!tells_on && !take_all_back(db, stored, given, told)) return false;
-  if (tells_on || !is_in_books(now)) {
-    given.put_into(now, text::to_tests);
-    told.put_into(now, text::to_told);
-    return true;
-  }
-  const auto telling_of = [&](mlDMA lot) {
-    for (int n = 1; n <= std::ssize(former); ++n)
-      if (former[n - 1].lot == lot && !given[n].empty())
-        return former_telling{given_tests(given[n]), told[n]};
-    return former_telling{};
-  };
-  column gives, tells;
-  std::set<mlDMA> described;
-  for (int n = 1; n <= std::ssize(b.to); ++n) {
-    const sheet_line& line = b.to[n - 1];
-    const bool is_first = line.lot && line.quantity && described.insert(line.lot).second;
-    record_ptr r = is_first ? lock_of(db, T_LOT, line.lot) : nullptr;
-    if (!r) continue;
-    former_telling f = telling_of(line.lot);
-    const mlDMA own = stored ? head_of(stored)->address : 0;
-    if (!describe(r.get(), b, n, own, is_unchanged, f)) return false;
-    gives.put(n, f.tests.as_text());
-    tells.put(n, f.told);
-    if (!write_lot(db, r)) return false;
-  }
-  gives.put_into(now, text::to_tests);
-  tells.put_into(now, text::to_told);
-  return true;
+  std::set<mlDMA> under_way;
+  return tell_all(db, stored, now, now, under_way);
 }

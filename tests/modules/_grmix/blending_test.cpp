@@ -252,6 +252,43 @@ TEST_F(blender, leaves_the_newest_analysis_when_older_blends_are_voided_unvoided
   EXPECT_EQ(company.check(), "");
 }
 
+// 600 pounds of brome went in first, not 900 of alfalfa. What came to them later, and what was made of both,
+// is told as if that had been right at once; also when the first blend is voided, and comes back.
+TEST_F(blender, gives_later_blends_the_analysis_that_follows_from_a_corrected_one) {
+  const auto blend = [](const std::string& components, const char* finished) {
+    return "pass add it now | Y\npass Quantity on Hand\npass prohibited\nopen BLEND\ngo IF:1\nenter " +
+           components + "\ngo IT:1\nenter " + finished + "\npress F10\nexpect IF:1 empty\npress F9\n";
+  };
+  const std::string later = blend("CLV12.C3 | 600", "PLOT1.W1") +
+                            blend("PLOT1.W1 | 400 | ALF301.A25 | 100", "PLOT1.W2"),
+                    first = "open BLEND\ngo PN\nenter B801\nexpect @ = Select:\n";
+  const auto told = [](sample_company& in) {
+    const int db = in.open();
+    std::string all;
+    for (const char* number : {"W1", "W2"}) {
+      const record_ptr lot(rcred(db, index_cursor(db, lot::table, lot::index::number).is(number).first()));
+      using text = lot::text;
+      for (const int column : {text::purity, text::germination, text::hard_seed, text::weed_seed, text::weed,
+                               text::weed_amount, text::component_germination})
+        all += std::string(occ_text(lot.get(), column, 0)) + "; ";
+    }
+    in.close();
+    return all;
+  };
+  sample_company right("seed");
+  ASSERT_EQ(right.play(blend("BRM40.B7 | 600", "PLOT1.W1") + later), "");
+  ASSERT_EQ(company.play("pass Split this line | N\npass used at its former cost\n" +
+                         blend("ALF301.A26 | 900", "PLOT1.W1") + later + first +
+                         "go IF:1\nenter BRM40.B7 | 600\ngo QT:1\nenter 600\npress F10\nexpect IF:1 empty\n"),
+            "");
+  EXPECT_EQ(told(company), told(right));
+  ASSERT_EQ(company.play(first + undone("V")), "");
+  EXPECT_NE(told(company), told(right));
+  ASSERT_EQ(company.play(first + undone("U")), "");
+  EXPECT_EQ(told(company), told(right));
+  EXPECT_EQ(company.check(), "");
+}
+
 // What the lot was told by the blend isn't what went into it.
 TEST_F(blender, shows_the_first_tests_of_a_component_that_it_has_filled) {
   const std::string tests = "click Analysis\nexpect WF:1 = 0.02\nexpect NF:1 = 0.40\n";
