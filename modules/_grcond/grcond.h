@@ -108,6 +108,7 @@ std::vector<booked_line> booked_as_usual(const sheet_block&);
 void book_as_usual(const sheet_block&, const std::vector<booked_line>&);
 std::vector<booked_line> classed_as_usual(const sheet_block&);  // the same with the class of their cost
 void class_as_usual(const sheet_block&, const std::vector<booked_line>&);
+void propose_quantities(const sheet_block&);  // where the sheet's types tell them
 bool is_within_limit(const std::string& limit, const std::string& place);
 void renew_packet(const sheet_block&);
 

@@ -91,6 +91,7 @@ static void follow_types(const sheet_block& m) {
   m.at.types.put(now);
   book_as_usual(m, usual);
   class_as_usual(m, classed);
+  propose_quantities(m);
   if (m.screen->mode == processing) take_spread_back(m, spread);
   if (!tells_other_costs) return;
   priced.insert(priced.end(), spread.begin(), spread.end());

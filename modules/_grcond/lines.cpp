@@ -425,6 +425,20 @@ void class_as_usual(const sheet_block& m, const std::vector<booked_line>& lines)
   }
 }
 
+// The sheet turned out to move seed, or to bag it, not to clean it: as much comes out as went in.
+void propose_quantities(const sheet_block& m) {
+  const proposal* const p = proposal_of(m);
+  if (m.screen->mode != processing || !p || !p->copies_quantity || setting_is_on("PROCESSNOTOQTY", -1))
+    return;
+  for (int n = m.from.lines(); n; --n) {
+    if (!m.to.quantity.empty(n) || !is_copy_of(m, n, m.from.item.link(n), m.from.lot().link(n))) continue;
+    amount quantity = m.from.quantity.quantity(n);
+    if (to_uom(&quantity, m.from.in_unit(n), m.to.in_unit(n), m.to.goods(n)))
+      put_units(m.to.quantity, quantity, n);
+    m.to.extend(n);
+  }
+}
+
 namespace {
 
 // What is moved comes out as it went in, also in another lot. The only line may be about to be typed anew.

@@ -179,7 +179,7 @@ bool charge(const sheet_posting& p, const filing& f, mlDMA grower, amount sum,
 }
 
 // Each grower of the contract pays his share; who brings it to all pays the rest. Credits go only to those
-// who share them.
+// who share them, by their shares.
 bool charge_by_contract(const sheet_posting& p, const filing& f, const record_buffer* contract) {
   using order = seed_purchase_order;
   constexpr int bears_income = 0x1, shares_credits = 0x2, most = 4;
@@ -187,22 +187,30 @@ bool charge_by_contract(const sheet_posting& p, const filing& f, const record_bu
   const sheet_block& m = sheet_of(f.notes);
   const composite_account members = m.charge.credit.in(f.screen.get()).account();
   const composite_account cash = account_in_setting("CASHCLEANINGINCOME", -1);
-  amount charges = 0, credits = 0, running = 0;
+  amount charges = 0, credits = 0, running = 0, credited = 0;
   const column sums(f.screen.get(), m.charge.sum);
   for (int n = 1; n <= sums.lines(); ++n) (sums.number(n) > 0 ? charges : credits) += sums.number(n);
-  amount rest = charges + credits;
+  struct grower {
+    mlDMA name;
+    amount share;
+    int flags;
+  };
+  std::vector<grower> growers;
   for (int n = 1; n <= most && running < all; ++n) {
-    const mlDMA grower = occ_value(contract, order::value::vendor, n);
-    if (!grower) break;
-    const amount told = number_in(contract, order::text::grower_share, n), share = told ? told : all;
-    const auto flags = static_cast<int>(number_in(contract, order::text::grower_flags, n));
+    const mlDMA name = occ_value(contract, order::value::vendor, n);
+    if (!name) break;
+    const amount told = number_in(contract, order::text::grower_share, n),
+                 share = std::min(told ? told : all, all - running);
+    growers.push_back({name, share, static_cast<int>(number_in(contract, order::text::grower_flags, n))});
     running += share;
-    const bool is_last = running >= all || n == most || !occ_value(contract, order::value::vendor, n + 1);
-    const amount own =
-        is_last ? rest : rounded_product(charges, share, all) + (flags & shares_credits ? credits : 0);
+    if (growers.back().flags & shares_credits) credited += share;
+  }
+  amount rest = charges + credits;
+  for (const grower& g : growers) {
+    const amount own_credits = g.flags & shares_credits ? rounded_product(credits, g.share, credited) : 0,
+                 own = &g == &growers.back() ? rest : rounded_product(charges, g.share, all) + own_credits;
     rest -= own;
-    if (!charge(p, f, grower, own, flags & bears_income || !cash.account ? members : cash)) return false;
-    if (is_last) break;
+    if (!charge(p, f, g.name, own, g.flags & bears_income || !cash.account ? members : cash)) return false;
   }
   return true;
 }

@@ -28,6 +28,20 @@ struct seed_plant : testing::Test {
   static std::string undone(const char* letter) {
     return std::string("press F8\nmessage or delete\nanswer ") + letter + "\nexpect @ = Add:\n";
   }
+  // What each grower was charged, in cents
+  std::vector<std::string> owed_for(const char* sheet) {
+    const int db = company.open();
+    index_cursor sheets(db, process::table, process::index::number);
+    const record_ptr r(rcred(db, sheets.is(sheet).first()));
+    const record_ptr entry(rcred(db, occ_value(r.get(), process::value::entry, 1)));
+    std::vector<std::string> owed;
+    for (int n = 2; n <= occ_count_values(entry.get(), seed_entry::value::journal); ++n)
+      owed.push_back(
+          text_in(record_ptr(rcred(db, occ_value(entry.get(), seed_entry::value::journal, n))).get(),
+                  tj::text::amount));
+    company.close();
+    return owed;
+  }
 };
 const std::string filed = "press F10\nexpect DE empty\n";
 
@@ -42,15 +56,22 @@ TEST_F(seed_plant, ends_a_day_with_the_costs_worked_out_beforehand) {
             "");
   EXPECT_EQ(company.check(), "");
 
-  const int db = company.open();
-  index_cursor sheets(db, process::table, process::index::number);
-  const record_ptr last(rcred(db, sheets.is("P505").first()));
-  const record_ptr entry(rcred(db, occ_value(last.get(), process::value::entry, 1)));
-  std::vector<std::string> owed;
-  for (int n = 2; n <= occ_count_values(entry.get(), seed_entry::value::journal); ++n)
-    owed.push_back(text_in(record_ptr(rcred(db, occ_value(entry.get(), seed_entry::value::journal, n))).get(),
-                           tj::text::amount));
-  EXPECT_EQ(owed, (std::vector<std::string>{"111894", "67136", "44757"}));
+  EXPECT_EQ(owed_for("P505"), (std::vector<std::string>{"111894", "67136", "44757"}));
+}
+
+// Two of three growers share a credit of 20.00; all pay for cleaning.
+TEST_F(seed_plant, credits_the_growers_who_share_that_by_their_shares) {
+  EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo GS:1\nenter 50\ngo GF:1\nenter 2\ngo NM:2\n"
+                         "enter MERCER\ngo GS:2\nenter 30\ngo GF:2\nenter 2\ngo NM:3\nenter VOLK\n"
+                         "go QO:1\nenter 5000 | ALF301\npress F10\nexpect NM empty\npress F9\n"
+                         "pass will have no balance | Y\npass Are you receiving | N\nopen PROCESS\nenter "
+                         "1\ngo IF:1\nenter ALF301.A25 | 1000\n"
+                         "go QT:1\nenter 900\nclick Accounts\ngo GC:1\nenter 3001\nclick Charges\ngo CC:1\n"
+                         "enter 100.00\ngo CC:2\nenter -20.00\ngo TG\ntype Y\n" +
+                         filed),
+            "");
+  EXPECT_EQ(owed_for("P501"), (std::vector<std::string>{"3750", "2250", "2000"}));
+  EXPECT_EQ(company.check(), "");
 }
 
 // 6000 pounds of wheat at 8.50 a bushel are 100 bushels of the contract. The rest of it waits, and waits for
@@ -855,6 +876,10 @@ TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
                          "go U2:1\nenter U | 50LB BAG:WH2\nexpect QT:1 = 20\nexpect AT:1 = 80.0000\n"
                          "go QF:1\nenter 500\nexpect QT:1 = 10\ngo QT:1\nenter 9\ngo QF:1\nenter 510\n"
                          "expect QT:1 = 9\ngo IF:2\nenter ALF301.A26 | 1.2.5\nexpect QF:2 = 1.25\n"),
+            "");
+  // It was moved, and not cleaned.
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 100\nexpect QT:1 empty\ngo PR\n"
+                         "enter 7\nexpect QT:1 = 100\nexpect XT:1 = 160.00\n"),
             "");
   // Also when a sheet is corrected that was filed: 21 bushels were moved, not 12.
   EXPECT_EQ(
