@@ -58,6 +58,11 @@ mlDMA pick_contract(const sheet_block& m) {
 
 // The contract on the sheet ---------------------------------------------------------------------------------
 
+bool has_growers_of(const sheet_block& m, mlDMA contract) {
+  const mlDMA grower = m.at.name.link();
+  return grower && grower == occ_value(contract_record(m, contract).get(), value::vendor, 1);
+}
+
 void warn_about(const record_buffer* contract) {
   const char* const status = occ_text(contract, text::status, 1);
   if (list_shares_item(status, "0")) show_alert(alert::error, "Contract is voided");
@@ -170,12 +175,11 @@ static bool continues_receiver(sheet_block& m, const record_buffer* contract) {
 }
 
 // The contract that stood there was the wrong one: its growers go, and come with the right one.
-static void forget_growers_of(const sheet_block& m, const record_buffer* former) {
-  if (!former || !m.at.name.link() || m.at.name.link() != occ_value(former, value::vendor, 1)) return;
+static void forget_growers(const sheet_block& m) {
   for (int n = m.at.name.lines(); n; --n)
-    for (const field f :
-         {m.at.name, m.load.share, m.load.male, m.load.dirt, m.load.costs, m.load.paid, m.load.grown})
-      f.clear(n);
+    for (const field f : {m.at.name, m.load.share, m.load.male, m.load.dirt, m.load.costs, m.load.paid,
+                          m.load.grown, labelled("IP")})
+      if (f) f.clear(n);
 }
 
 int contract_field() {
@@ -192,11 +196,11 @@ int contract_field() {
   if (contract && continues_receiver(m, contract.get())) return 0;
   if (contract) {
     const std::vector<int> priced = loads_at_contract_price(m);
-    if (line == 1 && m.last_contract != found)
-      forget_growers_of(m, contract_record(m, m.last_contract).get());
+    if (line == 1 && m.last_contract != found && has_growers_of(m, m.last_contract)) forget_growers(m);
     if (line == 1) m.last_contract = found;
     take_contract(m, contract.get(), line);
     price_loads(m, priced);
+    put_missing_codes(m);
     redisplay();
   } else if (listed) {
     take_star_back();
@@ -210,7 +214,8 @@ int contract_field() {
 // Receivers -------------------------------------------------------------------------------------------------
 
 mlDMA pick_receiver(const sheet_block& m, mlDMA contract, bool tells_none) {
-  const mlDMA grower = m.at.name.link();
+  const bool is_of_another = contract && contract != m.last_contract && has_growers_of(m, m.last_contract);
+  const mlDMA grower = is_of_another ? 0 : m.at.name.link();
   get::row_list list("Receivers", "",
                      {{"Date", 70}, {"Receiver", 100}, {"Name", 250}, {"Lot", 150}, {"Variety", 200}});
   std::set<mlDMA> met;

@@ -111,6 +111,7 @@ void class_as_usual(const sheet_block&, const std::vector<booked_line>&);
 void propose_quantities(const sheet_block&);  // where the sheet's types tell them
 bool is_within_limit(const std::string& limit, const std::string& place);
 void renew_packet(const sheet_block&);
+void put_missing_codes(const sheet_block&);  // by which growers mark their loads
 
 // Those that cost what the contract says: they follow when it is another one.
 std::vector<int> loads_at_contract_price(const sheet_block&);

@@ -389,6 +389,8 @@ void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
 
 }
 
+void put_missing_codes(const sheet_block& m) { put_ip_codes(m, false, first_load(m)); }
+
 void renew_packet(const sheet_block& m) {
   if (!m.work.grams) return;
   double grams = 1;

@@ -146,10 +146,14 @@ TEST_F(seed_plant, corrects_the_contract_of_a_receiver) {
                          "press F9\npass add it now | Y\nopen RECEIVER\nenter 3001\nenter WHT88.W3\n"
                          "enter 10000 | 4000 | 10000 | 4000\ngo GC\nenter 3009\nmessage not found\nanswer\n"
                          "go GC\nenter 3002\nexpect NA:1 = MERCER\nexpect NA:2 empty\n"
+                         "expect IP:1 = 31\nexpect IP:2 empty\n"
                          "expect AT:1 = 0.1500\nexpect AT:2 = 0.1500\n"
                          // The second of three loads alone went elsewhere.
                          "go GW:3\nenter 10000 | 4000\ngo IT:2\nenter WHT88.W4\nexpect IT:1 = WHT88.W3\n"
-                         "expect IT:3 = WHT88.W3\n"),
+                         "expect IT:3 = WHT88.W3\n"
+                         // It waits under the right one alone.
+                         "press F10\nexpect GC empty\npass Abandon | Y\nenter 3001\nexpect NA:1 = HOLM\n"
+                         "go GC\nenter 3002\npress Enter\nexpect PN = R701\n"),
             "");
 }
 
