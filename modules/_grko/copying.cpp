@@ -90,6 +90,14 @@ void copy_head(order_block& m, const record_buffer* source) {
   if (flags) m.own.status.put(flags_to_text(flags | flags_from_text(m.own.status.text().c_str()), codes));
 }
 
+// The customer's own come back in place of those of another document.
+void leave_terms(const order_block& m, const std::string& agreed) {
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!customer || agreed.empty() || m.at.terms.text() != terms_in_words(agreed)) return;
+  const std::string own = terms_in_words(terms_code_of(m, customer.get()));
+  m.at.terms.put(own.empty() || !may_owe(customer.get()) ? "CASH" : own);
+}
+
 // Of a document that was named by mistake. What the customer brings, too, stays.
 void forget_head(order_block& m, const record_buffer* wrong) {
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
@@ -102,6 +110,7 @@ void forget_head(order_block& m, const record_buffer* wrong) {
     m.at.acres.put("");
     m.emptied_acres = 0;
   }
+  leave_terms(m, text_in(wrong, text::terms));
   const column comments(wrong, text::comments);
   if (!occ_count(customer.get(), seed_customer::text::comments) &&
       column(0, m.at.comments).texts == comments.texts)
@@ -169,14 +178,13 @@ bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, con
   }
   const bool needs_discounts = last_discount(m, line) == line, takes_one = variety && has_quantity;
   const int first = only ? only : takes_one ? line_for_lot(source.get(), variety, m.at.lot().link(line)) : 1;
-  std::vector<int> discounts;
-  bool has_any = false;
+  std::vector<int> discounts, taken;
   for (int from = first; from <= (only ? only : lines_in(source.get())); ++from) {
     const bool is_discount = std::ranges::count(discounts, from);
     if (!only && !is_offered(source.get(), from, is_discount ? 0 : variety)) continue;
-    if (takes_one && has_any && !is_discount) continue;
+    if (takes_one && !taken.empty() && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(source.get(), from);
-    if (!std::exchange(has_any, true)) {
+    if (taken.empty()) {
       const bool has_wrong_currency =
           left && head_of(left)->address == m.order_of_currency && names_only(m, address);
       if (take_currency(m, source.get(), has_wrong_currency ? left : nullptr)) m.order_of_currency = address;
@@ -184,11 +192,14 @@ bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, con
     if (m.at.source.link(line)) insert_line(m, ++line);
     line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);
+    taken.push_back(line);
   }
-  if (has_any)
-    copy_head(m, source.get());
-  else
+  if (taken.empty()) {
     show_alert(alert::plain, "Nothing is open on this order");
+    return true;
+  }
+  copy_head(m, source.get());
+  follow_exemption(m, source.get(), taken);
   return true;
 }
 
@@ -245,13 +256,9 @@ void take_agreed_price(const order_block& m, const record_buffer* contract, int 
 
 // The customer's own come back.
 void forget_terms(const order_block& m, const record_buffer* contract) {
-  const std::string agreed = text_in(contract, sales_contract::text::terms);
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   for (int line = m.own.contract.lines(); line; --line)
     if (m.own.contract.link(line)) return;
-  if (!customer || agreed.empty() || m.at.terms.text() != terms_in_words(agreed)) return;
-  const std::string own = terms_in_words(terms_code_of(m, customer.get()));
-  m.at.terms.put(own.empty() || !may_owe(customer.get()) ? "CASH" : own);
+  leave_terms(m, text_in(contract, sales_contract::text::terms));
 }
 
 void take_contract(order_block& m, mlDMA address, int line) {
@@ -341,6 +348,17 @@ static int number_of_line(const order_block& m, int line) {
   return m.doc_address ? std::atoi(m.own.line_number.text(line).c_str()) : 0;
 }
 
+// What was agreed counts no longer, but what was typed instead does.
+static void leave_price(order_block& m, amount agreed, int line) {
+  const amount stands = exact_price(m, line);
+  if (!stands || stands != agreed) return;
+  clear_money(m, m.at.price, line);
+  m.at.exact_price.put("", line);
+  price_lines(m, line);
+  take_customers_discount(m, line);
+  follow_price(m, line, stands);
+}
+
 void leave_sales_contract(order_block& m, int line) {
   const record_ptr wrong = read_of(m.database, T_SALES_CONTRACT, m.own.contract.link(line));
   if (const int number = number_of_line(m, line); wrong && number)
@@ -348,13 +366,28 @@ void leave_sales_contract(order_block& m, int line) {
   m.own.contract.clear(line);
   if (!wrong || m.doc_address) return;
   forget_terms(m, wrong.get());
-  const amount stands = exact_price(m, line);
-  if (!stands || stands != in_document_currency(m, price_in_contract(m, wrong.get(), line))) return;
-  clear_money(m, m.at.price, line);
-  m.at.exact_price.put("", line);
-  price_lines(m, line);
+  leave_price(m, in_document_currency(m, price_in_contract(m, wrong.get(), line)), line);
+}
+
+// The line of a new order isn't from that document after all. It is sold as if it had been typed.
+static void leave_document(order_block& m, int line) {
+  const auto [document, from] = source_of(m, line);
+  const amount agreed = price_in_order(m, line);
+  for (const int discount : untie_discounts(m, line)) remove_line(m, discount);
+  m.at.source.put_link(0, line);
+  m.at.source_line.put("", line);
+  if (!document) return;
+  if (!occ_locate_value(0, m.at.source, head_of(document.get())->address)) forget_head(m, document.get());
+  if (!from || !m.at.item.link(line)) return;
+  if (m.at.account.account(line) == account_on(document.get(), from)) {
+    m.at.account.put_account({}, line);
+    put_usual_account(m, line);
+  }
+  if (m.at.discount.text(line) == text_in(document.get(), text::di, from)) m.at.discount.put("", line);
+  take_agreement(m, line);
+  leave_price(m, agreed, line);
   take_customers_discount(m, line);
-  follow_price(m, line, stands);
+  add_up_order(m);
 }
 
 void leave_contracts_of_others(order_block& m) {
@@ -408,6 +441,10 @@ int contract() {
   const auto typed = document_typed(m);
   if (!typed) return 0;
   const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
+  if (by_mistake && typed->empty()) {
+    leave_document(m, line);
+    return 0;
+  }
   const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   std::vector<int> discounts = untie_discounts(m, line);
   m.at.source.put_link(0, line);

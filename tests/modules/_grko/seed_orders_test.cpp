@@ -443,6 +443,18 @@ TEST_F(seed_desk, keeps_nothing_of_a_contract_that_was_the_wrong_one) {
       "");
 }
 
+// Otto pays tax, and owes for 15 days. Linden pays none, and owes for 30.
+TEST_F(seed_desk, keeps_nothing_of_a_contract_that_is_taken_off_a_new_order) {
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\npass Order belongs to | Y\nopen KO\n"
+                   "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210.4210-F\ngo UP:1\nenter 200\n"
+                   "press F10\nexpect NA empty\nenter OTTO | | 10 | CRN4210.4210-F\nclick Shipping\ngo CS:1\n"
+                   "enter 26001\nclick Order\nexpect UP:1 = 200.0000\nexpect TX:1 = Y\nexpect TE = NET 30\n"
+                   "click Shipping\ngo CS:1\npress Home Shift+End Delete Enter\nclick Order\n"
+                   "expect UP:1 = 241.0000\nexpect TE = NET 15\nexpect OQ:1 = 10"),
+      "");
+}
+
 // From the list comes a whole order, or what was marked of it.
 TEST_F(seed_desk, takes_the_lines_that_were_marked_in_the_list_or_all) {
   const std::string listed = "click Shipping\ngo KO:1\ntype *\n";
