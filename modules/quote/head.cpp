@@ -31,6 +31,12 @@ void show_customer(quote_block& m, const record_buffer* customers_name) {
   if (m.own.phone.empty()) m.own.phone.put(text_in(customers_name, name::text::phones));
 }
 
+// One that was typed stays.
+static void follow_phone(const quote_block& m, mlDMA former, mlDMA now) {
+  const auto phone_of = [](mlDMA name) { return text_in(get::read(T_NAME, name).get(), name::text::phones); };
+  if (m.own.phone.empty() || m.own.phone.text() == phone_of(former)) m.own.phone.put(phone_of(now));
+}
+
 static void enter_customer(quote_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address),
                    customer = customer_record(customers_name.get());
@@ -38,7 +44,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
-  const std::string former_phone = text_in(get::read(T_NAME, m.at.customer.link()).get(), name::text::phones);
+  follow_phone(m, m.at.customer.link(), customer ? address : 0);
   if (!m.doc_address && take_head_back(m)) put_terms(m, company_text(m, defaults::settings::sales_terms));
   forget_customer(m);
   if (!customer) {
@@ -54,8 +60,6 @@ static void enter_customer(quote_block& m, mlDMA address) {
   take_customer(m, customers_name.get(), customer.get());
   renew_prices(m, prices);
   if (his != head::stays) renew_accounts(m, typed);
-  if (!m.own.phone.empty() && m.own.phone.text() == former_phone)
-    m.own.phone.put(text_in(customers_name.get(), name::text::phones));
   follow_exemption(m, taxable_before);
   if (his == head::is_back) show_head_again(m);
   if (his == head::is_new) {

@@ -477,6 +477,7 @@ TEST_F(orders, and_quotations_are_for_people_who_come_once) {
     go NM
     enter MILLER
     expect OO:2 empty
+    expect PH = 3195550112
     press F6
     go OO
     enter Ada Hill | 4 Mill Lane
