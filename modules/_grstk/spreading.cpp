@@ -3,6 +3,7 @@
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "grstk.h"
+#include "modules/document/lines.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
 #include "tables/variety.h"
@@ -39,8 +40,13 @@ int SortVarieties() {
 // The structure begins as that of a variety.
 int inventory() {
   const field at{current_pws()->curprompt};
+  const bool listed = star_typed();
   seed_choice chosen{at.link()};
   const mlDMA found = pick_seed_item({}, chosen);
+  if (!found && listed) {
+    take_star_back();
+    return 0;
+  }
   at.put_link(found);
   if (!found) return 0;
   card of = read_card(current_database(), *master_kind_of(T_ITEM), found);

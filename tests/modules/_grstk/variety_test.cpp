@@ -172,6 +172,9 @@ answer Y
 expect NUMBER empty
 open DISCOUNTS
 enter SOY31
+go FROM
+press Ctrl+Down Esc
+expect FROM = SOY31
 go DESCR
 enter 24
 press F3
