@@ -12,6 +12,7 @@
 #include "grkit/prices.h"
 #include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
+#include "modules/document/background.h"
 #include "modules/document/finding.h"
 #include "modules/seed_sales/orders.h"
 #include "modules/selling/selling.h"
@@ -445,6 +446,7 @@ int contract() {
     leave_document(m, line);
     return 0;
   }
+  await_all_filings(m);
   const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   std::vector<int> discounts = untie_discounts(m, line);
   m.at.source.put_link(0, line);

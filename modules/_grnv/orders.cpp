@@ -9,6 +9,7 @@
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
 #include "grnv.h"
+#include "modules/document/background.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -373,6 +374,7 @@ int order_field() {
   if (!m.screen || current_pws()->reqevent == field_event::delete_line) return 0;
   const std::string typed = typed_with_star();
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
+  await_all_filings(m);
   const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
   typed_line before(m, line);
   if (m.doc_address && before.former && get::upper(typed) == get::number_of(T_SEED_ORDER, before.former))

@@ -104,6 +104,8 @@ void run_thread(void* given) {
     });
     if (w->now != stage::at_work) return;
     file_now(*w);
+    --threads_at_work;
+    wake(&threads_at_work);
     w->pass_on(stage::done);
     if (w->left) tell_screen(w->screen);
   }
@@ -131,6 +133,7 @@ void begin(document_block& b, background_filing& w) {
   give_stored(b, w.thread);
   b.working_record = b.stored_entry = b.stored_tj = nullptr;
   w.left = false;
+  ++threads_at_work;
   w.pass_on(stage::at_work);
 }
 
@@ -248,6 +251,15 @@ void await_filing(document_block& b, const char* told) {
     }
   }
   settle(b, *w);
+}
+
+void await_all_filings(document_block& b) {
+  constexpr int patience = 1000;
+  await_filing(b, "The record is still filing...");
+  if (!threads_at_work) return;
+  const dc_yield painting(current_pws()->dc_lock);
+  wait_until(
+      &threads_at_work, [] { return threads_at_work == 0; }, patience);
 }
 
 bool bring_back_unfiled(document_block& b) {

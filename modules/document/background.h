@@ -15,6 +15,9 @@ bool file_in_background(document_block&);
 // Before whatever needs that the last filing is over: waits, with `told` as a message when that takes long,
 // and sees to its outcome. The user may give up waiting, and with it the filing.
 void await_filing(document_block&, const char* told);
+// Before a stored document is looked for that may have been filed just now, here or on another screen of the
+// station.
+void await_all_filings(document_block&);
 bool is_filing(const document_block&);
 bool is_filing(const document_block&, mlDMA);               // this document, which is on file already
 // One that has this text there, "A1,A2".

@@ -53,6 +53,26 @@ TEST_F(held_up, the_next_order_can_be_typed_and_waits_only_when_it_is_filed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// On the next order, or on an invoice that was open beside it.
+TEST_F(held_up, an_order_is_found_by_whoever_names_it_at_once) {
+  const auto names = [&](const std::string& begun, const std::string& order, const std::string& field) {
+    record_ptr lot = lock_lot("A26");
+    const std::string typed = order + ".png";
+    auto desk = std::async(std::launch::async, [&] {
+      return company.play(begun + at_the_desk +
+                          "enter LINDEN | | 10 | ALF301.A26\npress F10\nexpect IN:1 empty\n" + field +
+                          mark(typed.c_str()) + "enter " + order + "\nexpect IN:1 = ALF301.A26\n");
+    });
+    await(typed.c_str());
+    usleep(300'000);
+    lot.reset();
+    EXPECT_EQ(desk.get(), "");
+  };
+  names("", "26001", "enter LINDEN\nclick Shipping\ngo CS:1\n");
+  names("open NV\nenter LINDEN\nclick Shipping\ngo KO:1\n", "26002",
+        "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\n");
+}
+
 TEST_F(held_up, the_number_that_is_being_typed_stays_when_the_filing_ends) {
   record_ptr lot = lock_lot("A26");
   ASSERT_TRUE(lot);
