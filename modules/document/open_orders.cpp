@@ -661,16 +661,9 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
 }
 
 // An untracked order counts an invoice once, however often that is filed, and only while it stands.
-void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice,
-                   const record_buffer* before, bool tells) {
-  if (before && has_another_order(kind, order, before)) return keep_delivery(kind, invoice, before);
+void deliver_anew(const order_kind& kind, record_buffer* order, record_buffer* invoice,
+                  const record_buffer* before, bool tells) {
   const bool tracked = is_tracked(kind, order), again = stands(kind, before);
-  if (again && tracked && brings_the_same(kind, order, invoice, before)) {
-    keep_delivery(kind, invoice, before);
-    if (tells && has_open_quantities(kind, order) && !is_closed_by_hand(kind, order))
-      show_alert(alert::plain, kind.contains_backorders);
-    return;
-  }
   if (again) take_back_delivery(kind, order, before, undo::refile);
   if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !again)) {
     put_deliveries_left(kind, order, left - 1);
@@ -680,6 +673,16 @@ void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* 
     }
   }
   if (tracked) deliver_lines(kind, order, invoice, before, tells);
+}
+
+void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice,
+                   const record_buffer* before, bool tells) {
+  if (before && has_another_order(kind, order, before)) return keep_delivery(kind, invoice, before);
+  if (!stands(kind, before) || !is_tracked(kind, order) || !brings_the_same(kind, order, invoice, before))
+    return deliver_anew(kind, order, invoice, before, tells);
+  keep_delivery(kind, invoice, before);
+  if (tells && has_open_quantities(kind, order) && !is_closed_by_hand(kind, order))
+    show_alert(alert::plain, kind.contains_backorders);
 }
 
 static void show_rest(field ordered, field open, amount rest, int line) {

@@ -72,6 +72,9 @@ bool orders_are_as_noted(int db, noted_orders&, const noted_kind&, field named);
 // that was closed with a rest stays closed, also when the rest has come and is taken back: nobody wants it.
 void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells = true);
+// Also when the invoice brings the same as before: the order has got lines since.
+void deliver_anew(const order_kind&, record_buffer* order, record_buffer* invoice,
+                  const record_buffer* before, bool tells);
 void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice, undo why);
 // Then, when it is voided: what its lines wait for now, into the record of the voided invoice.
 void note_rest(const order_kind&, const record_buffer* order, record_buffer* invoice);

@@ -1,5 +1,4 @@
 // What an invoice does to the sales order or the quotation that it delivers.
-#include "get/journals.h"
 #include "life.h"
 #include "modules/document/open_orders.h"
 #include "modules/selling/orders.h"
@@ -23,22 +22,14 @@ struct other_invoices {
   bool leave_a_rest = false;
 };
 
-// A customer may have thousands. Those of an order may be dated back, but hardly by a year.
 static other_invoices find_others(const filing& f, const record_buffer* order) {
-  constexpr int year = 366;
-  const int day = std::min(day_in(order, ko::fixed::date), day_in(f.journal.get(), tj::fixed::date));
   other_invoices others;
-  const auto take = [&](const record_ptr& journal) {
-    const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
-    const record_ptr invoice = address == f.address ? nullptr : read_of(f.notes.database, T_INVOICE, address);
-    if (!invoice || occ_value(invoice.get(), nv::value::order, 1) != head_of(order)->address ||
-        fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::voided)
-      return;
-    others.last_day = day_in(journal.get(), tj::fixed::date);
-    others.leave_a_rest |= leaves_a_rest(sales_orders, invoice.get());
-  };
-  get::for_each_journal(tj::kind::sales_invoice, occ_value(order, ko::value::customer, 1), take,
-                        std::max(day - year, 0));
+  for_each_invoice_of(order, day_in(f.journal.get(), tj::fixed::date),
+                      [&](const record_buffer* journal, const record_buffer* invoice) {
+                        if (head_of(invoice)->address == f.address) return;
+                        others.last_day = day_in(journal, tj::fixed::date);
+                        others.leave_a_rest |= leaves_a_rest(sales_orders, invoice);
+                      });
   return others;
 }
 

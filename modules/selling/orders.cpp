@@ -4,12 +4,15 @@
 #include <cmath>
 
 #include "alerts/alerts.h"
+#include "get/journals.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
 #include "tables/ko.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
 
 // Figures ---------------------------------------------------------------------------------------------------
 
@@ -96,6 +99,21 @@ bool order_is_as_noted(sale_block& m, field order) {
   const std::string name =
       (is_quotation(now.get()) ? "Quote " : "Order ") + text_in(now.get(), ko::text::number);
   return order_is_as_noted(m.order_state, state_of_order(sales_orders, now.get()), name);
+}
+
+// A customer may have thousands.
+void for_each_invoice_of(const record_buffer* order, int day,
+                         const std::function<void(const record_buffer*, const record_buffer*)>& take) {
+  constexpr int year = 366;
+  const auto take_own = [&](const record_ptr& journal) {
+    const record_ptr invoice =
+        read_of(order->database, T_INVOICE, occ_value(journal.get(), tj::value::document, 1));
+    if (invoice && occ_value(invoice.get(), nv::value::order, 1) == head_of(order)->address &&
+        !(fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::voided))
+      take(journal.get(), invoice.get());
+  };
+  get::for_each_journal(tj::kind::sales_invoice, occ_value(order, ko::value::customer, 1), take_own,
+                        std::max(std::min<int>(day, day_in(order, ko::fixed::date)) - year, 0));
 }
 
 void leave_quotation(const filing& f, mlDMA address) {

@@ -7,6 +7,7 @@
 // An amount is the price times the quantity, and like the tax it is rounded once, as on an invoice: whoever
 // pays in advance owes no cent more in the end.
 #pragma once
+#include <functional>
 #include "dataset/pick_source.h"
 #include "modules/document/records.h"
 #include "selling.h"
@@ -32,6 +33,10 @@ order_sums add_up(const order_lines&, amount tax_rate, bool blank_is_taxed);
 bool is_quotation(const record_buffer* order);
 void note_order(sale_block&, const record_buffer* order);  // as it is taken over: see open_orders.h
 bool order_is_as_noted(sale_block&, field order);          // before a new document from it is filed
+// Those that stand, with their journal records, by date. One may be dated back, but hardly by a year before
+// `day`.
+void for_each_invoice_of(const record_buffer* order, int day,
+                         const std::function<void(const record_buffer* journal, const record_buffer*)>&);
 void leave_quotation(const filing&, mlDMA quotation);  // the document is no longer made from it
 amount quoted_rate(const record_buffer* customer, amount companys_rate);  // his own, if he has one
 amount tax_rate_of(

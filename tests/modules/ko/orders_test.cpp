@@ -173,6 +173,22 @@ TEST_F(orders, and_quotations_are_used_by_two_stations_only_when_the_second_want
   EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}}));
 }
 
+// A wrong item and a wrong text were shipped, and corrected on the invoice first.
+TEST_F(orders, wait_for_nothing_that_a_corrected_invoice_has_brought) {
+  const std::string corrected = "go IN:1\nenter RAKE\ngo DS:2\nenter Mending\n" + filed,
+                    shown = "open KO\ngo KO\nenter 2001\n";
+  EXPECT_EQ(
+      company.play(
+          "pass contains backordered\npass refile | Y\nopen KO\nenter BAKER | | 2 | HOSE\ngo QO:2\nenter 1\n"
+          "go DS:2\nenter Repair\ngo UP:2\nenter 50\ngo QO:3\nenter 5 | SHOVEL\n" +
+          filed + "open NV\ngo KO\nenter 2001\ngo QS:3\nenter 3\n" + filed + "go NV\nenter 1001\n" +
+          corrected + shown + corrected + shown +
+          "expect ND:1 = 0\nexpect ND:2 = 0\nexpect ND:3 = 2\nopen NV\ngo NV\nenter 1001\npress F8\n" +
+          told("Void or delete", "V") + "expect @ = Add:\n" + shown +
+          "expect ND:1 = 2\nexpect ND:2 = 1\nexpect ND:3 = 5\n"),
+      "");
+}
+
 TEST_F(orders, that_got_another_price_or_were_deleted_meanwhile_are_not_invoiced_unasked) {
   const std::string order = "open KO\ngo KO\nenter 2001\n", back = "press F9\npress F10\n";
   EXPECT_EQ(
