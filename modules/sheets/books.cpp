@@ -1,4 +1,5 @@
 // A sheet in the books: what its lines move, and its entry with the journal record.
+#include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
@@ -9,6 +10,7 @@
 #include "sheets.h"
 #include "sheets_inside.h"
 #include "tables/gl.h"
+#include "tables/lot.h"
 #include "tables/seed_entry.h"
 #include "tables/tj.h"
 #include "tables/variety.h"
@@ -421,24 +423,47 @@ void settle_late_costs(working& w, const std::vector<lot_move>& former) {
   settle_oversold(w.p.db, former, is_in_books(w.p.stored), given);
 }
 
-// An un-voided line comes like its lot when it did so before, whatever that costs by now.
-bool came_like_lot(const std::vector<lot_move>& former, const lot_move& now) {
-  return std::ranges::any_of(former, [&](const lot_move& f) {
-    return f.like_lot && f.lot == now.lot && f.quantity == now.quantity && f.cents == now.cents;
-  });
+double cost_of_pound(const worked_line& w) {
+  double cost = static_cast<double>(w.line.cost) / quantity_one;
+  const quiet_units quiet;
+  return to_uomf(nullptr, w.line.in_unit(), {"L"}, w.goods, &cost) ? cost : 0;
+}
+
+// A TO line costs what its lot does, or what went in where that has cost nothing: nobody has told another
+// cost. One that was filed before still does, whatever that is by now.
+bool leans_on_lot(const working& w, const worked_line& made) {
+  const auto is_same_lot = [&](const auto& l) { return l.line.lot == made.line.lot; };
+  if (!made.line.lot || made.move.quantity <= 0 || std::ranges::any_of(w.lines[0], is_same_lot)) return false;
+  const record_buffer* const former = w.p.former ? w.p.former : w.p.stored;
+  for (const sheet_line& l : sheet_lines(former, sheet_side::to))
+    if (l.lot == made.line.lot && l.cost == made.line.cost && stored_move(0, 0, l.moved).like_lot)
+      return true;
+  amount there = stock_of(made.goods);
+  for (const sheet_line& l : w.stored[1])
+    if (l.lot == made.line.lot) there -= stored_move(0, 0, l.moved).quantity;
+  const amount worth = total(w.worth_before(made)), shown = sheet_amount(made.line);
+  const double due = there > 0 ? static_cast<double>(worth) / static_cast<double>(there)
+                               : unit_cost_of(made.goods) * money_one / quantity_one;
+  if (due > 0)
+    return std::abs(due * static_cast<double>(made.move.quantity) - static_cast<double>(shown)) <=
+           static_cast<double>(rounding_of_cost(made.line.quantity));
+  constexpr double last_digit = 0.00011;
+  const bool was_filled = occ_count(made.goods.record(), lot::text::worth) > 0;
+  return was_filled && (!shown || std::ranges::any_of(w.lines[0], [&](const worked_line& from) {
+           return std::abs(cost_of_pound(from) - cost_of_pound(made)) <= last_digit;
+         }));
 }
 
 bool move_lots(working& w) {
   const std::vector<lot_move> former = moves_of(w.p.former ? w.p.former : w.p.stored);
   settle_late_costs(w, former);
-  const bool stands = is_in_books(w.p.stored);
   std::vector<worked_line*> moving;
   std::vector<lot_move> moves;
   for (const sheet_side side : sides)
     for (worked_line& l : w.lines[number_of(side)]) {
       if (!l.has_moved || l.line.is_blank()) continue;
       l.move.tells_origin = side == sheet_side::to;
-      l.move.like_lot = !stands && came_like_lot(former, l.move);
+      l.move.like_lot = side == sheet_side::to && leans_on_lot(w, l);
       moving.push_back(&l);
       moves.push_back(l.move);
     }

@@ -1,98 +1,21 @@
 #include "following.h"
 
-#include <array>
 #include <cmath>
 #include <deque>
 #include <limits>
 #include <map>
-#include <numeric>
 #include <set>
 #include <span>
 #include <utility>
 #include "bookkit/bookkit.h"
-#include "grkit/packages.h"
 #include "lot_entries.h"
+#include "sheet_costs.h"
 #include "slotio/items.h"
-#include "slotio/slotio.h"
 #include "tables/lot.h"
-#include "tables/process.h"
-#include "tables/seed_entry.h"
-#include "tables/tj.h"
 
 namespace {
 
 record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
-
-struct sheet_place {
-  int variety, lot, stock_account, quantity, unit, package, moved;
-};
-constexpr sheet_place of_from{process::value::from_variety, process::value::from_lot,
-                              process::value::from_offset,  process::text::from_quantity,
-                              process::text::from_unit,     process::text::from_package,
-                              process::text::from_moved},
-    of_to{process::value::to_variety, process::value::to_lot, process::value::to_account,
-          process::text::to_quantity, process::text::to_unit, process::text::to_package,
-          process::text::to_moved};
-
-// A line of a sheet, with the cents that it takes or brings.
-struct sheet_part {
-  lot_line line;
-  int row = 0;
-  mlDMA variety = 0;
-  mlDMA unposted_in = 0;  // the account within which it moves, when it posts nothing
-  amount cents = 0;
-  double pounds = 0;
-  bool is_told = false;  // somebody has told what it costs
-
-  double cost_of_pound() const { return pounds != 0 ? static_cast<double>(cents) / pounds : 0; }
-};
-
-// What the costs of a line go through.
-struct sheet_flow {
-  std::vector<sheet_part> from, to;
-  bool is_spread = false;  // over all that came out; else each line costs what its own seed did
-  bool is_unposted = false;
-
-  int source_of(const sheet_part&) const;
-  std::vector<amount> parted(amount taken, const lot_line& changed, amount cents) const;
-  bool is_merged() const;  // some of the seed has no line of its own among those that came out
-};
-
-// The FROM line beside it, or the only one when that has the same variety. 0: that can't be told.
-int sheet_flow::source_of(const sheet_part& made) const {
-  const sheet_part* only = nullptr;
-  int count = 0;
-  for (const sheet_part& p : from) {
-    if (p.pounds == 0) continue;
-    if (p.row == made.row) return p.row;
-    only = &p;
-    ++count;
-  }
-  return count == 1 && only->variety == made.variety ? only->row : 0;
-}
-
-bool sheet_flow::is_merged() const {
-  return std::ranges::any_of(from, [&](const sheet_part& p) {
-    return p.pounds != 0 &&
-           std::ranges::none_of(to, [&](const sheet_part& made) { return source_of(made) == p.row; });
-  });
-}
-
-// All that was taken without postings has gone on, to each line by what its own seed cost, of which the
-// changed line has taken so much; to the last one if that was nothing. Empty: that can't be told.
-std::vector<amount> sheet_flow::parted(amount taken, const lot_line& changed, amount cents) const {
-  std::vector<amount> worth;
-  for (const sheet_part& made : to) {
-    const auto source = std::ranges::find(from, source_of(made), &sheet_part::row);
-    if (!is_unposted || is_spread || made.pounds == 0 || source == from.end()) return {};
-    const double there = static_cast<double>(source->line.line == changed.line ? cents : source->cents);
-    worth.push_back(std::llround(made.pounds * there / source->pounds));
-  }
-  const amount all = std::accumulate(worth.begin(), worth.end(), amount{});
-  for (amount& part : worth) part = all ? rounded_product(taken, part, all) : 0;
-  if (!worth.empty() && !all) worth.back() = taken;
-  return worth;
-}
 
 struct follower {
   int db;
@@ -102,6 +25,9 @@ struct follower {
   std::map<mlDMA, followed_line> kept = {};
   std::map<mlDMA, amount> worth_at_end = {};
   std::map<mlDMA, int> settled = {};
+  std::map<mlDMA, sheet_flow> flows = {};
+  // What a lot cost when a sheet filled it: cents, and for how much. By sheet and lot.
+  std::map<std::pair<mlDMA, mlDMA>, std::pair<amount, amount>> lot_prices = {};
   std::deque<mlDMA> waiting = {};
 
   void run(mlDMA lot);
@@ -109,18 +35,17 @@ struct follower {
     const auto at = changed.find({l.document, l.line});
     return at == changed.end() || at->second.is_closed ? l.worth : at->second.worth;
   }
-  bool put(const lot_line&, amount worth, const cost_split& like = {});
+  bool put(const lot_line&, amount worth, const cost_split& like = {}, amount shown = 0);
   cost_split split_of(const lot_line&) const;
   const std::vector<lot_line>& lines_of(mlDMA lot);
   bool put_in_order(std::span<lot_line> day, amount quantity) const;
   void put_filed(std::vector<lot_line>&, mlDMA lot) const;
-  void settle_like_lot(std::vector<lot_line>&) const;
+  void settle_like_lot(std::vector<lot_line>&);
   bool comes_like_lot(const sheet_part&);
   void settle(mlDMA lot);
   void take(const lot_line&, amount cents, const cost_split& like);
-  std::vector<sheet_part> parts_of(const record_buffer* sheet, bool from, const lot_line& like) const;
-  sheet_flow flow_through(const lot_line&) const;
-  void pass_on(const sheet_flow&, const lot_line&, amount before, amount now);
+  sheet_flow& flow_of(mlDMA sheet);
+  void work_out(mlDMA sheet, mlDMA in_lot);
 };
 
 // Goods that go back to the vendor are worth what he gives for them; those that a customer brings back cost
@@ -151,14 +76,14 @@ cost_split follower::split_of(const lot_line& l) const {
   return split_like(worth_of(l), has_other ? at->second.like : l.cents);
 }
 
-bool follower::put(const lot_line& l, amount worth, const cost_split& like) {
+bool follower::put(const lot_line& l, amount worth, const cost_split& like, amount shown) {
   if (!may_change_worth(db, l)) return false;
   const bool is_closed = !is_open(l.day), is_made_so = is_made_up_like(l, worth, like);
   if (worth == l.worth && is_made_so)
     changed.erase({l.document, l.line});
   else
     changed.insert_or_assign({l.document, l.line},
-                             followed_line{l, worth, is_closed, is_made_so ? cost_split{} : like});
+                             followed_line{l, worth, is_closed, is_made_so ? cost_split{} : like, shown});
   return !is_closed;
 }
 
@@ -244,22 +169,16 @@ void follower::put_filed(std::vector<lot_line>& lines, mlDMA lot) const {
 
 // Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed
 // afterwards, each part has its share of the whole; and what a sheet shares out costs that.
-void follower::settle_like_lot(std::vector<lot_line>& lines) const {
+void follower::settle_like_lot(std::vector<lot_line>& lines) {
   if (std::ranges::none_of(lines, &lot_line::is_like_lot)) return;
   const lot_documents documents(lines);
   amount quantity = 0;
   bool is_whole = false, has_come = false;
-  mlDMA sheet = 0;
-  sheet_flow flow;
   for (lot_line& l : lines) {
     if (!has_come || (filing && l.document == filing->document)) l.is_like_lot = false;
-    if (l.is_like_lot && l.kind == cost_of::sheet_made) {
-      if (sheet != l.document) flow = flow_through(l);  // the same for all that came out of it
-      sheet = l.document;
-      const bool is_posted =
-          std::ranges::any_of(flow.to, [&](const sheet_part& p) { return p.line.line == l.line; });
-      l.is_like_lot = is_posted && !flow.is_spread;
-    }
+    if (l.is_like_lot && l.kind == cost_of::sheet_made)
+      l.is_like_lot = std::ranges::none_of(
+          flow_of(l.document).to, [&](const sheet_part& p) { return p.line.line == l.line && p.is_spread; });
     has_come |= l.quantity > 0;
     quantity += l.quantity;
     is_whole |= quantity < 0 || documents.is_bill(l);
@@ -312,10 +231,47 @@ void follower::take(const lot_line& l, amount worth, const cost_split& like) {
     put(l, worth, like);
     return;
   }
-  sheet_flow flow = flow_through(l);
-  for (sheet_part& p : flow.to) p.is_told |= comes_like_lot(p);
-  const bool is_lost = flow.to.empty() && !flow.from.empty() && flow.from[0].unposted_in;
-  if (!is_lost && put(l, worth)) pass_on(flow, l, -before, -worth);
+  // Without postings only quantities move where nothing comes out.
+  const sheet_flow& flow = flow_of(l.document);
+  const auto own = std::ranges::find(flow.from, l.line, [](const sheet_part& p) { return p.line.line; });
+  const mlDMA account = own == flow.from.end() ? 0 : own->unposted_in;
+  const bool is_lost = account && !std::ranges::count(flow.to, account, &sheet_part::unposted_in);
+  if (!is_lost && put(l, worth)) work_out(l.document, l.lot);
+}
+
+sheet_flow& follower::flow_of(mlDMA sheet) {
+  const auto [at, is_new] = flows.try_emplace(sheet);
+  if (is_new) at->second = read_flow(db, sheet);
+  return at->second;
+}
+
+// What comes out of the sheet costs what its lots do, or what went in. `in_lot` is being settled just now:
+// its lines that lean on it come later.
+void follower::work_out(mlDMA sheet, mlDMA in_lot) {
+  if (filing && sheet == filing->document) return;
+  sheet_flow& flow = flow_of(sheet);
+  for (sheet_part& p : flow.from) p.now = std::abs(worth_of(p.line));
+  for (sheet_part& p : flow.to) {
+    p.now = std::abs(worth_of(p.line));
+    p.leans_on_lot = comes_like_lot(p);
+    const auto price = lot_prices.find({sheet, p.line.lot});
+    if (!p.leans_on_lot) continue;
+    if (price == lot_prices.end())
+      waiting.push_back(p.line.lot);
+    else
+      p.at_lots_cost = static_cast<double>(price->second.first) * static_cast<double>(p.line.quantity) /
+                       static_cast<double>(price->second.second);
+  }
+  const std::vector<sheet_cost> costs = flow.costs_now();
+  for (std::size_t n = 0; n < costs.size(); ++n) {
+    const sheet_part& p = flow.to[n];
+    const bool is_known = !p.leans_on_lot || lot_prices.contains({sheet, p.line.lot});
+    if (!is_known || costs[n].cents == p.now) continue;
+    const amount sign = p.line.worth < 0 ? -1 : 1;
+    if (put(p.line, sign * costs[n].cents, {}, costs[n].shown) && p.line.lot &&
+        (p.line.lot != in_lot || !p.leans_on_lot))
+      waiting.push_back(p.line.lot);
+  }
 }
 
 // What was there when somebody told the lot's cost goes on costing that, unless the documents tell more by
@@ -352,6 +308,7 @@ void follower::settle(mlDMA lot) {
     }
   }
   if (brought < 0) return;
+  std::set<mlDMA> filled_by;  // sheets
   const bool is_empty = quantity == 0, is_complete = quantity == stock_of(seed_goods(lot, db)),
              is_known = std::ranges::any_of(lines, [](const lot_line&l) { return l.told_cost != 0; });
   amount older = is_known ? 0 : corrected;  // nobody knows what they have told: they stay
@@ -386,6 +343,14 @@ void follower::settle(mlDMA lot) {
       price = worth;
     }
     if (is_empty && &l == last) continue;  // it takes what is left
+    if (l.kind == cost_of::sheet_made) {
+      if (filled_by.insert(l.document).second) lot_prices[{l.document, lot}] = {price, priced};
+      work_out(l.document, lot);
+      add(there_like, split_of(l));
+      worth += worth_of(l);
+      left += worth_of(l);
+      continue;
+    }
     const bool takes_all = by_worth && quantity == 0;
     amount due = rounded_product(price, l.quantity, priced);
     const amount missed = std::abs(due - worth_of(l)),
@@ -404,138 +369,6 @@ void follower::settle(mlDMA lot) {
   kept.erase(lot);
   const amount more = due_to_told - corrected;
   if (told && is_complete && std::abs(more) > rounding + 1) kept.emplace(lot, followed_line{*told, more});
-}
-
-std::vector<sheet_part> follower::parts_of(const record_buffer* sheet, bool from,
-                                           const lot_line& like) const {
-  const sheet_place& at = from ? of_from : of_to;
-  const auto lines = [&](const sheet_place& side) {
-    return std::max(occ_count_values(sheet, side.variety), occ_count_values(sheet, side.lot));
-  };
-  const record_ptr entry = read(db, occ_value(sheet, process::value::entry, 1)),
-                   journal = read(db, occ_value(entry.get(), seed_entry::value::journal, 1));
-  std::vector<sheet_part> parts;
-  for (int n = 1; n <= lines(at); ++n) {
-    sheet_part& p = parts.emplace_back();
-    p.row = n;
-    p.variety = occ_value(sheet, at.variety, n);
-    p.line = like;
-    p.line.lot = occ_value(sheet, at.lot, n);
-    p.line.kind = from ? cost_of::sheet : cost_of::sheet_made;
-    p.line.line = 2 * (n + (from ? 0 : lines(of_from))) - 1;
-    const std::string moved = text_in(sheet, at.moved, n);
-    const int posting = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, p.line.line));
-    const lot_move m = stored_move(0, 0, moved);
-    p.line.quantity = m.quantity;
-    p.line.is_like_lot = m.like_lot;
-    p.line.worth = !moved.empty() ? posted_by(m)
-                   : posting      ? (from ? -1 : 1) * number_in(journal.get(), tj::text::amount, posting)
-                                  : 0;
-    p.cents = std::abs(worth_of(p.line));
-    if (!moved.empty() && !posting) p.unposted_in = occ_value(sheet, at.stock_account, n);
-    p.is_told = !from && !text_in(sheet, process::text::to_own_cost, n).empty();
-    const quiet_units quiet;
-    const seed_goods goods(p.line.lot ? p.line.lot : occ_value(sheet, at.variety, n), db);
-    const std::string unit = text_in(sheet, at.unit, n);
-    p.pounds = std::abs(static_cast<double>(number_in(sheet, at.quantity, n))) / quantity_one;
-    if (goods.has_class("NSD") ||
-        !to_uomf(&p.pounds,
-                 {unit.empty() ? "L" : unit, SeparateHowpak(text_in(sheet, at.package, n)).package}, {"L"},
-                 goods))
-      p.pounds = 0;
-  }
-  return parts;
-}
-
-// Seed whose move isn't posted takes its worth along, within an account.
-sheet_flow follower::flow_through(const lot_line& l) const {
-  const record_ptr sheet = read(db, l.document);
-  if (!sheet) return {};
-  sheet_flow flow{parts_of(sheet.get(), true, l), parts_of(sheet.get(), false, l)};
-  const auto own = std::ranges::find(flow.from, l.line, [](const sheet_part& p) { return p.line.line; });
-  const mlDMA account = own == flow.from.end() ? 0 : own->unposted_in;
-  for (std::vector<sheet_part>* side : {&flow.from, &flow.to})
-    std::erase_if(*side, [&](const sheet_part& p) { return p.unposted_in != account; });
-  const auto spreads = [&](int field, const char* codes) {
-    for (int n = occ_count(sheet.get(), field); n; --n)
-      if (list_shares_item(occ_text(sheet.get(), field, n), codes)) return true;
-    return false;
-  };
-  flow.is_unposted = account;
-  flow.is_spread = spreads(process::text::types, "0,B,K,CMP") || spreads(process::text::to_classes, "K");
-  return flow;
-}
-
-// What came out of the sheet costs more or less by what went in. What cost nothing yet is shared out by
-// weight, unless each line costs what its own seed did.
-void follower::pass_on(const sheet_flow& flow, const lot_line& changed_line, amount before, amount now) {
-  const std::vector<sheet_part>& to = flow.to;
-  amount taken_before = 0, given = 0, told = 0, rounding = 0;
-  double pound_before = 0, pound_now = 0, pounds = 0;
-  int source = 0;
-  for (const sheet_part& p : flow.from) {
-    taken_before += p.cents;
-    rounding += rounding_of_cost(p.line.quantity);
-    if (p.line.line != changed_line.line || p.pounds == 0) continue;
-    pound_before = static_cast<double>(before) / p.pounds;
-    pound_now = static_cast<double>(now) / p.pounds;
-    source = p.row;
-  }
-  for (const sheet_part& p : to) {
-    given += p.cents;
-    (p.is_told ? told : rounding) += p.is_told ? p.cents : rounding_of_cost(p.line.quantity);
-    pounds += p.is_told ? 0 : p.pounds;
-  }
-  constexpr double last_digit = 0.011;  // cents: costs have four decimals
-  const bool is_each_by_itself = !flow.is_spread && !flow.is_unposted && !flow.is_merged();
-  const auto is_made_of_it = [&](const sheet_part& p) {
-    if (!is_each_by_itself || p.is_told || !source || p.pounds == 0 || flow.source_of(p) != source)
-      return false;
-    const double cent = 1 / p.pounds;  // for small quantities that is more
-    return before ? std::abs(p.cost_of_pound() - pound_before) <= last_digit + cent : !p.cents;
-  };
-  const amount taken = taken_before - before + now;
-  const bool is_by_line = std::ranges::any_of(to, is_made_of_it),
-             was_all =
-                 !is_by_line && (given > told || pounds > 0) && std::abs(taken_before - given) <= rounding;
-  const auto is_close = [&](amount part, const sheet_part& p) {
-    return std::abs(part - p.cents) <= rounding;
-  };
-  const auto by_weight = [&](amount sum, const sheet_part& p) {
-    return static_cast<amount>(std::llround(static_cast<double>(sum) * p.pounds / pounds));
-  };
-  const bool is_even = pounds > 0 && std::ranges::all_of(to, [&](const sheet_part& p) {
-                         return p.is_told || is_close(by_weight(given - told, p), p);
-                       });
-  const std::vector<amount> parts = flow.parted(taken, changed_line, now);
-  const bool has_parts = was_all && !parts.empty() &&
-                         std::ranges::equal(flow.parted(taken_before, changed_line, before), to, is_close);
-  const auto gets = [&](const sheet_part& p) -> amount {
-    if (is_by_line) return is_made_of_it(p) ? std::llround(p.pounds * pound_now) : p.cents;
-    if (has_parts) return parts[&p - to.data()];
-    if (was_all && p.is_told) return p.cents;
-    if (was_all && is_even) return by_weight(taken - told, p);
-    if (was_all) return rounded_product(taken - told, p.cents, given - told);
-    const bool is_same =
-        !p.is_told && pound_before > 0 && std::abs(p.cost_of_pound() - pound_before) <= last_digit;
-    return is_same ? std::llround(p.pounds * pound_now) : p.cents;
-  };
-  std::vector<amount> cents;
-  amount rest = taken;
-  for (const sheet_part& p : to) rest -= cents.emplace_back(gets(p));
-  if (is_by_line ? std::abs(rest) <= rounding : was_all) {
-    std::size_t largest = to.size();
-    for (std::size_t n = 0; n < to.size(); ++n)
-      if ((is_by_line ? is_made_of_it(to[n]) : !to[n].is_told) &&
-          (largest == to.size() || cents[n] > cents[largest]))
-        largest = n;
-    cents[largest] += rest;
-  }
-  for (std::size_t n = 0; n < to.size(); ++n) {
-    const amount sign = to[n].line.worth < 0 ? -1 : 1;
-    if (cents[n] != to[n].cents && put(to[n].line, sign * cents[n]) && to[n].line.lot)
-      waiting.push_back(to[n].line.lot);
-  }
 }
 
 // Seed may go round between lots on one day. What is left to share out shrinks each time.
@@ -587,7 +420,7 @@ bool correct_followers(int db, const std::vector<followed_line>& lines) {
     return std::ranges::all_of(lines,
                                [&](const followed_line& l) {
                                  return l.is_closed || is_told(l) ||
-                                        put_line_worth(db, l.line, l.worth, l.like, without_late);
+                                        put_line_worth(db, l.line, l.worth, l.like, l.shown, without_late);
                                }) &&
            std::ranges::all_of(lines, [&](const followed_line& l) {
              return !is_told(l) || keep_told_cost(db, l.line.lot, today());

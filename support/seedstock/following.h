@@ -7,11 +7,8 @@
 // takes all that is left. Of one day's documents the journal tells which came first. What was billed after
 // some had been taken, as growers' seed is, counts for all that came. When somebody tells what a lot costs,
 // what is there costs that from then on, until its documents tell more themselves. A sheet passes on what its
-// components cost. Where each line that came out cost what the seed beside it did, it does so again. Else, as
-// long as what came out was worth what went in, it still is, to the cent; and otherwise what had the same
-// cost for a pound has it again. So each lot that was filled in between follows, and what was taken out of
-// that. A cost that somebody has told stays, and so does what was posted in a period that isn't open: the
-// difference stays in the lot.
+// components cost, by the rule of sheet_costs.h. So each lot that was filled in between follows, and what was
+// taken out of that. What was posted in a period that isn't open stays: the difference stays in the lot.
 #pragma once
 #include "lot_entries.h"
 #include "recosting.h"
@@ -21,6 +18,7 @@ struct followed_line {
   amount worth;            // that it shall move; signed like the line's
   bool is_closed = false;  // it stays as it is: its period isn't open
   cost_split like = {};    // what its worth is made up like; nothing in it: as before
+  amount shown = 0;        // what its cost on the sheet comes to, when that is another sum
 };
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot);
 // The lot goes on costing what it was told, now that its documents have changed: inside that change. `filing`

@@ -559,7 +559,7 @@ static bool keep_last_cost(int db, const lot_line& l, amount worth) {
   return rcwrt(db, lot.get());
 }
 
-bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& like,
+bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& like, amount shown,
                     std::set<mlDMA>& without_late) {
   const cost_correction asked{l.kind, l.document, l.line, 0, l.lot};
   correction c{.db = db, .asked = asked, .like = like};
@@ -575,7 +575,7 @@ bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& l
     if (!lead.late) without_late.insert(lot);
   }
   const amount one = c.new_worth(quantity_one);  // what the line comes to at 1.00 a unit
-  const amount cost = one ? rounded_product(worth, quantity_one, one) : 0;
+  const amount cost = one ? rounded_product(shown ? shown : worth, quantity_one, one) : 0;
   return c.apply(std::abs(cost), c.sign * worth) && keep_last_cost(db, l, worth);
 }
 

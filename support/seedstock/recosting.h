@@ -66,8 +66,9 @@ bool is_open(std::uint16_t day);                             // what was posted 
 bool may_change_worth(int db, const lot_line&);              // it has posted a cost, or moved one
 // Inside a change; signed as it was. `without_late` collects the lots that have no late costs to explain:
 // they are read for that but once, however many of their lines follow.
-// `like`: how that is made up; nothing in it: as before.
-bool put_line_worth(int db, const lot_line&, amount worth, const cost_split& like,
+// `like`: how that is made up; nothing in it: as before. `shown`: what the line's cost comes to; 0: that
+// worth.
+bool put_line_worth(int db, const lot_line&, amount worth, const cost_split& like, amount shown,
                     std::set<mlDMA>& without_late);
 // What the lot's own cost was corrected by changes by so many cents, inside a change: on the day on which it
 // was told, or on the other one when that isn't open.

@@ -151,7 +151,6 @@ struct seed_way {
   };
   std::mt19937 dice;
   std::vector<lot> lots = {};
-  bool all_priced = true;
 
   int upto(int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); }
   lot& any() { return lots[upto(static_cast<int>(lots.size()))]; }
@@ -159,10 +158,10 @@ struct seed_way {
     lots.push_back({"ALF301.K" + std::to_string(lots.size() + 1), std::max(pounds, 1)});
     return lots.back().name;
   }
-  // Into a new lot, or one that may hold some: that costs what the lot does, which must be known.
+  // Into a new lot, or one that may hold some.
   std::string put(int pounds, const std::set<std::string>& not_into) {
     lot& there = any();
-    if (!all_priced || upto(3) || not_into.contains(there.name)) return fill(pounds);
+    if (upto(3) || not_into.contains(there.name)) return fill(pounds);
     there.pounds += std::max(pounds, 1);
     return there.name;
   }
@@ -241,7 +240,6 @@ TEST(lot_costs, are_those_of_the_right_prices_when_sheets_have_followed) {
       const std::string lot = way.fill(pounds);
       const double cost = (100 + way.upto(300)) / 100.0;
       const bool is_priced = way.upto(4);
-      way.all_priced &= is_priced;
       wrong += bought(n, pounds, lot, is_priced ? (100 + way.upto(300)) / 100.0 : 0);
       right += bought(n, pounds, lot, cost);
       corrections[way.upto(deeds + 1)] +=

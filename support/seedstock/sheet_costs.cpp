@@ -1,0 +1,273 @@
+#include "sheet_costs.h"
+
+#include <cmath>
+#include <numeric>
+#include "bookkit/bookkit.h"
+#include "grkit/packages.h"
+#include "slotio/items.h"
+#include "slotio/slotio.h"
+#include "tables/process.h"
+#include "tables/seed_entry.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
+
+record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
+
+// In the record ---------------------------------------------------------------------------------------------
+
+struct sheet_place {
+  int variety, lot, stock_account, quantity, cost, unit, package, classes, moved;
+};
+constexpr sheet_place of_from{
+    process::value::from_variety, process::value::from_lot,    process::value::from_offset,
+    process::text::from_quantity, process::text::from_cost,    process::text::from_unit,
+    process::text::from_package,  process::text::from_classes, process::text::from_moved},
+    of_to{process::value::to_variety, process::value::to_lot,    process::value::to_account,
+          process::text::to_quantity, process::text::to_cost,    process::text::to_unit,
+          process::text::to_package,  process::text::to_classes, process::text::to_moved};
+
+int lines_in(const record_buffer* sheet, const sheet_place& side) {
+  return std::max(occ_count_values(sheet, side.variety), occ_count_values(sheet, side.lot));
+}
+
+double pounds_of(int db, const sheet_part& p, const std::string& unit, const std::string& package) {
+  const quiet_units quiet;
+  const seed_goods goods(p.line.lot ? p.line.lot : p.variety, db);
+  double pounds = static_cast<double>(p.quantity) / quantity_one;
+  const bool is_seed =
+      !goods.has_class("NSD") &&
+      to_uomf(&pounds, {unit.empty() ? "L" : unit, SeparateHowpak(package).package}, {"L"}, goods);
+  return is_seed ? pounds : 0;
+}
+
+struct sheet_reader {
+  int db;
+  record_ptr sheet, entry, journal;
+  std::uint16_t day;
+
+  sheet_reader(int database, mlDMA address)
+      : db(database),
+        sheet(read(db, address)),
+        entry(read(db, occ_value(sheet.get(), process::value::entry, 1))),
+        journal(read(db, occ_value(entry.get(), seed_entry::value::journal, 1))),
+        day(static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date))) {}
+
+  bool has_code(const char* codes, int field, int line = 1) const {
+    return list_shares_item(text_in(sheet.get(), field, line).c_str(), codes) != 0;
+  }
+  sheet_part part(bool is_from, int n) const;
+  std::vector<sheet_part> parts(bool is_from) const {
+    std::vector<sheet_part> all;
+    for (int n = 1; n <= lines_in(sheet.get(), is_from ? of_from : of_to); ++n)
+      all.push_back(part(is_from, n));
+    return all;
+  }
+};
+
+sheet_part sheet_reader::part(bool is_from, int n) const {
+  const record_buffer* const r = sheet.get();
+  const sheet_place& at = is_from ? of_from : of_to;
+  sheet_part p{.row = n, .variety = occ_value(r, at.variety, n)};
+  const std::string moved = text_in(r, at.moved, n);
+  const lot_move m = stored_move(0, 0, moved);
+  p.line = {.kind = is_from ? cost_of::sheet : cost_of::sheet_made,
+            .document = head_of(r)->address,
+            .line = 2 * (n + (is_from ? 0 : lines_in(r, of_from))) - 1,
+            .day = day,
+            .number = "Sheet " + text_in(r, process::text::number),
+            .quantity = m.quantity,
+            .lot = occ_value(r, at.lot, n),
+            .journal = head_of(journal.get())->address};
+  p.line.cents = m.cents;
+  p.line.is_like_lot = m.like_lot;
+  const int posting = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, p.line.line));
+  p.line.worth = !moved.empty() ? posted_by(m)
+                 : posting      ? (is_from ? -1 : 1) * number_in(journal.get(), tj::text::amount, posting)
+                                : 0;
+  p.cents = std::abs(p.line.worth);
+  if (!moved.empty() && !posting) p.unposted_in = occ_value(r, at.stock_account, n);
+  p.quantity = std::abs(number_in(r, at.quantity, n));
+  p.shown = p.unposted_in ? rounded_product(p.quantity, number_in(r, at.cost, n), per_cent) : p.cents;
+  p.pounds = pounds_of(db, p, text_in(r, at.unit, n), text_in(r, at.package, n));
+  p.is_told = !is_from && !text_in(r, process::text::to_own_cost, n).empty();
+  p.is_spread =
+      !is_from && !p.is_told && (has_code("0,B,K,CMP", process::text::types) || has_code("K", at.classes, n));
+  return p;
+}
+
+// The rule --------------------------------------------------------------------------------------------------
+
+amount sum(const std::vector<sheet_part>& parts, amount sheet_part::*of) {
+  return std::accumulate(parts.begin(), parts.end(), amount{},
+                         [&](amount all, const sheet_part& p) { return all + p.*of; });
+}
+
+double part_of(const sheet_part& source, amount cents, const sheet_part& made) {
+  return static_cast<double>(cents) * made.pounds / source.pounds;
+}
+
+bool is_close(double cents, amount to, amount rounding) {
+  return std::abs(cents - static_cast<double>(to)) <= static_cast<double>(rounding);
+}
+
+// It costs for a pound what the seed did of which it was made.
+bool has_inherited(const sheet_part& source, const sheet_part& made) {
+  const double ratio = made.pounds / source.pounds;
+  const auto rounding = std::llround(ratio * static_cast<double>(rounding_of_cost(source.quantity)));
+  return is_close(part_of(source, source.cents, made), made.shown,
+                  rounding_of_cost(made.quantity) + rounding);
+}
+
+// A cost has four decimals, and a line comes to that.
+amount by_its_cost(double cents, amount quantity) {
+  if (!quantity) return std::llround(cents);
+  const amount cost = std::llround(cents * static_cast<double>(per_cent) / static_cast<double>(quantity));
+  return rounded_product(quantity, cost, per_cent);
+}
+
+struct working {
+  const sheet_flow& flow;
+  std::vector<sheet_cost> costs = {};
+  std::vector<std::size_t> told = {};  // by hand, without a mark
+
+  explicit working(const sheet_flow& f) : flow(f) {}
+  void cost_by_itself(const sheet_part&);
+  void share(const std::vector<std::size_t>& lines, amount before, amount now);
+  void spread();
+  void keep_whole();
+  void pass_unposted_on();
+};
+
+void working::cost_by_itself(const sheet_part& p) {
+  const sheet_part* const source = flow.source_of(p);
+  double cents = static_cast<double>(p.shown);
+  if (p.leans_on_lot && p.at_lots_cost > 0)
+    cents = p.at_lots_cost;
+  else if (source && !p.is_told && has_inherited(*source, p))
+    cents = part_of(*source, source->now, p);
+  else if (!p.is_told && !p.is_spread && p.shown)
+    told.push_back(costs.size());
+  const amount due =
+      is_close(cents, p.shown, rounding_of_cost(p.quantity)) ? p.shown : by_its_cost(cents, p.quantity);
+  costs.push_back({due, due});
+}
+
+// These lines were worth `before` together, and are worth `now`, to the cent: by weight when they were, or
+// cost nothing. What they were worth otherwise tells what they cost.
+void working::share(const std::vector<std::size_t>& lines, amount before, amount now) {
+  double pounds = 0;
+  amount given = 0, rounding = rounding_of_cost(0);
+  for (const std::size_t n : lines) {
+    pounds += flow.to[n].pounds;
+    given += flow.to[n].shown;
+    rounding += rounding_of_cost(flow.to[n].line.quantity);
+  }
+  for (const sheet_part& p : flow.from) rounding += rounding_of_cost(p.line.quantity);
+  if (lines.empty() || std::abs(before - given) > rounding || (!given && pounds == 0)) return;
+  const auto by_weight = [&](amount all, std::size_t n) {
+    return std::llround(static_cast<double>(all) * flow.to[n].pounds / pounds);
+  };
+  const bool is_even = pounds > 0 && std::ranges::all_of(lines, [&](std::size_t n) {
+                         return std::abs(by_weight(given, n) - flow.to[n].shown) <= rounding;
+                       });
+  amount rest = now;
+  std::size_t largest = lines[0];
+  for (const std::size_t n : lines) {
+    if (now == given) {
+      costs[n] = {flow.to[n].cents, flow.to[n].shown};
+      continue;
+    }
+    const amount part = is_even ? by_weight(now, n) : rounded_product(now, flow.to[n].shown, given);
+    costs[n] = {part, part};
+    rest -= part;
+    if (part > costs[largest].cents) largest = n;
+  }
+  if (now == given) return;
+  costs[largest].cents += rest;
+  costs[largest].shown += rest;
+}
+
+void working::spread() {
+  std::vector<std::size_t> lines;
+  amount told_before = 0, told_now = 0;
+  for (std::size_t n = 0; n < flow.to.size(); ++n) {
+    if (flow.to[n].is_spread) lines.push_back(n);
+    if (!flow.to[n].is_told) continue;
+    told_before += flow.to[n].shown;
+    told_now += costs[n].cents;
+  }
+  share(lines, sum(flow.from, &sheet_part::cents) - told_before, sum(flow.from, &sheet_part::now) - told_now);
+}
+
+void working::keep_whole() {
+  amount others_before = 0, others_now = 0;
+  for (std::size_t n = 0; n < flow.to.size(); ++n) {
+    if (std::ranges::count(told, n)) continue;
+    others_before += flow.to[n].shown;
+    others_now += costs[n].cents;
+  }
+  share(told, sum(flow.from, &sheet_part::cents) - others_before,
+        sum(flow.from, &sheet_part::now) - others_now);
+}
+
+// Within each account. What has no cost by which it could be shared out goes to the last line.
+void working::pass_unposted_on() {
+  std::vector<mlDMA> accounts;
+  for (const sheet_part& p : flow.from)
+    if (p.unposted_in && !std::ranges::count(accounts, p.unposted_in)) accounts.push_back(p.unposted_in);
+  for (const mlDMA account : accounts) {
+    const auto is_in = [&](const sheet_part& p) { return p.unposted_in == account; };
+    amount taken = 0, all = 0;
+    for (const sheet_part& p : flow.from) taken += is_in(p) ? p.now : 0;
+    std::vector<std::size_t> lines;
+    for (std::size_t n = 0; n < flow.to.size(); ++n)
+      if (is_in(flow.to[n])) {
+        lines.push_back(n);
+        all += costs[n].shown;
+      }
+    amount rest = taken, former = taken;
+    bool is_same = true;
+    for (const std::size_t n : lines) {
+      const amount part = n == lines.back() ? rest : all ? rounded_product(taken, costs[n].shown, all) : 0;
+      costs[n].cents = part;
+      rest -= part;
+      former -= flow.to[n].cents;
+      is_same &= std::abs(part - flow.to[n].cents) <= rounding_of_cost(flow.to[n].quantity);
+    }
+    if (is_same && !former)
+      for (const std::size_t n : lines) costs[n].cents = flow.to[n].cents;
+  }
+}
+
+}
+
+sheet_flow read_flow(int db, mlDMA address) {
+  const sheet_reader reader(db, address);
+  if (!reader.sheet || !reader.journal) return {};
+  return {reader.parts(true), reader.parts(false)};
+}
+
+// The FROM line beside it, or the only one when that has the same variety. Null: that can't be told.
+const sheet_part* sheet_flow::source_of(const sheet_part& made) const {
+  const sheet_part* only = nullptr;
+  int count = 0;
+  for (const sheet_part& p : from) {
+    if (p.pounds == 0) continue;
+    if (p.row == made.row) return &p;
+    only = &p;
+    ++count;
+  }
+  return count == 1 && only->variety == made.variety ? only : nullptr;
+}
+
+std::vector<sheet_cost> sheet_flow::costs_now() const {
+  working w(*this);
+  for (const sheet_part& p : to) w.cost_by_itself(p);
+  w.spread();
+  w.keep_whole();
+  w.pass_unposted_on();
+  return std::move(w.costs);
+}

@@ -1,0 +1,35 @@
+// What seed costs that comes out of a sheet, once other money has gone in or its lot costs something else.
+//
+// The rule is that of the screens (_grcond/costs.cpp): a line costs what its lot does. Where that has cost
+// nothing yet, it costs what the seed beside it did. A process that spreads its costs shares out all that
+// went in. What moves without postings only passes on what was taken, in proportion to those costs. A cost
+// that somebody has told stays; but as long as what came out was worth what went in, it still is.
+#pragma once
+#include "recosting.h"
+
+struct sheet_part {
+  lot_line line;
+  int row = 0;
+  mlDMA variety = 0;
+  mlDMA unposted_in = 0;      // the account within which it moves, when it posts nothing
+  amount quantity = 0;        // as typed, 4 decimals
+  amount cents = 0, now = 0;  // that it takes or brings: by its record, and by now
+  amount shown = 0;           // what its cost on the sheet comes to: of unposted lines that is another sum
+  double pounds = 0;          // 0: no seed
+  bool is_told = false;       // somebody has told what it costs
+  bool is_spread = false;     // it shares what went in with the others of these
+  bool leans_on_lot = false;  // it costs what its lot does, if that is known
+  double at_lots_cost = 0;    // cents; 0: that has cost nothing
+};
+
+struct sheet_cost {
+  amount cents, shown;
+};
+
+struct sheet_flow {
+  std::vector<sheet_part> from, to;
+
+  const sheet_part* source_of(const sheet_part& made) const;
+  std::vector<sheet_cost> costs_now() const;  // of each line that comes out
+};
+sheet_flow read_flow(int db, mlDMA sheet);
