@@ -178,6 +178,8 @@ std::vector<int> mixes_of(const invoice_block&, record_handle screen = 0);
 int order_field();
 int sheet_field();
 void follow_order_day(const invoice_block&);
+// Another customer gets what was ordered, on the terms and by the ways that its orders name.
+void follow_orders(invoice_block&);
 
 // receiving.cpp: what is shipped straight from the grower
 int purchase_field();

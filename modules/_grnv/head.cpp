@@ -272,6 +272,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt,
              names_place_first = !m.at.customer.link() && m.at.ship_to.link();
+  const std::string typed_terms = m.doc_address ? m.at.terms.text() : "";
   const lines_of_invoice lines(m);
   forget_customer(m);
   put_customer(m, address);
@@ -281,12 +282,17 @@ bool enter_customer(invoice_block& m, mlDMA address) {
     lines.follow();
   }
   if (customer) fill_head(m, customer.get(), is_another);
-  if (is_another && m.doc_address && address == occ_value(m.stored_tj, tj::value::name, 1)) {
+  const bool comes_back = m.doc_address && address == occ_value(m.stored_tj, tj::value::name, 1);
+  if (is_another && comes_back) {
     show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via});
     if (const std::string terms = stored_terms(m); !terms.empty()) take_terms(m, terms);
   }
   take_tax(m, was_exempt);
   if (names_place_first) ship_to_chosen(m, 0);
+  if (is_another && !comes_back) {
+    follow_orders(m);
+    if (!typed_terms.empty() && typed_terms != m.at.terms.text()) take_terms_of_order(m, typed_terms);
+  }
   const bool may_charge = customer && tell_notes(customer.get()),
              pays_at_once = customer && m.terms.flags & terms_flag::paid_at_once,
              is_cash_sale = !m.doc_address && m.terms.flags & terms_flag::cash;

@@ -347,6 +347,15 @@ std::vector<offered_line> orders_typed(const invoice_block& m, const std::string
 
 }
 
+void follow_orders(invoice_block& m) {
+  std::vector<mlDMA> orders;
+  for (int line = 1; line <= m.at.source.lines(); ++line)
+    if (const mlDMA address = m.at.source.link(line); address && !std::ranges::count(orders, address))
+      orders.push_back(address);
+  for (const mlDMA address : orders)
+    if (const record_ptr order = read_of(m.database, T_SEED_ORDER, address)) take_head(m, order.get());
+}
+
 // It has come with an order that no line names any more.
 void follow_order_day(const invoice_block& m) {
   const auto day_of = [&](mlDMA order) {

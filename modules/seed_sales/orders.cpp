@@ -223,15 +223,6 @@ int line_outside_mix(const seed_sale_block& m, const record_buffer* order, int f
   return line + 1;
 }
 
-bool take_currency(const seed_sale_block& m, const record_buffer* order, const record_buffer* wrong) {
-  const field shown{static_cast<std::uint16_t>(m.common.currency)};
-  const bool is_wrong = wrong && shown && shown.text() == text_in(wrong, text::currency);
-  const bool is_free = shown && shown.empty() && !sum_of_lines(m);
-  if (!is_wrong && !is_free) return false;
-  take_currency(m, shown.text(), text_in(order, text::currency));
-  return true;
-}
-
 namespace {
 
 // Where a document keeps what was agreed.
@@ -288,6 +279,34 @@ amount price_in_order(const seed_sale_block& m, int line) {
 
 amount price_in_invoice(const seed_sale_block& m, int line, const record_buffer* invoice, int from) {
   return price_for_line(m, line, invoice, in_invoices, from);
+}
+
+// They cost what their orders say: other lines of the order may stand here already, converted at today's
+// rate.
+static std::vector<int> lines_as_agreed(const seed_sale_block& m) {
+  std::vector<int> lines;
+  for (int line = m.at.source.lines(); line; --line)
+    if (m.at.source.link(line) && !m.at.price.empty(line) &&
+        std::abs(exact_price(m, line) - price_in_order(m, line)) <= exact_units)
+      lines.push_back(line);
+  return lines;
+}
+
+bool take_currency(const seed_sale_block& m, const record_buffer* order, const record_buffer* wrong) {
+  const field shown{static_cast<std::uint16_t>(m.common.currency)};
+  const bool is_wrong = wrong && shown && shown.text() == text_in(wrong, text::currency);
+  const bool is_free = shown && shown.empty() && !sum_of_lines(m);
+  if (!is_wrong && !is_free) return false;
+  const std::vector<int> agreed = lines_as_agreed(m);
+  take_currency(m, shown.text(), text_in(order, text::currency));
+  for (const int line : agreed) {
+    const amount price = price_in_order(m, line);
+    if (price == exact_price(m, line)) continue;
+    put_exact_price(m, price, line);
+    put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line),
+                      line);
+  }
+  return true;
 }
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {

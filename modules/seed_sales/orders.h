@@ -64,7 +64,8 @@ amount taken_from_open_orders(const seed_sale_block&, amount open_orders);
 std::vector<offered_line> pick_order_lines(const seed_sale_block&, field taken, int line);
 
 // Of the order, on a document that has no amounts yet, or has that of a `wrong` order, which this one
-// replaces. False: it has its own.
+// replaces. Lines that have come from it before then cost what was agreed in that currency. False: the
+// document has its own.
 bool take_currency(const seed_sale_block&, const record_buffer* order, const record_buffer* wrong = nullptr);
 // The line for seed that its order has beside a mix. Right below the mix on the screen it would become a part
 // of that, so an empty line comes between.

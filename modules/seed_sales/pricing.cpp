@@ -54,10 +54,12 @@ void follow_currency(seed_sale_block& m) {
   const std::string former = m.priced_in, now = task->has(flag::foreign_currency) ? task->fx_code : "";
   if (now == former) return;
   text_copy_max(m.priced_in, now.c_str(), sizeof m.priced_in - 1);
-  for (int line = m.changed ? m.at.exact_price.lines() : 0; line; --line) {
+  for (int line = m.changed ? m.at.price.lines() : 0; line; --line) {
     const amount price = m.at.price.number(line);
     amount exact = m.at.exact_price.number(line);
-    if (!exact || holds(price, exact)) continue;
+    if (!price || holds(price, exact)) continue;
+    if (!exact && former.empty()) exact = m.at.price.behind(1).number(line);  // the price in the company's
+    if (!exact) continue;
     if (!former.empty()) fx_convert(m.database, m.at.date.day(), former.c_str(), &exact, 0, fx::to_home);
     const amount rounding = in_home_currency(m, 1) + 1;
     if (std::abs(in_home_currency(m, price) - rounded_quotient(exact, exact_units)) <= rounding)

@@ -548,7 +548,9 @@ TEST_F(seed_counter, charges_by_the_pound_to_the_cent_at_another_rate) {
            "expect AM:1 = 1,006.67\ngo DT\nenter 03202027\nexpect AM:1 = 943.75\n"),
       "");
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 3000 | WHT88.W2\ngo UM:1\nenter L\ngo FX\nenter CAD\n"
-                 "expect AM:1 = 1,006.67\ngo QO:1\nenter 6000\nexpect AM:1 = 2,013.33\n"),
+                 "expect AM:1 = 1,006.67\ngo QO:1\nenter 6000\nexpect AM:1 = 2,013.33\n"
+                 "go QO:2\nenter 30 | BRM40.B7\ngo FX\npress Delete Enter\ngo UP:2\nenter 3.50\ngo FX\n"
+                 "enter CAD\ngo QO:2\nenter 3000\nexpect AM:2 = 14,000.00\n"),
             "");
   // Typed by the bushel, and filed straight from the field for the currency, where 0.5333 isn't 0.2667 twice.
   EXPECT_EQ(
@@ -719,6 +721,29 @@ TEST_F(seed_counter, takes_the_currency_of_the_right_order) {
            "go KO:1\nenter 26001\nexpect FX = CAD\nexpect UP:1 = 321.3333\n"
            "press F6\npass Abandon | Y\nenter LINDEN\ngo QO:1\nenter 4 | SOY24.24-01\nclick Shipping\n"
            "go KO:2\nenter 26002\ngo KO:2\nenter 26001\nexpect UP:2 = 241.0000\nexpect FX empty\n"),
+      "");
+}
+
+// 10 bags for 321.33 Canadian dollars each were agreed when one was worth 0.75. By now it is worth 0.80.
+TEST_F(seed_counter, costs_what_was_agreed_when_the_right_order_comes_line_by_line) {
+  const std::string order = "go OQ:1\nenter 10 | CRN4210.4210-F | 10 | SOY24\npress F10\nexpect NA empty\n";
+  EXPECT_EQ(play("today 03012027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.80\npress F10\npress F9\n"
+                 "open KO\nenter LINDEN\n" +
+                 order + "enter LINDEN\ngo FX\nenter CAD\n" + order +
+                 "press F9\ntoday 03202027\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "go KO:1\nenter 26002\ngo KO:2\nenter 26002\nexpect FX = CAD\nexpect UP:1 = 321.3333\n"
+                 "expect GT = 3,953.33\n"),
+            "");
+}
+
+// Otto has 45 days for this order, and 15 for others.
+TEST_F(seed_counter, keeps_the_terms_of_its_order_for_the_right_customer) {
+  EXPECT_EQ(
+      play("pass belongs to | Y\npass doesn't belong\nopen KO\nenter OTTO\ngo TE\nenter NET 45\ngo OQ:1\n"
+           "enter 50 | SOY24.24-01\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
+           "click Shipping\ngo KO:1\nenter 26001\ngo NA\nenter OTTO\nexpect TE = NET 45\npress F10\n"
+           "expect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\ngo NA\nenter LINDEN\n"
+           "expect TE = NET 45\n"),
       "");
 }
 
