@@ -156,10 +156,10 @@ std::vector<int> untie_discounts(const order_block& m, int line) {
 // One line of the document, or with 0 all that fit the line's variety, but only one for a quantity that was
 // typed. The variety of a line that is there by mistake, from a wrong document, needn't be on this one. The
 // first takes the current line, and each further one a new line below it. The discounts of a line come with
-// it, in place of the former document's, which are given from the last on. `left`: the wrong document, when
-// no line names it any more. False: nothing more shall be copied.
-bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, const record_buffer* left,
-                bool has_quantity, std::vector<int>& former_discounts, int& line) {
+// it, in place of the former document's, which are given from the last on. False: nothing more shall be
+// copied.
+bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, bool has_quantity,
+                std::vector<int>& former_discounts, int& line) {
   const auto [address, only] = wanted;
   const record_ptr source = read_of(m.database, T_SEED_ORDER, address);
   if (!source || address == m.doc_address) return true;
@@ -185,11 +185,7 @@ bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, con
     if (!only && !is_offered(source.get(), from, is_discount ? 0 : variety)) continue;
     if (takes_one && !taken.empty() && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(source.get(), from);
-    if (taken.empty()) {
-      const bool has_wrong_currency =
-          left && head_of(left)->address == m.order_of_currency && names_only(m, address);
-      if (take_currency(m, source.get(), has_wrong_currency ? left : nullptr)) m.order_of_currency = address;
-    }
+    if (taken.empty()) take_currency(m, source.get(), by_mistake);
     if (m.at.source.link(line)) insert_line(m, ++line);
     line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);
@@ -454,10 +450,8 @@ int contract() {
     m.at.source_line.put("", line);
     return 0;
   }
-  const bool is_left =
-      by_mistake && former && !occ_locate_value(0, m.at.source, head_of(former.get())->address);
-  const record_buffer* const left = is_left ? former.get() : nullptr;
-  if (left) forget_head(m, left);
+  if (by_mistake && former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
+    forget_head(m, former.get());
   const typed_line wanted(m, former.get(), line);
   const bool listed = typed->ends_with('*');
   const int first = line;
@@ -470,7 +464,7 @@ int contract() {
     show_alert(alert::plain, "Order not found");
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
-    if (!take_lines(m, o, by_mistake, left, wanted.has_quantity(), discounts, line)) break;
+    if (!take_lines(m, o, by_mistake, wanted.has_quantity(), discounts, line)) break;
   wanted.put_back(m, first);
   follow_with_discounts(m, first);
   add_up_order(m);

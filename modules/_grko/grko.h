@@ -33,7 +33,6 @@ struct order_block : seed_sale_block {
   source_answers* answers;  // of the filing under way
   std::map<int, mlDMA>* left_contracts;  // by the number of the stored line that has another seed or customer
   amount emptied_acres;     // those that stood in their field: what mixes have is still for these
-  mlDMA order_of_currency;  // that has brought it; 0: somebody has typed it, or lines that were there first
   amount price_of_pound;    // on average, 4 decimals: as the order was added up last
   bool remakes_pallets;     // likewise
   bool in_stored_currency;  // the screen's currency came with the order, and goes with it

@@ -61,7 +61,6 @@ struct invoice_block : seed_sale_block, till_state {
   int tags_of_line;                 // whose pallet tags are being edited
 
   mlDMA order_for_variety;  // the order that was last named on a line that had a variety
-  mlDMA order_of_currency;  // that has brought it; 0: somebody has typed it, or lines that were there first
 
   bool reopens_orders;     // the user's answer, for the filing under way
   bool receives_missing;   // likewise: what its lots lack

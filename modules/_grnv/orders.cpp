@@ -310,10 +310,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     return true;
   }
   const record_ptr former = read_of(m.database, T_SEED_ORDER, typed.former);
-  const bool is_only_one = names_only(m, wanted.order);
-  const bool has_wrong_currency = by_mistake && is_only_one && typed.former == m.order_of_currency;
-  if (take_currency(m, order.get(), has_wrong_currency ? former.get() : nullptr))
-    m.order_of_currency = wanted.order;
+  take_currency(m, order.get(), by_mistake);
   note_order(m, order.get());
   std::vector<int> taken;
   for (const int from : coming) {
@@ -331,7 +328,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
   typed.former = 0;
-  if (former && is_only_one) forget_head(m, former.get());
+  if (former && names_only(m, wanted.order)) forget_head(m, former.get());
   take_head(m, order.get());
   follow_exemption(m, order.get(), taken);
   return taken.size() == coming.size();

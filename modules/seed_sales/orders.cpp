@@ -292,13 +292,16 @@ static std::vector<int> lines_as_agreed(const seed_sale_block& m) {
   return lines;
 }
 
-bool take_currency(const seed_sale_block& m, const record_buffer* order, const record_buffer* wrong) {
+void take_currency(seed_sale_block& m, const record_buffer* order, bool by_mistake) {
   const field shown{static_cast<std::uint16_t>(m.common.currency)};
-  const bool is_wrong = wrong && shown && shown.text() == text_in(wrong, text::currency);
-  const bool is_free = shown && shown.empty() && !sum_of_lines(m);
-  if (!is_wrong && !is_free) return false;
+  const mlDMA address = head_of(order)->address;
+  const bool is_wrong = by_mistake && m.order_of_currency && names_only(m, address),
+             is_free = shown.empty() && !sum_of_lines(m);
+  if (!shown || (!is_wrong && !is_free)) return;
+  m.order_of_currency = address;
   const std::vector<int> agreed = lines_as_agreed(m);
   take_currency(m, shown.text(), text_in(order, text::currency));
+  follow_currency(m);
   for (const int line : agreed) {
     const amount price = price_in_order(m, line);
     if (price == exact_price(m, line)) continue;
@@ -306,7 +309,6 @@ bool take_currency(const seed_sale_block& m, const record_buffer* order, const r
     put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line),
                       line);
   }
-  return true;
 }
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {

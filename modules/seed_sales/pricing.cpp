@@ -49,11 +49,15 @@ void put_exact_home_price(const seed_sale_block& m, amount exact, int line) {
   keep_exact_price(m, shown, line);
 }
 
-void follow_currency(seed_sale_block& m) {
+void note_currency(seed_sale_block& m) {
   const PWS* task = current_pws();
-  const std::string former = m.priced_in, now = task->has(flag::foreign_currency) ? task->fx_code : "";
-  if (now == former) return;
-  text_copy_max(m.priced_in, now.c_str(), sizeof m.priced_in - 1);
+  text_copy_max(m.priced_in, task->has(flag::foreign_currency) ? task->fx_code : "", sizeof m.priced_in - 1);
+}
+
+void follow_currency(seed_sale_block& m) {
+  const std::string former = m.priced_in;
+  note_currency(m);
+  if (m.priced_in == former) return;
   for (int line = m.changed ? m.at.price.lines() : 0; line; --line) {
     const amount price = m.at.price.number(line);
     amount exact = m.at.exact_price.number(line);

@@ -79,7 +79,8 @@ struct seed_sale_block : document_block {
   std::size_t parts_summed;  // likewise of what these parts were: a mix has the price that was typed until
                              // they change
 
-  char priced_in[4];  // the currency of the exact prices, "" for the company's own
+  char priced_in[4];        // the currency of the exact prices, "" for the company's own
+  mlDMA order_of_currency;  // that has brought it; 0: somebody has typed it, or lines that were there first
 
   noted_orders orders_noted;  // that lines were taken from: see orders.h
 
@@ -147,6 +148,7 @@ void put_exact_price(const seed_sale_block&, amount, int line);       // 0 empti
 void put_exact_home_price(const seed_sale_block&, amount, int line);  // that is in the company's currency
 amount worth_at_price(const seed_sale_block&, amount quantity, int line);
 void follow_currency(seed_sale_block&);  // another one was chosen: the exact prices are still in the former
+void note_currency(seed_sale_block&);    // that of a document which is shown: they are in that
 
 void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
 // The text of a quantity or unit was another one: it and the lines beside it that cost what the list said
@@ -228,7 +230,7 @@ struct lines_of_customer {
 
 // Lines that are copied, inserted or pasted get there without any field's function.
 void line_deleted(seed_sale_block&, int line);
-void note_moved_lines(document_block&);     // on "changed"
+void note_moved_lines(document_block&);     // on "changed": also that the currency was typed
 void follow_copied_lines(document_block&);  // on "entry": the sums follow
 
 // What a record has in bulk stands on the screen as the line is sold, once its texts are there as they are.

@@ -273,6 +273,7 @@ void renew_lines_below(const seed_sale_block& m, int line) {
 void note_moved_lines(document_block& b) {
   auto& m = static_cast<seed_sale_block&>(b);
   const PWS* task = current_pws();
+  if (field{static_cast<std::uint16_t>(m.common.currency)}.is_current()) m.order_of_currency = 0;
   if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
   m.lines_moved = true;
   if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;

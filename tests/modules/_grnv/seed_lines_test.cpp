@@ -711,7 +711,8 @@ TEST_F(seed_counter, taxes_an_order_as_whoever_gets_the_seed) {
             "");
 }
 
-// The wrong order was in Canadian dollars. Lines that stood there before any order keep theirs.
+// The wrong order was in Canadian dollars. Lines that stood there before any order keep theirs, and what the
+// clerk has typed stays.
 TEST_F(seed_counter, takes_the_currency_of_the_right_order) {
   const std::string filed = "press F10\nexpect NA empty\n", corn = "go OQ:1\nenter 10 | CRN4210.4210-F\n";
   EXPECT_EQ(
@@ -720,7 +721,9 @@ TEST_F(seed_counter, takes_the_currency_of_the_right_order) {
            "expect UP:1 = 321.3333\ngo KO:1\nenter 26002\nexpect FX empty\nexpect UP:1 = 241.0000\n"
            "go KO:1\nenter 26001\nexpect FX = CAD\nexpect UP:1 = 321.3333\n"
            "press F6\npass Abandon | Y\nenter LINDEN\ngo QO:1\nenter 4 | SOY24.24-01\nclick Shipping\n"
-           "go KO:2\nenter 26002\ngo KO:2\nenter 26001\nexpect UP:2 = 241.0000\nexpect FX empty\n"),
+           "go KO:2\nenter 26002\ngo KO:2\nenter 26001\nexpect UP:2 = 241.0000\nexpect FX empty\n"
+           "press F6\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\ngo FX\npress Delete Enter\n"
+           "go FX\nenter CAD\ngo KO:1\nenter 26002\nexpect FX = CAD\n"),
       "");
 }
 
