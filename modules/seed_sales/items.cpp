@@ -113,6 +113,14 @@ void forget_item(const seed_sale_block& m, bool another_variety, int line) {
   at.account.put_account({}, line);
 }
 
+// What the list says of its lot, or the credited invoice has charged for that. Another lot may cost something
+// else.
+bool costs_as_lot(const seed_sale_block& m, int line) {
+  if (m.doc_address || !m.prices_follow || m.at.price.empty(line)) return false;
+  return std::ranges::count(lines_at_list(m), line) ||
+         was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
+}
+
 void refuse_item(seed_sale_block& m, int line) {
   m.at.item.put_link(0, line);
   m.at.lot().put_link(0, line);
@@ -245,11 +253,11 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     refuse_item(m, line);
     return false;
   }
+  const bool is_priced_anew =
+      before == choice.variety && lot_before != choice.lot && !keeps_price && costs_as_lot(m, line);
   std::vector<int> others;
-  if (before != choice.variety) {
-    drop_discounts(m, line);
-    others = others_at_list(m, line);
-  }
+  if (before != choice.variety) drop_discounts(m, line);
+  if (before != choice.variety || is_priced_anew) others = others_at_list(m, line);
   m.at.item.put_link(choice.variety, line);
   m.at.lot().put_link(choice.lot, line);
   follow_list(m, others);
@@ -258,6 +266,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     m.at.unit.put("", line);  // it came with the former variety or lot
   const amount price = keeps_price ? m.at.price.number(line) : 0;
   if (before != choice.variety || lot_before != choice.lot) forget_item(m, before != choice.variety, line);
+  if (is_priced_anew) clear_money(m, m.at.price, line);
   if (price) put_money(m, m.at.price, price, line);
   if (choice.lot && choice.place.empty()) choice.place = main_place_of(choice.lot);  // typed once more
   if (!may_buy(m, line)) return false;  // it leaves nothing behind

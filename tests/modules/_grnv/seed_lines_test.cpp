@@ -985,6 +985,14 @@ TEST_F(seed_counter, follows_the_price_list_when_a_quantity_is_mended) {
       "");
 }
 
+// The coated lot has a price of its own. One that was typed stays.
+TEST_F(seed_counter, charges_for_the_right_lot) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 7 | ALF301.A26\nexpect UP:1 = 3.4800\ngo IN:1\n"
+                 "enter ALF301.A27\nexpect AM:1 = 22.12\ngo UP:1\nenter 3.30\ngo IN:1\nenter ALF301.A26\n"
+                 "expect AM:1 = 23.10\n"),
+            "");
+}
+
 // 50 bags are 255.00 each, fewer 268.00.
 TEST_F(seed_counter, follows_the_price_list_when_a_line_goes) {
   const std::string two =
