@@ -696,6 +696,17 @@ void follow_ordered(field ordered, field open, amount before, int line) {
   show_rest(ordered, open, rest + ordered.quantity(line) - before, line);
 }
 
+// The copy of a line has the number of the original, which has got it all.
+amount delivered_of(const order_kind& kind, const record_buffer* stored, field item, int line) {
+  const column ids(0, labelled("LN"));
+  const int was = line_numbered(kind, stored, ids[line]);
+  if (!was || occ_value(stored, kind.order.goods[0], was) != item.link(line) ||
+      std::ranges::find(ids.texts, ids[line]) != ids.texts.begin() + line - 1)
+    return 0;
+  const open_lines before(kind, stored);
+  return before.ordered.quantity(was) - before.rest(was);
+}
+
 void follow_item(const order_kind& kind, const record_buffer* stored, field item, field ordered, field open,
                  int line) {
   const field id = labelled("LN");

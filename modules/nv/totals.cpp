@@ -140,17 +140,26 @@ static void tell_of_adjusting() {
   unhelp();
 }
 
-// Ships no more of a line than there is, where the company says so. What has been shipped already stays so,
-// even if the books lack some of it since. True: there was too little.
+// What a line may ship of its item, or of its lot. What has been shipped already stays so, even if the books
+// lack some of it since.
+static amount left_of(const nv_block& m, amount there, int value, field links, int line) {
+  const mlDMA record = links.link(line);
+  return std::max<amount>(there, 0) + taken_already(m, value, record) -
+         on_other_lines(m, m.at.shipped, links, record, line);
+}
+
+// Ships no more of a line than there is, where the company says so. True: there was too little.
 static bool cut_to_stock(nv_block& m, int line) {
-  const mlDMA item = m.at.item.link(line);
-  if (!item) return false;
-  const amount there = on_hand(get::read(T_ITEM, item).get()),
-               available = std::max<amount>(there, 0) + taken_already(m, nv::value::item, item) -
-                           on_other_lines(m, m.at.shipped, m.at.item, item, line),
-               left = std::max<amount>(available, 0),
-               waits = ordered_quantity(m, line) - m.at.shipped.quantity(line, quantity_one);
-  if (stock_suffices(m, line, left - there + waits)) return false;
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  if (!needs_stock(item)) return false;
+  amount left = left_of(m, on_hand(item.get()), nv::value::item, m.at.item, line);
+  if (has_flag(item, inventory::flags::mark_required))
+    for (const auto& [value, links] :
+         {std::pair{nv::value::lot, m.at.lot()}, {nv::value::location, m.at.location()}})
+      if (const record_ptr mark = get::read(T_AUX, links.link(line)))
+        left = std::min(left, left_of(m, mark_count(mark.get()), value, links, line));
+  left = std::max<amount>(left, 0);
+  if (left >= m.at.shipped.quantity(line, quantity_one)) return false;
   m.at.shipped.put_quantity(left, line);
   const bool is_listed = m.at.price.link(line) == static_cast<mlDMA>(agreed::no) &&
                          m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line));

@@ -28,10 +28,15 @@ bool is_own_salesmans(const record_buffer* document, int salesman) {
 // Documents are printed for the one-time name where there is one. Only the name that all cash sales share
 // says less than that.
 void put_customer(const sale_block& m, mlDMA address) {
-  const std::string code = text_in(get::read(T_NAME, address).get(), name::text::code);
+  const std::string code = text_in(get::read(T_NAME, address).get(), name::text::code),
+                    one_time = m.at.one_time_name.text();
   constexpr int all_lines = 0;  // the address stands below the name
-  if (address && address != m.at.customer.link() && code != "CASH") m.at.one_time_name.put("", all_lines);
+  const bool takes_its_place =
+      !one_time.empty() && address && address != m.at.customer.link() && code != "CASH";
+  if (takes_its_place) m.at.one_time_name.put("", all_lines);
   put_name(m.at.customer, address);
+  if (takes_its_place)
+    show_notice((code + " takes the place of " + one_time).c_str(), 0, 0, notice_kind::brief);
 }
 
 void forget_conditions(sale_block& m) {

@@ -254,6 +254,12 @@ TEST_F(orders, take_a_price_where_an_invoice_does_and_tell_what_exceeds_them) {
                          "enter 30.00\nexpect XP:1 = 60.00\ngo ND:1\nenter 3\n" +
                          told("More is to be shipped than was ordered") + "expect ND:1 = 3\n"),
             "");
+  EXPECT_EQ(
+      company.play("pass contains backordered\nopen KO\nenter BAKER | PO-8 | 5 | HOSE\n" + filed +
+                   "open NV\ngo KO\nenter 2001\ngo QS:1\nenter 3\n" + filed +
+                   "open KO\ngo KO\nenter 2001\ngo ND:1\nenter 1\ngo ND:1\nenter 2\ngo ND:1\nenter 3\n" +
+                   told("More is to be shipped than was ordered")),
+      "");
 }
 
 // The customer doesn't want the rest. Mending the invoice of what he got doesn't open the order again.

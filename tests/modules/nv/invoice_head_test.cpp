@@ -116,6 +116,7 @@ TEST_F(invoice_entry, a_one_time_name_makes_way_for_a_customer) {
     enter 1001
     go NM
     enter BAKER
+    message BAKER takes the place of Walk-in
     expect OO empty
     go NM
     enter CASH

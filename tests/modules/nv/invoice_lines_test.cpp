@@ -178,6 +178,16 @@ TEST_F(invoice_entry, nothing_gets_past_that) {
             "");
 }
 
+// The item has enough, but not the lot that was named.
+TEST_F(invoice_entry, nor_from_a_lot) {
+  set("STOP NEGATIVE INVENTORY");
+  const std::string sells = "open NV\nenter BAKER | | 30 | CORN.L101\n",
+                    cut = "message Quantity Shipped will be adjusted\nanswer\n";
+  EXPECT_EQ(company.play("pass exceeds credit limit | Y\n" + sells + "go QS:1\nenter 900\n" + cut +
+                         "expect QS:1 = 30\n"),
+            "");
+}
+
 TEST_F(invoice_entry, a_voided_invoice_comes_back_only_with_goods_that_are_there) {
   set("STOP NEGATIVE INVENTORY");
   change(item("MULCH"), {{it::stock, "50000"}});
