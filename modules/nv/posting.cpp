@@ -6,9 +6,11 @@
 #include <array>
 #include <map>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "get/taken_goods.h"
 #include "jobcost/charges.h"
 #include "life.h"
 #include "modules/document/arrival.h"
@@ -94,22 +96,82 @@ bool has_turned(const nv_block& m, const stock_lines& stored, const stock_lines&
          ((before < 0 && quantity > 0) || (before > 0 && quantity < 0));
 }
 
-// From which stock entries the stored version of a line took its goods: the new one gets those first.
-std::string taken_before(const stock_lines& stored, const stock_lines& now, amount quantity, int line) {
-  const bool same_way = (stored.of(line).taken > 0) == (quantity > 0);
-  return sells_same(stored, now, line) && same_way ? text_in(stored.invoice, nv::text::taken, line) : "";
+get::marks marks_of(const stock_lines& lines, int line) {
+  const auto value = [&](int field) { return occ_value(lines.invoice, field, line); };
+  return {value(nv::value::serial), value(nv::value::lot), value(nv::value::location)};
+}
+
+// What the lines of the stored version have taken from the stock and give back. The new ones get that first,
+// in their order: so each has what it would have, had all been typed right at once.
+struct goods_given_back {
+  struct part {
+    get::marks of;
+    get::taken_goods goods;
+  };
+  std::vector<part> parts;
+
+  void add(const stock_lines& stored, int line) {
+    for (get::taken_goods& goods : get::removal_in(text_in(stored.invoice, nv::text::taken, line)))
+      parts.push_back({marks_of(stored, line), std::move(goods)});
+  }
+  // Of a kit, its components go.
+  std::string for_sale(int db, mlDMA item, const get::marks& of) const {
+    const bool is_kit =
+        !parts.empty() && occ_value(read_of(db, T_ITEM, item).get(), inventory::value::components, 1);
+    get::removal fitting;
+    for (const part& p : parts)
+      if ((is_kit || p.goods.item == item) && p.of == of) fitting.push_back(p.goods);
+    return get::text_of(fitting);
+  }
+  void take(const std::string& taken) {
+    for (const get::taken_goods& goods : get::removal_in(taken))
+      for (get::stock_entry gone : goods.parts)
+        for (part& p : parts)
+          for (get::stock_entry& e : p.goods.parts) {
+            if (p.goods.item != goods.item || e.number != gone.number || e.of != gone.of) continue;
+            const amount again = std::min(e.quantity, gone.quantity);
+            e.quantity -= again;
+            gone.quantity -= again;
+          }
+  }
+};
+
+// Where each sale costs what its own goods have cost.
+bool goes_by_entries(int db, mlDMA address, std::uint32_t rule) {
+  constexpr std::uint32_t otherwise =
+      stock_rule::average_cost | stock_rule::standard_cost | stock_rule::standard_removals;
+  const record_ptr item = read_of(db, T_ITEM, address);
+  return item && !((rule | fixed_int(item.get(), inventory::fixed::flags)) & otherwise);
 }
 
 // Lines that a refiling leaves as they were keep their goods: handed in and taken anew, those might come
-// from stock of another cost than the books have for them.
+// from stock of another cost than the books have for them. But where another line gets more or less of the
+// same goods, both take them anew: the first line has the oldest.
 std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last) {
   std::vector<bool> staying(last + 1);
   if (!stored_version_stands(f)) return staying;
   const stock_lines before(f.old_record.get());
+  std::vector<get::removal> taken(last + 1);
+  std::set<mlDMA> moving;
+  const auto move = [&](int line) {
+    staying[line] = false;
+    for (const get::taken_goods& goods : taken[line])
+      if (goes_by_entries(f.notes.database, goods.item, invoice_of(f.notes).posting_mode))
+        moving.insert(goods.item);
+  };
   for (int line = 1; line <= last; ++line) {
+    taken[line] = get::removal_in(text_in(before.invoice, nv::text::taken, line));
     staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
                     before.prices[line] == now.prices[line] && sells_same(before, now, line) &&
                     before.has_typed_cost(line) == now.has_typed_cost(line);
+    if (!staying[line]) move(line);
+  }
+  for (std::size_t count = 0; count != moving.size();) {
+    count = moving.size();
+    for (int line = 1; line <= last; ++line)
+      if (staying[line] &&
+          std::ranges::any_of(taken[line], [&](auto& goods) { return moving.contains(goods.item); }))
+        move(line);
   }
   return staying;
 }
@@ -237,6 +299,9 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
       std::max({amounts.lines(), costs.lines(), occ_count_values(stock.invoice, nv::value::item)});
   const std::vector<bool> staying = staying_lines(e.f, stock, costs, last);
   give_stock_back(e.f, staying);
+  goods_given_back former;
+  for (int line = 1; stored && line <= last; ++line)
+    if (!staying[line]) former.add(*stored, line);
   if (!serials_are_there(e, stock, staying)) return {};
   amount sum = 0;
   for (int line = 1; line <= last; ++line) {
@@ -251,15 +316,17 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
                                typed_cost || (e.f.refiling() && !turned));
     const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
-    std::string from = moved.taken < 0 ? place_in_stock(arrival, line)
-                       : stored        ? taken_before(*stored, stock, moved.taken, line)
-                                       : "";
+    const mlDMA item = occ_value(stock.invoice, nv::value::item, line);
+    std::string from = staying[line]     ? text_in(stored->invoice, nv::text::taken, line)
+                       : moved.taken < 0 ? place_in_stock(arrival, line)
+                                         : former.for_sale(m.database, item, marks_of(stock, line));
     amount cost = costs.number(line);
     if (staying[line] && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
-    const bool may_cost = build.costs_without_item || occ_value(stock.invoice, nv::value::item, line);
+    const bool may_cost = build.costs_without_item || item;
     if (turned || (!may_cost && !typed_cost && !staying[line])) cost = 0;
     const amount unit_cost = stock.move(rule, line, staying[line] ? movement{} : moved, cost, from);
     taken.put(line, from);
+    if (!staying[line]) former.take(from);
     // The cost of a kit whose components are listed is on their lines.
     const bool is_opened_kit = role_of(stock.kits, stock.prices, line) == kit_role::kit;
     if (!is_opened_kit || costs.number(line)) add_cost(e, line, moved.taken, unit_cost);
