@@ -222,6 +222,17 @@ TEST_F(invoice, for_fewer_goods_costs_what_those_have_cost_that_it_keeps) {
   EXPECT_EQ(accounts()["1230"], -7 * 22'00);
 }
 
+// The second line keeps no later goods than it would have got behind four.
+TEST_F(invoice, corrected_on_one_line_costs_as_if_typed_right_at_once) {
+  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
+  get::put_stock(rake.get(), {{20'0000, 10 * quantity_one}, {30'0000, 10 * quantity_one}});
+  rcwrtd(db, rake);
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 10 | RAKE | 3 | RAKE\n" + filed + recall("1001") +
+                         "go QO:1\nenter 4\n" + filed),
+            "");
+  EXPECT_EQ(accounts()["1230"], -7 * 20'00);
+}
+
 // What comes back comes in at the cost that was typed for it; what is sold leaves at its own.
 TEST_F(invoice, sells_another_lot_at_what_that_has_cost) {
   ASSERT_EQ(company.play("open NV\nenter MILLER | | 2 | CORN.L101\n" + filed + recall("1001") +
