@@ -129,6 +129,7 @@ struct written_checks {
     std::map<std::string, std::vector<std::string>> numbers;      // by payee
   };
   std::map<std::string, share> by_receipt;
+  std::map<std::string, std::set<std::string>> payees;  // by description, who has got such a line
 
   written_checks() {
     index_cursor checks(current_database(), get::index_in(T_CD, cd::index::number));
@@ -191,6 +192,7 @@ struct written_checks {
     for (int n = 1; n <= lines.lines(); ++n) {
       const std::pair line(payee, known_by(lines[n]));
       s.lines[line] += number_in(check, cd::text::applied, n);
+      payees[line.second].insert(payee);
       if (const auto discount = static_cast<int>(number_in(check, cd::text::discount_posting, n)))
         s.discounts[line] -= number_in(journal.get(), tj::text::amount, discount);
     }
@@ -400,10 +402,10 @@ std::string trucker_of(payment_plan& p, const record_buffer* order) {
 }
 
 std::string broker_of(payment_plan& p, const record_buffer* order) {
-  const std::string code = get::setting("BROKER ID");
-  if (!find_name(code))
+  const mlDMA broker = find_name(get::setting("BROKER ID"));
+  if (!broker)
     p.report(text_in(order, ko::text::number) + "\nThere is a commission, but no broker (BROKER ID)");
-  return code;
+  return get::number_of(T_NAME, broker);
 }
 
 constexpr amount tolerated = 10;
@@ -457,6 +459,19 @@ void share_costs(payment_plan& p, const written_checks& written, const record_bu
   }
 }
 
+// What the order owes him. Whoever has got that before has a line, too: another trucker may have carried the
+// flowers after all, or nobody.
+void pay_other(payment_plan& p, const written_checks& written, const std::string& payee,
+               const check_line& line) {
+  const auto before = written.payees.find(line.description);
+  std::set<std::string> all = before == written.payees.end() ? std::set<std::string>() : before->second;
+  if (line.cents) all.insert(payee);
+  for (const std::string& who : all) {
+    check_line& own = p.for_payee(p.others, who).lines.emplace_back(line);
+    if (who != payee) own.cents = 0;
+  }
+}
+
 void pay_order(payment_plan& p, const written_checks& written, const record_buffer* order,
                const record_buffer* invoice, amount discount) {
   std::vector<mlDMA> nurseries;
@@ -472,17 +487,17 @@ void pay_order(payment_plan& p, const written_checks& written, const record_buff
       to_come += worth_of(bought.get()).open;
   }
   share_costs(p, written, order, invoice, discount, to_come);
-  if (const amount freight = sum_of_lines(order, ko::text::column_4); freight)
-    if (const std::string trucker = trucker_of(p, order); !trucker.empty())
-      p.for_payee(p.others, trucker)
-          .lines.push_back({.account = defaults::accounts::freight,
-                            .description = "Freight Charges, BQ: " + number,
-                            .cents = freight});
-  if (const amount share = sum_of_lines(order, ko::text::column_6); share)
-    p.for_payee(p.others, broker_of(p, order))
-        .lines.push_back({.account = defaults::accounts::purchases,
-                          .description = "Broker Commission, BQ: " + number,
-                          .cents = share});
+  const amount freight = sum_of_lines(order, ko::text::column_4),
+               share = sum_of_lines(order, ko::text::column_6);
+  const std::string trucker = freight ? trucker_of(p, order) : "", broker = share ? broker_of(p, order) : "";
+  pay_other(p, written, trucker,
+            {.account = defaults::accounts::freight,
+             .description = "Freight Charges, BQ: " + number,
+             .cents = trucker.empty() ? 0 : freight});
+  pay_other(p, written, broker,
+            {.account = defaults::accounts::purchases,
+             .description = "Broker Commission, BQ: " + number,
+             .cents = share});
 }
 
 constexpr std::string_view credit_begins = "Credit taken on ";
@@ -516,8 +531,8 @@ amount rate_for(const std::string& customer) {
 using paid_lines = std::map<std::string, amount>;
 
 // Leaves of the check's lines what they come to beyond what was paid: freight or a credit memo was corrected
-// since. Where that was too much, nurseries get less beside; the others keep it.
-void leave_out_paid(check& c, const paid_lines& paid, bool may_owe) {
+// since. Where that was too much, he gets less beside.
+void leave_out_paid(check& c, const paid_lines& paid) {
   std::map<std::string, check_line> open;
   std::erase_if(c.lines, [&](const check_line& l) {
     const auto had = paid.find(l.description);
@@ -528,8 +543,7 @@ void leave_out_paid(check& c, const paid_lines& paid, bool may_owe) {
     open.try_emplace(l.description, rest).first->second.cents += l.cents;
     return true;
   });
-  for (const auto& [text, rest] : open)
-    if (rest.cents > 0 || may_owe) c.lines.push_back(rest);
+  for (const auto& [text, rest] : open) c.lines.push_back(rest);
 }
 
 // The receipt's own checks tell by their lines what they have paid, and invoices by themselves.
@@ -543,7 +557,7 @@ void mark_written(payment_plan& p, const written_checks& written) {
         if (const auto had = own->second.lines.find({c.payee, l.description});
             l.invoice.empty() && had != own->second.lines.end())
           paid[l.description] = had->second;
-      leave_out_paid(c, paid, all == &p.nurseries);
+      leave_out_paid(c, paid);
       for (const auto& [text, cents] : paid)
         c.lines.push_back({.description = text, .cents = cents, .is_paid = true});
     }
@@ -573,13 +587,16 @@ void leave_out_debtors(payment_plan& p) {
   }
 }
 
-// What it was paid too much, and no check of this receipt can take back.
-void tell_of_excess(const payment_plan& p) {
-  for (const check& c : p.nurseries)
-    if (const amount excess = -c.total(false); excess > tolerated)
-      show_alert(alert::plain, (c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", excess)) +
-                                " more than it is owed now.\nTake that off its next check.")
-                                   .c_str());
+// What somebody was paid too much, and no check of this receipt can take back.
+void tell_of_excess(payment_plan& p) {
+  for (auto* all : {&p.nurseries, &p.others})
+    for (check& c : *all) {
+      if (const amount excess = -c.total(false); excess > tolerated)
+        show_alert(alert::plain, (c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", excess)) +
+                                  " more than it is owed now.\nTake that off its next check.")
+                                     .c_str());
+      if (c.total() < 0) c.lines.clear();  // by another receipt: this one has nothing of that
+    }
 }
 
 // He has drawn his share, and since then a nursery or trucker is owed more.
@@ -711,7 +728,7 @@ void leave_out_what_others_paid(payment_plan& p, const written_checks& written) 
             gone.insert(by);
         }
       }
-      leave_out_paid(c, paid, all == &p.nurseries);
+      leave_out_paid(c, paid);
     }
   for (const std::string& number : gone) p.received -= written.by_receipt.at(number).total;
   for (const mlDMA at : receipts)

@@ -529,6 +529,45 @@ TEST(receipts, take_back_what_a_nursery_was_paid_too_much) {
   EXPECT_EQ(firm.company.check(), "");
 }
 
+// The freight was 4.00 less than the trucker has got for it, or somebody else has carried the flowers. When
+// the receipt turns out to pay the next order, too, he gets so much less for that.
+TEST(receipts, take_back_what_a_trucker_was_paid_too_much) {
+  const std::string second = another_sale(sells_and_is_paid), order = "open KO\ngo KO\nenter QX100\n",
+                    filed = "press Home Shift+End\nenter ";
+  const struct {
+    std::string corrects;
+    const char *excess, *checks;
+    figures paid;
+  } ways[] = {{"click Shipping\ngo #4:1\n" + filed + "0.50",
+               "4.00",
+               "4",
+               {{"01", 389'88}, {"FASTLANE", 8'00}, {"BROKER", 6'00}, {"DESMOTEK", 268'12}}},
+              {"click Shipping\ngo #6:1\n" + filed + "0",
+               "3.00",
+               "3",
+               {{"01", 389'88}, {"FASTLANE", 12'00}, {"BROKER", 3'00}, {"DESMOTEK", 267'12}}}};
+  for (const auto& [corrects, excess, checks, paid] : ways) {
+    marketer_books firm;
+    ASSERT_EQ(
+        firm.company.play("station QX-1\n" + std::string(sells_and_is_paid) +
+                          "expect NM empty\npress F12\nmessage 4 checks written\nanswer\nclose\n"
+                          "pass Send it again | N\n" +
+                          order + corrects +
+                          "\npress F10\nexpect NM empty\nclose\nopen CR\ngo NO\nenter 5001\n"
+                          "press F12\nmessage has got $" +
+                          excess +
+                          " more than it is owed now\nanswer\nmessage 0 checks written\nanswer\n"
+                          "close\n" +
+                          second +
+                          "open CR\ngo NO\nenter 5001\ngo NV:2\nenter 1002\npress F10\n"
+                          "expect NM empty\npress F12\nmessage " +
+                          checks + " checks written\nanswer\npress F12\nmessage 0 checks written\nanswer\n"),
+        "");
+    EXPECT_EQ(firm.paid(), paid);
+    EXPECT_EQ(firm.company.check(), "");
+  }
+}
+
 // 100.00 of the nursery's 205.20 go out first, and a clerk leaves the commission as it was. The marketer's
 // check is from a month that has been closed since.
 TEST(receipts, pay_the_rest_when_their_checks_were_lowered_or_are_from_another_period) {
@@ -602,7 +641,7 @@ TEST(receipts, of_an_order_that_comes_in_two_parts_are_shared_out_like_one) {
 
 // Freight of the nursery's own flowers, and the broker's share, turn out to be others after half of them was
 // paid: the other half bears what is missing, or gets back what was too much, and the nursery gets as much as
-// if it had been typed so at once. Trucker and broker keep what they have.
+// if it had been typed so at once. What trucker and broker have got too much is told.
 TEST(receipts, of_an_order_whose_costs_are_corrected_between_two_parts_are_shared_out_like_one) {
   const std::string half = "press Home Shift+End\nenter 2\npress F10\nexpect NM empty\nclose\n",
                     pays = "press F10\nexpect NM empty\npress F12\nmessage checks written\nanswer\nclose\n",
@@ -620,9 +659,10 @@ TEST(receipts, of_an_order_whose_costs_are_corrected_between_two_parts_are_share
     for (const bool at_once : {false, true}) {
       marketer_books firm;
       ASSERT_EQ(firm.company.play(
-                    "station QX-1\npass contains backordered items\npass Send it again | N\n" + order +
-                    (at_once ? corrects : "") + "open VB\ngo VB\nenter 6001\ngo QR:1\n" + half + sells +
-                    "go QS:1\n" + half + receipt + "1001\n" + pays + (at_once ? "" : corrects) +
+                    "station QX-1\npass contains backordered items\npass Send it again | N\n"
+                    "pass has got $\n" +
+                    order + (at_once ? corrects : "") + "open VB\ngo VB\nenter 6001\ngo QR:1\n" + half +
+                    sells + "go QS:1\n" + half + receipt + "1001\n" + pays + (at_once ? "" : corrects) +
                     "open VB\ngo BQ\nenter QX100-01\npress F10\nexpect NM empty\nclose\n" + sells +
                     "press F10\nexpect NM empty\nclose\n" + receipt + "1002\n" + pays +
                     "open CR\ngo NO\nenter 5002\npress F12\nmessage 0 checks written\nanswer\n"),
@@ -649,7 +689,8 @@ TEST(receipts, settle_costs_that_are_corrected_after_the_nursery_was_paid) {
            "\npress F10\nexpect NM empty\nclose\n";
   };
   const std::string begins =
-      "station QX-1\npass Send it again | N\npass Void his check | Y\n" + sale + "expect NM empty\nclose\n";
+      "station QX-1\npass Send it again | N\npass Void his check | Y\npass FASTLANE has got\n" + sale +
+      "expect NM empty\nclose\n";
   marketer_books later, always;
   ASSERT_EQ(later.company.play(begins + shares_out + corrects("0") + shares_out +
                                "open CD\ngo NO\nenter 7001\npress F8\nmessage Void or delete\nanswer V\n"
