@@ -42,18 +42,41 @@ void list_wage_codes(const py_block& b, const record_buffer* employee) {
   for (const wage_code& code : codes) droplist_add(drop_list::entry, row_of(code).c_str(), b.at.wage_code);
 }
 
+// What was typed under a wrong name was meant for the right one: hours and further lines, at his own rates.
+// Who is paid in another way, by salary instead of hours for instance, begins with his usual lines.
+void keep_typed_wages(const py_block& b, const record_buffer* employee, const record_buffer* wrong_one,
+                      paycheck& check) {
+  paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
+  begin_paycheck(wrong, b.rules, wrong_one);
+  const std::vector<wage_line> before = wrong.wages, usual = check.wages;
+  const auto kind_of = [](const wage_line& line) { return line.kind & pay_kind::any; };
+  if (!std::ranges::equal(before, usual, {}, kind_of, kind_of)) return;
+  check.wages = check_on_screen(b).wages;
+  std::erase_if(check.wages, &wage_line::deduction);
+  for (wage_line& line : check.wages) {
+    const auto same_kind = std::ranges::find(before, kind_of(line), kind_of) - before.begin(),
+               same_rate = std::ranges::find(before, line.rate, &wage_line::rate) - before.begin();
+    if (same_kind < std::ssize(before) && line.hours == before[same_kind].hours)
+      line.hours = usual[same_kind].hours;
+    if (same_rate < std::ssize(before)) line.rate = usual[same_rate].rate;
+    line.kind = kind_of(line) | usual_exemptions(employee) << pay_kind::exemptions;
+  }
+}
+
 // His usual check, with his time ticket. A stored one that comes back to its employee pays its own again.
 void begin_check(py_block& b) {
   const std::uint16_t day = b.at.check_date.day();
   const record_ptr employee = employee_for_check(b.database, b.employee, day, b.working_record);
   const bool comes_back = occ_value(b.working_record, py::value::employee, 1) == b.employee;
-  b.filled_for = b.employee;
+  const record_ptr wrong_one = employee_for_check(b.database, b.filled_for, day, b.working_record);
   if (fixed_int(employee.get(), emp::fixed::last_check) == day && !current_pws()->has(flag::no_warnings))
     show_alert(alert::plain, "Employee already paid this period");
   paycheck check{.employee = b.employee,
                  .ticket = comes_back ? occ_value(b.working_record, py::value::time_ticket, 1) : 0,
                  .check_day = day};
   begin_paycheck(check, b.rules, employee.get());
+  if (wrong_one) keep_typed_wages(b, employee.get(), wrong_one.get(), check);
+  b.filled_for = b.employee;
   const pay_fields& at = b.at;
   at.state.put(check.state);
   at.period.put(std::string(1, check.period));
