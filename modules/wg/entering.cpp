@@ -548,7 +548,7 @@ int rate_field() {
   if (const wage_line typed = line_on_screen(b, line); !(typed.kind & pay_kind::any))
     b.typed_rate = typed.rate;
   const worker who(b);
-  pay_overtime_alike(b, who, line, text_to_int64(current_pws()->before_text));
+  pay_alike(b, who, line, text_to_int64(current_pws()->before_text));
   follow(b, who, line);
   return 0;
 }
@@ -570,7 +570,7 @@ int wage_code_field() {
   const amount before = at.rate.number(line);
   drop_wage_code(b, who, current_pws()->before_text, line);
   if (at.wage_code.empty(line)) {
-    pay_overtime_alike(b, who, line, before);
+    pay_alike(b, who, line, before);
     follow(b, who, line);
     return 0;
   }
@@ -585,7 +585,7 @@ int wage_code_field() {
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty()) at.description.put(code.description, line);
   if (!code.letters.empty()) at.kind.put(letters(flags_from_text(code.letters.c_str()) | who.exempt), line);
-  pay_overtime_alike(b, who, line, before);
+  pay_alike(b, who, line, before);
   follow(b, who, line);
   return 0;
 }

@@ -252,13 +252,21 @@ void recount_weeks(const wg_block& b, const worker& who) {
   put_totals(b);
 }
 
-void pay_overtime_alike(const wg_block& b, const worker& who, int line, amount before) {
+void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
   const ticket_fields& at = b.at;
   const std::uint32_t own = kind_of(at, line);
   if (!before || own & pay_kind::any) return;
-  for (const int below : overtime_of(at, line)) {
+  std::vector<int> others = overtime_of(at, line);
+  const bool was_typed = at.rate.is_current() && who.hourly && before != shown_rate(b.rules, who.hourly);
+  if (was_typed && at.wage_code.empty(line)) {
+    others.clear();
+    for (int n = line + 1; n <= at.rate.lines(); ++n)
+      if (at.wage_code.empty(n)) others.push_back(n);
+  }
+  for (const int below : others) {
     const std::uint32_t kind = kind_of(at, below);
-    if (at.rate.number(below) != before * overtime_factor(kind) / usual_rate) continue;
+    const bool is_hour = !(kind & pay_kind::any & ~pay_kind::overtime);
+    if (!is_hour || at.rate.number(below) != before * overtime_factor(kind) / usual_rate) continue;
     put_rate(b, below, rate_as_shown(b.rules, at.rate.number(line)));
     cost_line(b, who, below);
   }

@@ -532,6 +532,41 @@ expect RT:3 = 21.50
       << "a period over the end of the year";
 }
 
+// 3.00 for 30.00, noticed when the ticket was filed. The bonus of as much stays.
+TEST_F(time_ticket, whose_typed_rate_is_corrected_pays_the_lines_behind_it_so_too) {
+  EXPECT_EQ(company.play(new_ticket + R"(enter MARCO | 06012026 | 06142026
+go DT:1
+enter 06012026 | | | | 8
+go RT:1
+press Home Delete x9
+enter 3.00
+go DT:2
+enter 06022026 | | | | 8
+expect RT:2 = 3.00
+go DT:3
+enter 06032026 | | | | 1
+go CD:3
+enter 7
+go RT:3
+press Home Delete x9
+enter 3.00
+)" + kept + R"(press F2
+expect @ = Select:
+go RT:1
+press Home Delete x9
+enter 30.00
+expect RT:2 = 30.00
+expect RT:3 = 3.00
+go RT:2
+press Home Delete x9
+enter 21.50
+go RT:1
+press Home Delete x9
+enter 25.00
+expect RT:2 = 21.50)"),
+            "");
+}
+
 // An hour of shop labor is billed at 75.00, whoever does it.
 TEST_F(time_ticket, refuses_times_that_cant_be_and_lists_labor_and_wage_codes) {
   EXPECT_EQ(
