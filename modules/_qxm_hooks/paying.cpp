@@ -580,7 +580,9 @@ void take_commissions(payment_plan& p, const written_checks& written) {
 // A check can't be negative: what a nursery's credit memos come to beyond its flowers stays owed.
 void leave_out_debtors(payment_plan& p) {
   for (check& c : p.nurseries) {
-    if (c.total() >= 0) continue;
+    const bool has_credits = std::ranges::any_of(
+        c.lines, [](const check_line& l) { return l.description.starts_with(credit_begins); });
+    if (c.total() >= 0 || !has_credits) continue;
     p.report(c.payee + "\nIts credit memos exceed what it gets by $" +
              get::trimmed(get::pictured("###,###^##", -c.total())));
     c.lines.clear();

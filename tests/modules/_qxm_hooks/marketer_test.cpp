@@ -706,6 +706,24 @@ TEST(receipts, settle_costs_that_are_corrected_after_the_nursery_was_paid) {
       "");
 }
 
+// He has paid in two parts, and the nursery has got all of its share when the freight turns out to be higher:
+// it owes that, by no credit memo.
+TEST(receipts, tell_what_a_nursery_owes_for_costs_whichever_of_them_is_looked_at) {
+  const std::string receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\n",
+                    shares = "press F10\nexpect NM empty\npress F12\nmessage written\nanswer\nclose\n";
+  std::string sale = std::string(sells_and_is_paid).substr(0, std::string(sells_and_is_paid).find("open CR"));
+  sale.insert(sale.find("click Shipping"), "click Nurseries\ngo #5:1\nenter 51.30\n");
+  marketer_books firm;
+  EXPECT_EQ(firm.company.play("station QX-1\npass Send it again | N\npass Void his check | Y\npass differs\n"
+                              "pass Create disbursement | Y\n" +
+                              sale + receipt + "go AM:1\nenter 168.00\n" + shares + receipt + shares +
+                              "open KO\ngo KO\nenter QX100\nclick Shipping\ngo #4:1\n"
+                              "press Home Shift+End\nenter 3.00\npress F10\nexpect NM empty\nclose\n"
+                              "open CR\ngo NO\nenter 5002\npress F12\nmessage 01 has got $\nanswer\n"
+                              "message written\nanswer\n"),
+            "");
+}
+
 // Twice the freight is taken off what the nursery gets for its next order. Then its price rises: as long as
 // the order doesn't tell so, the costs take all of that.
 TEST(receipts, pay_a_nursery_that_has_borne_corrected_costs_what_it_is_owed_since) {
