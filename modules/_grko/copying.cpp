@@ -387,6 +387,19 @@ static void leave_document(order_block& m, int line) {
   add_up_order(m);
 }
 
+void follow_document(order_block& m, int line) {
+  const record_ptr source = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
+  if (!source || m.at.ordered.empty(line)) return;
+  const mlDMA variety = m.at.item.link(line), lot = m.at.lot().link(line);
+  const int from = line_for_lot(source.get(), variety, lot);
+  const mlDMA agreed = occ_value(source.get(), value::lot, from);
+  if (!is_offered(source.get(), from, variety) || (agreed && agreed != lot)) return;
+  const typed_line wanted(m, nullptr, line);
+  copy_line(m, source.get(), from, line);
+  follow_exemption(m, source.get(), {&line, 1});
+  wanted.put_back(m, line);
+}
+
 void leave_contracts_of_others(order_block& m) {
   for (int line = m.own.contract.lines(); line; --line) {
     const record_ptr contract = read_of(m.database, T_SALES_CONTRACT, m.own.contract.link(line));

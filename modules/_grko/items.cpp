@@ -52,7 +52,10 @@ int item_field() {
     return 0;
   }
   take_agreement(m, line);
-  if (m.at.item.link(line) != before) return_to_sales_contract(m, line);
+  if (m.at.item.link(line) != before) {
+    follow_document(m, line);
+    return_to_sales_contract(m, line);
+  }
   add_up_order(m);
   redisplay();  // the user sees what the messages are about
   tell_order_allocation(m, line);

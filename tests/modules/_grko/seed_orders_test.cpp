@@ -455,6 +455,18 @@ TEST_F(seed_desk, keeps_nothing_of_a_contract_that_is_taken_off_a_new_order) {
       "");
 }
 
+TEST_F(seed_desk, sells_the_right_variety_as_agreed_where_a_wrong_one_was_taken_from_the_contract) {
+  EXPECT_EQ(
+      company.play(
+          "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+          "go OQ:1\nenter 80 | CLV12.C3 | 50 | CRN4210.4210-F\ngo UP:2\nenter 200\npress F10\n"
+          "expect NA empty\nenter LINDEN | | 7 | CLV12.C3\nclick Shipping\ngo CS:1\nenter 26001\npress F10\n"
+          "expect NA empty\ngo ON\nenter 26002\nclick Order\ngo IN:1\nenter CRN4210.4210-F\n"
+          "expect UP:1 = 200.0000\nexpect OQ:1 = 7\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
+          "click Shipping\nexpect QO:1 = 80\nexpect QO:2 = 43"),
+      "");
+}
+
 // From the list comes a whole order, or what was marked of it.
 TEST_F(seed_desk, takes_the_lines_that_were_marked_in_the_list_or_all) {
   const std::string listed = "click Shipping\ngo KO:1\ntype *\n";
