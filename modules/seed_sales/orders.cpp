@@ -96,13 +96,15 @@ bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* whose, bo
   return ask_yes_no(message::plain, question.c_str());
 }
 
+// With the discounts.
 static std::size_t prices_of(const record_buffer* order) {
-  return std::hash<std::string>()(occ_text(order, text::unit_price, 0));
+  return std::hash<std::string>()(occ_text(order, text::unit_price, 0) + std::string(" ") +
+                                  occ_text(order, text::di, 0));
 }
 
 static std::size_t state_of(const record_buffer* order) {
   return std::hash<std::string>()(occ_text(order, text::open, 0) + std::string(" ") +
-                                  occ_text(order, text::unit_price, 0) +
+                                  std::to_string(prices_of(order)) +
                                   std::string(has_code(order, "0,1") ? " 1 " : " 0 ") +
                                   std::to_string(occ_count_values(order, value::followers)));
 }
