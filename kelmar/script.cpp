@@ -47,8 +47,7 @@ std::vector<std::string> parted(const std::string& text, const std::string& by) 
 
 bool same(const std::string& a, const std::string& b) { return !text_compare_nocase(a.c_str(), b.c_str()); }
 
-// Where the user is
-// --------------------------------------------------------------------------------------------
+// Where the user is ----------------------------------------------------------------------------------------
 
 // Works for the task in front while it waits for keys; nothing of it changes meanwhile.
 struct front {
@@ -87,8 +86,7 @@ void wait_until_seen(const std::function<std::string(const front&)>& look) {
   }
 }
 
-// Messages
-// -----------------------------------------------------------------------------------------------------
+// Messages -------------------------------------------------------------------------------------------------
 
 std::vector<shown_text> shown;  // and not yet mentioned
 
@@ -165,8 +163,7 @@ void no_message_waits() {
     if (s.awaits != answer_kind::none) fail("a message is there: " + to_utf8(s.text));
 }
 
-// Places
-// -------------------------------------------------------------------------------------------------------
+// Places ---------------------------------------------------------------------------------------------------
 
 struct field_place {
   int prompt, line;
@@ -271,8 +268,7 @@ void turn_wheel(const std::string& how) {
   send_mouse(wait_for_front().shown, up ? key::wheel_up : key::wheel_down, at.x, at.y);
 }
 
-// Keys. No more than the queue of a task takes
-// -----------------------------------------------------------------
+// Keys. No more than the queue of a task takes -------------------------------------------------------------
 
 // Of a person who types without a look at the screen: so many ms from key to key. Negative: the screen is
 // waited for before each.
@@ -335,8 +331,7 @@ void enter(const std::string& texts) {
   }
 }
 
-// Looks
-// --------------------------------------------------------------------------------------------------------
+// Looks ----------------------------------------------------------------------------------------------------
 
 std::string text_of(PWS* task, const field_place& f) {
   if (task->curprompt == f.prompt && std::max<int>(task->curline, 1) == f.line) return task->edit_text;
@@ -397,8 +392,7 @@ void expect(const std::string& what) {
   fail("expect FIELD = TEXT, FIELD empty, at FIELD, screen NAME, or menu");
 }
 
-// The rest
-// -----------------------------------------------------------------------------------------------------
+// The rest -------------------------------------------------------------------------------------------------
 
 void sign_on_as(const std::string& words) {
   const auto parts = parted(words, " ");

@@ -52,8 +52,7 @@ char with_capitals(const editing& e, char c) {
   return c;
 }
 
-// Dates, times and accounts
-// -----------------------------------------------------------------------------------
+// Dates, times and accounts --------------------------------------------------------------------------------
 
 // Whoever types 1/2/26 doesn't mean the 26th of December: a stroke closes the month or the day.
 bool closes_part_of_date(const editing& e, char c) {

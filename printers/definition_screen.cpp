@@ -22,8 +22,7 @@ namespace {
 // As it came onto the screen. Without a key it's a new definition.
 thread_local printer_row shown;
 
-// Fields
-// -----------------------------------------------------------------------------------------------------
+// Fields ---------------------------------------------------------------------------------------------------
 
 constexpr struct {
   const char* label;
@@ -110,8 +109,7 @@ void show_printer(int key) {
   current_printer() = task_printer_block().task_printer = shown.key;
 }
 
-// Buttons
-// ----------------------------------------------------------------------------------------------------
+// Buttons --------------------------------------------------------------------------------------------------
 
 void step(int by) {
   const printer_rows rows = printer_table();

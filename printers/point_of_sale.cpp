@@ -46,8 +46,7 @@ serial_settings line_of(const std::optional<std::string>& value) {
   return line;
 }
 
-// The pole display
-// -------------------------------------------------------------------------------------------
+// The pole display -----------------------------------------------------------------------------------------
 
 // A port has one owner, so all tasks of the station share it, and what it shows.
 struct {
@@ -83,8 +82,7 @@ void read_pole(pos_settings& pos, const preferences& prefs) {
     text_copy_max(pos.idle_lines[n], prefs.idle_line(n + 1).c_str(), sizeof pos.idle_lines[n] - 1);
 }
 
-// Scanner and card terminal
-// ----------------------------------------------------------------------------------
+// Scanner and card terminal --------------------------------------------------------------------------------
 
 template <std::size_t size>
 void read_setting(const record_buffer* settings, int scope, const char* keyword, char (&to)[size]) {

@@ -28,8 +28,7 @@ std::string without_session(const std::string& name) {
   return name.substr(0, length);
 }
 
-// Definitions
-// ------------------------------------------------------------------------------------------------
+// Definitions ----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -113,8 +112,7 @@ std::string definition_lines(const record_buffer* r, int line) {
   return lines;
 }
 
-// The station's settings
-// -------------------------------------------------------------------------------------
+// The station's settings -----------------------------------------------------------------------------------
 
 int printer_database() { return global.main_database; }
 
@@ -135,8 +133,7 @@ void read_default_printer(const record_buffer* definitions) {
   global.default_printer_id = id;
 }
 
-// The table
-// --------------------------------------------------------------------------------------------------
+// The table ------------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -10,8 +10,7 @@
 #include "screen/workspace.h"
 #include "station/station.h"
 
-// Documents and pages
-// ----------------------------------------------------------------------------------------
+// Documents and pages --------------------------------------------------------------------------------------
 
 namespace {
 
@@ -152,8 +151,7 @@ void ini_report() {
   std::fill(std::begin(task->cur_font), std::end(task->cur_font), nullptr);
 }
 
-// Measures and options
-// ---------------------------------------------------------------------------------------
+// Measures and options -------------------------------------------------------------------------------------
 
 void get_cpi_lpi(std::uint16_t* chars_per_inch, std::uint16_t* lines_per_inch) {
   using namespace print_flag;
@@ -200,8 +198,7 @@ void set_fit_to_page(int on) {
   if (report_area* area = task->report_area) area->fit_requested = area->fit_to_page = on;
 }
 
-// For lines of a report
-// --------------------------------------------------------------------------------------
+// For lines of a report ------------------------------------------------------------------------------------
 
 void get_hotspot(char* out, mlDMA address, const char* kind) {
   trace_scope trace(215);

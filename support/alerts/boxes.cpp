@@ -23,8 +23,7 @@ constexpr colour paper = rgb(255, 255, 255), edge = rgb(120, 138, 160), ink = rg
 constexpr colour shade = rgb(240, 243, 247), blue = rgb(36, 99, 176);
 constexpr colour kind_colours[] = {blue, rgb(226, 144, 24), rgb(196, 44, 44)};
 
-// Measures
-// -------------------------------------------------------------------------------------------------------
+// Measures -------------------------------------------------------------------------------------------------
 
 struct measures {
   int percent;
@@ -40,8 +39,7 @@ void choose_letters(device_context* dc, measures scaled, bool strong, colour c) 
   style_of(dc).ink = c;
 }
 
-// The box itself
-// -------------------------------------------------------------------------------------------------
+// The box itself -------------------------------------------------------------------------------------------
 
 struct open_message {
   PWS* task;
@@ -232,8 +230,7 @@ void make_again(open_message& m, const box_text& t, int field_width = 0) {
   m.paint();
 }
 
-// Keys
-// -----------------------------------------------------------------------------------------------------------
+// Keys -----------------------------------------------------------------------------------------------------
 
 // Who waits for the answer. A thread that works for a task in the background must not take the keys that the
 // user types there: it asks in the main window, as a task without a window does, and has that window's keys
@@ -451,8 +448,7 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
   return chosen;
 }
 
-// The field
-// ------------------------------------------------------------------------------------------------------
+// The field ------------------------------------------------------------------------------------------------
 
 static void paint_field(const open_message& m, const box_field& f, std::size_t caret) {
   device_context* dc = m.popup.paper;

@@ -31,8 +31,7 @@ void ini_G_alerts() { make_task_block<&PWS::alerts_block>(); }
 [[maybe_unused]] static const bool entered =
     enter_task_block<&PWS::alerts_block>(task_block_order::alerts, ini_G_alerts, {.copied = false});
 
-// What was shown, and the answers to come
-// --------------------------------------------------------------------
+// What was shown, and the answers to come ------------------------------------------------------------------
 
 static owner_lock script_lock;
 static std::deque<std::string> answers;
