@@ -223,18 +223,53 @@ static bool list_substitute(int db, mlDMA master, mlDMA substitute, bool is_one)
   return rcwrtd(db, r) != 0;
 }
 
-// A variety's stock is told in its own unit, and package, seed count and the like may be those of the variety or of a
-// parent lot. When these change, its lots count as something else there.
-static bool settle_lots(int db, mlDMA variety, mlDMA parent = 0) {
+// An empty lot has only its last cost, maybe for a bag: another one costs as much for a pound.
+static bool keep_last_cost(const lot_costs& before, record_buffer* lot) {
+  lot_costs now(lot);
+  if (!before.known || !now.known || now.per_unit == before.per_unit) return false;
+  now.per_unit = before.per_unit;
+  now.put_into(lot);
+  return true;
+}
+
+// The lot with the package that it had while its variety or parent was like `former`.
+static record_ptr with_former_package(const record_buffer* r, const record_buffer* former, bool is_parent) {
+  record_ptr lot(rcalc(r->database, head_of(r)->file));
+  rccpy(r, lot.get());
+  const seed_goods goods(r);
+  const auto has_own = [&](int field) {
+    return !(is_parent ? text_in(r, field) : goods.text(field)).empty();
+  };
+  if (has_own(lot::text::second_package) || has_own(lot::text::package)) return lot;
+  const int first = is_parent ? lot::text::second_package : variety::text::package,
+            second = is_parent ? lot::text::package : variety::text::second_package;
+  const std::string package = text_in(former, first);
+  occ_put_text2(lot.get(), lot::text::second_package, 1,
+                (package.empty() ? text_in(former, second) : package).c_str());
+  return lot;
+}
+
+// A variety's stock is told in its own unit, and package, seed count and the like may be those of the variety
+// or of a parent lot. When these change, its lots count as something else there. `former`: that variety or
+// parent, as it was.
+static bool settle_lots(int db, mlDMA variety, const record_buffer* former, mlDMA parent = 0) {
   const company_index by_variety(db, T_LOT, lot::table, lot::index::variety);
-  std::vector<mlDMA> concerned;
+  std::vector<mlDMA> concerned, empty;
   index_cursor lots(db, by_variety.handle);
   for (mlDMA at = lots.is(variety).first(); at; at = lots.next()) {
     const record_ptr lot(rcred(db, at));
     const bool is_concerned = !parent || occ_value(lot.get(), lot::value::parent, 1) == parent;
-    if (is_concerned && fixed_int(lot.get(), lot::fixed::stock)) concerned.push_back(at);
+    const bool has_stock = fixed_int(lot.get(), lot::fixed::stock);
+    if (is_concerned && (has_stock || !text_in(lot.get(), lot::text::cost_unit).empty()))
+      (has_stock ? concerned : empty).push_back(at);
   }
-  return std::ranges::all_of(concerned, [&](mlDMA lot) { return settle_lot(db, lot); });
+  const quiet_units quiet;
+  return std::ranges::all_of(concerned, [&](mlDMA lot) { return settle_lot(db, lot); }) &&
+         std::ranges::all_of(empty, [&](mlDMA at) {
+           const record_ptr lot(rcredl(db, at));
+           const record_ptr before = lot ? with_former_package(lot.get(), former, parent) : nullptr;
+           return lot && (!keep_last_cost(lot_costs(before.get()), lot.get()) || rcwrt(db, lot.get()));
+         });
 }
 
 static bool differs_in(const record_buffer* stored, const record_buffer* now, std::initializer_list<int> texts) {
@@ -249,7 +284,7 @@ bool follow_variety(int db, const record_buffer* stored, mlDMA address) {
   if (differs_in(stored, r.get(),
                  {columns::package, columns::second_package, columns::seed_count, columns::seeding_rate,
                   columns::bushel_weight}) &&
-      !settle_lots(db, address))
+      !settle_lots(db, address, stored))
     return false;
   const mlDMA self = address ? address : head_of(stored)->address;
   if (former != now && (!list_substitute(db, former, self, false) || !list_substitute(db, now, self, true)))
@@ -340,7 +375,12 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
   if (text_in(r, columns::unit).empty()) occ_put_text2(r, columns::unit, 1, variety_unit(variety.get()).c_str());
   if (!stored && text_in(r, columns::unit_cost).empty()) take_usual_cost(r, variety.get());
   if (const card_result tests = check_tests(r); !tests.why.empty()) return tests;
-  return has_stock ? keep_worth(stored, r) : card_result{};
+  if (has_stock) return keep_worth(stored, r);
+  const bool is_told = !stored || differs(stored, r, columns::unit_cost) ||
+                       differs(stored, r, columns::cost_unit) || differs(stored, r, columns::unit);
+  const quiet_units quiet;
+  if (!is_told) keep_last_cost(lot_costs(stored), r);
+  return {};
 }
 
 const char* lot_in_use(const record_buffer* r, const record_buffer*) {
@@ -360,7 +400,7 @@ bool follow_lot(int db, const record_buffer* stored, mlDMA address) {
                    {columns::package, columns::second_package, columns::seed_count, columns::seeding_rate,
                     columns::bushel_weight});
     return settle_lot(db, address, former) &&
-           (!others_follow || settle_lots(db, occ_value(now.get(), lot::value::variety, 1), address));
+           (!others_follow || settle_lots(db, occ_value(now.get(), lot::value::variety, 1), stored, address));
   }
   record_ptr variety(rcredl(db, former));
   if (!variety) return false;

@@ -360,15 +360,23 @@ TEST_F(varieties, have_the_figure_that_was_typed_last) {
             "");
 }
 
-// Pounds at 2.15, told by the bag; and the bags are those of the variety.
+// Pounds at 2.15, told by the bag; and the bags are those of the variety. So it is when the last has been
+// sold.
 TEST_F(varieties, have_their_lots_cost_less_for_a_smaller_bag) {
-  EXPECT_EQ(company.play("open LOT\nenter K1\ngo VARIETY\nenter ALF301\ngo COSTUNIT\nenter U\npress F10\n"
-                         "expect @ = Filed. Add:\npress F9\npass add it now | Y\nopen VB\n"
-                         "enter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\npress F10\n"
-                         "expect NM empty\npress F9\nopen INVENTORY\nenter ALF301\nclick Details\n"
-                         "go PACKAGE\nenter 25LB BAG\npress F10\nexpect @ = Filed. Add:\npress F9\n"
-                         "open LOT\nenter ALF301.K1\nexpect COST = 53.7500\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open LOT\nenter K1\ngo VARIETY\nenter ALF301\ngo COSTUNIT\nenter U\npress F10\n"
+                   "expect @ = Filed. Add:\npress F9\npass add it now | Y\nopen VB\n"
+                   "enter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\npress F10\n"
+                   "expect NM empty\npress F9\nopen INVENTORY\nenter ALF301\nclick Details\n"
+                   "go PACKAGE\nenter 25LB BAG\npress F10\nexpect @ = Filed. Add:\npress F9\n"
+                   "open LOT\nenter ALF301.K1\nexpect COST = 53.7500\npress F9\n"
+                   "pass Quantity on Hand\npass this season\npass Prebuy\nopen NV\nenter RUSK\ngo QO:1\n"
+                   "enter 1000 | ALF301.K1\npress F10\nexpect NA empty\npress F9\nopen INVENTORY\n"
+                   "enter ALF301\nclick Details\ngo PACKAGE\nenter 50LB BAG\npress F10\n"
+                   "expect @ = Filed. Add:\npress F9\nopen LOT\nenter ALF301.K1\nexpect COST = 107.5000\n"
+                   "go PACKAGE\nenter 25LB BAG\npress F10\nexpect @ = Filed. Add:\n"
+                   "enter ALF301.K1\nexpect COST = 53.7500\n"),
+      "");
 }
 
 // It had orders of its own before it was sold out of another one's lots, and then again.
