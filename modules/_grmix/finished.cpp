@@ -139,9 +139,12 @@ void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
   for (const found_list& list : found_lists) {
     std::vector<found_seed> all;
     if (old_share > 0) add_found(all, r, list, old_share);
-    for (const sheet_line& line : b.from)
-      if (const double pounds = b.pounds_of(line); pounds != 0 && line.lot)
-        add_found(all, read_of(b.db, T_LOT, line.lot).get(), list, (1 - old_share) * ratio(pounds, b.pounds));
+    for (const sheet_line& line : b.from) {
+      const double pounds = line.lot ? b.pounds_of(line) : 0;
+      if (pounds == 0) continue;
+      const record_ptr other = line.lot == head_of(r)->address ? nullptr : read_of(b.db, T_LOT, line.lot);
+      add_found(all, other ? other.get() : r, list, (1 - old_share) * ratio(pounds, b.pounds));
+    }
     put_found(r, all, list);
   }
 }

@@ -163,8 +163,10 @@ int item_field() {
   if (choice.variety != before.variety || choice.lot != before.lot)
     for (const field f : {at.cost, at.package, at.location}) f.put("", line);
   const bool is_seed = !seed_goods(choice.variety, m.database).has_class("NSD");
-  if (&at == &m.from && line > 1 && at.is_pls.empty(line))
-    at.is_pls.put(is_seed ? at.is_pls.text(line - 1) : "", line);
+  if (&at == &m.from && !is_seed)
+    at.is_pls.put("", line);
+  else if (&at == &m.from && line > 1 && at.is_pls.empty(line))
+    at.is_pls.put(at.is_pls.text(line - 1), line);
   fill_line(m, at, choice.variety, choice.lot, line, choice.place);
   if (choice.lot) CheckProhibited(choice.lot, m.at.name.link());
   current_pws()->lower(flag::jump);  // it is for him to decide

@@ -304,6 +304,14 @@ TEST_F(blender, leaves_a_component_where_it_lies_when_it_is_typed_again) {
             "");
 }
 
+// A bag was meant, not seed: it has nothing pure in it.
+TEST_F(blender, counts_no_bag_as_pure_live_seed) {
+  EXPECT_EQ(
+      company.play("open BLEND\ngo IF:1\nenter CLV12.C3 | 40\ngo FS:1\ntype X\ngo IF:2\nenter ALF301.A25\n"
+                   "expect FS:2 = X\ngo IF:2\nenter BAG50.24\nexpect FS:2 empty\n"),
+      "");
+}
+
 // Rye comes by the bushel, alfalfa doesn't.
 TEST_F(blender, makes_what_the_right_first_component_is) {
   EXPECT_EQ(
