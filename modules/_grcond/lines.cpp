@@ -240,12 +240,22 @@ void propose_class(const sheet_block& m, const sheet_fields& at, int line) {
   at.classes.put(add_codes(at.classes.text(line), own), line);
 }
 
-// A market write-down counts for all that there is.
-void propose_write_down(const sheet_block& m, int line) {
+// A market write-down counts for all that there is. By how much is told, and holds for the right lot, too,
+// when a wrong one was picked.
+struct write_down {
+  bool is_all;
+  std::string told;
+};
+write_down written_down(const sheet_block& m, int line) {
+  if (!has_type(m, "F") || !m.to.item.link(line)) return {false, ""};
+  return {m.to.quantity.quantity(line) == on_hand(m.to, line), m.to.cost.text(line)};
+}
+
+void propose_write_down(const sheet_block& m, const write_down& before, int line) {
   if (!has_type(m, "F")) return;
   m.to.offset.put_account(adjustment_for(m, m.to, line), line);
-  if (m.to.quantity.empty(line)) put_units(m.to.quantity, on_hand(m.to, line), line);
-  m.to.cost.put("", line);
+  if (m.to.quantity.empty(line) || before.is_all) put_units(m.to.quantity, on_hand(m.to, line), line);
+  m.to.cost.put(before.told, line);
   m.to.extend(line);
 }
 
@@ -508,6 +518,7 @@ int item_field() {
   const std::vector<repeated_cell> loads =
       &at == &m.to ? repeated_below(m, line) : std::vector<repeated_cell>{};
   const std::vector<int> heirs = &at == &m.from ? all_heirs(m) : std::vector<int>{};
+  const write_down down = written_down(m, line);
   if (!take_goods(m, at, line, &place)) return 0;
   take_proposal_back(m, proposed, line);
   const mlDMA variety = at.item.link(line);
@@ -522,7 +533,7 @@ int item_field() {
   if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) scale_component(m, line);
   if (&at == &m.to) {
     inherit_cost(m, line);
-    propose_write_down(m, line);
+    propose_write_down(m, down, line);
   } else {
     inherit_anew(m, heirs);
     pass_cost_on(m, line);

@@ -923,6 +923,13 @@ TEST_F(seed_plant, takes_back_what_a_wrong_lot_has_proposed) {
       "");
 }
 
+// The label of 300 pounds of clover was in question, not that of the brome.
+TEST_F(seed_plant, writes_all_of_the_right_lot_down) {
+  EXPECT_EQ(company.play("open PROCESS\nenter F\ngo IT:1\nenter BRM40.B7\nexpect QT:1 = 14200\ngo AT:1\n"
+                         "enter -0.50\ngo IT:1\nenter CLV12.C1\nexpect QT:1 = 300\nexpect XT:1 = -150.00\n"),
+            "");
+}
+
 // It was no write-down: 900 pounds came out of 1000 at 1.60. Filed, its costs are those of seed.
 TEST_F(seed_plant, costs_what_went_in_when_a_write_down_turns_out_to_be_cleaning) {
   const std::string find = "go PN\nenter P501\nexpect @ = Select:\n";
