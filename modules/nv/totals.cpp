@@ -153,11 +153,9 @@ static bool cut_to_stock(nv_block& m, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   if (!needs_stock(item)) return false;
   amount left = left_of(m, on_hand(item.get()), nv::value::item, m.at.item, line);
-  if (has_flag(item, inventory::flags::mark_required))
-    for (const auto& [value, links] :
-         {std::pair{nv::value::lot, m.at.lot()}, {nv::value::location, m.at.location()}})
-      if (const record_ptr mark = get::read(T_AUX, links.link(line)))
-        left = std::min(left, left_of(m, mark_count(mark.get()), value, links, line));
+  const record_ptr lot =
+      get::read(T_AUX, has_flag(item, inventory::flags::mark_required) ? m.at.lot().link(line) : 0);
+  if (lot) left = std::min(left, left_of(m, mark_count(lot.get()), nv::value::lot, m.at.lot(), line));
   left = std::max<amount>(left, 0);
   if (left >= m.at.shipped.quantity(line, quantity_one)) return false;
   m.at.shipped.put_quantity(left, line);
