@@ -287,6 +287,8 @@ value movement::sell() {
   if (empties_an_entry && quantity < 0 && !differs_by_intent() && with_left_over != whole_cents(t.moved))
     t.told = t.moved = with_left_over;
   if (t.remaining) {
+    if (kept_cost && rules & stock_rule::books_follow && t.parts.empty())
+      cost = kept_cost;  // as it was booked
     if (!cost) cost = standard_cost();
     add_shortage(t);
     t.told += value{t.remaining} * cost;

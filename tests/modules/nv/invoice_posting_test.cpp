@@ -233,6 +233,17 @@ TEST_F(invoice, corrected_on_one_line_costs_as_if_typed_right_at_once) {
   EXPECT_EQ(accounts()["1230"], -7 * 20'00);
 }
 
+TEST_F(invoice, that_sells_what_is_short_keeps_its_cost_when_another_line_is_deleted) {
+  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
+  get::put_stock(rake.get(), {{90'0000, 1 * quantity_one}});
+  rcwrtd(db, rake);
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | | 2 | RAKE\n" + filed + "enter BAKER | | 1 | FEED | 3 | RAKE\n" +
+                   filed + recall("1002") + "go QO:1\npress Ctrl+Delete\n" + filed),
+      "");
+  EXPECT_EQ(accounts()["1230"], -5 * 90'00);
+}
+
 // What comes back comes in at the cost that was typed for it; what is sold leaves at its own.
 TEST_F(invoice, sells_another_lot_at_what_that_has_cost) {
   ASSERT_EQ(company.play("open NV\nenter MILLER | | 2 | CORN.L101\n" + filed + recall("1001") +
