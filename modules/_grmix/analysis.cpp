@@ -85,15 +85,17 @@ amount figure_in(const std::string& test, int n) {
 
 given_tests::given_tests(const std::string& kept) {
   std::vector<std::string> parts = get::split(kept, '|');  // older ones have something in the third
-  parts.resize(5);
+  parts.resize(6);
   germination = parts[0];
   purity = parts[1];
   over_germination = parts[3];
   over_purity = parts[4];
+  left_before = text_to_int64(parts[5].c_str());
 }
 
 std::string given_tests::as_text() const {
-  return germination + "|" + purity + "||" + over_germination + "|" + over_purity;
+  return germination + "|" + purity + "||" + over_germination + "|" + over_purity +
+         (left_before ? "|" + std::to_string(left_before) : "");
 }
 
 int line_of_test(const record_buffer* r, const std::string& test, test_reader as_text,
@@ -117,6 +119,7 @@ void take_tests_back(record_buffer* r, given_tests& given, which wanted) {
       take_test_back(r, given.germination, germination_as_text, germination_columns, wanted);
   given.over_purity = take_test_back(r, given.purity, purity_as_text, purity_columns, wanted);
 }
+
 // Weeds, other crops, components ----------------------------------------------------------------------------
 
 void add_found(std::vector<found_seed>& all, const record_buffer* r, const found_list& list, double share) {

@@ -27,6 +27,7 @@ int line_of_test(const record_buffer* lot, const std::string& test, test_reader 
 struct given_tests {
   std::string germination, purity;
   std::string over_germination, over_purity;  // the next newer test when they were taken back, if any
+  amount left_before = 0;  // seed that had left the lot on the blend's day already, in the lot's unit
 
   given_tests() = default;
   explicit given_tests(const std::string& kept);

@@ -7,7 +7,7 @@
 //
 // Each blend keeps with its line the tests that it has given, so that just those are taken back, never a
 // laboratory's, and what weeds it has found and left there. That goes back, too, as long as nobody has told
-// something else since.
+// something else since. Where somebody has typed another test over a blend's, his stands.
 #include <cmath>
 #include <map>
 #include <set>
@@ -132,8 +132,7 @@ void give_tests(record_buffer* r, const seed_tests& tests, std::uint16_t day, co
   if (is_tested && !is_firm("TOLVANEX")) occ_put_text2(r, l::untested, 1, "");
 }
 
-// Weeds, components, seeding rate
-// -----------------------------------------------------------------------------
+// Weeds, components, seeding rate ---------------------------------------------------------------------------
 
 void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
   for (const found_list& list : found_lists) {
@@ -213,6 +212,7 @@ int first_line_into(const record_buffer* sheet, mlDMA lot) {
 struct telling {
   given_tests tests;
   std::string told;
+  bool has_other_germination = false, has_other_purity = false;  // typed over it
 };
 
 // It stands with the first line that fills the lot.
@@ -235,6 +235,11 @@ void take_back(record_buffer* lot, telling& t) {
     t.told = get::before(t.told, before_after);
     put_told(lot, t.told);
   }
+  const auto is_gone = [&](const std::string& test, test_reader as_text, std::span<const int> columns) {
+    return !test.empty() && !line_of_test(lot, test, as_text, columns);
+  };
+  t.has_other_germination = is_gone(t.tests.germination, germination_as_text, germination_columns);
+  t.has_other_purity = is_gone(t.tests.purity, purity_as_text, purity_columns);
   take_tests_back(lot, t.tests);
 }
 
@@ -247,8 +252,13 @@ void tell(record_buffer* r, const stored_blend& b, int n, double old_share, tell
   rccpy(r, then.get());
   for (int k = 0; k < newer.germinations; ++k) remove_test(then.get(), germination_columns, 1);
   for (int k = 0; k < newer.purities; ++k) remove_test(then.get(), purity_columns, 1);
-  const seed_tests tests = mixed(b.tests(n), tests_of(seed_goods(then.get())), old_share);
+  seed_tests tests = mixed(b.tests(n), tests_of(seed_goods(then.get())), old_share);
+  if (t.has_other_germination) tests.germination = 0;
+  if (t.has_other_purity) tests.purity = 0;
+  const given_tests before_that = t.tests;
   give_tests(r, tests, day_in(b.sheet, process::fixed::date), newer, t.tests);
+  if (t.has_other_germination) t.tests.germination = before_that.germination;
+  if (t.has_other_purity) t.tests.purity = before_that.purity;
   t.tests.over_germination = t.tests.over_purity = "";
 
   const bool with_weeds = may_tell_weeds || !still_stands(t.told);
@@ -270,7 +280,7 @@ struct blend_of_lot {
   const record_buffer* sheet;  // as it stands now; null: it doesn't fill the lot any more
   blend_order stood, stands;   // its place before and now; empty: it has none
   telling told = {};
-  record_ptr other = nullptr;  // the sheet of one that isn't being filed itself
+  record_ptr other = nullptr;  // the sheet of one that isn't being filed itself, as it was read
   given_tests before = {};
 };
 
@@ -295,7 +305,7 @@ amount moved_by(const record_buffer* sheet, mlDMA lot) {
 }
 
 // How much seed lay in the lot when a blend came: what there is without all that has moved since. On one day
-// seed came first, then the blends, and then it was sold.
+// seed came first, then the blends, and then it left, but for what had left when the blend was filed.
 struct lot_past {
   int db;
   const record_buffer* lot;
@@ -309,7 +319,7 @@ struct lot_past {
     const std::uint16_t day = std::get<0>(order);
     return l.day > day || (l.day == day && l.quantity < 0);
   }
-  double share_found(const record_buffer* sheet) {
+  double share_found(const record_buffer* sheet, amount& left_before, bool is_new) {
     const mlDMA address = head_of(lot)->address;
     const double came = pounds_into({db, sheet}, address);
     const auto found = [&](amount moved_since) {
@@ -319,13 +329,19 @@ struct lot_past {
       constexpr double nothing = 0.001;  // rounding of other units
       return there - came > nothing ? there - came : 0;
     };
-    if (!own && blends.empty() && found(0) == 0) return 0;  // a new lot has no past
+    if (!own && occ_count_values(lot, lot::value::history_document) < 2 && found(0) == 0)
+      return 0;  // a new lot has no past
     if (!lines) lines = lines_of_lot(db, address);
+    if (is_new) left_before = 0;
     const blend_order order = order_of(sheet);
     amount since = sheet != now && now && order < order_of(now) ? moved_by(now, address) : 0;
     for (const lot_line& l : *lines)
-      if (l.document != own && (sheet == now || l.document != head_of(sheet)->address) && is_after(order, l))
+      if (l.document != own && (sheet == now || l.document != head_of(sheet)->address) &&
+          is_after(order, l)) {
         since += l.quantity;
+        if (is_new && l.day == std::get<0>(order) && !blends.contains(l.document)) left_before -= l.quantity;
+      }
+    since += left_before;
     const double pounds = found(since);
     return ratio(pounds, pounds + came);
   }
@@ -333,30 +349,32 @@ struct lot_past {
 
 // Tests that blends have given a lot, and give it now in their place.
 struct changed_tests {
-  mlDMA lot;
+  blend_order blend;
   given_tests before, now;
 
-  static bool differ(const std::string& one, const std::string& other) {
-    return !one.empty() && !other.empty() && one != other;
-  }
-  bool has_new_germination() const { return differ(before.germination, now.germination); }
-  bool has_new_purity() const { return differ(before.purity, now.purity); }
+  bool is_changed() const { return before.germination != now.germination || before.purity != now.purity; }
 };
+using changes_of_lots = std::map<mlDMA, std::vector<changed_tests>>;  // of each lot by the blends' order
 
-bool keep_telling(int db, blend_of_lot& b, mlDMA lot) {
-  const int line = line_telling(b.sheet, lot);
-  column given(b.sheet, text::to_tests), told(b.sheet, text::to_told);
+// Later blends may be many, so each is locked only while it is written.
+bool keep_telling(int db, const blend_of_lot& b, mlDMA lot) {
+  record_ptr sheet = lock_of(db, T_PROCESS, head_of(b.sheet)->address);
+  if (!sheet) return false;
+  const int line = line_telling(sheet.get(), lot);
+  column given(sheet.get(), text::to_tests), told(sheet.get(), text::to_told);
   given.put(line, b.told.tests.as_text());
   told.put(line, b.told.told);
-  given.put_into(b.other.get(), text::to_tests);
-  told.put_into(b.other.get(), text::to_told);
-  return rcwrtd(db, b.other);
+  given.put_into(sheet.get(), text::to_tests);
+  told.put_into(sheet.get(), text::to_told);
+  return rcwrtd(db, sheet);
 }
 
 // The lot is told anew by the blend, and by those after it. `was` and `is`: the versions that stand in the
 // books. False: a later blend is locked.
 bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const record_buffer* is,
               telling& told, bool is_unchanged, std::vector<changed_tests>& changes) {
+  const bool is_new = is && (!was || day_in(was, process::fixed::date) != day_in(is, process::fixed::date)) &&
+                      (was || told.tests.as_text() == given_tests().as_text());
   record_ptr r = lock_of(db, T_LOT, address);
   if (!r) return true;
   if (!first_line_into(was, address)) was = nullptr;
@@ -369,12 +387,7 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
                             : !is ? stood
                                   : std::min(stood, stands);
   std::erase_if(all, [&](const blend_of_lot& b) { return b.stands < first; });
-  for (blend_of_lot& b : all) {
-    b.other = lock_of(db, T_PROCESS, head_of(b.sheet)->address);
-    if (!b.other) return false;
-    b.sheet = b.other.get();
-    b.told = telling_in(b.sheet, address);
-  }
+  for (blend_of_lot& b : all) b.told = telling_in(b.sheet, address);
   const bool is_alone = all.empty();
   all.push_back({.sheet = is, .stood = stood, .stands = stands, .told = told});
 
@@ -386,9 +399,10 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
   std::ranges::sort(all, {}, &blend_of_lot::stands);
   for (blend_of_lot& b : all) {
     if (b.sheet)
-      tell(r.get(), {db, b.sheet}, first_line_into(b.sheet, address), past.share_found(b.sheet), b.told,
+      tell(r.get(), {db, b.sheet}, first_line_into(b.sheet, address),
+           past.share_found(b.sheet, b.told.tests.left_before, is_new && !b.other), b.told,
            !b.other && !is_unchanged && is_alone);
-    if (b.sheet && (b.other || was)) changes.push_back({address, b.before, b.told.tests});
+    if (b.sheet && (b.other || was)) changes.push_back({b.stands, b.before, b.told.tests});
     if (!b.other) told = b.told;
     if (b.other && !keep_telling(db, b, address)) return false;
   }
@@ -412,26 +426,38 @@ seed_tests blended_tests(const stored_blend& b) {
   return blended(parts).tests;
 }
 
-// Components that had the lot's former tests get the new ones. False: there are none.
-bool take_new_tests(record_buffer* sheet, const changed_tests& c) {
+// Components that had a test of the lot get the one that stands in its place. False: there are none.
+bool take_new_tests(record_buffer* sheet, mlDMA lot, const std::vector<changed_tests>& changes) {
+  const auto [day, length, number] = order_of(sheet);
+  const auto may_know = [&](const changed_tests& c) {
+    const auto& [its_day, its_length, its_number] = c.blend;
+    return day > its_day || std::tie(length, number) > std::tie(its_length, its_number);
+  };
   bool has_changed = false;
-  const auto replace = [&](int line, std::span<const int> columns, std::span<const amount> before,
-                           std::span<const amount> now) {
-    for (std::size_t k = 0; k < columns.size(); ++k)
-      if (number_in(sheet, columns[k], line) != before[k]) return;
+  // Several blends may have given the same: it was the last one's.
+  const auto replace = [&](int line, std::span<const int> columns, std::string given_tests::*test,
+                           auto figures) {
+    const auto stands = [&](const changed_tests& c) {
+      const auto before = figures(c.before.*test);
+      for (std::size_t k = 0; k < columns.size(); ++k)
+        if (number_in(sheet, columns[k], line) != before[k]) return false;
+      return !(c.before.*test).empty() && may_know(c);
+    };
+    const auto c = std::ranges::find_if(changes.rbegin(), changes.rend(), stands);
+    if (c == changes.rend() || (c->now.*test).empty() || c->now.*test == c->before.*test) return;
+    const auto now = figures(c->now.*test);
     for (std::size_t k = 0; k < columns.size(); ++k) put_number_in(sheet, columns[k], line, now[k]);
     has_changed = true;
   };
-  const auto grows = [](const given_tests& t) {
-    const amount hard = figure_in(t.germination, 2);
-    return std::array{figure_in(t.germination, 1) + hard, hard};
-  };
-  const auto is_pure = [](const given_tests& t) { return std::array{figure_in(t.purity, 1)}; };
   constexpr int germination[] = {text::from_germination, text::from_hard}, purity[] = {text::from_purity};
   for (int n = occ_count_values(sheet, process::value::from_lot); n; --n) {
-    if (occ_value(sheet, process::value::from_lot, n) != c.lot) continue;
-    if (c.has_new_germination()) replace(n, germination, grows(c.before), grows(c.now));
-    if (c.has_new_purity()) replace(n, purity, is_pure(c.before), is_pure(c.now));
+    if (occ_value(sheet, process::value::from_lot, n) != lot) continue;
+    replace(n, germination, &given_tests::germination, [](const std::string& test) {
+      const amount hard = figure_in(test, 2);
+      return std::array{figure_in(test, 1) + hard, hard};
+    });
+    replace(n, purity, &given_tests::purity,
+            [](const std::string& test) { return std::array{figure_in(test, 1)}; });
   }
   return has_changed;
 }
@@ -466,14 +492,14 @@ std::set<mlDMA> sheets_out_of(int db, mlDMA lot) {
 bool tell_all(int db, const record_buffer* stored, const record_buffer* now, record_buffer* keeps,
               std::set<mlDMA>& under_way);
 
-bool pass_on(int db, const changed_tests& c, std::set<mlDMA>& under_way) {
-  if (!c.has_new_germination() && !c.has_new_purity()) return true;
-  for (const mlDMA sheet : sheets_out_of(db, c.lot)) {
+bool pass_on(int db, mlDMA lot, const std::vector<changed_tests>& changes, std::set<mlDMA>& under_way) {
+  if (std::ranges::none_of(changes, &changed_tests::is_changed)) return true;
+  for (const mlDMA sheet : sheets_out_of(db, lot)) {
     const record_ptr before = under_way.contains(sheet) ? nullptr : read_of(db, T_PROCESS, sheet);
-    if (!before || !take_new_tests(read_of(db, T_PROCESS, sheet).get(), c)) continue;
+    if (!before || !take_new_tests(read_of(db, T_PROCESS, sheet).get(), lot, changes)) continue;
     record_ptr now = lock_of(db, T_PROCESS, sheet);
     if (!now) return false;
-    take_new_tests(now.get(), c);
+    take_new_tests(now.get(), lot, changes);
     test_finished(now.get(), blended_tests({db, before.get()}), blended_tests({db, now.get()}));
     if (!tell_all(db, before.get(), now.get(), now.get(), under_way) || !rcwrtd(db, now)) return false;
   }
@@ -488,7 +514,7 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
                                                                                            : nullptr;
   const bool is_unchanged = was && is && has_same_seed(was, is);
   column given(stored, stored ? text::to_tests : 0), told(stored, stored ? text::to_told : 0);
-  std::vector<changed_tests> changes;
+  changes_of_lots changes;
   const mlDMA own = stored ? head_of(stored)->address : 0;
   if (!is_unchanged || !tells_the_same(was, is)) {
     std::set<mlDMA> lots;
@@ -498,7 +524,7 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
     if (is) given = told = {};
     for (const mlDMA lot : lots) {
       telling t = telling_in(stored, lot);
-      if (!tell_lot(db, lot, own, was, is, t, is_unchanged, changes)) return false;
+      if (!tell_lot(db, lot, own, was, is, t, is_unchanged, changes[lot])) return false;
       const int line = is ? first_line_into(is, lot) : line_telling(stored, lot);
       if (!line) continue;
       given.put(line, t.tests.as_text());
@@ -509,7 +535,7 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
   if (keeps) told.put_into(keeps, text::to_told);
   const bool is_first = under_way.insert(own).second;
   const bool done =
-      std::ranges::all_of(changes, [&](const changed_tests& c) { return pass_on(db, c, under_way); });
+      std::ranges::all_of(changes, [&](const auto& c) { return pass_on(db, c.first, c.second, under_way); });
   if (is_first) under_way.erase(own);
   return done;
 }
@@ -534,26 +560,34 @@ seed_tests tests_before(const record_buffer* stored, const seed_goods& lot) {
 // Also those that stand on a blend that stands on it.
 std::vector<mlDMA> blends_told_after(int db, const record_buffer* stored) {
   std::vector<mlDMA> all;
+  std::map<mlDMA, blend_order> seen;  // lots, each with the first of the blends
   const mlDMA own = stored ? head_of(stored)->address : 0;
   const auto add = [&](mlDMA sheet) {
     if (sheet != own && !std::ranges::count(all, sheet)) all.push_back(sheet);
   };
-  const auto add_after = [&](const record_buffer* sheet) {
-    for (const sheet_line& line : sheet_lines(sheet, sheet_side::to)) {
-      const record_ptr lot = line_telling(sheet, line.lot) ? read_of(db, T_LOT, line.lot) : nullptr;
-      if (!lot) continue;
-      for (const blend_of_lot& b : other_blends(db, lot.get(), own))
-        if (order_of(sheet) < b.stands) add(head_of(b.sheet)->address);
-      given_tests others;  // than any
-      others.germination = others.purity = ";-1;-1;";
-      for (const mlDMA at : sheets_out_of(db, line.lot))
-        if (take_new_tests(read_of(db, T_PROCESS, at).get(),
-                           {line.lot, telling_in(sheet, line.lot).tests, others}))
-          add(at);
+  const auto add_after = [&](const record_buffer* sheet, mlDMA address) {
+    const blend_order first = order_of(sheet);
+    const auto [lot_seen, is_new] = seen.try_emplace(address, first);
+    if (!is_new && lot_seen->second <= first) return;
+    lot_seen->second = first;
+    given_tests others;  // than any
+    others.germination = others.purity = ";-1;-1;";
+    std::vector<changed_tests> changes{{first, telling_in(sheet, address).tests, others}};
+    const record_ptr lot = read_of(db, T_LOT, address);
+    for (const blend_of_lot& b : lot ? other_blends(db, lot.get(), own) : std::vector<blend_of_lot>()) {
+      if (b.stands <= first) continue;
+      add(head_of(b.sheet)->address);
+      changes.push_back({b.stands, telling_in(b.sheet, address).tests, others});
     }
+    for (const mlDMA at : sheets_out_of(db, address))
+      if (take_new_tests(read_of(db, T_PROCESS, at).get(), address, changes)) add(at);
   };
-  add_after(stored);
-  for (std::size_t n = 0; n < all.size(); ++n) add_after(read_of(db, T_PROCESS, all[n]).get());
+  const auto add_after_all = [&](const record_buffer* sheet) {
+    for (const sheet_line& line : sheet_lines(sheet, sheet_side::to))
+      if (line_telling(sheet, line.lot)) add_after(sheet, line.lot);
+  };
+  add_after_all(stored);
+  for (std::size_t n = 0; n < all.size(); ++n) add_after_all(read_of(db, T_PROCESS, all[n]).get());
   return all;
 }
 

@@ -289,6 +289,50 @@ TEST_F(blender, gives_later_blends_the_analysis_that_follows_from_a_corrected_on
   EXPECT_EQ(company.check(), "");
 }
 
+// All on one day: alfalfa went into a lot, some was made into another blend, the rest was moved. Then clover
+// came, which tells its own analysis. The laboratory's result is typed over that.
+TEST_F(blender, leaves_what_others_have_tested_or_made_before_when_a_blend_is_corrected) {
+  const auto tested = [&](const char* lot) {
+    return with_lot(lot, [](const record_buffer* r) {
+      return std::string(occ_text(r, lot::text::germination, 0)) + " " + occ_text(r, lot::text::purity, 0);
+    });
+  };
+  const auto blend = [](const char* component, const char* finished) {
+    return std::string("pass add it now | Y\npass Quantity on Hand\npass prohibited\nopen BLEND\ngo IF:1\n") +
+           "enter " + component + "\ngo IT:1\nenter " + finished +
+           "\npress F10\nexpect IF:1 empty\npress F9\n";
+  };
+  ASSERT_EQ(company.play(blend("ALF301.A26 | 600", "PLOT1.V1") + blend("PLOT1.V1 | 100", "PLOT1.V2") +
+                         "open PROCESS\nenter 8\ngo IF:1\nenter PLOT1.V1 | 500\ngo IT:1\nenter PLOT1.V3\n"
+                         "press F10\nexpect IF:1 empty\npress F9\n" +
+                         blend("CLV12.C3 | 600", "PLOT1.V1")),
+            "");
+  EXPECT_EQ(tested("PLOT1.V1"),
+            "8200\xFF"
+            "8500 9910\xFF"
+            "9950");
+  const std::string find =
+                        "pass Split this line | N\npass used at its former cost\nopen BLEND\ngo PN\nenter ",
+                    correct = "press F10\nexpect IF:1 empty\npress F9\n";
+  // Of the same seed as the first one, until that is corrected
+  ASSERT_EQ(company.play(find + "B803\nexpect @ = Select:\ngo IF:1\nenter ALF301.A26 | 600\n" + correct +
+                         find + "B803\nexpect @ = Select:\ngo IF:1\nenter CLV12.C3 | 600\n" + correct),
+            "");
+  EXPECT_EQ(tested("PLOT1.V1"),
+            "8200\xFF"
+            "8500 9910\xFF"
+            "9950");
+  EXPECT_EQ(tested("PLOT1.V2"), "8500 9950") << "made before the clover came";
+  ASSERT_EQ(company.play("open LOT\nenter PLOT1.V1\nclick Tests\ngo GERM:1\nenter 70\ngo PURE:1\nenter 97\n"
+                         "press F10\npress F9\n" +
+                         find + "B801\nexpect @ = Select:\ngo QF:1\nenter 900\n" + correct),
+            "");
+  EXPECT_EQ(tested("PLOT1.V1"),
+            "7000\xFF"
+            "8500 9700\xFF"
+            "9950");
+}
+
 // What the lot was told by the blend isn't what went into it.
 TEST_F(blender, shows_the_first_tests_of_a_component_that_it_has_filled) {
   const std::string tests = "click Analysis\nexpect WF:1 = 0.02\nexpect NF:1 = 0.40\n";
