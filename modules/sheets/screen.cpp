@@ -10,6 +10,7 @@
 #include "grkit/packages.h"
 #include "modules/document/finding.h"
 #include "modules/document/lines.h"
+#include "seedstock/following.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "sheets_inside.h"
@@ -72,6 +73,14 @@ double cost_of_goods(const any_sheet& sheet, const sheet_fields& at, int line) {
              : 0;
 }
 
+// By the lot's documents the filed FROM line would have cost something else.
+static bool was_told_cost(const any_sheet& m, const sheet_line& filed, std::ptrdiff_t line) {
+  return filed.lot && std::ranges::any_of(lines_that_follow(m.database, filed.lot), [&](const auto& f) {
+           return f.line.kind == cost_of::sheet && f.line.document == head_of(m.working_record)->address &&
+                  f.line.line == 2 * line - 1;
+         });
+}
+
 bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line) {
   const seed_goods goods = at.goods(line);
   const std::vector<sheet_line> filed =
@@ -97,7 +106,8 @@ bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line) {
   };
   const amount cost = cost_of(at.quantity.quantity(line));
   const bool is_told = at.cost.number(line) != cost_of(quantity_of(current_pws()->before_text));
-  if (is_told || cost == at.cost.number(line)) return false;
+  if (is_told || cost == at.cost.number(line) || was_told_cost(m, *before, before - filed.begin() + 1))
+    return false;
   at.put_cost(static_cast<double>(cost) / quantity_one, line);
   return true;
 }

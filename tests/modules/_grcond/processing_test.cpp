@@ -736,6 +736,13 @@ TEST_F(seed_plant, leaves_no_worth_in_a_lot_when_the_sheet_takes_the_rest) {
                    "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\ngo LOT\nenter ALF301.K2\n"
                    "expect ALL = 2300.00\n"),
       "");
+  // What somebody has told that it costs goes on costing that.
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo IF:1\nenter CLV12.C3 | 40\ngo AF:1\n"
+                         "enter 2.71\ngo IT:1\nenter CLV12.K5 | 40\n" +
+                         filed +
+                         "go PN\nenter P502\nexpect @ = Select:\ngo QF:1\nenter 53\nexpect AF:1 = 2.7100\n"
+                         "press F8\nmessage or delete\nanswer D\nexpect @ = Add:\n"),
+            "");
   // The rest that was taken at 160.00, 300 pounds, is that also when the sheet is un-voided after more came.
   const std::string sheet = "enter 1,K\ngo IF:1\nenter ", find = "go PN\nenter P503\nexpect @ = Select:\n";
   EXPECT_EQ(
