@@ -39,7 +39,6 @@ const sale_kind quotation_sale{
     .none_shows_one = true,
     .blank_is_taxed = true,
     .all_price_decimals = true,
-    .taxes_all_items = true,
     .settle = settle_order_line,
     .totals = [](sale_block& m) { add_up_quotation(m); },
 };

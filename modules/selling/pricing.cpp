@@ -95,9 +95,9 @@ std::string price_code_of(const sale_block& m, const price_rule& rule, int line)
   return column.text(line);
 }
 
-bool is_taxed(const sale_block& m, const item_price& p) {
+bool is_taxed(const item_price& p) {
   return text_in(p.columns(), inventory::text::column_taxable, p.column) != "N" &&
-         (m.sale->taxes_all_items || !has_flag(p.item, inventory::flags::never_taxed));
+         !has_flag(p.item, inventory::flags::never_taxed);
 }
 
 std::optional<former_charge> charged_before(const sale_block& m, int line) {
@@ -121,7 +121,7 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
     put_issue_cost(m, line);
   }
   if (const kit_role role = role_of(m, line); role != kit_role::included && role != kit_role::rolled_up) {
-    const bool taxed = charged ? charged->taxed : is_taxed(m, p) && m.default_taxable != 'N';
+    const bool taxed = charged ? charged->taxed : is_taxed(p) && m.default_taxable != 'N';
     at.taxable.put_linked(taxed ? "Y" : "N", 0, line);
   }
   put_accounts(m, p, line);
@@ -145,7 +145,7 @@ amount list_price(const sale_block& m, int line, amount quantity) {
 bool is_taxed(const sale_block& m, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   if (!item) return !is_freight(m.at, nullptr, line);
-  return is_taxed(m, price_on_line(m, item, line, ordered_quantity(m, line)));
+  return is_taxed(price_on_line(m, item, line, ordered_quantity(m, line)));
 }
 
 void mark_taxed(const sale_block& m, int line) {

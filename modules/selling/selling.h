@@ -52,7 +52,6 @@ struct sale_kind {
   bool none_shows_one = false;                // a quantity of 0 has the amount of one, but adds nothing
   bool blank_is_taxed = false;                // a line without a word on it
   bool all_price_decimals = false;            // whatever the company's setting is
-  bool taxes_all_items = false;               // those that are never taxed too
   bool asks_for_each_group = false;           // when lines are summed up: also for texts without a quantity
   bool kits_stay_closed = false;              // their components never get prices of their own later
   void (*settle)(sale_block&, int line);      // it has another price: its amount, and the totals

@@ -80,6 +80,11 @@ TEST_F(orders, are_open_until_all_is_invoiced) {
   EXPECT_EQ(open_orders_of("SHOVEL"), numbers{"2002"});
 }
 
+TEST_F(orders, are_quoted_without_tax_on_what_is_never_taxed) {
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 2 | FEED | 1 | HOSE\nexpect TX:1 = N\nexpect TX:2 = Y\n"),
+            "");
+}
+
 TEST_F(orders, tell_what_their_invoices_that_stand_have_left_open_and_when_the_last_one_came) {
   const auto invoiced = [](const char* day, const char* quantity) {
     return "open NV\ngo KO\nenter 2001\ngo DT\nenter "s + day + "\ngo QS:1\nenter " + quantity + "\n" + filed;
