@@ -90,40 +90,52 @@ void renew_costs(sheet_block& m) {
   keep_spread(m);
 }
 
-// What TO line n is made of: the FROM line beside it, or the only one with seed, if that is of the same
-// variety. 0: that can't be told.
-static int source_of(const sheet_block& m, int line) {
-  const auto is_seed = [&](int n) { return m.from.item.link(n) && !m.from.goods(n).has_class("NSD"); };
-  if (is_seed(line)) return line;
-  int only = 0;
-  for (int n = m.from.lines(); n; --n)
-    if (is_seed(n)) {
-      if (only) return 0;
-      only = n;
-    }
-  return only && m.from.item.link(only) == m.to.item.link(line) ? only : 0;
+// What the TO line is made of. Lines side by side belong together. Where nothing comes out beside a FROM
+// line, all that went in was put together, if it is of the same variety. Nothing: that can't be told.
+static std::vector<int> sources_of(const sheet_block& m, int line) {
+  const auto is_seed = [](const sheet_fields& at, int n) {
+    return at.item.link(n) && !at.goods(n).has_class("NSD");
+  };
+  bool is_weighed = false;  // until then all of them may bring something
+  for (int n = m.to.lines(); n; --n) is_weighed |= m.to.item.link(n) && m.to.quantity.quantity(n);
+  std::vector<int> all;
+  bool are_paired = true, is_one_variety = true;
+  for (int n = 1; n <= m.from.lines(); ++n) {
+    if (!is_seed(m.from, n)) continue;
+    all.push_back(n);
+    are_paired &= is_seed(m.to, n) && (!is_weighed || m.to.quantity.quantity(n));
+    is_one_variety &= m.from.item.link(n) == m.to.item.link(line);
+  }
+  if (is_seed(m.from, line) && (are_paired || !is_one_variety)) return {line};
+  return is_one_variety && (!are_paired || all.size() == 1) ? all : std::vector<int>{};
 }
 
-// What went into the TO line, in its unit. 0: that can't be told. Of another variety a bag holds as many
-// pounds as that one's seeds weigh.
-static double cost_from(const sheet_block& m, int line, int source, double cost) {
-  const bool inherits = source && m.screen->mode == processing && m.to.item.link(line) &&
+// What went into the TO line, in its unit; of several lots it is the average. 0: that can't be told. Of
+// another variety a bag holds as many pounds as that one's seeds weigh.
+static double cost_from(const sheet_block& m, int line, const std::vector<int>& sources) {
+  const bool inherits = m.screen->mode == processing && m.to.item.link(line) &&
                         !m.to.goods(line).has_class("NSD") && !has_type(m, "F,MCA");
   if (!inherits) return 0;
-  seed_unit unit = m.from.in_unit(source);
-  if (m.from.item.link(source) != m.to.item.link(line)) {
-    const seed_unit pounds{"L"};
-    if (!to_uomf(nullptr, unit, pounds, m.from.goods(source), &cost)) return 0;
-    unit = pounds;
+  double worth = 0, quantity = 0;
+  for (const int n : sources) {
+    seed_unit unit = m.from.in_unit(n);
+    double part = m.from.in_units(n), cost = m.from.unit_cost(n);
+    if (m.from.item.link(n) != m.to.item.link(line)) {
+      const seed_unit pounds{"L"};
+      if (!to_uomf(&part, unit, pounds, m.from.goods(n), &cost)) return 0;
+      unit = pounds;
+    }
+    if (!to_uomf(&part, unit, m.to.in_unit(line), m.to.goods(line), &cost)) return 0;
+    if (sources.size() == 1) return cost;
+    worth += part * cost;
+    quantity += part;
   }
-  return to_uomf(nullptr, unit, m.to.in_unit(line), m.to.goods(line), &cost) ? cost : 0;
+  return quantity > 0 ? worth / quantity : 0;
 }
 
 // A lot that has cost nothing yet costs what went into it.
 void inherit_cost(const sheet_block& m, int line) {
-  const int source = source_of(m, line);
-  const double cost =
-      source && !m.to.cost.number(line) ? cost_from(m, line, source, m.from.unit_cost(source)) : 0;
+  const double cost = m.to.cost.number(line) ? 0 : cost_from(m, line, sources_of(m, line));
   if (cost != 0) m.to.put_cost(cost, line);
 }
 
@@ -183,36 +195,32 @@ void propose_costs(const sheet_block& m, const std::vector<int>& lines) {
   }
 }
 
-static bool has_inherited(const sheet_block& m, int line, int source, double cost) {
-  const amount now = m.to.cost.number(line);
-  return now && source && now == std::llround(cost_from(m, line, source, cost) * quantity_one) &&
-         !has_own_cost(m, line);
-}
-
-std::vector<int> heirs_of(const sheet_block& m, int from, double cost) {
-  const quiet_units quiet;
-  std::vector<int> heirs;
-  for (int n = m.to.lines(); n; --n)
-    if (source_of(m, n) == from && has_inherited(m, n, from, cost)) heirs.push_back(n);
-  return heirs;
-}
-
 // Also those that have no cost as nobody could tell what they are made of.
 std::vector<int> all_heirs(const sheet_block& m) {
   const quiet_units quiet;
   std::vector<int> heirs;
   for (int n = m.to.lines(); n; --n) {
-    const int source = source_of(m, n);
-    if (source ? has_inherited(m, n, source, m.from.unit_cost(source)) : !m.to.cost.number(n))
-      heirs.push_back(n);
+    const std::vector<int> sources = sources_of(m, n);
+    const amount now = m.to.cost.number(n);
+    const bool has_inherited =
+        now && now == std::llround(cost_from(m, n, sources) * quantity_one) && !has_own_cost(m, n);
+    if (sources.empty() ? !now : has_inherited) heirs.push_back(n);
   }
+  return heirs;
+}
+
+std::vector<int> heirs_before(const sheet_block& m, field typed, int line) {
+  const std::string now = typed.text(line);
+  typed.put(current_pws()->before_text, line);
+  std::vector<int> heirs = all_heirs(m);
+  typed.put(now, line);
   return heirs;
 }
 
 // One of which nobody can tell any more what it is made of keeps its cost.
 void inherit_anew(const sheet_block& m, const std::vector<int>& lines) {
   for (const int n : lines) {
-    if (!source_of(m, n)) continue;
+    if (sources_of(m, n).empty()) continue;
     m.to.put_cost(0, n);
     inherit_cost(m, n);
   }
@@ -221,7 +229,7 @@ void inherit_anew(const sheet_block& m, const std::vector<int>& lines) {
 // A FROM line has got a cost: what was made of it while it had none.
 void pass_cost_on(const sheet_block& m, int from) {
   for (int n = m.to.lines(); n; --n)
-    if (source_of(m, n) == from) inherit_cost(m, n);
+    if (std::ranges::count(sources_of(m, n), from)) inherit_cost(m, n);
 }
 
 // Charges and tasks are few: they are simply added up again.

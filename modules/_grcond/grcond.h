@@ -123,9 +123,9 @@ void spread_anew(sheet_block&);                   // whatever cost was told for 
 void renew_costs(sheet_block&);                   // of all lines: as they are today
 void inherit_cost(const sheet_block&, int line);  // TO line, which has none of its own
 void pass_cost_on(const sheet_block&, int from_line);
-// TO lines that have got their cost from the FROM line when that was `cost` a unit; and those get it anew.
-std::vector<int> heirs_of(const sheet_block&, int from_line, double cost);
-std::vector<int> all_heirs(const sheet_block&);  // of any FROM line, at its cost
+// TO lines that cost what went into them, now or before the field was typed; and those get their cost anew.
+std::vector<int> all_heirs(const sheet_block&);
+std::vector<int> heirs_before(const sheet_block&, field typed, int line);
 void inherit_anew(const sheet_block&, const std::vector<int>& lines);
 // TO lines whose cost nobody has told; and those get what the sheet's types propose now.
 std::vector<int> lines_at_proposed_cost(const sheet_block&);

@@ -517,12 +517,14 @@ int item_field() {
   const proposed_line proposed = &at == &m.from ? proposed_by(m, line) : proposed_line{};
   const std::vector<repeated_cell> loads =
       &at == &m.to ? repeated_below(m, line) : std::vector<repeated_cell>{};
-  const std::vector<int> heirs = &at == &m.from ? all_heirs(m) : std::vector<int>{};
+  std::vector<int> heirs = all_heirs(m);
+  if (&at == &m.to) std::erase(heirs, line);
   const write_down down = written_down(m, line);
   if (!take_goods(m, at, line, &place)) return 0;
   take_proposal_back(m, proposed, line);
   const mlDMA variety = at.item.link(line);
   if (!variety) {
+    inherit_anew(m, heirs);
     go_past_empty_line(m, at);
     return 0;
   }
@@ -531,11 +533,11 @@ int item_field() {
   if (&at == &m.from && (is_new || proposed.other_side) && m.screen->mode != composing)
     propose(m, line, proposed.other_side && proposed.came_out);
   if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) scale_component(m, line);
+  inherit_anew(m, heirs);
   if (&at == &m.to) {
     inherit_cost(m, line);
     propose_write_down(m, down, line);
   } else {
-    inherit_anew(m, heirs);
     pass_cost_on(m, line);
   }
   if (&at == &m.from && is_new && has_type(m, "1")) put_contract_of_lot(m, line);
@@ -643,17 +645,19 @@ void split_component(const sheet_block& m, int line) {
   for (const field column : {m.from.cost, m.from.worth, m.from.classes}) column.put("", line + 1);
 }
 
-void moved_cost_typed(const sheet_block& m, int line) {
+// False: what comes out shall keep its cost.
+bool moved_cost_typed(const sheet_block& m, int line) {
   const mlDMA lot = m.from.lot().link(line);
-  if (!lot || !m.to.item.link(line)) return;
+  if (!lot || !m.to.item.link(line)) return true;
   constexpr std::uint32_t yes_proposed = 0x100420;
-  if (!ask_yes_no(yes_proposed, "Adjust cost of TO INVENTORY line(s)")) return;
+  if (!ask_yes_no(yes_proposed, "Adjust cost of TO INVENTORY line(s)")) return false;
   for (int n = m.from.lines(); n; --n) {
     double cost = m.from.unit_cost(line);
     if (m.from.lot().link(n) == lot && m.to.item.link(n) &&
         to_uomf(nullptr, m.from.in_unit(line), m.to.in_unit(n), m.to.goods(n), &cost))
       m.to.put_cost(cost, n);
   }
+  return true;
 }
 
 // What is moved or bagged comes out as it went in. So does other seed, and what a stored sheet has moved,
@@ -687,17 +691,15 @@ int quantity_field() {
       split_component(m, line);
     else if (!is_from && line == 1)
       scale_components(m);
-  } else if (is_from && current == at.cost) {
-    if (has_type(m, "7"))
-      moved_cost_typed(m, line);
-    else if (const amount before = text_to_int64(current_pws()->before_text))
-      inherit_anew(m, heirs_of(m, line, static_cast<double>(before) / quantity_one));
-    else
-      pass_cost_on(m, line);
   } else if (is_from) {
-    const std::vector<int> heirs = heirs_of(m, line, m.from.unit_cost(line));
-    if (current == at.quantity && renew_cost_of_more(m, at, line)) inherit_anew(m, heirs);
-    if (m.to.item.link(line)) pass_quantity_on(m, line);
+    const std::vector<int> heirs = heirs_before(m, current, line);
+    if (current == at.quantity) renew_cost_of_more(m, at, line);
+    const bool passes_on = current != at.cost || !has_type(m, "7") || moved_cost_typed(m, line);
+    if (passes_on) inherit_anew(m, heirs);
+    if (passes_on && current == at.cost && !text_to_int64(current_pws()->before_text)) pass_cost_on(m, line);
+    if (current != at.cost && m.to.item.link(line)) pass_quantity_on(m, line);
+  } else if (current == at.quantity) {
+    inherit_anew(m, heirs_before(m, current, line));
   }
   charge_field();
   spread_costs(m);

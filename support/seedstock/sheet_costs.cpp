@@ -142,7 +142,7 @@ struct working {
 };
 
 void working::cost_by_itself(const sheet_part& p) {
-  const sheet_part* const source = flow.source_of(p);
+  const std::optional<sheet_part> source = flow.source_of(p);
   double cents = static_cast<double>(p.shown);
   if (p.leans_on_lot && p.at_lots_cost > 0)
     cents = p.at_lots_cost;
@@ -250,17 +250,28 @@ sheet_flow read_flow(int db, mlDMA address) {
   return {reader.parts(true), reader.parts(false)};
 }
 
-// The FROM line beside it, or the only one when that has the same variety. Null: that can't be told.
-const sheet_part* sheet_flow::source_of(const sheet_part& made) const {
-  const sheet_part* only = nullptr;
+// As on the screen (_grcond/costs.cpp): the FROM line beside it; but where nothing comes out beside one, all
+// that went in, if it is of the same variety.
+std::optional<sheet_part> sheet_flow::source_of(const sheet_part& made) const {
+  sheet_part all{};
+  const sheet_part* beside = nullptr;
+  bool are_paired = true, is_one_variety = true;
   int count = 0;
   for (const sheet_part& p : from) {
     if (p.pounds == 0) continue;
-    if (p.row == made.row) return &p;
-    only = &p;
     ++count;
+    if (p.row == made.row) beside = &p;
+    are_paired &=
+        std::ranges::any_of(to, [&](const sheet_part& t) { return t.row == p.row && t.pounds != 0; });
+    is_one_variety &= p.variety == made.variety;
+    all.pounds += p.pounds;
+    all.quantity += p.quantity;
+    all.cents += p.cents;
+    all.now += p.now;
   }
-  return count == 1 && only->variety == made.variety ? only : nullptr;
+  if (beside && (are_paired || !is_one_variety)) return *beside;
+  if (!count || !is_one_variety || (are_paired && count > 1)) return std::nullopt;
+  return all;
 }
 
 std::vector<sheet_cost> sheet_flow::costs_now() const {

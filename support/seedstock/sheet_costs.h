@@ -5,6 +5,7 @@
 // went in. What moves without postings only passes on what was taken, in proportion to those costs. A cost
 // that somebody has told stays; but as long as what came out was worth what went in, it still is.
 #pragma once
+#include <optional>
 #include "recosting.h"
 
 struct sheet_part {
@@ -29,7 +30,7 @@ struct sheet_cost {
 struct sheet_flow {
   std::vector<sheet_part> from, to;
 
-  const sheet_part* source_of(const sheet_part& made) const;
+  std::optional<sheet_part> source_of(const sheet_part& made) const;  // the seed that it was made of
   std::vector<sheet_cost> costs_now() const;  // of each line that comes out
 };
 sheet_flow read_flow(int db, mlDMA sheet);

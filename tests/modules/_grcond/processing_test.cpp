@@ -813,6 +813,21 @@ TEST_F(seed_plant, gives_what_came_out_the_cost_of_the_lot_that_really_went_in) 
   EXPECT_EQ(company.check(), "");
 }
 
+// Two lots become one: 1000 pounds at 1.60 and 500 at 2.05 or, corrected, 1000 at 2.50.
+TEST_F(seed_plant, gives_a_lot_that_several_were_put_into_the_cost_of_all_of_them) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A25 | 1000\n"
+                   "enter ALF301.A26 | 500\ngo IT:2\npress Ctrl+Delete\ngo IT:1\nenter ALF301.N1 | 1500\n"
+                   "expect AT:1 = 1.7500\ngo IT:2\nenter ALF301.N2 | 100\nexpect AT:1 = 1.6000\n"
+                   "go IT:2\npress Ctrl+Delete\nexpect AT:1 = 1.7500\n" +
+                   filed +
+                   "go PN\nenter P501\nexpect @ = Select:\ngo QF:2\nenter 1000\nexpect AT:1 = 1.8250\n"
+                   "go AF:2\nenter 2.50\nexpect AT:1 = 2.0500\n" +
+                   filed),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // K by mistake, on a new sheet and on a filed one. A cost that was typed stays.
 TEST_F(seed_plant, takes_back_what_it_has_spread_over_all_lines) {
   const std::string spread = "go PR\nenter 3,K\nexpect AT:1 = 2.2588\nexpect AT:2 = 2.2588\n",
