@@ -34,10 +34,13 @@ double number_of(std::string text) {
   return num_text_to_double(text.c_str());
 }
 
-// Words for what seed is packed in. Without a unit before it, the lot's own is meant.
+// Words for what seed is packed in. Without a unit before it, the lot's own is meant: a tub isn't a ton.
 bool names_container(const std::string& text) {
-  for (const char* word : {"BAG", "BOX", "CAN", "SACK", "CARTON", "PAIL", "BUCKET", "BULK", "TOTE", "BIN",
-                           "FOIL", "POUCH", "PKT", "MINI", "PRO"})
+  for (const char* word :
+       {"BAG",    "BOX",    "CAN",   "SACK",  "CARTON", "PAIL",     "BUCKET",  "BULK",   "TOTE",
+        "BIN",    "FOIL",   "POUCH", "PKT",   "MINI",   "PRO",      "BALE",    "BARREL", "BASKET",
+        "BOTTLE", "BUNDLE", "CASE",  "CRATE", "CTN",    "ENVELOPE", "GAYLORD", "KEG",    "PACK",
+        "PALLET", "SKID",   "SUPER", "TIN",   "TRAY",   "TUB"})
     if (text.starts_with(word)) return true;
   return false;
 }

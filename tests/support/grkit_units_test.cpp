@@ -64,6 +64,8 @@ TEST_F(units, convert_as_worked_out_by_hand_and_back) {
       {7, {"U"}, {"L"}, 7, plain},  // nothing tells what one holds
       {3, {"U", "BAG"}, {"L"}, 150, soy},
       {3, {"U", "bag"}, {"U"}, 3, by_bag},
+      {3, {"U", "Tub"}, {"L"}, 3, soy},
+      {3, {"U", "25LB TUB"}, {"L"}, 75, soy},
       {3, {"U", "40 UNIT TOTE"}, {"U"}, 120, by_bag},
       {3, {"U", "40 minibulk"}, {"M"}, 9600, by_bag},
   };
