@@ -33,7 +33,9 @@ void driven_screen::open() {
   const PWS* const before = task->child_pws;
   screen(opened::by_name | opened::functions_only, 1, 0, name);
   PWS* const opened = task->child_pws;
-  if (!opened || opened == before || is_gone(opened)) return;
+  if (!opened || opened == before) return;
+  comes_to_rest(opened);  // it may end again: the user has no right to it
+  if (is_gone(opened)) return;
   kept.emplace(opened);
   form = opened;
   form->raise(flag::quiet);
@@ -133,10 +135,16 @@ bool driven_screen::agrees() {
   return true;
 }
 
+// A screen that didn't open tells nothing. Whoever asks why is to learn that it failed, all the same.
+bool driven_screen::failed() {
+  if (told.texts.empty()) told.texts.emplace_back("Please try again.");
+  return false;
+}
+
 bool driven_screen::file() {
   told.declined.clear();
   while (!file_once())
-    if (!agrees()) return false;
+    if (!agrees()) return failed();
   return true;
 }
 
@@ -152,7 +160,7 @@ bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other
       return file_once() && (!keep || keep());
     });
     if (done) return true;
-    if (tries < 2 && !agrees()) return false;
+    if (tries < 2 && !agrees()) return failed();
     for (driven_screen* begun_anew : {this, other}) {
       if (!begun_anew) continue;
       begun_anew->close();
@@ -177,7 +185,7 @@ bool driven_screen::remove(char how) {
 bool driven_screen::remove_asking(char how) {
   told.declined.clear();
   while (!remove(how))
-    if (!agrees()) return false;
+    if (!agrees()) return failed();
   return true;
 }
 

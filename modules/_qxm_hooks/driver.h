@@ -41,12 +41,14 @@ class driven_screen {
   bool file(const std::function<bool()>& fill, driven_screen* other = nullptr,
             const std::function<bool()>& keep = nullptr);
   std::string number;  // under which it was filed
-  std::string why();   // what the screen has told or asked since the last look, "" nothing
+  std::string
+  why();  // what the screen has told or asked since the last look; "": nothing, and nothing failed
 
  private:
   void open();
   void close();
   bool file_once();
+  bool failed();  // gives false
   bool agrees();  // the user, to what kept the document from being filed or removed
 
   PWS* form = nullptr;

@@ -387,6 +387,22 @@ answer
             "");
 }
 
+// The clerk may take receipts, and file no checks.
+TEST_F(marketer_screens, a_check_that_cant_be_filed_is_told) {
+  ASSERT_EQ(company.play(std::string(sells_and_is_paid) + "expect NM empty"), "");
+  company.open();
+  ASSERT_TRUE(sign_on("ANNA", "secret"));
+  ASSERT_TRUE(
+      put_user({"KIM", "", {area::sales}, {{area::sales, right_to::receipts, may::open | may::edit}}, true},
+               "secret"));
+  EXPECT_EQ(company.play("pass There is a commission\npass Create disbursement | Y\n"
+                         "open CR\ngo NO\nenter 5001\npress F12\nmessage You don't have the right\nanswer\n"
+                         "message The check to 01 has not been filed\n"
+                         "answer\nmessage 0 checks written\nanswer\n",
+                         "KIM"),
+            "");
+}
+
 // The nursery's invoice is voided and typed again, then the receipt. What a void invoice has brought is the
 // customer's.
 TEST(receipts, that_are_typed_again_pay_nobody_twice) {
