@@ -204,8 +204,9 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
   } else if (had_salary || had_share || rate == hourly) {
     at.rate.put("", line);
     put_usual_rate(b, now, line);
-    // Hours beyond those of a day are his salary's, too; what was typed as another kind of pay isn't.
-    const bool is_other_pay = own_kind & pay_kind::any && !is_split_off(at, line);
+    // Where the first line pays his salary, its hours beyond those of a day are that's, too; other overtime
+    // and what was typed as another kind of pay isn't.
+    const bool is_other_pay = own_kind & pay_kind::any && !std::ranges::count(overtime_of(at, 1), line);
     if (at.rate.empty(line) && is_other_pay) put_rate(b, line, base_rate(b, now, line, 0));
   }
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
@@ -522,11 +523,15 @@ int kind_field() {
   if (!is_changed(b)) return 0;
   const worker who(b);
   const std::uint32_t before = flags_from_text(current_pws()->before_text);
-  const amount base = base_rate(b, who, line, before);
+  amount base = base_rate(b, who, line, before);
   const bool had_share = has_share_of_salary(b, who, line, before);
   const std::uint32_t kind = kind_of(b.at, line);
-  const bool is_no_hour = kind & pay_kind::any && !(kind & pay_kind::overtime);
-  if (is_no_hour && base == b.typed_rate) b.typed_rate = 0;
+  const auto is_no_hour = [](std::uint32_t k) { return k & pay_kind::any && !(k & pay_kind::overtime); };
+  if (is_no_hour(kind) && base == b.typed_rate) b.typed_rate = 0;
+  // The rate that was typed above is that of hours at work. Sick ones, for instance, have his own.
+  const bool begins_as_hour = !is_no_hour(kind) && (b.at.rate.empty(line) || is_no_hour(before));
+  const bool was_typed = b.typed_rate && is_paid_above(b.at, line, shown_rate(b.rules, b.typed_rate));
+  if (begins_as_hour && was_typed && base == who.hourly) base = b.typed_rate;
   b.at.kind.put(letters(kind), line);
   if (had_share && kind & pay_kind::salary) {
     b.at.rate.put_amount(shown_rate(b.rules, who.salary), line);

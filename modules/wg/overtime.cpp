@@ -252,12 +252,19 @@ void recount_weeks(const wg_block& b, const worker& who) {
   put_totals(b);
 }
 
+bool is_paid_above(const ticket_fields& at, int line, amount shown) {
+  while (--line > 0 && at.rate.number(line) != shown) {
+  }
+  return line > 0;
+}
+
 void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
   const ticket_fields& at = b.at;
   const std::uint32_t own = kind_of(at, line);
   if (!before || own & pay_kind::any) return;
   std::vector<int> others = overtime_of(at, line);
-  const bool was_typed = at.rate.is_current() && who.hourly && before != shown_rate(b.rules, who.hourly);
+  const bool was_typed = at.rate.is_current() && who.hourly && before != shown_rate(b.rules, who.hourly) &&
+                         !is_paid_above(at, line, before);
   if (was_typed && at.wage_code.empty(line)) {
     others.clear();
     for (int n = line + 1; n <= at.rate.lines(); ++n)

@@ -91,9 +91,11 @@ amount regular_hours(const wg_block&, int line);
 int move_hours(const wg_block&, const worker&, int line, const std::string& before);
 // The period begins on another day, and with it the weeks. F10 offers what is above their limit now.
 void recount_weeks(const wg_block&, const worker&);
-// The overtime that was split off a line goes by its rate, unless another one was typed. The lines behind a
-// typed rate have got that, too: whoever corrects it means them all. before: as it was shown.
+// The overtime that was split off a line goes by its rate, unless another one was typed. The lines behind the
+// one in which a rate was typed have got that, too: whoever corrects it there means them all. before: as it
+// was shown.
 void pay_alike(const wg_block&, const worker&, int line, amount before);
+bool is_paid_above(const ticket_fields&, int line, amount shown);  // a line above has that rate
 bool take_overtime_back(const wg_block&, int line);            // false: none was split off
 // The lines that were split off. day: that which it had before; "": its own.
 std::vector<int> overtime_of(const ticket_fields&, int line, std::string day = "");

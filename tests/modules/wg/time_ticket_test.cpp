@@ -567,6 +567,29 @@ expect RT:2 = 21.50)"),
             "");
 }
 
+// 16.00 are typed for the first day. The second one turns out to be no sick leave, or to be overtime.
+TEST_F(time_ticket, pays_a_typed_rate_behind_it_whatever_kind_of_hours_was_typed_first) {
+  const std::string second = new_ticket +
+                             "enter MARCO | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo RT:1\n" +
+                             "press Home Delete x9\nenter 16.00\ngo DT:2\nenter 06022026\ngo CD:2\n";
+  EXPECT_EQ(company.play(second + "enter 4\ngo UN:2\nenter 8\nexpect RT:2 = 21.50\ngo CD:2\n"
+                                  "press Home Delete x4\npress Enter\nexpect RT:2 = 16.00"),
+            "");
+  EXPECT_EQ(company.play(second + "enter 1\ngo UN:2\nenter 8\nexpect RT:2 = 24.00"), "");
+}
+
+// June has a salary, too, and had 10 hours on the second day: 2 of them are paid beside it, as overtime.
+TEST_F(time_ticket, pays_overtime_beside_a_salary_when_it_was_typed_under_a_wrong_name) {
+  const auto typed = [](const std::string& name) {
+    return "pass Overtime this | Y\n" + new_ticket + "enter " + name +
+           " | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo DT:2\nenter 06022026 | | | | 10\n";
+  };
+  EXPECT_EQ(company.play(typed("JUNE") + "go NM\npress Home Delete x9\nenter ELI\n"
+                                         "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.37"),
+            "");
+  EXPECT_EQ(company.play(typed("ELI") + "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.37"), "");
+}
+
 // An hour of shop labor is billed at 75.00, whoever does it.
 TEST_F(time_ticket, refuses_times_that_cant_be_and_lists_labor_and_wage_codes) {
   EXPECT_EQ(
