@@ -10,6 +10,11 @@
 #include "prompt_entry.h"
 #include "tables/emp.h"
 
+amount rate_of_code(const pay_block& b, const wage_code& code, std::uint32_t kind) {
+  const amount rate = shown_rate(b.rules, code.rate);
+  return code.letters.empty() ? rate * overtime_factor(kind) / usual_rate : rate;
+}
+
 namespace {
 
 int current_line() { return std::max<int>(current_pws()->curline, 1); }
@@ -74,12 +79,6 @@ void complete_line(const pay_block& b, int line) {
   const std::uint32_t exempt = usual_exemptions(employee.get()) << pay_kind::exemptions;
   const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str()) | exempt;
   b.at.kind.put(letters(kind), line);
-}
-
-// For the code's own kind of pay, or else for a regular hour.
-amount rate_of_code(const pay_block& b, const wage_code& code, std::uint32_t kind) {
-  const amount rate = shown_rate(b.rules, code.rate);
-  return code.letters.empty() ? rate * overtime_factor(kind) / usual_rate : rate;
 }
 
 // The code was a wrong one: what the line has from it goes.

@@ -51,6 +51,12 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
   const std::vector<wage_line> before = wrong.wages, usual = check.wages;
   const auto kind_of = [](const wage_line& line) { return line.kind & pay_kind::any; };
   if (!std::ranges::equal(before, usual, {}, kind_of, kind_of)) return;
+  const auto code_of = [](const record_buffer* who) { return text_in(who, emp::text::default_line_code); };
+  const auto rate_by_code = [&](const record_buffer* who, const wage_line& line) -> amount {
+    wage_code code;
+    const bool has_rate = find_wage_code(b.database, who, line.wage_code, code) && code.has_rate;
+    return has_rate ? rate_as_shown(b.rules, rate_of_code(b, code, line.kind)) : 0;
+  };
   check.wages = check_on_screen(b).wages;
   std::erase_if(check.wages, &wage_line::deduction);
   for (wage_line& line : check.wages) {
@@ -59,6 +65,9 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
     if (same_kind < std::ssize(before) && line.hours == before[same_kind].hours)
       line.hours = usual[same_kind].hours;
     if (same_rate < std::ssize(before)) line.rate = usual[same_rate].rate;
+    if (const amount own = rate_by_code(employee, line); own && line.rate == rate_by_code(wrong_one, line))
+      line.rate = own;
+    if (line.line_code == code_of(wrong_one)) line.line_code = code_of(employee);
     line.kind = kind_of(line) | usual_exemptions(employee) << pay_kind::exemptions;
   }
 }

@@ -653,6 +653,10 @@ TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) 
                             "go NM\npress End Shift+Home\nenter ";
   EXPECT_EQ(company.play(typed + "PETRA\nexpect GW = 1,591.00\nexpect RT:3 = 17.75"), "");
   EXPECT_EQ(company.play(typed + "ELI\nexpect GW = 2,100.00\nexpect UN:2 empty"), "");
+  EXPECT_EQ(company.play(june + "open PY\nenter WADE\ngo UN:1\nenter 76.00\nexpect CM:1 = REPAIR\n"
+                                "go NM\npress End Shift+Home\nenter MARCO\nexpect GW = 1,634.00\n"
+                                "expect CM:1 empty"),
+            "");
 }
 
 // 3 % of 1,960.00 go into her 401(k), which leaves 49,431.20 a year: 3,751.74 federal and 1,384.39 state tax.
