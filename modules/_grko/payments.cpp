@@ -12,6 +12,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/journal.h"
 #include "modules/document/labels.h"
+#include "modules/document/unseen_form.h"
 #include "modules/selling/selling.h"
 #include "platform/plugins.h"
 #include "seriesdefs/seriesdefs.h"
@@ -100,6 +101,7 @@ class receipt_screen {
     screen(opened::by_name | opened::functions_only, 1, 0, "CR");
     order->raise(flag::driven);  // the receipt asks its opener whether a program types
     receipt = order->child_pws;
+    if (receipt) comes_to_rest(receipt);  // it may end again: the user has no right to it
     const pws_scope as(receipt);
     is_open = as.task && !as.task->has(flag::ended) && is_screen(0, "CR");
   }

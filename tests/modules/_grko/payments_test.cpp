@@ -85,6 +85,21 @@ TEST_F(paid_orders, charge_no_card_twice_when_the_receipt_is_refused) {
       << strays[0].description;
 }
 
+// He takes orders, but no money.
+TEST_F(paid_orders, get_no_receipt_from_a_clerk_who_may_file_none) {
+  company.open();
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  const user_right orders{area::sales, right_to::sales_orders,
+                          may::open | may::file | may::edit | may::refile};
+  ASSERT_TRUE(put_user({"KIM", "", {area::sales | area::inventory, area::seed}, {orders}, true}, "secret"));
+  company.close();
+  EXPECT_EQ(
+      company.play(std::string(order) + "go CC4\nenter 100.00\npress F7\nmessage You don't have the right\n"
+                                        "answer\nexpect CCR:1 empty\nexpect CCP = 100.00",
+                   "KIM"),
+      "");
+}
+
 // It was renumbered since somebody chose it.
 TEST_F(paid_orders, charge_no_card_without_an_account_for_it) {
   const int db = company.open();
