@@ -2,6 +2,7 @@
 #include "bookkit/bookkit.h"
 #include "bq.h"
 #include "customhooks/customhooks.h"
+#include "modules/buying/bills.h"
 #include "modules/document/finding.h"
 #include "screen/screen.h"
 #include "tables/job.h"
@@ -66,6 +67,8 @@ bool store_order(filing& f) {
   cap_open_quantities(purchase_orders, order, f.old_record.get());
   store_accounts(purchase_orders, f, order_of(f.notes).at.account);
   store_header_account(f);
+  store_flags(f, flags_of(f));
+  deliver_to_new_lines(purchase_orders, order, f.old_record.get(), [&] { return receipts_of(order); });
   store_flags(f, flags_of(f));
   if (!(fixed_int(order, bq::fixed::flags) & flags::closed)) list_as_open(purchase_orders, order, true);
   list_on_jobs(f, order, bq::value::line_job, job::value::purchase_orders, true);

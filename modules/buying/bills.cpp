@@ -24,6 +24,15 @@ mlDMA vendor_of(const record_buffer* invoice) {
   return occ_value(journal_of(invoice).get(), tj::value::name, 1);
 }
 
+std::vector<mlDMA> receipts_of(const record_buffer* order) {
+  std::vector<mlDMA> all;
+  index_cursor invoices(order->database, get::index_in(T_VB, vb::index::order));
+  for (mlDMA at = invoices.is(head_of(order)->address).first(); at; at = invoices.next())
+    if (!(fixed_int(read_of(order->database, T_VB, at).get(), vb::fixed::flags) & vb::flags::voided))
+      all.push_back(at);
+  return all;
+}
+
 namespace {
 
 using flags = vb::flags;

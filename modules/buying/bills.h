@@ -17,6 +17,7 @@ void settle_paid(purchase_block&);  // with what the payments say
 void settle_paid_unless_shown(purchase_block&);
 
 mlDMA vendor_of(const record_buffer* invoice);
+std::vector<mlDMA> receipts_of(const record_buffer* order);  // the invoices of a purchase order that stand
 
 bool head_accepted(const purchase_block&, const char* without_number);  // for `check`
 bool is_only_entry(const purchase_block&);  // of the vendor's bill; before it is un-voided, too

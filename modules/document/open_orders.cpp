@@ -14,6 +14,7 @@
 #include "tables/vb.h"
 
 const order_kind sales_orders{
+    .invoices = T_INVOICE,
     .order = {ko::text::ordered,
               ko::text::open,
               ko::text::description,
@@ -48,6 +49,7 @@ const order_kind sales_orders{
 };
 
 const order_kind purchase_orders{
+    .invoices = T_VB,
     .order = {bq::text::ordered,
               bq::text::open,
               bq::text::description,
@@ -661,8 +663,8 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
 }
 
 // An untracked order counts an invoice once, however often that is filed, and only while it stands.
-void deliver_anew(const order_kind& kind, record_buffer* order, record_buffer* invoice,
-                  const record_buffer* before, bool tells) {
+static void deliver_anew(const order_kind& kind, record_buffer* order, record_buffer* invoice,
+                         const record_buffer* before, bool tells) {
   const bool tracked = is_tracked(kind, order), again = stands(kind, before);
   if (again) take_back_delivery(kind, order, before, undo::refile);
   if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !again)) {
@@ -743,6 +745,46 @@ void cap_open_quantities(const order_kind& kind, record_buffer* order, const rec
     }
   if (lines.excess.lines()) share_excess(lines, goods_of(order, kind.order, lines.lines()));
   lines.put_into(kind, order);
+}
+
+// Lines that its invoices may know: they are gone, or for other goods.
+static bool has_lost_lines(const order_kind& kind, const record_buffer* order, const record_buffer* before) {
+  const column ids(before, kind.line_id);
+  const std::vector<goods> were = goods_of(before, kind.order, ids.lines()),
+                           are = goods_of(order, kind.order, column(order, kind.line_id).lines());
+  for (int line = 1; line <= ids.lines(); ++line) {
+    if (ids[line].empty()) continue;
+    const int now = line_numbered(kind, order, ids[line]);
+    if (!now || !are_the_same(were[line], are[now])) return true;
+  }
+  return false;
+}
+
+// An older invoice doesn't say what the lines had.
+static bool brings_more_than_they_had(const order_kind& kind, const record_buffer* order,
+                                      const record_buffer* invoice) {
+  if (!text_length(occ_text(invoice, kind.served_line, 1))) return false;
+  const delivery d(kind, invoice, order);
+  amount rest = 0;
+  for (int line = 1; line <= d.last; ++line) rest += d.quantity(line);
+  for (const amount had : served_by(kind, invoice, column(order, kind.line_id))) rest -= had;
+  return rest;
+}
+
+void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
+                          const std::function<std::vector<mlDMA>()>& invoices) {
+  if (!is_tracked(kind, order) || !day_in(before, kind.last_used) || !has_lost_lines(kind, order, before))
+    return;
+  for (const mlDMA address : invoices()) {
+    const record_ptr as_before = read_of(order->database, kind.invoices, address);
+    if (has_another_order(kind, before, as_before.get()) ||
+        !brings_more_than_they_had(kind, order, as_before.get()))
+      continue;
+    record_ptr invoice = lock_of(order->database, kind.invoices, address);
+    if (!invoice) return;
+    deliver_anew(kind, order, invoice.get(), as_before.get(), false);
+    rcwrtd(order->database, invoice);
+  }
 }
 
 std::uint32_t completed_or_reopened(const order_kind& kind, const record_buffer* order,

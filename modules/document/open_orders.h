@@ -11,6 +11,7 @@
 // Called inside a filing's change. The caller writes the order.
 #pragma once
 #include <array>
+#include <functional>
 #include "document.h"
 #include "records.h"
 
@@ -22,6 +23,7 @@ struct goods_fields {
 };
 
 struct order_kind {
+  table_slot invoices;
   goods_fields order, invoice;
   int left;        // the number of deliveries that the order is still for; -1: any
   int untracked;   // not empty: deliveries don't lower its quantities
@@ -72,9 +74,6 @@ bool orders_are_as_noted(int db, noted_orders&, const noted_kind&, field named);
 // that was closed with a rest stays closed, also when the rest has come and is taken back: nobody wants it.
 void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells = true);
-// Also when the invoice brings the same as before: the order has got lines since.
-void deliver_anew(const order_kind&, record_buffer* order, record_buffer* invoice,
-                  const record_buffer* before, bool tells);
 void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice, undo why);
 // Then, when it is voided: what its lines wait for now, into the record of the voided invoice.
 void note_rest(const order_kind&, const record_buffer* order, record_buffer* invoice);
@@ -102,6 +101,10 @@ void follow_item(const order_kind&, const record_buffer* stored, field item, fie
                  int line);
 // For an order that was edited. `before`: its stored version, if it has one.
 void cap_open_quantities(const order_kind&, record_buffer* order, const record_buffer* before);
+// A wrong item may have been corrected on its invoice first. When it gives way on the order, too, the right
+// one has what no line had of the `invoices`: of those that stand. The order has its flags already.
+void deliver_to_new_lines(const order_kind&, record_buffer* order, const record_buffer* before,
+                          const std::function<std::vector<mlDMA>()>& invoices);
 // One that gets more to deliver is open again, and one that has lost the rest is complete. Gives its flags.
 std::uint32_t completed_or_reopened(const order_kind&, const record_buffer* order,
                                     const record_buffer* before, std::uint32_t flags);

@@ -62,32 +62,15 @@ std::vector<mlDMA> quotation_of(const document_block& b) {
   return linked;
 }
 
-// Its invoices ----------------------------------------------------------------------------------------------
-
-// A wrong item may have been corrected on the invoice first. What that brings goes to the order's new line
-// then.
-static void deliver_to_new_lines(const filing& f) {
-  record_buffer* const order = f.record.get();
-  const record_buffer* const before = f.old_record.get();
-  const column ids(order, ko::text::line_id), ordered(order, ko::text::ordered);
-  int line = day_in(before, ko::fixed::last_invoiced) ? ordered.lines() : 0;
-  while (line && !ids[line].empty()) --line;
-  if (!line || !is_tracked(sales_orders, order)) return;
-  std::vector<mlDMA> invoices;
-  for_each_invoice_of(
-      before, day_in(before, ko::fixed::date),
-      [&](const record_buffer*, const record_buffer* r) { invoices.push_back(head_of(r)->address); });
-  for (const mlDMA address : invoices) {
-    record_ptr invoice = lock_of(f.notes.database, T_INVOICE, address);
-    if (!invoice || has_another_order(sales_orders, before, invoice.get())) continue;
-    const record_ptr as_before(rctmp());
-    rccpy(invoice.get(), as_before.get());
-    deliver_anew(sales_orders, order, invoice.get(), as_before.get(), false);
-    rcwrtd(f.notes.database, invoice);
-  }
-}
-
 // The change ------------------------------------------------------------------------------------------------
+
+static std::vector<mlDMA> invoices_of(const record_buffer* order) {
+  std::vector<mlDMA> all;
+  for_each_invoice_of(
+      order, day_in(order, ko::fixed::date),
+      [&](const record_buffer*, const record_buffer* r) { all.push_back(head_of(r)->address); });
+  return all;
+}
 
 bool store_sales_order(filing& f) {
   constexpr char any_number[] = "-1";
@@ -96,9 +79,11 @@ bool store_sales_order(filing& f) {
   store_order(f, m);
   store_currency(f, figures_of(m), m.in_stored_currency, false);
   cap_open_quantities(sales_orders, order, f.old_record.get());
-  deliver_to_new_lines(f);
   if (text_in(order, ko::text::invoices_left).empty())
     occ_put_text(order, ko::text::invoices_left, 0, any_number);
+  store_flags(f, flags_of(f, m));
+  deliver_to_new_lines(sales_orders, order, f.old_record.get(),
+                       [&] { return invoices_of(f.old_record.get()); });
   const std::uint32_t flags = flags_of(f, m);
   store_flags(f, flags);
   if (!(flags & ko::flags::completed)) list_as_open(sales_orders, order, true);

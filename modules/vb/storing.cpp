@@ -139,15 +139,12 @@ void store_links(const filing& f) {
 // The order -------------------------------------------------------------------------------------------------
 
 // By its other invoices that stand; 0: there is none.
-std::uint16_t last_receipt_of(const filing& f, mlDMA order) {
-  const int db = f.notes.database;
+std::uint16_t last_receipt_of(const filing& f, const record_buffer* order) {
   std::uint16_t last = 0;
-  index_cursor invoices(db, get::index_in(T_VB, vb::index::order));
-  for (mlDMA at = invoices.is(order).first(); at; at = invoices.next()) {
-    const record_ptr r = at == f.address ? nullptr : read_of(db, T_VB, at);
-    if (r && !(fixed_int(r.get(), vb::fixed::flags) & flags::voided))
-      last = std::max(last, day_in(journal_of(r.get()).get(), tj::fixed::date));
-  }
+  for (const mlDMA at : receipts_of(order))
+    if (at != f.address)
+      last =
+          std::max(last, day_in(journal_of(read_of(order->database, T_VB, at).get()).get(), tj::fixed::date));
   return last;
 }
 
@@ -162,7 +159,7 @@ void receive_order(const filing& f) {
     return;
   }
   put_fixed_int(order.get(), bq::fixed::last_receipt,
-                std::max(bill_of(f.notes).at.date.in(f.screen.get()).day(), last_receipt_of(f, address)));
+                std::max(bill_of(f.notes).at.date.in(f.screen.get()).day(), last_receipt_of(f, order.get())));
   const bool is_his = occ_value(order.get(), bq::value::vendor, 1) == vendor_in(f);
   deliver_order(purchase_orders, order.get(), f.record.get(), before, is_his);
   rcwrtd(db, order);
@@ -179,7 +176,7 @@ void reopen_order(const filing& f, undo why) {
   if (!order) return;
   take_back_delivery(purchase_orders, order.get(), f.old_record.get(), why);
   if (why == undo::void_it) note_rest(purchase_orders, order.get(), f.record.get());
-  put_fixed_int(order.get(), bq::fixed::last_receipt, last_receipt_of(f, address));
+  put_fixed_int(order.get(), bq::fixed::last_receipt, last_receipt_of(f, order.get()));
   rcwrtd(f.notes.database, order);
 }
 

@@ -230,6 +230,26 @@ TEST_F(purchase_order, of_the_wrong_item_waits_for_all_of_the_right_one) {
   EXPECT_EQ(open_lines("3001"), numbers{"6"});
 }
 
+// Of an order for hoses gloves have come. Rakes came with them that nobody had ordered, and are wanted later.
+TEST_F(purchase_order, waits_for_nothing_that_a_corrected_invoice_has_brought) {
+  const std::string invoice = "open VB\ngo VI\nenter IW-1\nexpect @ = Select:\n",
+                    order = "open BQ\ngo BQ\nenter 3001\n", pass = "pass contains backordered\n";
+  ASSERT_EQ(company.play(pass + "open BQ\nenter IRONWOOD | 10 | HOSE | 5 | SHOVEL\n" + filed +
+                         received("3001", "IW-1", "4") + invoice + "go IN:1\nenter GLOVES\ngo QR:3\n" +
+                         "enter 2 | RAKE\n" + filed),
+            "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"10", "0"}));
+  ASSERT_EQ(company.play(pass + order + "go IN:1\nenter GLOVES\n" + filed), "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"6", "0"}));
+  ASSERT_EQ(company.play(pass + order + "go QO:3\nenter 2 | RAKE\n" + filed), "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"6", "0", "2"}));
+  ASSERT_EQ(company.play(pass + order + "go QO:1\nenter 4\ngo QO:3\npress Ctrl+Delete\n" + filed), "");
+  EXPECT_EQ(listed_by("GLOVES"), numbers{});
+  ASSERT_EQ(company.play(pass + gone("IW-1")), "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"4", "5"}));
+  EXPECT_EQ(listed_by("GLOVES"), numbers{"3001"});
+}
+
 // The invoice is changed while its order is gone, before another order comes into that one's place in the
 // file.
 TEST_F(purchase_order, gets_nothing_back_from_an_invoice_that_was_another_ones) {
