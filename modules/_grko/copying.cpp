@@ -368,9 +368,10 @@ void leave_sales_contract(order_block& m, int line) {
 
 // The line of a new order isn't from that document after all. It is sold as if it had been typed.
 static void leave_document(order_block& m, int line) {
-  const auto [document, from] = source_of(m, line);
-  const amount agreed = price_in_order(m, line);
   for (const int discount : untie_discounts(m, line)) remove_line(m, discount);
+  const auto [document, from] = source_of(m, line);
+  if (document) leave_currency(m, document.get(), line);
+  const amount agreed = price_in_order(m, line);
   m.at.source.put_link(0, line);
   m.at.source_line.put("", line);
   if (!document) return;

@@ -294,15 +294,9 @@ static std::vector<int> lines_as_agreed(const seed_sale_block& m) {
   return lines;
 }
 
-void take_currency(seed_sale_block& m, const record_buffer* order, bool by_mistake) {
-  const field shown{static_cast<std::uint16_t>(m.common.currency)};
-  const mlDMA address = head_of(order)->address;
-  const bool is_wrong = by_mistake && m.order_of_currency && names_only(m, address),
-             is_free = shown.empty() && !sum_of_lines(m);
-  if (!shown || (!is_wrong && !is_free)) return;
-  m.order_of_currency = address;
+static void change_currency(seed_sale_block& m, const std::string& currency) {
   const std::vector<int> agreed = lines_as_agreed(m);
-  take_currency(m, shown.text(), text_in(order, text::currency));
+  take_currency(m, field{static_cast<std::uint16_t>(m.common.currency)}.text(), currency);
   follow_currency(m);
   for (const int line : agreed) {
     const amount price = price_in_order(m, line);
@@ -311,6 +305,23 @@ void take_currency(seed_sale_block& m, const record_buffer* order, bool by_mista
     put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line),
                       line);
   }
+}
+
+void take_currency(seed_sale_block& m, const record_buffer* order, bool by_mistake) {
+  const field shown{static_cast<std::uint16_t>(m.common.currency)};
+  const mlDMA address = head_of(order)->address;
+  const bool is_wrong = by_mistake && m.order_of_currency && names_only(m, address),
+             is_free = shown.empty() && !sum_of_lines(m);
+  if (!shown || (!is_wrong && !is_free)) return;
+  m.order_of_currency = address;
+  change_currency(m, text_in(order, text::currency));
+}
+
+void leave_currency(seed_sale_block& m, const record_buffer* order, int line) {
+  for (int other = m.at.source.lines(); other; --other)
+    if (other != line && m.at.source.link(other)) return;
+  if (m.order_of_currency == head_of(order)->address) change_currency(m, "");
+  m.order_of_currency = 0;
 }
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {

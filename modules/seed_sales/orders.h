@@ -67,6 +67,8 @@ std::vector<offered_line> pick_order_lines(const seed_sale_block&, field taken, 
 // and is on no line any more. Lines that this one has brought before then cost what was agreed in its
 // currency.
 void take_currency(seed_sale_block&, const record_buffer* order, bool by_mistake);
+// The same when the line that still names it is from no order at all.
+void leave_currency(seed_sale_block&, const record_buffer* order, int line);
 // The line for seed that its order has beside a mix. Right below the mix on the screen it would become a part
 // of that, so an empty line comes between.
 int line_outside_mix(const seed_sale_block&, const record_buffer* order, int from, int line);

@@ -190,13 +190,15 @@ TEST_F(seed_desk, takes_the_currency_of_the_right_contract) {
   const std::string contract =
       "go FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n"
       "enter LINDEN\n";
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate | N\nopen KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\n" +
-                   contract + contract + contract +
-                   "click Shipping\ngo CS:1\nenter 26001\nexpect FX = CAD\ngo CS:1\nenter 26002\n"
-                   "expect FX empty\ngo CS:2\nenter 26003\ngo CS:2\nenter 26001\nexpect FX empty\n"
-                   "click Order\nexpect UP:1 = 241.0000\nexpect UP:2 = 241.0000\n"),
-      "");
+  EXPECT_EQ(company.play(
+                "pass this season\npass Calculate | N\nopen KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\n" +
+                contract + contract + contract +
+                "click Shipping\ngo CS:1\nenter 26001\nexpect FX = CAD\ngo CS:1\nenter 26002\n"
+                "expect FX empty\ngo CS:2\nenter 26003\ngo CS:2\nenter 26001\nexpect FX empty\n"
+                "click Order\nexpect UP:1 = 241.0000\nexpect UP:2 = 241.0000\npress F6\n"
+                "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nexpect FX = CAD\ngo CS:1\n"
+                "press Home Shift+End Delete Enter\nexpect FX empty\nclick Order\nexpect UP:1 = 241.0000\n"),
+            "");
 }
 
 // In bulk, 8 pounds of pure live seed and 1 on top come to 0.0001 less than 9.
