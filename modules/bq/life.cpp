@@ -3,8 +3,9 @@
 #include "bq.h"
 #include "customhooks/customhooks.h"
 #include "exports.h"
-#include "modules/document/bound.h"
+#include "modules/buying/bills.h"
 #include "modules/buying/labels.h"
+#include "modules/document/bound.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
 
@@ -135,6 +136,10 @@ constexpr document purchase_order{
     .row = order_row,
     .totals = add_up,
     .copied = copied,
+    .prepare =
+        [](document_block& b, deed d) {
+          return d != deed::file || may_deliver_to_new_lines(purchase_orders, b, receipts_of);
+        },
     .f10_leads_on = true,
     .unpost = unpost_order,
     .store = store_order,

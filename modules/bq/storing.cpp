@@ -68,7 +68,7 @@ bool store_order(filing& f) {
   store_accounts(purchase_orders, f, order_of(f.notes).at.account);
   store_header_account(f);
   store_flags(f, flags_of(f));
-  deliver_to_new_lines(purchase_orders, order, f.old_record.get(), [&] { return receipts_of(order); });
+  deliver_to_new_lines(purchase_orders, order, f.old_record.get(), receipts_of);
   store_flags(f, flags_of(f));
   if (!(fixed_int(order, bq::fixed::flags) & flags::closed)) list_as_open(purchase_orders, order, true);
   list_on_jobs(f, order, bq::value::line_job, job::value::purchase_orders, true);

@@ -771,20 +771,37 @@ static bool brings_more_than_they_had(const order_kind& kind, const record_buffe
   return rest;
 }
 
-void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
-                          const std::function<std::vector<mlDMA>()>& invoices) {
+static std::vector<mlDMA> invoices_for_new_lines(const order_kind& kind, const record_buffer* order,
+                                                 const record_buffer* before, invoices_of_order invoices_of) {
   if (!is_tracked(kind, order) || !day_in(before, kind.last_used) || !has_lost_lines(kind, order, before))
-    return;
-  for (const mlDMA address : invoices()) {
-    const record_ptr as_before = read_of(order->database, kind.invoices, address);
-    if (has_another_order(kind, before, as_before.get()) ||
-        !brings_more_than_they_had(kind, order, as_before.get()))
-      continue;
-    record_ptr invoice = lock_of(order->database, kind.invoices, address);
+    return {};
+  std::vector<mlDMA> invoices = invoices_of(before);
+  std::erase_if(invoices, [&](mlDMA address) {
+    const record_ptr invoice = read_of(before->database, kind.invoices, address);
+    return has_another_order(kind, before, invoice.get()) ||
+           !brings_more_than_they_had(kind, order, invoice.get());
+  });
+  return invoices;
+}
+
+void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
+                          invoices_of_order invoices_of) {
+  const int db = order->database;
+  for (const mlDMA address : invoices_for_new_lines(kind, order, before, invoices_of)) {
+    const record_ptr as_before = read_of(db, kind.invoices, address);
+    record_ptr invoice = lock_of(db, kind.invoices, address);
     if (!invoice) return;
     deliver_anew(kind, order, invoice.get(), as_before.get(), false);
-    rcwrtd(order->database, invoice);
+    rcwrtd(db, invoice);
   }
+}
+
+bool may_deliver_to_new_lines(const order_kind& kind, document_block& b, invoices_of_order invoices_of) {
+  if (!b.doc_address || !day_in(b.working_record, kind.last_used)) return true;
+  const filing f = draft_filing(b);
+  cap_open_quantities(kind, f.record.get(), f.old_record.get());
+  return std::ranges::none_of(invoices_for_new_lines(kind, f.record.get(), f.old_record.get(), invoices_of),
+                              [&](mlDMA invoice) { return is_edited_elsewhere(b.database, invoice); });
 }
 
 std::uint32_t completed_or_reopened(const order_kind& kind, const record_buffer* order,

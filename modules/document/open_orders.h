@@ -11,7 +11,6 @@
 // Called inside a filing's change. The caller writes the order.
 #pragma once
 #include <array>
-#include <functional>
 #include "document.h"
 #include "records.h"
 
@@ -103,8 +102,10 @@ void follow_item(const order_kind&, const record_buffer* stored, field item, fie
 void cap_open_quantities(const order_kind&, record_buffer* order, const record_buffer* before);
 // A wrong item may have been corrected on its invoice first. When it gives way on the order, too, the right
 // one has what no line had of the `invoices`: of those that stand. The order has its flags already.
+using invoices_of_order = std::vector<mlDMA> (*)(const record_buffer* order);
 void deliver_to_new_lines(const order_kind&, record_buffer* order, const record_buffer* before,
-                          const std::function<std::vector<mlDMA>()>& invoices);
+                          invoices_of_order);
+bool may_deliver_to_new_lines(const order_kind&, document_block&, invoices_of_order);  // for `prepare`
 // One that gets more to deliver is open again, and one that has lost the rest is complete. Gives its flags.
 std::uint32_t completed_or_reopened(const order_kind&, const record_buffer* order,
                                     const record_buffer* before, std::uint32_t flags);

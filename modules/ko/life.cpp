@@ -4,6 +4,7 @@
 #include "key_codes.h"
 #include "ko.h"
 #include "modules/document/bound.h"
+#include "modules/document/open_orders.h"
 #include "modules/selling/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
@@ -204,7 +205,8 @@ constexpr document order_document{
     .linked = quotation_of,
     .prepare =
         [](document_block& b, deed d) {
-          return d != deed::file || order_is_as_noted(order_of(b), order_of(b).own.quotation);
+          return d != deed::file || (may_deliver_to_new_lines(sales_orders, b, invoices_of) &&
+                                     order_is_as_noted(order_of(b), order_of(b).own.quotation));
         },
     .f10_leads_on = true,
     .unpost = unpost_order,

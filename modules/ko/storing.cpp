@@ -64,7 +64,7 @@ std::vector<mlDMA> quotation_of(const document_block& b) {
 
 // The change ------------------------------------------------------------------------------------------------
 
-static std::vector<mlDMA> invoices_of(const record_buffer* order) {
+std::vector<mlDMA> invoices_of(const record_buffer* order) {
   std::vector<mlDMA> all;
   for_each_invoice_of(
       order, day_in(order, ko::fixed::date),
@@ -82,8 +82,7 @@ bool store_sales_order(filing& f) {
   if (text_in(order, ko::text::invoices_left).empty())
     occ_put_text(order, ko::text::invoices_left, 0, any_number);
   store_flags(f, flags_of(f, m));
-  deliver_to_new_lines(sales_orders, order, f.old_record.get(),
-                       [&] { return invoices_of(f.old_record.get()); });
+  deliver_to_new_lines(sales_orders, order, f.old_record.get(), invoices_of);
   const std::uint32_t flags = flags_of(f, m);
   store_flags(f, flags);
   if (!(flags & ko::flags::completed)) list_as_open(sales_orders, order, true);
