@@ -87,6 +87,7 @@ int template_field() {
                             is_untouched(m.to, former.get(), sheet_side::to);
   if ((has_lines && !is_wrong_one) || letters_of(m) & process::flags::is_template) return 0;
   if (const record_ptr sheet = template_in(m.at.template_name)) {
+    if (has_lines && head_of(sheet.get())->address == m.begun_like) return 0;  // named once more
     if (has_lines) drop_template(m, former.get());
     take_template(m, sheet.get());
     m.begun_like = head_of(sheet.get())->address;

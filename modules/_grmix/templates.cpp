@@ -98,6 +98,7 @@ int names_field() {
     return 0;
   const bool listed = star_typed();
   if (const record_ptr sheet = template_in(m.at.names, true)) {
+    if (has_lines && head_of(sheet.get())->address == m.begun_like) return 0;  // named once more
     if (has_lines) {
       drop_all_lines(m);
       drop_template_head(former.get(), m.at.description, m.at.comments, m.at.name);

@@ -398,7 +398,8 @@ TEST_F(blender, begins_anew_with_another_template_in_place_of_the_wrong_one) {
   EXPECT_EQ(
       company.play("pass Blend Name\npass prohibited\nopen BLEND\n" +
                    is_template("DEER", "ALF301 | 60 | CLV12 | 40") + is_template("QUAIL", "BRM40 | 30") +
-                   "go BN\nenter DEER\nexpect IF:2 = CLV12\ngo BN\nenter QUAIL\nexpect IF:1 = BRM40\n"
+                   "go BN\nenter DEER\nexpect IF:2 = CLV12\ngo QF:1\nenter 70\ngo BN\nenter deer,\n"
+                   "expect QF:1 = 70\ngo BN\nenter QUAIL\nexpect IF:1 = BRM40\n"
                    "expect IF:2 empty\nexpect DE = For QUAIL, from blend template B802\n"
                    "go IF:1\nenter BRM40.B7\ngo BN\nenter DEER\nexpect IF:1 = BRM40.B7\n"),
       "");
