@@ -761,16 +761,34 @@ static amount late_cost(const std::vector<lot_move>& moves, mlDMA lot) {
   return late;
 }
 
+// Growers' seed comes for nothing, and their bills are for all of it.
+static amount brought_unbilled(const std::vector<lot_move>& moves, mlDMA lot) {
+  amount quantity = 0;
+  for (const lot_move& m : moves)
+    if (m.lot == lot && m.quantity > 0 && !m.at_own_cost && !total(m.cents)) quantity += m.quantity;
+  return quantity;
+}
+
 void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& before,
                        const std::vector<lot_move>& now, bool tells_late) {
   constexpr std::size_t most = 6;
   const auto was_used = [&](const lot_line& l) {
     return l.quantity < 0 && l.kind != cost_of::purchase && l.document != document;
   };
+  // What the document brought was billed later, to be shared by as much as it was then.
+  const auto was_billed = [&](const std::vector<lot_line>& lines) {
+    const auto own = std::ranges::find(lines, document, &lot_line::document);
+    return std::any_of(own, lines.end(), [](const lot_line& l) {
+      return l.kind == cost_of::purchase && !l.quantity && l.worth;
+    });
+  };
   std::set<std::string> lots;
   for (const auto& [lot, dearer] : dearer_by(before, now)) {
-    const bool costs_other = dearer || (tells_late && late_cost(before, lot) != late_cost(now, lot));
-    if (costs_other && lots.size() < most && std::ranges::any_of(lines_of_lot(db, lot), was_used))
+    const bool costs_other = dearer || (tells_late && late_cost(before, lot) != late_cost(now, lot)),
+               is_other_share = !now.empty() && brought_unbilled(before, lot) != brought_unbilled(now, lot);
+    if ((!costs_other && !is_other_share) || lots.size() >= most) continue;
+    const std::vector<lot_line> lines = lines_of_lot(db, lot);
+    if (std::ranges::any_of(lines, was_used) && (costs_other || was_billed(lines)))
       lots.insert(seed_goods(lot, db).number());
   }
   std::string names;

@@ -1063,18 +1063,24 @@ TEST_F(seed_buyer, has_sales_follow_the_later_bills_of_a_grower) {
            sum + "\npress F10\nmessage WHT88.W3 was used at its former cost\nanswer\nexpect NM empty\n";
   };
   EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter WHT88\n"
-                   "click Details\ngo STDCOST\npress Delete Enter F10\npress F9\nopen RECEIVER\n" +
-                       day("DA", 40) +
-                       "go IT:1\nenter WHT88.W3\nenter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\n"
-                       "open NV\nenter RUSK\n" +
-                       day("DT", 30) +
-                       "go QO:1\nenter 1000 | WHT88.W3\ngo UM:1\nenter L\npress F10\nexpect NA empty\n"
-                       "press F9\nopen VB\n" +
-                       bill("H-1", 20, "500.00") + bill("H-2", 10, "400.00") +
-                       "press F9\nopen LOTCOST\nenter WHT88.W3\nexpect ALL = 900.00\npress F7\n"
-                       "message Invoice 1001\nanswer Y\nexpect ALL = 750.00\n",
-                   "IRIS"),
+      company.play(
+          "pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter WHT88\n"
+          "click Details\ngo STDCOST\npress Delete Enter F10\npress F9\nopen RECEIVER\ngo PN\nenter Z1\n" +
+              day("DA", 40) +
+              "go IT:1\nenter WHT88.W3\nenter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\n"
+              "open NV\nenter RUSK\n" +
+              day("DT", 30) +
+              "go QO:1\nenter 1000 | WHT88.W3\ngo UM:1\nenter L\npress F10\nexpect NA empty\n"
+              "press F9\nopen VB\n" +
+              bill("H-1", 20, "500.00") + bill("H-2", 10, "400.00") +
+              "press F9\nopen LOTCOST\nenter WHT88.W3\nexpect ALL = 900.00\npress F7\n"
+              "message Invoice 1001\nanswer Y\nexpect ALL = 750.00\npress F9\n"
+              // He had brought 3000 pounds: 300.00 were sold.
+              "open RECEIVER\ngo PN\nenter Z1\nexpect @ = Select:\ngo GW:1\nenter 7000\n"
+              "press F10\nmessage WHT88.W3 was used at its former cost\nanswer\nexpect GW:1 empty\n"
+              "press F9\nopen LOTCOST\nenter WHT88.W3\npress F7\nmessage Invoice 1001\nanswer Y\n"
+              "expect ALL = 600.00\n",
+          "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
 }
