@@ -251,6 +251,9 @@ value movement::take_back() {
     cost = kept_cost;
   const value before = worth();
   taking t{quantity};
+  for (stock_entry& e : entries)
+    if (has_place() && e.number == taken->entry && e.cost == cost && e.of == of && e.quantity > 0)
+      take_from(e, e.quantity, cost, t);
   take_at_cost(t, cost);
   if (t.remaining) add_shortage(t);
   if (rules & stock_rule::average_cost) {
@@ -273,14 +276,16 @@ bool movement::counts_sold_goods() const {
   });
 }
 
-// A line that is filed again takes what it has just given back: it was booked at that cost.
+// A line that is filed again takes what it has just given back. Where a document is too old to tell what that
+// was, it is what lies there at the cost that was booked.
 value movement::sell() {
   const value before = worth();
   if (counts_sold_goods()) net_shortages();
   if (rules & stock_rule::average_cost) average();
   taking t{quantity};
   take_again(t);
-  if (kept_cost) take_at_cost(t, kept_cost);
+  const bool tells_its_goods = taken && !taken->before.empty() && rules & stock_rule::books_follow;
+  if (kept_cost && !tells_its_goods) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
   const bool empties_an_entry = std::ranges::any_of(entries, [](auto& e) { return !e.quantity; });
   const value with_left_over = whole_cents(t.moved - left_over);

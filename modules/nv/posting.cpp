@@ -300,8 +300,8 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
   const std::vector<bool> staying = staying_lines(e.f, stock, costs, last);
   give_stock_back(e.f, staying);
   goods_given_back former;
-  for (int line = 1; stored && line <= last; ++line)
-    if (!staying[line]) former.add(*stored, line);
+  for (int line = 1; stored && line <= occ_count_values(stored->invoice, nv::value::item); ++line)
+    if (line > last || !staying[line]) former.add(*stored, line);
   if (!serials_are_there(e, stock, staying)) return {};
   amount sum = 0;
   for (int line = 1; line <= last; ++line) {
@@ -313,13 +313,14 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     movement moved = stock.of(line);
     if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
     const bool turned = stored && !typed_cost && has_turned(m, *stored, stock, moved.taken, line);
-    const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
-                               typed_cost || (e.f.refiling() && !turned));
     const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
     const mlDMA item = occ_value(stock.invoice, nv::value::item, line);
     std::string from = staying[line]     ? text_in(stored->invoice, nv::text::taken, line)
                        : moved.taken < 0 ? place_in_stock(arrival, line)
                                          : former.for_sale(m.database, item, marks_of(stock, line));
+    const bool had_them = stored && (!from.empty() || sells_same(*stored, stock, line));
+    const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
+                               typed_cost || (e.f.refiling() && !turned && had_them));
     amount cost = costs.number(line);
     if (staying[line] && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
     const bool may_cost = build.costs_without_item || item;

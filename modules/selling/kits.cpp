@@ -1,6 +1,7 @@
 // Kits on the lines of a sale. A kit's components stand right below it, and the column "KT" tells what each
 // line is to its kit.
 #include "alerts/alerts.h"
+#include "credits.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/records.h"
 #include "selling.h"
@@ -225,9 +226,11 @@ void roll_up_from(sale_block& m, int component) {
   calculate_line(m, kit);
 }
 
-// More of an item may come from stock of another cost. A stored invoice keeps the costs that it has.
+// More of an item may come from stock of another cost. A stored invoice keeps the costs that it has: filing
+// finds those of its goods. What a credit memo brings comes in at the cost that is shown.
 void follow_with_cost(const sale_block& m, int line) {
-  const bool has_taken_goods = m.doc_address && m.sale->charged != &sale_fields::ordered;
+  const bool has_taken_goods =
+      m.doc_address && m.sale->charged != &sale_fields::ordered && !is_credit_memo(m.working_record);
   if (!has_taken_goods && m.at.item.link(line) && role_of(m, line) != kit_role::kit &&
       !has_typed_cost(m, line))
     put_issue_cost(m, line);

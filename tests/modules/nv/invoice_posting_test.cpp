@@ -233,6 +233,46 @@ TEST_F(invoice, corrected_on_one_line_costs_as_if_typed_right_at_once) {
   EXPECT_EQ(accounts()["1230"], -7 * 20'00);
 }
 
+// Two of the entries have cost the same: what was sold instead of another item comes from the oldest.
+TEST_F(invoice, corrected_to_another_item_takes_the_oldest_of_it) {
+  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
+  get::put_stock(rake.get(),
+                 {{4'0000, 2 * quantity_one}, {5'0000, 2 * quantity_one}, {4'0000, 2 * quantity_one}});
+  rcwrtd(db, rake);
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 2 | FEED\n" + filed + recall("1001") +
+                         "go IN:1\nenter RAKE\n" + filed + "enter BAKER | | 2 | RAKE\n" + filed),
+            "");
+  EXPECT_EQ(accounts()["1230"], -2 * 4'00 - 2 * 5'00);
+}
+
+TEST_F(invoice, taken_back_for_fewer_goods_brings_them_at_what_those_cost) {
+  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
+  get::put_stock(rake.get(), {{4'0000, 2 * quantity_one}, {5'0000, 2 * quantity_one}});
+  rcwrtd(db, rake);
+  ASSERT_EQ(company.play("open ARMEMO\nenter BAKER | | 4 | RAKE\n" + filed + "go NV\nenter 1001\n" +
+                         "expect @ = Select:\ngo QO:1\nenter 2\n" + filed),
+            "");
+  EXPECT_EQ(accounts()["1230"], 2 * 4'00);
+}
+
+// Not those that a bill has brought since at the same cost.
+TEST_F(invoice, taken_back_and_then_corrected_takes_its_own_goods_out_again) {
+  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
+  get::put_stock(rake.get(), {{4'0000, 2 * quantity_one}});
+  rcwrtd(db, rake);
+  const auto bill = [](const char* number, const char* price) {
+    return std::string("open VB\nenter IRONWOOD | ") + number + " | 5 | RAKE\ngo UP:1\nenter " + price +
+           "\n" + filed;
+  };
+  ASSERT_EQ(
+      company.play("open ARMEMO\nenter BAKER | | 2 | RAKE\n" + filed + bill("1", "6.00") + bill("2", "4.00") +
+                   "open ARMEMO\ngo NV\nenter 1001\nexpect @ = Select:\n" + "go IN:1\nenter FEED\n" + filed),
+      "");
+  const amount before = accounts()["1230"];
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 4 | RAKE\n" + filed), "");
+  EXPECT_EQ(accounts()["1230"] - before, -2 * 4'00 - 2 * 6'00);
+}
+
 TEST_F(invoice, that_sells_what_is_short_keeps_its_cost_when_another_line_is_deleted) {
   record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
   get::put_stock(rake.get(), {{90'0000, 1 * quantity_one}});
