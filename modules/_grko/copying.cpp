@@ -345,17 +345,6 @@ static int number_of_line(const order_block& m, int line) {
   return m.doc_address ? std::atoi(m.own.line_number.text(line).c_str()) : 0;
 }
 
-// What was agreed counts no longer, but what was typed instead does.
-static void leave_price(order_block& m, amount agreed, int line) {
-  const amount stands = exact_price(m, line);
-  if (!stands || stands != agreed) return;
-  clear_money(m, m.at.price, line);
-  m.at.exact_price.put("", line);
-  price_lines(m, line);
-  take_customers_discount(m, line);
-  follow_price(m, line, stands);
-}
-
 void leave_sales_contract(order_block& m, int line) {
   const record_ptr wrong = read_of(m.database, T_SALES_CONTRACT, m.own.contract.link(line));
   if (const int number = number_of_line(m, line); wrong && number)
@@ -363,29 +352,14 @@ void leave_sales_contract(order_block& m, int line) {
   m.own.contract.clear(line);
   if (!wrong || m.doc_address) return;
   forget_terms(m, wrong.get());
-  leave_price(m, in_document_currency(m, price_in_contract(m, wrong.get(), line)), line);
+  const amount stands = exact_price(m, line);  // what was typed instead of the agreed price counts
+  if (stands && stands == in_document_currency(m, price_in_contract(m, wrong.get(), line)))
+    leave_agreed_price(m, line);
 }
 
-// The line of a new order isn't from that document after all. It is sold as if it had been typed.
-static void leave_document(order_block& m, int line) {
-  for (const int discount : untie_discounts(m, line)) remove_line(m, discount);
-  const auto [document, from] = source_of(m, line);
-  if (document) leave_currency(m, document.get(), line);
-  const amount agreed = price_in_order(m, line);
-  m.at.source.put_link(0, line);
-  m.at.source_line.put("", line);
-  if (!document) return;
-  if (!occ_locate_value(0, m.at.source, head_of(document.get())->address)) forget_head(m, document.get());
-  if (!from || !m.at.item.link(line)) return;
-  if (m.at.account.account(line) == account_on(document.get(), from)) {
-    m.at.account.put_account({}, line);
-    put_usual_account(m, line);
-  }
-  if (m.at.discount.text(line) == text_in(document.get(), text::di, from)) m.at.discount.put("", line);
-  take_agreement(m, line);
-  leave_price(m, agreed, line);
-  take_customers_discount(m, line);
-  add_up_order(m);
+void document_deleted(order_block& m, int line) {
+  if (m.doc_address || !m.at.source.link(line)) return;
+  if (const record_ptr wrong = untie_order(m, line)) forget_head(m, wrong.get());
 }
 
 void follow_document(order_block& m, int line) {
@@ -453,7 +427,9 @@ int contract() {
   if (!typed) return 0;
   const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
   if (by_mistake && typed->empty()) {
-    leave_document(m, line);
+    if (const record_ptr wrong = leave_order(m, line)) forget_head(m, wrong.get());
+    take_agreement(m, line);
+    add_up_order(m);
     return 0;
   }
   await_all_filings(m);

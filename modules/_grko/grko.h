@@ -69,6 +69,7 @@ void take_agreement(const order_block&, int line);  // under which its trait is 
 int contract();
 bool takes_orders_of_others(order_block&);  // asked when it is filed
 int CustContract();
+void document_deleted(order_block&, int line);  // the line that was from it is about to go
 // Another variety was typed over a line that is from a document. It costs what that says of this one.
 void follow_document(order_block&, int line);
 // The line or its customer is another one now. Until the order is filed, the line costs again what the list

@@ -187,6 +187,7 @@ int quantity_field() {
     if (!is_in_lines(m)) return receipt_deleted(line);
     drop_deposit(m, line);
     line_deleted(m, line);
+    document_deleted(m, line);
   } else {
     if (!was_edited() || (is_in_lines(m) && refuses_line(m, line))) return 0;
     if (m.own.extra.is_current()) extra_typed(m, line);

@@ -97,6 +97,7 @@ void show_customer(invoice_block&, const record_buffer* customers_name,
 void forget_customer(invoice_block&);
 // His comments, where the invoice has none: those that begin with `mark`, which goes; 0: all as they are.
 void put_customers_comments(const invoice_block&, char mark);
+composite_account receivable_of(const invoice_block&, const record_buffer* customer);
 void renew_due_day(const invoice_block&);
 void take_terms_of_order(invoice_block&, const std::string& code);  // a due day that was typed stays
 // Rate and account of the place that the seed goes to. The lines follow when somebody else is exempt now.
@@ -176,6 +177,7 @@ std::vector<int> mixes_of(const invoice_block&, record_handle screen = 0);
 // orders.cpp, sheets.cpp: their lines become those of the invoice
 int order_field();
 int sheet_field();
+void order_deleted(invoice_block&, int line);  // the line that was from it is about to go
 void follow_order_day(const invoice_block&);
 // Another customer gets what was ordered, on the terms and by the ways that its orders name.
 void follow_orders(invoice_block&);

@@ -131,6 +131,13 @@ void leave_place(invoice_block& m, mlDMA place) {
   take_tax(m, m.is_exempt);
 }
 
+composite_account receivable_of(const invoice_block& m, const record_buffer* customer) {
+  composite_account owed = account_in(customer, customer_value::account);
+  for (int n = 0; n < owed.parts; ++n)
+    if (!owed[n]) owed[n] = m.receivable_account[n];
+  return owed;
+}
+
 // A stored invoice keeps what it says, unless it is for another customer now.
 static void fill_head(invoice_block& m, const record_buffer* customer, bool is_another) {
   if (!m.doc_address || m.at.terms.empty()) take_terms(m, terms_code_of(m, customer));
@@ -141,10 +148,7 @@ static void fill_head(invoice_block& m, const record_buffer* customer, bool is_a
       m.at.ship_via.put(via);
     if (const std::string by = text_in(customer, customer_text::ordered_by); !by.empty())
       m.at.ordered_by.put(by);
-    composite_account receivable = account_in(customer, customer_value::account);
-    for (int n = 0; n < receivable.parts; ++n)
-      if (!receivable[n]) receivable[n] = m.receivable_account[n];
-    m.at.receivable_account.put_account(receivable);
+    m.at.receivable_account.put_account(receivable_of(m, customer));
   }
   put_centres(m, m.customers_account);
   put_centres(m, salesmans_account(m));

@@ -230,6 +230,7 @@ int quantity_field() {
   if (task->reqevent == field_event::delete_line) {
     if (!is_in_lines(m) || !may_change(m)) return 0;
     line_deleted(m, line);
+    order_deleted(m, line);
     renew_lines_below(m, line);
   } else {
     if (!was_edited() || !may_change(m) || (is_in_lines(m) && refuses_line(m, line))) return 0;

@@ -14,6 +14,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
+#include "tables/defaults.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
 
@@ -148,10 +149,22 @@ constexpr std::pair<const char*, int> taken_if_empty[] = {
     {"OB", text::ordered_by},   {"PH", text::ph}, {"AC", text::acres}, {"WA", text::warehouse},
     {"BNM", text::bn}};
 
-// Of an order that was named by mistake. What the customer brings, too, stays.
+// Of an order that was named by mistake. What the customer brings counts again.
 void forget_head(invoice_block& m, const record_buffer* wrong) {
   const seed_sale_fields& at = m.at;
   const record_ptr customer = customer_record(get::read(T_NAME, at.customer.link()).get());
+  if (const std::string terms = text_in(wrong, text::terms);
+      customer && !terms.empty() && at.terms.text() == terms_in_words(terms))
+    take_terms_of_order(m, terms_code_of(m, customer.get()));
+  if (at.ship_via.text() == text_in(wrong, text::ship_via)) {
+    const std::string via = text_in(customer.get(), seed_customer::text::ship_via);
+    at.ship_via.put(via.empty() ? company_text(m, defaults::settings::ship_via) : via);
+  }
+  if (const mlDMA salesman = occ_value(wrong, value::salesman, 1); salesman && salesman == at.salesman.link())
+    put_name(at.salesman, occ_value(customer.get(), seed_customer::value::salesman, 1));
+  if (const composite_account owed = account_in(wrong, value::account);
+      owed.account && owed == at.receivable_account.account())
+    at.receivable_account.put_account(receivable_of(m, customer.get()));
   for (const auto& [label, from] : taken_if_empty)
     if (const field f = labelled(label); f.text() == text_in(wrong, from)) f.put("");
   if (at.ordered_by.empty()) at.ordered_by.put(text_in(customer.get(), seed_customer::text::ordered_by));
@@ -178,9 +191,8 @@ void take_head(invoice_block& m, const record_buffer* order) {
   ship_to(m, occ_value(order, value::ship_to, 1));
   if (const mlDMA salesman = occ_value(order, value::salesman, 1)) put_name(at.salesman, salesman);
   if (const mlDMA broker = occ_value(order, value::broker, 1)) put_name(m.own.broker, broker);
-  composite_account owed;
-  for (int n = 0; n < owed.parts; ++n) owed[n] = occ_value(order, value::account, n + 1);
-  if (owed.account) at.receivable_account.put_account(owed);
+  if (const composite_account owed = account_in(order, value::account); owed.account)
+    at.receivable_account.put_account(owed);
   put_day_if_empty(m.own.order_date, first_day(order));
   put_day_if_empty(at.ship_date, ship_day(order));
   put_day_if_empty(m.own.delivery_date, day_in(order, seed_order::fixed::dd));
@@ -257,8 +269,7 @@ void leave_wrong_order(const invoice_block& m, const record_buffer* order, int w
     return from != 0;
   };
   if (ships(typed.variety)) {
-    for (int at = last_discount(m, line); typed.former && at > line; --at)
-      if (m.at.source.link(at) == typed.former) remove_line(m, at);
+    drop_discounts_from(m, typed.former, line);
   } else if (ships(0)) {
     drop_discounts(m, line);
     remove_line(m, line);
@@ -344,6 +355,11 @@ std::vector<offered_line> orders_typed(const invoice_block& m, const std::string
 
 }
 
+void order_deleted(invoice_block& m, int line) {
+  if (m.doc_address || !m.at.source.link(line)) return;
+  if (const record_ptr wrong = untie_order(m, line)) forget_head(m, wrong.get());
+}
+
 void follow_orders(invoice_block& m) {
   std::vector<mlDMA> orders;
   for (int line = 1; line <= m.at.source.lines(); ++line)
@@ -385,6 +401,14 @@ int order_field() {
   typed_line before(m, line);
   if (m.doc_address && before.former && get::upper(typed) == get::number_of(T_SEED_ORDER, before.former))
     return 0;  // what is filed has been shipped from it
+  if (by_mistake && typed.empty()) {
+    if (const record_ptr wrong = leave_order(m, line)) forget_head(m, wrong.get());
+    m.at.agreement.put("", line);
+    renew_fees(m, line);
+    renew_line(m, line);
+    add_up_invoice(m);
+    return 0;
+  }
   m.at.source.put_link(0, line);
   if (typed.empty()) {
     m.at.source_line.put("", line);

@@ -9,6 +9,7 @@
 #include "seed_units.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
+#include "sums.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
 
@@ -155,8 +156,12 @@ amount cost_of(const seed_sale_block& m, int line, const seed_unit& sold_by) {
 }
 
 void put_cost(const seed_sale_block& m, int line) {
-  if (m.at.unit_cost && goods_of(m, line))
-    put_home_money(m, m.at.unit_cost, cost_of(m, line, unit_of(m, line)), line);
+  const seed_goods goods = goods_of(m, line);
+  if (!m.at.unit_cost || !goods) return;
+  if (goods.has_class("OSM"))
+    if (sold_lines lines(m); lines.is_component(line + 1))
+      return put_money_or_none(m, m.at.unit_cost, lines.cost_of_mix(line), line);
+  put_home_money(m, m.at.unit_cost, cost_of(m, line, unit_of(m, line)), line);
 }
 
 void fill_line(seed_sale_block& m, const std::string& place, int line) {

@@ -317,11 +317,50 @@ void take_currency(seed_sale_block& m, const record_buffer* order, bool by_mista
   change_currency(m, text_in(order, text::currency));
 }
 
-void leave_currency(seed_sale_block& m, const record_buffer* order, int line) {
-  for (int other = m.at.source.lines(); other; --other)
-    if (other != line && m.at.source.link(other)) return;
-  if (m.order_of_currency == head_of(order)->address) change_currency(m, "");
+void drop_discounts_from(const seed_sale_block& m, mlDMA order, int line) {
+  for (int at = last_discount(m, line); order && at > line; --at)
+    if (m.at.source.link(at) == order) remove_line(m, at);
+}
+
+void leave_agreed_price(seed_sale_block& m, int line) {
+  const amount stands = exact_price(m, line);
+  clear_money(m, m.at.price, line);
+  m.at.exact_price.put("", line);
+  price_lines(m, line);
+  take_customers_discount(m, line);
+  follow_price(m, line, stands);
+}
+
+static void leave_currency(seed_sale_block& m) {
+  if (!m.order_of_currency || !names_only(m, 0)) return;
   m.order_of_currency = 0;
+  change_currency(m, "");
+}
+
+record_ptr untie_order(seed_sale_block& m, int line) {
+  const mlDMA order = m.at.source.link(line);
+  m.at.source.put_link(0, line);
+  m.at.source_line.put("", line);
+  leave_currency(m);
+  return occ_locate_value(0, m.at.source, order) ? nullptr : read_of(m.database, T_SEED_ORDER, order);
+}
+
+record_ptr leave_order(seed_sale_block& m, int line) {
+  const auto [order, from] = source_of(m, line);
+  const amount stands = exact_price(m, line);
+  const bool costs_as_agreed = stands && from && stands == price_in_order(m, line);
+  drop_discounts_from(m, m.at.source.link(line), line);
+  record_ptr left = untie_order(m, line);
+  if (from && m.at.item.link(line)) {
+    if (m.at.account.account(line) == account_on(order.get(), from)) {
+      m.at.account.put_account({}, line);
+      put_usual_account(m, line);
+    }
+    if (m.at.discount.text(line) == text_in(order.get(), text::di, from)) m.at.discount.put("", line);
+    if (costs_as_agreed) leave_agreed_price(m, line);
+    take_customers_discount(m, line);
+  }
+  return left;
 }
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {

@@ -67,8 +67,6 @@ std::vector<offered_line> pick_order_lines(const seed_sale_block&, field taken, 
 // and is on no line any more. Lines that this one has brought before then cost what was agreed in its
 // currency.
 void take_currency(seed_sale_block&, const record_buffer* order, bool by_mistake);
-// The same when the line that still names it is from no order at all.
-void leave_currency(seed_sale_block&, const record_buffer* order, int line);
 // The line for seed that its order has beside a mix. Right below the mix on the screen it would become a part
 // of that, so an empty line comes between.
 int line_outside_mix(const seed_sale_block&, const record_buffer* order, int from, int line);
@@ -76,5 +74,11 @@ int line_outside_mix(const seed_sale_block&, const record_buffer* order, int fro
 // currency, with 10 decimals. 0: that one has other seed.
 amount price_in_order(const seed_sale_block&, int line);  // where the order is gone: what stands
 amount price_in_invoice(const seed_sale_block&, int line, const record_buffer* invoice, int from);
+// The line of a new document isn't from its order after all. Both give the order when no line is from that
+// any more: the head has to forget it, too.
+record_ptr leave_order(seed_sale_block&, int line);   // it is sold as if it had been typed
+record_ptr untie_order(seed_sale_block&, int line);   // it is about to go
+void leave_agreed_price(seed_sale_block&, int line);  // it costs what the list says
+void drop_discounts_from(const seed_sale_block&, mlDMA order, int line);
 // All but the link to the order itself, and what the line costs.
 void copy_order_line(const seed_sale_block&, const record_buffer* order, int from, int to);

@@ -69,6 +69,7 @@ void follow_currency(seed_sale_block& m) {
     if (std::abs(in_home_currency(m, price) - rounded_quotient(exact, exact_units)) <= rounding)
       put_exact_home_price(m, exact, line);
   }
+  if (m.changed) settle_mixes(m, mixes_at_parts(m, in_home_currency(m, 1) + in_document_currency(m, 1) + 1));
 }
 
 amount worth_at_price(const seed_sale_block& m, amount quantity, int line) {

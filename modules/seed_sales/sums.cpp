@@ -108,6 +108,14 @@ amount sold_lines::quantity_of_mix(int head) {
   return std::llround(quantity * quantity_one);
 }
 
+amount sold_lines::cost_of_mix(int head) {
+  amount cost = 0;
+  for (int line = head + 1; is_component(line); ++line)
+    cost += full_worth(shipped.quantity(line, quantity_one), m.at.unit_cost.number(line));
+  const amount total = quantity_of_mix(head);
+  return total ? price_of_mix(cost, total) : 0;
+}
+
 // Wherever its lines are moved together, a mix stays what it is.
 std::size_t sold_lines::grouping() {
   constexpr std::size_t spread = 0x9E3779B97F4A7C15;
@@ -154,11 +162,8 @@ void sold_lines::leave_discount_to_parts(int head) {
 amount sold_lines::settle_mix(int head) {
   leave_discount_to_parts(head);
   const std::vector<amount> worth = worths();
-  amount sum = 0, cost = 0;
-  for (int line = head + 1; is_component(line); ++line) {
-    sum += worth[line - 1];
-    cost += full_worth(shipped.quantity(line, quantity_one), m.at.unit_cost.number(line));
-  }
+  amount sum = 0;
+  for (int line = head + 1; is_component(line); ++line) sum += worth[line - 1];
   const amount total = quantity_of_mix(head);
   m.at.shipped.put_quantity(total, head);
   if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(total, head);
@@ -177,26 +182,27 @@ amount sold_lines::settle_mix(int head) {
     sum = full_worth(total, price);
   }
   put_money(m, m.at.price, price, head);
-  put_money_or_none(m, m.at.unit_cost, price_of_mix(cost, total), head);
+  m.at.exact_price.put("", head);
+  put_money_or_none(m, m.at.unit_cost, cost_of_mix(head), head);
   prices.put_number(head, price);
   const amount coming_back = worth_coming_back(m, head, sum);
   told_discounts.put(head, m.at.told_discount.text(head));
   return coming_back;
 }
 
-bool sold_lines::costs_its_parts(int head) {
+bool sold_lines::costs_its_parts(int head, amount rounding) {
   const std::vector<amount> worth = worths();
   amount sum = 0;
   for (int line = head + 1; is_component(line); ++line) sum += worth[line - 1];
   const amount quantity = shipped.quantity(head);
-  return quantity && prices.number(head) == price_of_mix(sum, quantity);
+  return quantity && std::abs(prices.number(head) - price_of_mix(sum, quantity)) <= rounding;
 }
 
-std::vector<int> mixes_at_parts(const seed_sale_block& m) {
+std::vector<int> mixes_at_parts(const seed_sale_block& m, amount rounding) {
   sold_lines lines(m);
   std::vector<int> all;
   for (int line = 1; line < lines.count; ++line)
-    if (lines.is_mix(line) && lines.is_component(line + 1) && lines.costs_its_parts(line))
+    if (lines.is_mix(line) && lines.is_component(line + 1) && lines.costs_its_parts(line, rounding))
       all.push_back(line);
   return all;
 }

@@ -28,7 +28,9 @@ struct sold_lines {
   // What a component was changed to changes its mix: quantity, price and cost. Gives what they are worth
   // together.
   amount settle_mix(int head);
-  bool costs_its_parts(int head);  // nobody has typed another price for the mix
+  amount cost_of_mix(int head);  // for one of its units, what its components cost
+  // Nobody has typed another price for the mix. `rounding`: it was converted for itself.
+  bool costs_its_parts(int head, amount rounding = 0);
   // Lines have come, gone or lost their variety: a mix that has other components now has other figures, too.
   // False: all belong where they did.
   bool settle_regrouped(std::size_t& grouping);
@@ -56,6 +58,7 @@ amount sum_of_lines(const seed_sale_block&);  // their amounts: for `summed`, on
 void renew_lines_below(const seed_sale_block&, int line);
 // The current line sells below its cost: told once for each line.
 void warn_of_cost(seed_sale_block&);
-std::vector<int> mixes_at_parts(const seed_sale_block&);  // that cost what their components do
+// That cost what their components do.
+std::vector<int> mixes_at_parts(const seed_sale_block&, amount rounding = 0);
 void settle_mixes(const seed_sale_block&, const std::vector<int>&);
 amount put_vat(const sold_lines&, int line, amount worth);  // its value added tax

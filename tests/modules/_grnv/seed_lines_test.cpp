@@ -171,6 +171,17 @@ expect NA empty)"),
   EXPECT_EQ(company.check(), "");
 }
 
+// 6,001 pounds of alfalfa and 4,003 of brome cost what they do together, to the cent, also when the currency
+// is chosen last or the mix is typed once more.
+TEST_F(seed_counter, charges_for_a_mix_what_its_components_cost_in_another_currency) {
+  const std::string mix = "go IN:1\nenter PASTMIX\ngo QO:2\nenter 6001 | ALF301.A26 | 4003 | BRM40.B7\n",
+                    figures = "expect UP:1 = 4.6934\nexpect UC:1 = 2.9627\n";
+  EXPECT_EQ(play("open NV\nenter OTTO\ngo FX\nenter CAD\n" + mix + figures +
+                 "press F6\npass Abandon | Y\nenter OTTO\n" + mix +
+                 "go IN:1\nenter PASTMIX\ngo FX\nenter CAD\n" + "go PR\n" + figures),
+            "");
+}
+
 // A typed tax is what he pays until something else is taxed. Rusk is exempt, and Otto isn't.
 TEST_F(seed_counter, taxes_the_lines_as_the_customer_is_taxed) {
   EXPECT_EQ(play(R"(pass Prebuy
@@ -747,6 +758,24 @@ TEST_F(seed_counter, keeps_the_terms_of_its_order_for_the_right_customer) {
            "click Shipping\ngo KO:1\nenter 26001\ngo NA\nenter OTTO\nexpect TE = NET 45\npress F10\n"
            "expect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\ngo NA\nenter LINDEN\n"
            "expect TE = NET 45\n"),
+      "");
+}
+
+// The wrong order is Otto's, who has 45 days for it, 20.00 less to pay for a bag, and an order number of his
+// own. Whether it is emptied or its line goes, what is sold then is sold as if nobody had named it.
+TEST_F(seed_counter, leaves_nothing_of_an_order_that_it_is_not_from) {
+  const std::string wrong =
+                        "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect FX = CAD\n"
+                        "expect TE = NET 45\n",
+                    left = "expect FX empty\nexpect TE = NET 30\nexpect PR empty\n",
+                    corn = "expect UP:1 = 241.0000\nexpect GT = 2,410.00\n";
+  EXPECT_EQ(
+      play("pass belongs to | Y\nopen KO\nenter OTTO\ngo FX\nenter CAD\ngo TE\nenter NET 45\ngo CP\n"
+           "enter PO-7\ngo OQ:1\nenter 10 | CRN4210.4210-F\ngo UP:1\nenter 300\npress F10\n"
+           "expect NA empty\npress F9\n" +
+           wrong + "go KO:1\npress Delete Enter\n" + left + corn + "press F6\npass Abandon | Y\npress F9\n" +
+           wrong + "click Sale\ngo QO:1\npress Ctrl+Delete\n" + left +
+           "go QO:1\nenter 10 | CRN4210.4210-F\n" + corn),
       "");
 }
 
