@@ -107,7 +107,8 @@ void follow_day(invoice_block&);            // a new year may bring a new rate; 
 // agreements_by_names
 void follow_names(const invoice_block&, const column& agreed_before);
 void ship_to(invoice_block&, mlDMA place);  // where an order or a sheet says. The tax is that of the place
-void leave_place(invoice_block&, mlDMA);    // it was the wrong order's
+void leave_place(invoice_block&, mlDMA);    // it was that of a wrong order or sheet
+void leave_ship_via(const invoice_block&, const std::string& wrong);  // likewise
 
 // terms.cpp: accounts, terms, and how a cash sale begins
 int account_field();

@@ -138,6 +138,13 @@ composite_account receivable_of(const invoice_block& m, const record_buffer* cus
   return owed;
 }
 
+void leave_ship_via(const invoice_block& m, const std::string& wrong) {
+  if (m.at.ship_via.text() != wrong) return;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const std::string via = text_in(customer.get(), customer_text::ship_via);
+  m.at.ship_via.put(via.empty() ? company_text(m, defaults::settings::ship_via) : via);
+}
+
 // A stored invoice keeps what it says, unless it is for another customer now.
 static void fill_head(invoice_block& m, const record_buffer* customer, bool is_another) {
   if (!m.doc_address || m.at.terms.empty()) take_terms(m, terms_code_of(m, customer));

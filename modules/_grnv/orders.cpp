@@ -14,7 +14,6 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
-#include "tables/defaults.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
 
@@ -156,10 +155,7 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   if (const std::string terms = text_in(wrong, text::terms);
       customer && !terms.empty() && at.terms.text() == terms_in_words(terms))
     take_terms_of_order(m, terms_code_of(m, customer.get()));
-  if (at.ship_via.text() == text_in(wrong, text::ship_via)) {
-    const std::string via = text_in(customer.get(), seed_customer::text::ship_via);
-    at.ship_via.put(via.empty() ? company_text(m, defaults::settings::ship_via) : via);
-  }
+  leave_ship_via(m, text_in(wrong, text::ship_via));
   if (const mlDMA salesman = occ_value(wrong, value::salesman, 1); salesman && salesman == at.salesman.link())
     put_name(at.salesman, occ_value(customer.get(), seed_customer::value::salesman, 1));
   if (const composite_account owed = account_in(wrong, value::account);

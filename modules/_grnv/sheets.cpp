@@ -129,6 +129,15 @@ void put_head(invoice_block& m, const record_buffer* sheet) {
   put_customers_comments(m, 0);
 }
 
+// Of a sheet that was named by mistake.
+void forget_head(invoice_block& m, const record_buffer* wrong) {
+  leave_place(m, occ_value(wrong, value::grower, 1));
+  if (m.own.order_date.day() == day_in(wrong, process::fixed::date)) m.own.order_date.put("");
+  if (m.at.customers_order.text() == text_in(wrong, text::document)) m.at.customers_order.put("");
+  if (m.at.ship_date.day() == date_text_to_day(occ_text(wrong, text::ship_date, 1))) m.at.ship_date.put("");
+  leave_ship_via(m, text_in(wrong, text::sv));
+}
+
 // Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is.
 bool takes_customer(invoice_block& m, mlDMA owner) {
   if (m.at.customer.link() == owner) return true;
@@ -165,6 +174,8 @@ int sheet_field() {
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
   const mlDMA billed = m.own.sheet.link();
   m.own.sheet.put_link(0);
+  const record_ptr wrong = m.doc_address || last_line(m) ? nullptr : read_of(m.database, T_PROCESS, billed);
+  if (wrong) forget_head(m, wrong.get());
   if (typed.empty()) return 0;
   if (last_line(m)) {
     refuse_sheet(m, "Invoice already has item lines. Can't add a process record.");

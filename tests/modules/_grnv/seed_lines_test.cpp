@@ -271,6 +271,17 @@ TEST_F(seed_counter, asks_before_cleaning_is_charged_twice) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Two lots were cleaned for Otto, on different days. The first is the wrong one.
+TEST_F(seed_counter, is_dated_by_the_right_sheet) {
+  const std::string sheet =
+      "enter 1,K\ngo IF:1\nenter ALF301.A25 | 500\ngo IT:1\nenter ALF301.SCR | 50 | "
+      "ALF301.A31 | 430\ngo NA\nenter OTTO\npress F10\nexpect DE empty\npress F9\n";
+  EXPECT_EQ(play("pass add it now | Y\ntoday 12012026\nopen PROCESS\n" + sheet + "today 12152026\nopen PROCESS\n" + sheet +
+                 "open NV\nenter OTTO\nclick Details\ngo PRO\nenter P501\nexpect OD = 12012026\nclick Sale\n"
+                 "go QO:1\npress Ctrl+Delete\nclick Details\ngo PRO\nenter P502\nexpect OD = 12152026\n"),
+            "");
+}
+
 // Linden is a licensed grower, and so is Rusk.
 TEST_F(seed_counter, sells_no_licensed_variety_to_a_customer_who_came_later) {
   const std::string refused =
