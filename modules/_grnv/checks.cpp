@@ -197,6 +197,7 @@ bool check_invoice(document_block& b) {
   follow_currency(m);
   follow_order_day(m);
   if (!head_accepted(m)) return false;
+  ask_about_sheet(m);
   if (!within_credit(m)) return refuse_filing(nullptr);
   if (!memo_accepted(m)) return false;
   tell_others_order(m);

@@ -179,6 +179,9 @@ std::vector<int> mixes_of(const invoice_block&, record_handle screen = 0);
 int order_field();
 int sheet_field();
 void order_deleted(invoice_block&, int line);  // the line that was from it is about to go
+// Before filing: a sheet whose lines have given way to others may be free for another invoice. The work may
+// also be charged in their place.
+void ask_about_sheet(invoice_block&);
 void follow_order_day(const invoice_block&);
 // Another customer gets what was ordered, on the terms and by the ways that its orders name.
 void follow_orders(invoice_block&);

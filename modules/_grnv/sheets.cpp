@@ -195,3 +195,23 @@ int sheet_field() {
   }
   return 0;
 }
+
+void ask_about_sheet(invoice_block& m) {
+  const record_ptr sheet = m.changed ? read_of(m.database, T_PROCESS, m.own.sheet.link()) : nullptr;
+  if (!sheet) return;
+  std::vector<sheet_line> lines = sheet_lines(sheet.get(), sheet_side::to);
+  lines.erase(lines.begin(),
+              lines.begin() + std::min<std::ptrdiff_t>(first_billed_line - 1, std::ssize(lines)));
+  std::erase_if(lines, [](const sheet_line& l) { return !l.variety; });
+  const auto are_on = [&](record_handle invoice, int varieties) {
+    return std::ranges::any_of(
+        lines, [&](const sheet_line& l) { return occ_locate_value(invoice, varieties, l.variety) != 0; });
+  };
+  const bool had_some = !m.doc_address || are_on(m.working_record, seed_invoice::value::variety);
+  if (lines.empty() || !had_some || are_on(0, m.at.item)) return;
+  const std::string question = "No line is from process " + m.own.sheet.text() + " any more. Bill it anyway";
+  if (ask_yes_no(message::plain, question.c_str())) return;
+  if (!m.doc_address) forget_head(m, sheet.get());
+  m.own.sheet.clear();
+  add_up_invoice(m);
+}
