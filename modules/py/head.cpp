@@ -48,7 +48,8 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
                       paycheck& check) {
   paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
   begin_paycheck(wrong, b.rules, wrong_one);
-  const std::vector<wage_line> before = wrong.wages, usual = check.wages;
+  std::vector<wage_line> before = wrong.wages;
+  const std::vector<wage_line> usual = check.wages;
   const auto kind_of = [](const wage_line& line) { return line.kind & pay_kind::any; };
   if (!std::ranges::equal(before, usual, {}, kind_of, kind_of)) return;
   const auto code_of = [](const record_buffer* who) { return text_in(who, emp::text::default_line_code); };
@@ -59,6 +60,14 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
   };
   check.wages = check_on_screen(b).wages;
   std::erase_if(check.wages, &wage_line::deduction);
+  // The wrong one may have got a raise since a stored check was filed: its lines tell what he earned then.
+  if (b.doc_address)
+    for (wage_line& line : before) {
+      const auto paid = std::ranges::find_if(check.wages, [&](const wage_line& l) {
+        return kind_of(l) == kind_of(line) && l.wage_code.empty() && l.rate;
+      });
+      if (paid != check.wages.end()) line.rate = paid->rate;
+    }
   for (wage_line& line : check.wages) {
     const auto same_kind = std::ranges::find(before, kind_of(line), kind_of) - before.begin(),
                same_rate = std::ranges::find(before, line.rate, &wage_line::rate) - before.begin();

@@ -659,6 +659,41 @@ TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) 
             "");
 }
 
+// Marco has got 23.00 an hour since the check was filed at his old 21.50. It was Petra's, who gets 17.75.
+TEST_F(payday, a_stored_check_is_paid_at_the_right_ones_rates_though_the_wrong_one_got_a_raise) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter MARCO
+go UN:1
+press Home Delete x9
+enter 76.00
+go UN:4
+press Home Delete x9
+enter 8.00 | 30.00
+press F10
+expect @ = Add:
+open EMP
+enter MARCO
+click Pay
+go RATE
+press Home Delete x9
+enter 23.00
+press F10
+expect CODE empty
+close
+press F2
+go NM
+press End Shift+Home
+enter PETRA
+message Recompute
+answer Y
+expect RT:1 = 17.75
+expect RT:3 = 30.00
+expect GW = 1,589.00
+press F10
+expect @ = Add:)")),
+            "");
+}
+
 // 3 % of 1,960.00 go into her 401(k), which leaves 49,431.20 a year: 3,751.74 federal and 1,384.39 state tax.
 TEST_F(payday, a_new_employee_is_paid_as_her_record_says) {
   EXPECT_EQ(checked(company.play(june + R"(open EMP
