@@ -61,6 +61,7 @@ struct check_line {
 struct check {
   std::string payee;  // a code
   std::vector<check_line> lines;
+  bool takes_back = false;  // what he was paid too much for other orders
 
   amount total(bool with_paid = true, amount (check_line::*worth)() const = &check_line::net) const {
     amount sum = 0;
@@ -391,13 +392,20 @@ bool take_line_freight(payment_plan& p, const record_buffer* invoice, const std:
   return !growers.empty();
 }
 
-// "": nobody gets the freight.
-std::string trucker_of(payment_plan& p, const record_buffer* order) {
+// "": nobody gets the freight, or `is_missing`.
+std::string trucker_of(const record_buffer* order, bool& is_missing) {
   const std::string ship_via = get::upper(trimmed(text_in(order, ko::text::ship_via)));
-  if (ship_via.find("OWN TRUCK") != ship_via.npos) return "";
-  const std::string code = get::number_of(T_NAME, find_search_name(ship_via.substr(0, 10)));
-  if (code.empty())
-    p.report(text_in(order, ko::text::number) + "\nThere is freight, but no trucker " + ship_via);
+  const bool is_own = ship_via.find("OWN TRUCK") != ship_via.npos;
+  const std::string code = is_own ? "" : get::number_of(T_NAME, find_search_name(ship_via.substr(0, 10)));
+  is_missing = !is_own && code.empty();
+  return code;
+}
+std::string trucker_of(payment_plan& p, const record_buffer* order) {
+  bool is_missing = false;
+  const std::string code = trucker_of(order, is_missing);
+  if (is_missing)
+    p.report(text_in(order, ko::text::number) + "\nThere is freight, but no trucker " +
+             get::upper(trimmed(text_in(order, ko::text::ship_via))));
   return code;
 }
 
@@ -459,6 +467,8 @@ void share_costs(payment_plan& p, const written_checks& written, const record_bu
   }
 }
 
+constexpr std::string_view freight_begins = "Freight Charges, BQ: ", share_begins = "Broker Commission, BQ: ";
+
 // What the order owes him. Whoever has got that before has a line, too: another trucker may have carried the
 // flowers after all, or nobody.
 void pay_other(payment_plan& p, const written_checks& written, const std::string& payee,
@@ -492,11 +502,11 @@ void pay_order(payment_plan& p, const written_checks& written, const record_buff
   const std::string trucker = freight ? trucker_of(p, order) : "", broker = share ? broker_of(p, order) : "";
   pay_other(p, written, trucker,
             {.account = defaults::accounts::freight,
-             .description = "Freight Charges, BQ: " + number,
+             .description = std::string(freight_begins) + number,
              .cents = trucker.empty() ? 0 : freight});
   pay_other(p, written, broker,
             {.account = defaults::accounts::purchases,
-             .description = "Broker Commission, BQ: " + number,
+             .description = std::string(share_begins) + number,
              .cents = share});
 }
 
@@ -595,10 +605,59 @@ void tell_of_excess(payment_plan& p) {
     for (check& c : *all) {
       if (const amount excess = -c.total(false); excess > tolerated)
         show_alert(alert::plain, (c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", excess)) +
-                                  " more than it is owed now.\nTake that off its next check.")
+                                  " more than it is owed now.\n" +
+                                  (all == &p.others ? "The next check to it can take that off."
+                                                    : "Take that off its next check."))
                                      .c_str());
       if (c.total() < 0) c.lines.clear();  // by another receipt: this one has nothing of that
     }
+}
+
+// What he has got too much by such a line of his checks, as its order stands now; below 0: too little.
+amount excess_of(const std::string& payee, const std::string& line, amount paid) {
+  const bool is_freight = line.starts_with(freight_begins);
+  if (!is_freight && !line.starts_with(share_begins)) return 0;
+  const std::string number = line.substr((is_freight ? freight_begins : share_begins).size());
+  const record_ptr order = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, number));
+  if (!order) return 0;
+  const amount owed = sum_of_lines(order.get(), is_freight ? ko::text::column_4 : ko::text::column_6);
+  bool is_missing = false;
+  const bool is_his = !is_freight || !owed || trucker_of(order.get(), is_missing) == payee;
+  return is_missing ? 0 : paid - (is_his ? owed : 0);
+}
+
+// Freight or commission of other orders was lowered after the trucker or broker had got it: he gets less now.
+void take_excess_back(payment_plan& p, const written_checks& written) {
+  for (check& c : p.others) {
+    const auto is_of_receipt = [&](const std::string& line) {
+      return std::ranges::find(c.lines, line, &check_line::description) != c.lines.end();
+    };
+    const amount open = c.total(false);
+    amount excess = 0;
+    std::vector<check_line> all;
+    for (const auto& [line, payees] : written.payees) {
+      if (!payees.contains(c.payee) || is_of_receipt(line)) continue;
+      const amount more = excess_of(c.payee, line, written.paid_less(c.payee, line).first);
+      excess += more;
+      const int account =
+          line.starts_with(freight_begins) ? defaults::accounts::freight : defaults::accounts::purchases;
+      if (more > 0) all.push_back({.account = account, .description = line, .cents = -more});
+      // What this receipt has taken back before is the marketer's.
+      if (const amount taken = written.sum_of(p.receipt, c.payee, line); taken < 0)
+        c.lines.push_back({.description = line, .cents = taken, .is_paid = true});
+    }
+    if (excess <= tolerated || open <= 0) continue;
+    const std::string question = c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", excess)) +
+                                 " too much for other orders.\nTake that off this check";
+    if (!ask_yes_no(message::plain, with_backslashes(question).c_str())) continue;
+    c.takes_back = true;
+    amount left = std::min(excess, open);
+    for (check_line& l : all) {
+      l.cents = std::max(l.cents, -left);
+      left += l.cents;
+      c.lines.push_back(l);
+    }
+  }
 }
 
 // He has drawn his share, and since then a nursery or trucker is owed more.
@@ -724,6 +783,7 @@ void leave_out_what_others_paid(payment_plan& p, const written_checks& written) 
         if ((!l.invoice.empty() && !l.is_paid) || paid.contains(l.description)) continue;
         for (const auto& [by, cents] : written.paid_by_others(c.payee, l.description, p.receipt)) {
           paid[l.description] += cents;
+          if (all == &p.others && cents < 0) continue;  // only taken back there: take_excess_back
           if (const mlDMA other = find(by))
             add_connected(receipts, other);
           else
@@ -773,6 +833,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
   take_commissions(p, written);
   leave_out_debtors(p);
   tell_of_excess(p);
+  take_excess_back(p, written);
   settle_rest(p, written);
   return p;
 }
@@ -813,7 +874,8 @@ int pay_on_receipt() {
   std::vector<std::string> voided = p.voided;
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) {
-      if (!trouble.empty() || c.total(false) <= 0 || c.payee.empty()) continue;
+      const amount total = c.total(false);
+      if (!trouble.empty() || total < 0 || (!total && !c.takes_back) || c.payee.empty()) continue;
       const bool is_marketers = c.payee == own_code();
       trouble = write_check(p, c, is_marketers ? std::exchange(voided, {}) : std::vector<std::string>());
       if (trouble.empty())

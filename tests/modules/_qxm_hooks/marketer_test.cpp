@@ -584,6 +584,31 @@ TEST(receipts, take_back_what_a_trucker_was_paid_too_much) {
   }
 }
 
+// The next order is paid by another receipt. Its freight of 6.00 is more than he has got too much, or as
+// much.
+TEST(receipts, take_back_what_a_trucker_was_paid_too_much_for_an_order_of_another_one) {
+  const std::string second = another_sale(sells_and_is_paid);
+  for (const auto& [freight, excess, trucker] : {std::tuple("0.50", "4.00", 8'00), {"0", "6.00", 6'00}}) {
+    marketer_books firm;
+    ASSERT_EQ(firm.company.play(
+                  "station QX-1\npass Send it again | N\n" + std::string(sells_and_is_paid) +
+                  "expect NM empty\npress F12\nmessage 4 checks written\nanswer\nclose\n"
+                  "open KO\ngo KO\nenter QX100\nclick Shipping\ngo #4:1\npress Home Shift+End\nenter " +
+                  freight + "\npress F10\nexpect NM empty\nclose\n" + second +
+                  "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\npress F10\nexpect NM empty\n"
+                  "press F12\nmessage FASTLANE has got $" +
+                  excess +
+                  " too much for other orders\nanswer Y\nmessage 4 checks written\nanswer\n"
+                  "press F12\nmessage 0 checks written\nanswer\n"
+                  "go NO\nenter 5001\npress F12\nmessage 0 checks written\nanswer\n"),
+              "");
+    EXPECT_EQ(
+        firm.paid(),
+        (figures{{"01", 389'88}, {"FASTLANE", trucker}, {"BROKER", 6'00}, {"DESMOTEK", 276'12 - trucker}}));
+    EXPECT_EQ(firm.company.check(), "");
+  }
+}
+
 // 100.00 of the nursery's 205.20 go out first, and a clerk leaves the commission as it was. The marketer's
 // check is from a month that has been closed since.
 TEST(receipts, pay_the_rest_when_their_checks_were_lowered_or_are_from_another_period) {
