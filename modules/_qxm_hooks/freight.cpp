@@ -111,7 +111,8 @@ std::int64_t rate_of(const std::string& box, const freight_rates& rates, int lin
     return rates.bucket ? rates.bucket : missing("No freight rate for \"BUCKET\" for this trucker.");
   if (box.starts_with("BOX"))
     return rates.box ? rates.box : missing("No freight rate for \"BOX\" for this trucker.");
-  return rate_by_volume(box, rates.cube);
+  return rates.cube ? rate_by_volume(box, rates.cube)
+                    : missing("No freight rate for \"CUBE\" for this trucker.");
 }
 
 // The box that a line names, else that of its item.

@@ -8,6 +8,7 @@
 #include "tables/bq.h"
 #include "tables/cd.h"
 #include "tables/defaults.h"
+#include "tables/name.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 #include "tests/fixtures/invoices.h"
@@ -146,6 +147,18 @@ expect AC:1 = 5210
 )"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Fastlane tells what it takes for a bucket, and nothing else.
+TEST_F(marketer_screens, boxes_that_a_trucker_has_no_rate_for_are_told) {
+  const int db = company.open();
+  record_ptr trucker(rcredl(db, get::find_exact(T_NAME, name::index::code, "FASTLANE")));
+  occ_put_text(trucker.get(), name::text::notes, 0, "BUCKET=3.25");
+  ASSERT_TRUE(rcwrtd(db, trucker));
+  EXPECT_EQ(company.play("open BQ\ngo NM\nenter 01\ngo SV\nenter FASTLANE\ngo #2:1\nenter 3\ngo IN:1\n"
+                         "enter ROSE-RED\ngo #6:1\nenter 40X16X12\npress F7\nmessage No freight rate for\n"
+                         "answer\nexpect #5 empty"),
+            "");
 }
 
 TEST_F(marketer_screens, who_may_not_open_orders_confirms_none) {
