@@ -107,17 +107,17 @@ int line_of_test(const record_buffer* r, const std::string& test, test_reader as
 }
 
 static std::string take_test_back(record_buffer* r, const std::string& given, test_reader as_text,
-                                  std::span<const int> columns, which wanted) {
-  const int line = line_of_test(r, given, as_text, columns, wanted);
-  if (!line) return "";
+                                  std::span<const int> columns) {
+  if (given.empty()) return "";
+  const int line = line_of_test(r, given, as_text, columns, which::newest);
+  if (!line) return typed_over;
   remove_test(r, columns, line);
   return line > 1 ? as_text(r, line - 1) : "";
 }
 
-void take_tests_back(record_buffer* r, given_tests& given, which wanted) {
-  given.over_germination =
-      take_test_back(r, given.germination, germination_as_text, germination_columns, wanted);
-  given.over_purity = take_test_back(r, given.purity, purity_as_text, purity_columns, wanted);
+void take_tests_back(record_buffer* r, given_tests& given) {
+  given.over_germination = take_test_back(r, given.germination, germination_as_text, germination_columns);
+  given.over_purity = take_test_back(r, given.purity, purity_as_text, purity_columns);
 }
 
 // Weeds, other crops, components ----------------------------------------------------------------------------

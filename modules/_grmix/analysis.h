@@ -24,16 +24,18 @@ int line_of_test(const record_buffer* lot, const std::string& test, test_reader 
                  std::span<const int> columns, which wanted = which::oldest);  // 0: none
 
 // What a blend has given, with where that stood. A sheet keeps it in one line.
+constexpr char typed_over[] = "typed over";
 struct given_tests {
   std::string germination, purity;
-  std::string over_germination, over_purity;  // the next newer test when they were taken back, if any
+  // When they were taken back: the next newer test, if any, or that somebody had typed over them
+  std::string over_germination, over_purity;
   amount left_before = 0;  // seed that had left the lot on the blend's day already, in the lot's unit
 
   given_tests() = default;
   explicit given_tests(const std::string& kept);
   std::string as_text() const;
 };
-void take_tests_back(record_buffer* lot, given_tests&, which wanted = which::newest);
+void take_tests_back(record_buffer* lot, given_tests&);
 
 // Weeds, other crops, components ----------------------------------------------------------------------------
 

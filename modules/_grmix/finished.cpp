@@ -212,7 +212,6 @@ int first_line_into(const record_buffer* sheet, mlDMA lot) {
 struct telling {
   given_tests tests;
   std::string told;
-  bool has_other_germination = false, has_other_purity = false;  // typed over it
 };
 
 // It stands with the first line that fills the lot.
@@ -235,11 +234,6 @@ void take_back(record_buffer* lot, telling& t) {
     t.told = get::before(t.told, before_after);
     put_told(lot, t.told);
   }
-  const auto is_gone = [&](const std::string& test, test_reader as_text, std::span<const int> columns) {
-    return !test.empty() && !line_of_test(lot, test, as_text, columns);
-  };
-  t.has_other_germination = is_gone(t.tests.germination, germination_as_text, germination_columns);
-  t.has_other_purity = is_gone(t.tests.purity, purity_as_text, purity_columns);
   take_tests_back(lot, t.tests);
 }
 
@@ -253,12 +247,14 @@ void tell(record_buffer* r, const stored_blend& b, int n, double old_share, tell
   for (int k = 0; k < newer.germinations; ++k) remove_test(then.get(), germination_columns, 1);
   for (int k = 0; k < newer.purities; ++k) remove_test(then.get(), purity_columns, 1);
   seed_tests tests = mixed(b.tests(n), tests_of(seed_goods(then.get())), old_share);
-  if (t.has_other_germination) tests.germination = 0;
-  if (t.has_other_purity) tests.purity = 0;
   const given_tests before_that = t.tests;
+  const bool has_other_germination = before_that.over_germination == typed_over,
+             has_other_purity = before_that.over_purity == typed_over;
+  if (has_other_germination) tests.germination = 0;
+  if (has_other_purity) tests.purity = 0;
   give_tests(r, tests, day_in(b.sheet, process::fixed::date), newer, t.tests);
-  if (t.has_other_germination) t.tests.germination = before_that.germination;
-  if (t.has_other_purity) t.tests.purity = before_that.purity;
+  if (has_other_germination) t.tests.germination = before_that.germination;
+  if (has_other_purity) t.tests.purity = before_that.purity;
   t.tests.over_germination = t.tests.over_purity = "";
 
   const bool with_weeds = may_tell_weeds || !still_stands(t.told);
@@ -512,20 +508,20 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
   const record_buffer *const was = is_in_books(stored) ? stored : nullptr, *const is = is_in_books(now)
                                                                                            ? now
                                                                                            : nullptr;
-  const bool is_unchanged = was && is && has_same_seed(was, is);
+  const bool is_unchanged = stored && is && has_same_seed(stored, is);
   column given(stored, stored ? text::to_tests : 0), told(stored, stored ? text::to_told : 0);
   changes_of_lots changes;
   const mlDMA own = stored ? head_of(stored)->address : 0;
-  if (!is_unchanged || !tells_the_same(was, is)) {
+  if (!was || !is_unchanged || !tells_the_same(was, is)) {
     std::set<mlDMA> lots;
     for (const record_buffer* r : {was, is})
       for (const sheet_line& line : sheet_lines(r, sheet_side::to))
         if (line.lot && line.quantity) lots.insert(line.lot);
-    if (is) given = told = {};
+    if (was || is) given = told = {};
     for (const mlDMA lot : lots) {
       telling t = telling_in(stored, lot);
       if (!tell_lot(db, lot, own, was, is, t, is_unchanged, changes[lot])) return false;
-      const int line = is ? first_line_into(is, lot) : line_telling(stored, lot);
+      const int line = first_line_into(keeps, lot);
       if (!line) continue;
       given.put(line, t.tests.as_text());
       told.put(line, t.told);

@@ -327,10 +327,14 @@ TEST_F(blender, leaves_what_others_have_tested_or_made_before_when_a_blend_is_co
                          "press F10\npress F9\n" +
                          find + "B801\nexpect @ = Select:\ngo QF:1\nenter 900\n" + correct),
             "");
-  EXPECT_EQ(tested("PLOT1.V1"),
-            "7000\xFF"
-            "8500 9700\xFF"
-            "9950");
+  const std::string by_laboratory =
+      "7000\xFF"
+      "8500 9700\xFF"
+      "9950";
+  EXPECT_EQ(tested("PLOT1.V1"), by_laboratory);
+  const std::string last = "open BLEND\ngo PN\nenter B803\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play(last + undone("V") + last + undone("U")), "");
+  EXPECT_EQ(tested("PLOT1.V1"), by_laboratory);
 }
 
 // What the lot was told by the blend isn't what went into it.
