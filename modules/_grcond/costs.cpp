@@ -3,6 +3,7 @@
 // A line whose cost was typed keeps it, until that is emptied, and the others share the rest.
 #include <cmath>
 #include "grcond.h"
+#include "seedstock/sheet_costs.h"
 
 namespace {
 
@@ -90,24 +91,19 @@ void renew_costs(sheet_block& m) {
   keep_spread(m);
 }
 
-// What the TO line is made of. Lines side by side belong together. Where nothing comes out beside a FROM
-// line, all that went in was put together, if it is of the same variety. Nothing: that can't be told.
+// The FROM lines of which the TO line is made. Until something is weighed all TO lines may bring something.
 static std::vector<int> sources_of(const sheet_block& m, int line) {
-  const auto is_seed = [](const sheet_fields& at, int n) {
-    return at.item.link(n) && !at.goods(n).has_class("NSD");
+  const auto varieties = [](const sheet_fields& at, bool only_weighed) {
+    std::vector<mlDMA> all;
+    for (int n = 1; n <= at.lines(); ++n) {
+      const bool counts = !at.goods(n).has_class("NSD") && (!only_weighed || at.quantity.quantity(n));
+      all.push_back(counts ? at.item.link(n) : 0);
+    }
+    return all;
   };
-  bool is_weighed = false;  // until then all of them may bring something
+  bool is_weighed = false;
   for (int n = m.to.lines(); n; --n) is_weighed |= m.to.item.link(n) && m.to.quantity.quantity(n);
-  std::vector<int> all;
-  bool are_paired = true, is_one_variety = true;
-  for (int n = 1; n <= m.from.lines(); ++n) {
-    if (!is_seed(m.from, n)) continue;
-    all.push_back(n);
-    are_paired &= is_seed(m.to, n) && (!is_weighed || m.to.quantity.quantity(n));
-    is_one_variety &= m.from.item.link(n) == m.to.item.link(line);
-  }
-  if (is_seed(m.from, line) && (are_paired || !is_one_variety)) return {line};
-  return is_one_variety && (!are_paired || all.size() == 1) ? all : std::vector<int>{};
+  return lines_gone_into(line, m.to.item.link(line), varieties(m.from, false), varieties(m.to, is_weighed));
 }
 
 // What went into the TO line, in its unit; of several lots it is the average. 0: that can't be told. Of

@@ -250,27 +250,36 @@ sheet_flow read_flow(int db, mlDMA address) {
   return {reader.parts(true), reader.parts(false)};
 }
 
-// As on the screen (_grcond/costs.cpp): the FROM line beside it; but where nothing comes out beside one, all
-// that went in, if it is of the same variety.
-std::optional<sheet_part> sheet_flow::source_of(const sheet_part& made) const {
-  sheet_part all{};
-  const sheet_part* beside = nullptr;
+std::vector<int> lines_gone_into(int line, mlDMA variety, const std::vector<mlDMA>& from,
+                                 const std::vector<mlDMA>& to) {
+  std::vector<int> all;
   bool are_paired = true, is_one_variety = true;
-  int count = 0;
-  for (const sheet_part& p : from) {
-    if (p.pounds == 0) continue;
-    ++count;
-    if (p.row == made.row) beside = &p;
-    are_paired &=
-        std::ranges::any_of(to, [&](const sheet_part& t) { return t.row == p.row && t.pounds != 0; });
-    is_one_variety &= p.variety == made.variety;
+  for (int n = 1; n <= std::ssize(from); ++n) {
+    if (!from[n - 1]) continue;
+    all.push_back(n);
+    are_paired &= n <= std::ssize(to) && to[n - 1];
+    is_one_variety &= from[n - 1] == variety;
+  }
+  if (std::ranges::count(all, line) && (are_paired || !is_one_variety)) return {line};
+  return is_one_variety && (!are_paired || all.size() == 1) ? all : std::vector<int>{};
+}
+
+std::optional<sheet_part> sheet_flow::source_of(const sheet_part& made) const {
+  const auto varieties = [](const std::vector<sheet_part>& parts) {
+    std::vector<mlDMA> all;
+    for (const sheet_part& p : parts) all.push_back(p.pounds != 0 ? p.variety : 0);
+    return all;
+  };
+  const std::vector<int> lines = lines_gone_into(made.row, made.variety, varieties(from), varieties(to));
+  if (lines.empty()) return std::nullopt;
+  sheet_part all{};
+  for (const int n : lines) {
+    const sheet_part& p = from[n - 1];
     all.pounds += p.pounds;
     all.quantity += p.quantity;
     all.cents += p.cents;
     all.now += p.now;
   }
-  if (beside && (are_paired || !is_one_variety)) return *beside;
-  if (!count || !is_one_variety || (are_paired && count > 1)) return std::nullopt;
   return all;
 }
 
