@@ -256,9 +256,8 @@ bool ask_about_invoice(document_block& b, deed what) {
 }
 
 bool may_undo_invoice(document_block& b) {
-  if (!may_undo_card_sale(b, invoice_of(b).own)) return false;
-  return !(letters_of(b.working_record) & invoice_flag::paid_up) ||
-         ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
+  return may_undo_card_sale(b, invoice_of(b).own) &&
+         may_undo_paid(b, letters_of(b.working_record) & invoice_flag::paid_up, seed_invoice::fixed::paid);
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {

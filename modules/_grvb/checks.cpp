@@ -82,8 +82,8 @@ bool ask_about_bill(document_block& b, deed what) {
 }
 
 bool may_undo_bill(document_block& b) {
-  return !(fixed_int(b.working_record, seed_purchase::fixed::flags) & flags::paid_up) ||
-         ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
+  return may_undo_paid(b, fixed_int(b.working_record, seed_purchase::fixed::flags) & flags::paid_up,
+                       seed_purchase::fixed::paid);
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {

@@ -427,6 +427,11 @@ bool may_leave_payments(const document_block& b, int payments, mlDMA name) {
   return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
 }
 
+bool may_undo_paid(const document_block& b, bool is_paid_up, fixed_place paid) {
+  return !(is_paid_up || fixed_int(b.working_record, paid)) ||
+         ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
+}
+
 amount release_payments(const filing& f) {
   const int db = f.notes.database;
   amount released = 0;

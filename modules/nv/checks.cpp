@@ -174,9 +174,8 @@ bool check_invoice(document_block& b) {
 }
 
 bool may_undo_invoice(document_block& b) {
-  if (!may_undo_card_sale(b, invoice_of(b).own)) return false;
-  return !(stored_flags(invoice_of(b)) & nv::flags::paid_up) ||
-         ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
+  return may_undo_card_sale(b, invoice_of(b).own) &&
+         may_undo_paid(b, stored_flags(invoice_of(b)) & nv::flags::paid_up, nv::fixed::paid);
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {

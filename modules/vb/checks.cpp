@@ -108,8 +108,8 @@ bool check_invoice(document_block& b) {
 }
 
 bool may_undo_invoice(document_block& b) {
-  return !(fixed_int(b.working_record, vb::fixed::flags) & vb::flags::paid_up) ||
-         ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
+  return may_undo_paid(b, fixed_int(b.working_record, vb::fixed::flags) & vb::flags::paid_up,
+                       vb::fixed::paid);
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {

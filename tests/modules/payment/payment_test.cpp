@@ -382,6 +382,15 @@ TEST_F(payment, goes_with_its_invoice_to_another_center) {
   EXPECT_EQ(centres[".20"], 0);
 }
 
+TEST_F(payment, of_a_part_is_told_before_its_invoice_is_undone) {
+  const std::string undo = "press F8\n" + told("un-pay", "N") + "expect @ = Select:\n";
+  EXPECT_EQ(
+      company.play("open CR\nenter GREEN | 1002 | 10.00\n" + filed + "open NV\ngo NV\nenter 1002\n" + undo +
+                   "open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\n" + filed +
+                   "open CD\nenter IRONWOOD | IW1 | 10.00\n" + filed + "open VB\ngo VI\nenter IW1\n" + undo),
+      "");
+}
+
 // Two departments owe their parts of it.
 static std::string shared_bill(const std::string& number, const std::string& first,
                                const std::string& second) {
