@@ -293,9 +293,13 @@ void follower::settle(mlDMA lot) {
   amount corrected = -unexplained(lines);  // the sales that follow explain late costs
   bool by_average = false;                 // seed was taken before it came, or before it was billed
   const lot_line *last = nullptr, *told = nullptr;
+  std::uint16_t billed_on = 0;
   for (const lot_line& l : lines) {
     quantity += l.quantity;
-    by_average |= quantity < 0 || ((last || told) && l.worth && documents.is_bill(l));
+    const bool is_bill = l.worth && documents.is_bill(l),
+               comes_after_sale = l.quantity > 0 && last && last->day == l.day && billed_on == l.day;
+    by_average |= quantity < 0 || comes_after_sale || ((last || told) && is_bill);
+    if (is_bill) billed_on = l.day;
     if (l.kind == cost_of::lot) {
       corrected += l.worth;
       if (l.is_told) told = &l;

@@ -111,6 +111,28 @@ TEST_F(seed_counter, keeps_billed_seed_that_a_customer_did_not_take) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 30 bags have gone to Linden and 20 to Otto before the grower's bill of 10,000.00 comes, on the same day.
+TEST_F(seed_counter, shares_a_growers_bill_between_those_who_got_the_seed) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
+  company.close();
+  const std::string received =
+      " | CRN4210.DROP1\npress F10\nmessage Do you want to receive enough\nanswer Y\n"
+      "expect NA empty\n";
+  EXPECT_EQ(
+      play("pass at its former cost\nopen LOT\nenter DROP1\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\n"
+           "go WAREHOUSE\nenter WH1\npress F10\nexpect CODE empty\npress F9\n"
+           "open NV\nenter LINDEN\ngo QO:1\nenter 30" +
+           received + "enter OTTO\ngo QO:1\nenter 20" + received +
+           "press F9\nopen VB\nenter BASIN | B-1\ngo QO:1\nenter 1 | CRN4210.DROP1\nclick Costs\n"
+           "go LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter 10000.00\npress F10\nexpect NM empty\n"
+           "press F9\nopen LOTCOST\nenter CRN4210.DROP1\npress F7\nmessage Invoice 1001\nanswer Y\n"
+           "press F9\nopen NV\ngo NV\nenter 1001\nexpect UC:1 = 200.0000\ngo NV\nenter 1002\n"
+           "expect UC:1 = 200.0000\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The grower has billed 10,000.00 for 50 bags. 20 of them, and then the others, come from another lot after
 // all. What was left in stock once isn't asked about again.
 TEST_F(seed_counter, keeps_billed_seed_that_was_replaced_by_another_lot) {
