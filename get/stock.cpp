@@ -86,7 +86,8 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
                 .within = &chain,
                 .taken = taken};
   if (!part.quantity) return 0;
-  part.cost = part.entries.empty() || !part.entries[0].cost ? part.standard_cost() : part.entries[0].cost;
+  part.cost = part.cost_of_first().value_or(0);
+  if (!part.cost) part.cost = part.standard_cost();
   value moved = share.value_or(0);
   if (share && part.quantity > 0)
     part.add(0);

@@ -16,10 +16,15 @@ namespace get {
 
 // Those of companies from before entries had numbers get theirs now.
 stock movement::numbered_entries() {
-  stock all = stock_of(item);
+  stock all = all_entries_of(item);
   for (stock_entry& e : all)
     if (!e.number) e.number = ++last_number;
   return all;
+}
+
+std::optional<amount> movement::cost_of_first() const {
+  const auto first = std::ranges::find_if(entries, [](auto& e) { return e.quantity != 0; });
+  return first == entries.end() ? std::nullopt : std::optional(first->cost);
 }
 
 void movement::add_entry(amount unit_cost, amount count, const marks& place) {
@@ -98,12 +103,42 @@ void movement::put_back() {
   add_goods(place);
 }
 
+static void blend(stock_entry& e, amount unit_cost, amount quantity) {
+  const value all = value{e.cost} * e.quantity + value{unit_cost} * quantity;
+  e.quantity += quantity;
+  if (e.quantity) e.cost = rounded_quotient(all, e.quantity);
+}
+
+// What was short never lay here. Goods that have made up for it since get back what they have borne: those
+// that go next. An entry without a quantity stays until the next sale, and tells that there are none.
+void movement::end_shortage(stock_entry part) {
+  part.number = -part.number;
+  const auto own = std::ranges::find(entries, part.number, &stock_entry::number);
+  if (own != entries.end()) {
+    const amount ended = std::clamp<amount>(-own->quantity, 0, part.quantity);
+    blend(*own, part.cost, ended);
+    part.quantity -= ended;
+  }
+  if (!part.quantity) return;
+  const auto next = std::ranges::find_if(entries, [&](auto& e) { return e.quantity > 0 && e.of == part.of; });
+  if (next != entries.end())
+    blend(*next, part.cost, part.quantity);
+  else if (own != entries.end())
+    blend(*own, part.cost, part.quantity);
+  else
+    entries.insert(std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number), part);
+}
+
 // Into the very entries that they came from, and the stock is worth what it was. An entry that was used up,
 // or costs something else by now, stands in its old place again. An average takes in whatever comes.
 void movement::take_in_again(const taken_goods& goods) {
   const value before = worth();
   const bool averages = rules & stock_rule::average_cost;
   for (const stock_entry& part : goods.parts) {
+    if (is_shortage(part)) {
+      end_shortage(part);
+      continue;
+    }
     const auto behind = std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number);
     const auto own = std::find_if(entries.begin(), behind, [&](const stock_entry& e) {
       return e.number == part.number && e.of == part.of &&
@@ -114,7 +149,6 @@ void movement::take_in_again(const taken_goods& goods) {
     else
       own->quantity += part.quantity;
   }
-  std::erase_if(entries, [](auto& e) { return !e.quantity; });
   agree_with_books(before + goods.cents * cent);
   if (averages) average();
 }
@@ -161,6 +195,7 @@ void movement::take_from(stock_entry& e, amount most, amount told_cost, taking& 
   t.remaining -= moved;
   t.told += value{moved} * told_cost;
   t.moved += value{moved} * e.cost;
+  t.empties_an_entry |= moved && !e.quantity;
   t.parts.push_back({e.cost, -moved, e.of, e.document, e.number});
 }
 
@@ -169,15 +204,32 @@ amount movement::told_cost_of(const stock_entry& e) {
   return cost;
 }
 
+// Whatever has come in since. There was nothing more to take: what is sold beyond that was short too.
+void movement::be_short_again(const stock_entry& part, taking& t) {
+  const amount number = -part.number, missing = t.remaining;
+  auto own = std::ranges::find(entries, number, &stock_entry::number);
+  t.was_short |= own != entries.end() && own->quantity <= 0;
+  if (own == entries.end())
+    own = entries.insert(std::ranges::upper_bound(entries, number, {}, &stock_entry::number),
+                         {part.cost, 0, part.of, part.document, number});
+  t.remaining = 0;
+  t.told += value{missing} * told_cost_of(part);
+  t.moved += value{missing} * part.cost;
+  t.parts.push_back({part.cost, -missing, part.of, part.document, part.number});
+  blend(*own, part.cost, missing);
+}
+
 // What the stored version of the line had is what the new one gets first.
 void movement::take_again(taking& t) {
   if (!taken) return;
   for (const taken_goods& goods : taken->before) {
     if (goods.item != head_of(item)->address) continue;
-    for (const stock_entry& part : goods.parts)
+    for (const stock_entry& part : goods.parts) {
+      if (is_shortage(part) && part.quantity > 0 && t.remaining < 0) be_short_again(part, t);
       for (stock_entry& e : entries)
         if (t.remaining && e.number == part.number && e.of == part.of && e.quantity > 0)
           take_from(e, part.quantity, told_cost_of(e), t);
+    }
   }
 }
 
@@ -217,13 +269,11 @@ void movement::add_shortage(taking& t) {
   });
   if (like == entries.end()) {
     add_entry(cost, missing, of);
-    t.parts.push_back({cost, -missing, of, document, last_number});
+    t.parts.push_back({cost, -missing, of, document, -last_number});
     return;
   }
-  t.parts.push_back({cost, -missing, of, document, like->number});
-  const value all = value{like->cost} * like->quantity + value{cost} * missing;
-  like->quantity += missing;
-  if (like->quantity) like->cost = static_cast<amount>(all / like->quantity);
+  t.parts.push_back({cost, -missing, of, document, -like->number});
+  blend(*like, cost, missing);
 }
 
 void movement::lose(value before, value lost, const taking& t) {
@@ -287,9 +337,8 @@ value movement::sell() {
   const bool tells_its_goods = taken && !taken->before.empty() && rules & stock_rule::books_follow;
   if (kept_cost && !tells_its_goods) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
-  const bool empties_an_entry = std::ranges::any_of(entries, [](auto& e) { return !e.quantity; });
   const value with_left_over = whole_cents(t.moved - left_over);
-  if (empties_an_entry && quantity < 0 && !differs_by_intent() && with_left_over != whole_cents(t.moved))
+  if (t.empties_an_entry && quantity < 0 && !differs_by_intent() && with_left_over != whole_cents(t.moved))
     t.told = t.moved = with_left_over;
   if (t.remaining) {
     if (kept_cost && rules & stock_rule::books_follow && t.parts.empty())
@@ -301,7 +350,7 @@ value movement::sell() {
   }
   if (!cost_is_given) cost = static_cast<amount>(t.told / quantity);
   if (cost < 0) cost = standard_cost();
-  net_shortages(&t.parts);
+  if (!t.was_short) net_shortages(&t.parts);
   const bool by_entries = within || differs_by_intent();
   const value lost = by_entries ? whole_cents(t.moved) : booked(quantity, cost);
   lose(before, lost, t);
@@ -322,7 +371,7 @@ void movement::add_markup() {
 // What was short and came out of other stock, a lot that nobody has named for instance, belongs there again
 // when it is taken back.
 static void move_parts(stock& parts, const stock_entry& shortage, const stock& used) {
-  const auto own = std::ranges::find(parts, shortage.number, &stock_entry::number);
+  const auto own = std::ranges::find(parts, -shortage.number, &stock_entry::number);
   if (own == parts.end()) return;
   stock_entry rest = *own;
   parts.erase(own);
@@ -381,8 +430,8 @@ void movement::net_shortages(stock* parts) {
 }
 
 value movement::remove() {
-  if (!posted && !cost_is_given && current_pws()->has(flag::first_entry_cost) && !entries.empty())
-    cost = entries.front().cost;
+  if (!posted && !cost_is_given && current_pws()->has(flag::first_entry_cost))
+    cost = cost_of_first().value_or(cost);
   value moved = 0;
   if (is_kit()) {
     moved = post_components().value_or(
@@ -400,7 +449,7 @@ value movement::remove() {
 void movement::compact() {
   constexpr std::size_t too_many = 20;
   const auto cancel = [](const stock_entry& a, const stock_entry& b) {
-    return a.cost == b.cost && a.of == b.of && a.document == b.document &&
+    return a.quantity && b.quantity && a.cost == b.cost && a.of == b.of && a.document == b.document &&
            (a.quantity < 0) != (b.quantity < 0);
   };
   if (entries.size() >= too_many) return;

@@ -3,9 +3,9 @@
 // The rule that keeps the books right: with each movement an item's stock gains or loses exactly the cents
 // that are posted for it. They are its quantity times the unit cost that is told here, cut to cents, or what
 // the caller names (stock_rule::posted_value). What is sold beyond the stock leaves a shortage that carries
-// the cost at which it was booked, and the receipt that makes up for it bears the difference. What quantity
-// times unit cost can't express stays with the item as its left-over; its whole cents go out with the last
-// unit of an entry.
+// the cost at which it was booked, and the receipt that makes up for it bears the difference, until the goods
+// that were short are taken back. What quantity times unit cost can't express stays with the item as its
+// left-over; its whole cents go out with the last unit of an entry.
 //
 // By intent the books have something else for standard, typed, marked-up and percentage costs: there the
 // stock loses what its entries have cost.
@@ -63,6 +63,7 @@ struct movement {
   value left_over = number_in(item, inventory::text::stock_left_over);
   bool averaged = false;  // the entries cost their average now
 
+  std::optional<amount> cost_of_first() const;
   amount standard_cost() const { return fixed_int(item, inventory::fixed::standard_cost); }
   void put_standard_cost(amount v) const { put_fixed_int(item, inventory::fixed::standard_cost, v); }
   bool is_kit() const { return rules & stock_rule::kit; }
@@ -79,6 +80,8 @@ struct movement {
     amount remaining;
     value told = 0, moved = 0;  // by the cost that is told, and by that of the entries
     stock parts = {};
+    bool empties_an_entry = false;
+    bool was_short = false;  // as the stored version was, and no sale has come since
   };
 
   stock numbered_entries();
@@ -93,8 +96,10 @@ struct movement {
   bool differs_by_intent() const;
   bool goes_at_own_cost() const;
   void put_back();
+  void end_shortage(stock_entry part);
   void take_from(stock_entry&, amount most, amount told_cost, taking&);
   amount told_cost_of(const stock_entry&);
+  void be_short_again(const stock_entry& part, taking&);
   void take_again(taking&);
   void take_at_cost(taking&, amount wanted);
   void take(taking&, const marks& from);

@@ -40,7 +40,8 @@ amount entry_in(const std::string& text) {
 }
 std::string place_of(const std::string& text) {
   const removal all = removal_in(text);
-  return all.empty() || all[0].parts.empty() ? "" : text_of_entry(all[0].parts[0].number);
+  const bool has_place = !all.empty() && !all[0].parts.empty() && !is_shortage(all[0].parts[0]);
+  return has_place ? text_of_entry(all[0].parts[0].number) : "";
 }
 
 amount time_of_arrival() {

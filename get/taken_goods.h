@@ -12,6 +12,8 @@ struct taken_goods {
   amount cents;  // that its stock has lost
   stock parts;   // of each entry, the quantity that went
 };
+// Such a part was short: it names the entry of its shortage, with a minus.
+inline bool is_shortage(const stock_entry& part) { return part.number < 0; }
 using removal = std::vector<taken_goods>;
 
 std::string text_of(const removal&);  // whole numbers with blanks between them

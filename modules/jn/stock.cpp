@@ -72,10 +72,12 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
   return scaled_product(quantity, move(b, l, quantity, nullptr), per_cent);
 }
 
-// A line that is filed again gets first what its stored version took out of the stock.
+// A line that is filed again gets first what its stored version took out of the stock. What it brings stands
+// where that of the stored version did, if the entry doesn't tell when it was filed first.
 void prefer_stored(stock_line& l, amount quantity, const record_buffer* stored, int line, amount arrival) {
-  if (quantity > 0) l.taken = place_in_stock(arrival, line);
-  if (!stored || quantity > 0 || number_in(stored, jn::text::quantity, line) > 0) return;
+  const bool brings = quantity > 0;
+  if (brings) l.taken = place_in_stock(arrival, line);
+  if (!stored || (brings && arrival) || brings != (number_in(stored, jn::text::quantity, line) > 0)) return;
   const stock_line before(stored, line);
   if (before.item == l.item && before.of == l.of) l.taken = before.taken;
 }

@@ -132,6 +132,31 @@ TEST_F(stock_value, returns_to_the_entries_that_it_came_from) {
   costing = oldest_first;
 }
 
+// As if the sale had been right at once, also for the next one.
+TEST_F(stock_value, is_right_when_an_oversold_sale_is_corrected_after_goods_have_come) {
+  for (const bool sold_since : {false, true})
+    for (const amount right : {0, 4, 7}) {
+      std::string found[2];
+      for (const bool corrected : {false, true}) {
+        const mlDMA item = item_at_10();
+        line sale{item, {}, (corrected ? 5 : right) * one};
+        if (sale.quantity) sale = sell(sale);
+        receive({item, {}, 20 * one, 240'00});
+        if (sold_since) sell({item, {}, 2 * one});
+        if (corrected) {
+          take_back_sale(sale);
+          sale.quantity = right * one;
+          if (right) sale = sell(sale, 10 * one);
+        }
+        const amount next = sell({item, {}, 3 * one}).cents;
+        EXPECT_EQ(worth(), account);
+        found[corrected] = std::to_string(sale.cents) + " " + std::to_string(next) + " " + held(item);
+        if (!right) found[corrected].erase(0, found[corrected].find(' '));
+      }
+      EXPECT_EQ(found[true], found[false]) << right << sold_since;
+    }
+}
+
 TEST_F(stock_value, of_free_goods_is_0_until_they_are_sold_and_when_they_come_back) {
   const mlDMA item = item_at_10();
   receive({item, {}, 10 * one, 0});

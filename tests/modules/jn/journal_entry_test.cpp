@@ -151,6 +151,13 @@ TEST_F(journal_entry, moves_stock_that_is_worth_what_it_posts) {
                          filed),
             "");
   EXPECT_EQ(get::stock_of(read(T_ITEM, "HOSE").get()).back().cost, 31'0000);
+  for (const mlDMA entry : all(T_JN)) {  // as from before they kept when they were filed
+    record_ptr r = lock_of(db, T_JN, entry);
+    occ_put_text(r.get(), jn::text::arrived, 0, "");
+    rcwrtd(db, r);
+  }
+  ASSERT_EQ(company.play("open IC\npress F2 x2\nexpect DR:1 = 60.00\ngo CM\nenter Again\n" + filed), "");
+  EXPECT_EQ(get::stock_of(read(T_ITEM, "HOSE").get()).back().cost, 31'0000);
 }
 
 // Ten bags of mulch and a pair of gloves: on an invoice they would stand on lines of their own.
