@@ -101,6 +101,14 @@ get::marks marks_of(const stock_lines& lines, int line) {
   return {value(nv::value::serial), value(nv::value::lot), value(nv::value::location)};
 }
 
+// Where goods that a line brings stand in the stock. An older invoice doesn't tell when it was filed, but
+// where those stood that it has brought.
+std::string place_of_return(amount arrival, const stock_lines* stored, const stock_lines& now, int line) {
+  if (arrival || !stored || !sells_same(*stored, now, line)) return place_in_stock(arrival, line);
+  const std::string before = text_in(stored->invoice, nv::text::taken, line);
+  return get::entry_in(before) ? before : "";
+}
+
 // What the lines of the stored version have taken from the stock and give back. The new ones get that first,
 // in their order: so each has what it would have, had all been typed right at once.
 struct goods_given_back {
@@ -316,7 +324,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
     const mlDMA item = occ_value(stock.invoice, nv::value::item, line);
     std::string from = staying[line]     ? text_in(stored->invoice, nv::text::taken, line)
-                       : moved.taken < 0 ? place_in_stock(arrival, line)
+                       : moved.taken < 0 ? place_of_return(arrival, stored ? &*stored : nullptr, stock, line)
                                          : former.for_sale(m.database, item, marks_of(stock, line));
     const bool had_them = stored && (!from.empty() || sells_same(*stored, stock, line));
     const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,

@@ -305,6 +305,21 @@ TEST_F(invoice, with_typed_costs_leaves_the_stock_worth_what_it_was_when_it_is_v
   EXPECT_EQ(occ_count(read(T_ITEM, "SHOVEL").get(), inventory::text::stock), 1) << "all at 15.00";
 }
 
+// Also those of an invoice from before it kept when it was filed.
+TEST_F(invoice, that_is_corrected_leaves_returned_goods_in_their_place) {
+  const auto returned = [](const char* cost) {
+    return "enter BAKER | | -2 | RAKE\nclick Costs\ngo UC:1\nenter " + std::string(cost) + "\n" + filed;
+  };
+  ASSERT_EQ(company.play("open NV\n" + returned("3.00") + returned("4.00")), "");
+  for (const char* quantity : {"-3", "-4"}) {
+    ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go QO:1\nenter " + quantity + "\n" + filed), "");
+    EXPECT_EQ(get::stock_of(read(T_ITEM, "RAKE").get()).back().cost, 4'0000) << quantity;
+    record_ptr first = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+    occ_put_text(first.get(), nv::text::arrived, 0, "");
+    rcwrtd(db, first);
+  }
+}
+
 TEST_F(invoice, ships_later_what_was_on_backorder_or_laid_away_with_all_its_accounts) {
   record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
   for (const int own : {inventory::accounts::cost, inventory::accounts::inventory})
