@@ -83,7 +83,7 @@ bool ask_about_bill(document_block& b, deed what) {
 
 bool may_undo_bill(document_block& b) {
   return may_undo_paid(b, fixed_int(b.working_record, seed_purchase::fixed::flags) & flags::paid_up,
-                       seed_purchase::fixed::paid);
+                       seed_purchase::fixed::paid, seed_purchase::value::checks);
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {

@@ -427,8 +427,9 @@ bool may_leave_payments(const document_block& b, int payments, mlDMA name) {
   return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
 }
 
-bool may_undo_paid(const document_block& b, bool is_paid_up, fixed_place paid) {
-  return !(is_paid_up || fixed_int(b.working_record, paid)) ||
+bool may_undo_paid(const document_block& b, bool is_paid_up, fixed_place paid, int payments) {
+  const bool is_paid_in_part = fixed_int(b.working_record, paid) && occ_value(b.working_record, payments, 1);
+  return !(is_paid_up || is_paid_in_part) ||
          ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
 }
 

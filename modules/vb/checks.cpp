@@ -108,8 +108,8 @@ bool check_invoice(document_block& b) {
 }
 
 bool may_undo_invoice(document_block& b) {
-  return may_undo_paid(b, fixed_int(b.working_record, vb::fixed::flags) & vb::flags::paid_up,
-                       vb::fixed::paid);
+  return may_undo_paid(b, fixed_int(b.working_record, vb::fixed::flags) & vb::flags::paid_up, vb::fixed::paid,
+                       vb::value::checks);
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {
