@@ -131,6 +131,7 @@ struct written_checks {
   };
   std::map<std::string, share> by_receipt;
   std::map<std::string, std::set<std::string>> payees;  // by description, who has got such a line
+  std::map<std::string, std::map<mlDMA, std::string>> invoices;  // by payee, with the line that paid them
 
   written_checks() {
     index_cursor checks(current_database(), get::index_in(T_CD, cd::index::number));
@@ -194,6 +195,8 @@ struct written_checks {
       const std::pair line(payee, known_by(lines[n]));
       s.lines[line] += number_in(check, cd::text::applied, n);
       payees[line.second].insert(payee);
+      if (const mlDMA invoice = occ_value(check, cd::value::paid, n))
+        invoices[payee].try_emplace(invoice, line.second);
       if (const auto discount = static_cast<int>(number_in(check, cd::text::discount_posting, n)))
         s.discounts[line] -= number_in(journal.get(), tj::text::amount, discount);
     }
@@ -605,9 +608,7 @@ void tell_of_excess(payment_plan& p) {
     for (check& c : *all) {
       if (const amount excess = -c.total(false); excess > tolerated)
         show_alert(alert::plain, (c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", excess)) +
-                                  " more than it is owed now.\n" +
-                                  (all == &p.others ? "The next check to it can take that off."
-                                                    : "Take that off its next check."))
+                                  " more than it is owed now.\nThe next check to it can take that off.")
                                      .c_str());
       if (c.total() < 0) c.lines.clear();  // by another receipt: this one has nothing of that
     }
@@ -626,13 +627,59 @@ amount excess_of(const std::string& payee, const std::string& line, amount paid)
   return is_missing ? 0 : paid - (is_his ? owed : 0);
 }
 
+// He gets less now, if the user agrees, but no less than nothing.
+void take_off(check& c, amount excess, amount shown, const std::vector<check_line>& lines) {
+  const amount open = c.total(false);
+  if (excess <= tolerated || open <= 0) return;
+  const std::string question = c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", shown)) +
+                               " too much for other orders.\nTake that off this check";
+  if (!ask_yes_no(message::plain, with_backslashes(question).c_str())) return;
+  c.takes_back = true;
+  amount left = std::min(excess, open);
+  for (check_line l : lines) {
+    l.cents = std::max(l.cents, -left);
+    left += l.cents;
+    c.lines.push_back(l);
+  }
+}
+
+// Flowers of other orders turned out to be cheaper after the nursery had got their price, less commission.
+void take_prices_back(payment_plan& p, const written_checks& written) {
+  for (check& c : p.nurseries) {
+    const auto paid_before = written.invoices.find(c.payee);
+    if (paid_before == written.invoices.end()) continue;
+    const auto is_of_receipt = [&, all = c.lines](const std::string& line) {
+      return std::ranges::any_of(all, [&](const check_line& l) { return known_by(l.description) == line; });
+    };
+    amount excess = 0;
+    std::vector<check_line> lines;
+    std::set<std::string> taken;
+    for (const auto& [address, line] : paid_before->second) {
+      const record_ptr invoice = get::read(T_VB, address);
+      if (!stands(invoice.get()) || is_of_receipt(line)) continue;
+      const amount more =
+          std::abs(fixed_int(invoice.get(), vb::fixed::paid)) - total_of_invoice(invoice.get());
+      const auto [paid, borne] = written.paid_less(c.payee, line);
+      const amount discount = paid > 0 ? discount_rate(borne, paid) : 0;
+      excess += more;
+      if (more > 0)
+        lines.push_back({.invoice = text_in(invoice.get(), vb::text::number),
+                         .description = line,
+                         .cents = -more,
+                         .discount = discount});
+      if (const amount back = written.sum_of(p.receipt, c.payee, line); back < 0 && taken.insert(line).second)
+        c.lines.push_back({.description = line, .cents = back, .is_paid = true, .discount = discount});
+    }
+    take_off(c, excess, excess - scaled_product(excess, p.rate, 10000), lines);
+  }
+}
+
 // Freight or commission of other orders was lowered after the trucker or broker had got it: he gets less now.
 void take_excess_back(payment_plan& p, const written_checks& written) {
   for (check& c : p.others) {
     const auto is_of_receipt = [&](const std::string& line) {
       return std::ranges::find(c.lines, line, &check_line::description) != c.lines.end();
     };
-    const amount open = c.total(false);
     amount excess = 0;
     std::vector<check_line> all;
     for (const auto& [line, payees] : written.payees) {
@@ -646,17 +693,7 @@ void take_excess_back(payment_plan& p, const written_checks& written) {
       if (const amount taken = written.sum_of(p.receipt, c.payee, line); taken < 0)
         c.lines.push_back({.description = line, .cents = taken, .is_paid = true});
     }
-    if (excess <= tolerated || open <= 0) continue;
-    const std::string question = c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", excess)) +
-                                 " too much for other orders.\nTake that off this check";
-    if (!ask_yes_no(message::plain, with_backslashes(question).c_str())) continue;
-    c.takes_back = true;
-    amount left = std::min(excess, open);
-    for (check_line& l : all) {
-      l.cents = std::max(l.cents, -left);
-      left += l.cents;
-      c.lines.push_back(l);
-    }
+    take_off(c, excess, excess, all);
   }
 }
 
@@ -782,8 +819,10 @@ void leave_out_what_others_paid(payment_plan& p, const written_checks& written) 
       for (const check_line& l : c.lines) {
         if ((!l.invoice.empty() && !l.is_paid) || paid.contains(l.description)) continue;
         for (const auto& [by, cents] : written.paid_by_others(c.payee, l.description, p.receipt)) {
+          // What was only taken back there. An invoice tells by itself what is left paid on it.
+          if (cents < 0 && !l.invoice.empty()) continue;
           paid[l.description] += cents;
-          if (all == &p.others && cents < 0) continue;  // only taken back there: take_excess_back
+          if (cents < 0 && all == &p.others) continue;
           if (const mlDMA other = find(by))
             add_connected(receipts, other);
           else
@@ -830,6 +869,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
   give_credits_back(p, written, head_of(receipt)->address);
   leave_out_what_others_paid(p, written);
   mark_written(p, written);
+  take_prices_back(p, written);
   take_commissions(p, written);
   leave_out_debtors(p);
   tell_of_excess(p);

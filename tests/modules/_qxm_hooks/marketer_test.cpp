@@ -622,6 +622,27 @@ TEST(receipts, take_back_what_a_trucker_was_paid_too_much_for_an_order_of_anothe
   }
 }
 
+// The same, when the next order, which costs as much as the first does now, is paid by another receipt.
+TEST(receipts, take_back_what_a_nursery_was_paid_too_much_for_an_order_of_another_one) {
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\n" + std::string(sells_and_is_paid) +
+                              "expect NM empty\npress F12\nmessage 4 checks written\nanswer\nclose\n"
+                              "pass match purchase order\npass Create disbursement | Y\n"
+                              "open VB\ngo VB\nenter 6001\ngo UP:1\npress Home Shift+End\nenter 46.30\n"
+                              "press F10\nexpect NM empty\nclose\n" +
+                              another_sale(sells_and_is_paid) +
+                              "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\npress F10\n"
+                              "expect NM empty\npress F12\n"
+                              "message 01 has got $19.00 too much for other orders\nanswer Y\n"
+                              "message 4 checks written\nanswer\n"
+                              "press F12\nmessage 0 checks written\nanswer\n"
+                              "go NO\nenter 5001\npress F12\nmessage 0 checks written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 351'88}, {"FASTLANE", 12'00}, {"BROKER", 6'00}, {"DESMOTEK", 302'12}}));
+  EXPECT_EQ(firm.company.check(), "");
+}
+
 // 100.00 of the nursery's 205.20 go out first, and a clerk leaves the commission as it was. The marketer's
 // check is from a month that has been closed since.
 TEST(receipts, pay_the_rest_when_their_checks_were_lowered_or_are_from_another_period) {
