@@ -535,7 +535,6 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
   if (is_first) under_way.erase(own);
   return done;
 }
-
 }
 
 // A component may be filled by the same blend: then it has tests that follow from what they are asked for.

@@ -130,7 +130,7 @@ struct written_checks {
     std::map<std::string, std::vector<std::string>> numbers;      // by payee
   };
   std::map<std::string, share> by_receipt;
-  std::map<std::string, std::set<std::string>> payees;  // by description, who has got such a line
+  std::map<std::string, std::set<std::string>> payees;           // by description, who has got such a line
   std::map<std::string, std::map<mlDMA, std::string>> invoices;  // by payee, with the line that paid them
 
   written_checks() {
