@@ -189,8 +189,8 @@ bool books_follow(const movement& m) {
                     : !(m.rules & stock_rule::average_cost);
 }
 
-// A kit's are those of its components.
-void take_in_again(movement& m, const removal& all) {
+// A kit's are those of its components. Those that came in with it go again, as single goods do.
+void undo(movement& m, const removal& all) {
   amount cents = 0;
   for (const taken_goods& goods : all) {
     cents += goods.cents;
@@ -203,7 +203,10 @@ void take_in_again(movement& m, const removal& all) {
     movement component{.db = m.db,
                        .item = r.get(),
                        .rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags))};
-    component.take_in_again(goods);
+    if (goods.came_in())
+      component.take_out_again(goods);
+    else
+      component.take_in_again(goods);
     component.store();
     rcwrtd(m.db, r);
   }
@@ -220,7 +223,8 @@ void move(movement& m, amount ratio, amount* added_cost, const amount* price) {
   const bool by_amount = fixed_int(m.item, inventory::fixed::kind) & inventory::kind::moved_by_amount;
   const bool adds = (m.quantity > 0) != by_amount;
   if (by_amount) m.quantity = as_money(m.quantity, price);
-  if (adds && m.taken && !m.taken->before.empty()) return take_in_again(m, m.taken->before);
+  const auto went_the_other_way = [&](const taken_goods& goods) { return goods.came_in() != adds; };
+  if (m.taken && std::ranges::any_of(m.taken->before, went_the_other_way)) return undo(m, m.taken->before);
   if (adds) return m.add(added_cost ? *added_cost : 0);
   const amount start = m.cost;
   if (added_cost) m.cost += *added_cost;

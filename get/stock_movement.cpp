@@ -33,12 +33,13 @@ void movement::add_entry(amount unit_cost, amount count, const marks& place) {
 }
 
 // A document that is corrected, or voided and un-voided, brings nothing newer than it did at first.
-void movement::add_goods(const marks& place) {
+amount movement::add_goods(const marks& place) {
   const amount number = has_place() ? taken->entry : std::max(last_number + 1, time_of_arrival());
   last_number = std::max(last_number, number);
   entries.insert(std::ranges::upper_bound(entries, number, {}, &stock_entry::number),
                  {cost, quantity, place, document, number});
   if (taken) taken->entry = number;
+  return number;
 }
 
 value movement::worth() const {
@@ -233,6 +234,24 @@ void movement::take_again(taking& t) {
   }
 }
 
+// A kit that comes back once more brings its components to where they stood, at the cost that they had.
+void movement::return_again(taking& t) {
+  if (!taken) return;
+  const auto goods = std::ranges::find_if(taken->before, [this](const taken_goods& g) {
+    return g.came_in() && g.item == head_of(item)->address;
+  });
+  if (goods == taken->before.end()) return;
+  stock_entry part = goods->parts[0];
+  auto own = std::ranges::find_if(entries, [&](const stock_entry& e) {
+    return e.number == part.number && e.of == part.of && e.quantity > 0 &&
+           (e.cost == part.cost || rules & stock_rule::average_cost);
+  });
+  part.quantity = 0;
+  if (own == entries.end())
+    own = entries.insert(std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number), part);
+  take_from(*own, 0, told_cost_of(*own), t);
+}
+
 // The newest first: what has just come in is what is taken back.
 void movement::take_at_cost(taking& t, amount wanted) {
   for (const mlDMA from : {document, mlDMA{0}})
@@ -263,9 +282,13 @@ void movement::take_wherever_it_lies(taking& t) {
 // sees to both.
 void movement::add_shortage(taking& t) {
   const amount missing = t.remaining;
+  if (missing > 0) {
+    const amount number = add_goods(of);
+    t.parts.push_back({cost, -missing, of, document, number});
+    return;
+  }
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
-    return missing < 0 && e.quantity < 0 && e.of == of && e.document == document &&
-           (e.cost == cost || !document);
+    return e.quantity < 0 && e.of == of && e.document == document && (e.cost == cost || !document);
   });
   if (like == entries.end()) {
     add_entry(cost, missing, of);
@@ -278,7 +301,7 @@ void movement::add_shortage(taking& t) {
 
 void movement::lose(value before, value lost, const taking& t) {
   agree_with_books(before + lost);
-  if (taken && !inquiry && quantity < 0)
+  if (taken && !inquiry && (quantity < 0 || within))
     taken->now.push_back({head_of(item)->address, static_cast<amount>(-lost / cent), t.parts});
 }
 
@@ -294,15 +317,10 @@ amount movement::cost_of_posted() const {
 
 // What is taken back goes at its own cost. What is no longer there at that cost is short at it, so that the
 // same goods, received again, make up for it. Only an average takes it in at once.
-value movement::take_back() {
-  if (posted)
-    cost = cost_of_posted();
-  else if (kept_cost)
-    cost = kept_cost;
-  const value before = worth();
+movement::taking movement::take_out_of(amount entry) {
   taking t{quantity};
   for (stock_entry& e : entries)
-    if (has_place() && e.number == taken->entry && e.cost == cost && e.of == of && e.quantity > 0)
+    if (entry && e.number == entry && e.cost == cost && e.of == of && e.quantity > 0)
       take_from(e, e.quantity, cost, t);
   take_at_cost(t, cost);
   if (t.remaining) add_shortage(t);
@@ -312,6 +330,28 @@ value movement::take_back() {
   } else {
     std::erase_if(entries, [](auto& e) { return !e.quantity; });
   }
+  return t;
+}
+
+void movement::take_out_again(const taken_goods& goods) {
+  const value before = worth();
+  for (const stock_entry& part : goods.parts) {
+    quantity = part.quantity;
+    cost = part.cost;
+    of = part.of;
+    document = part.document;
+    take_out_of(part.number);
+  }
+  agree_with_books(before + goods.cents * cent);
+}
+
+value movement::take_back() {
+  if (posted)
+    cost = cost_of_posted();
+  else if (kept_cost)
+    cost = kept_cost;
+  const value before = worth();
+  const taking t = take_out_of(has_place() ? taken->entry : 0);
   const value lost = posted.value_or(booked(quantity, cost));
   lose(before, lost, t);
   return lost;
@@ -333,7 +373,10 @@ value movement::sell() {
   if (counts_sold_goods()) net_shortages();
   if (rules & stock_rule::average_cost) average();
   taking t{quantity};
-  take_again(t);
+  if (quantity > 0)
+    return_again(t);
+  else
+    take_again(t);
   const bool tells_its_goods = taken && !taken->before.empty() && rules & stock_rule::books_follow;
   if (kept_cost && !tells_its_goods) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);

@@ -70,6 +70,7 @@ struct movement {
 
   void add(amount added_cost);
   void take_in_again(const taken_goods&);
+  void take_out_again(const taken_goods&);             // that came in with a kit
   value remove();                                      // gives the value that has moved
   std::optional<value> post_components(int only = 0);  // gives their value; none: there are none
   void compact();
@@ -87,7 +88,7 @@ struct movement {
   stock numbered_entries();
   bool has_place() const { return taken && taken->entry; }
   void add_entry(amount unit_cost, amount count, const marks& place);
-  void add_goods(const marks& place);
+  amount add_goods(const marks& place);  // gives the number of their entry
   value worth() const;
   bool is_worth_less(amount unit_cost) const;  // than this for each piece
   void agree_with_books(value agreed) { left_over += agreed - worth(); }
@@ -101,11 +102,13 @@ struct movement {
   amount told_cost_of(const stock_entry&);
   void be_short_again(const stock_entry& part, taking&);
   void take_again(taking&);
+  void return_again(taking&);
   void take_at_cost(taking&, amount wanted);
   void take(taking&, const marks& from);
   void take_wherever_it_lies(taking&);
   void add_shortage(taking&);  // of what remains
   void lose(value before, value lost, const taking&);
+  taking take_out_of(amount entry);
   amount cost_of_posted() const;
   value take_back();
   bool counts_sold_goods() const;

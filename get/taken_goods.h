@@ -10,7 +10,8 @@ namespace get {
 struct taken_goods {
   mlDMA item;    // of a kit, one of its components
   amount cents;  // that its stock has lost
-  stock parts;   // of each entry, the quantity that went
+  stock parts;   // of each entry, the quantity that went; below 0: it came in with a kit
+  bool came_in() const { return !parts.empty() && parts[0].quantity < 0; }
 };
 // Such a part was short: it names the entry of its shortage, with a minus.
 inline bool is_shortage(const stock_entry& part) { return part.number < 0; }

@@ -122,13 +122,14 @@ struct goods_given_back {
     for (get::taken_goods& goods : get::removal_in(text_in(stored.invoice, nv::text::taken, line)))
       parts.push_back({marks_of(stored, line), std::move(goods)});
   }
-  // Of a kit, its components go.
-  std::string for_sale(int db, mlDMA item, const get::marks& of) const {
+  // Of a kit, its components go, or come in.
+  std::string for_line(int db, mlDMA item, const get::marks& of, bool comes_in) const {
     const bool is_kit =
         !parts.empty() && occ_value(read_of(db, T_ITEM, item).get(), inventory::value::components, 1);
     get::removal fitting;
     for (const part& p : parts)
-      if ((is_kit || p.goods.item == item) && p.of == of) fitting.push_back(p.goods);
+      if ((is_kit || (p.goods.item == item && !comes_in)) && p.of == of && p.goods.came_in() == comes_in)
+        fitting.push_back(p.goods);
     return get::text_of(fitting);
   }
   void take(const std::string& taken) {
@@ -137,6 +138,7 @@ struct goods_given_back {
         for (part& p : parts)
           for (get::stock_entry& e : p.goods.parts) {
             if (p.goods.item != goods.item || e.number != gone.number || e.of != gone.of) continue;
+            if (e.quantity < 0 || gone.quantity < 0) continue;
             const amount again = std::min(e.quantity, gone.quantity);
             e.quantity -= again;
             gone.quantity -= again;
@@ -169,6 +171,7 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   };
   for (int line = 1; line <= last; ++line) {
     taken[line] = get::removal_in(text_in(before.invoice, nv::text::taken, line));
+    std::erase_if(taken[line], [](const get::taken_goods& goods) { return goods.came_in(); });
     staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
                     before.prices[line] == now.prices[line] && sells_same(before, now, line) &&
                     before.has_typed_cost(line) == now.has_typed_cost(line);
@@ -323,9 +326,11 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     const bool turned = stored && !typed_cost && has_turned(m, *stored, stock, moved.taken, line);
     const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
     const mlDMA item = occ_value(stock.invoice, nv::value::item, line);
-    std::string from = staying[line]     ? text_in(stored->invoice, nv::text::taken, line)
-                       : moved.taken < 0 ? place_of_return(arrival, stored ? &*stored : nullptr, stock, line)
-                                         : former.for_sale(m.database, item, marks_of(stock, line));
+    std::string from = staying[line]
+                           ? text_in(stored->invoice, nv::text::taken, line)
+                           : former.for_line(m.database, item, marks_of(stock, line), moved.taken < 0);
+    if (!staying[line] && moved.taken < 0 && from.empty())
+      from = place_of_return(arrival, stored ? &*stored : nullptr, stock, line);
     const bool had_them = stored && (!from.empty() || sells_same(*stored, stock, line));
     const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
                                typed_cost || (e.f.refiling() && !turned && had_them));

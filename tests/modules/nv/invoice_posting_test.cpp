@@ -320,6 +320,25 @@ TEST_F(invoice, that_is_corrected_leaves_returned_goods_in_their_place) {
   }
 }
 
+// Others have cost the same.
+TEST_F(invoice, that_brings_back_a_kit_and_is_corrected_leaves_its_components_in_their_place) {
+  record_ptr hose = lock_of(db, T_ITEM, address_of(T_ITEM, "HOSE"));
+  get::put_stock(hose.get(),
+                 {{22'0000, 3 * quantity_one}, {24'0000, 3 * quantity_one}, {22'0000, 3 * quantity_one}});
+  rcwrtd(db, hose);
+  const auto oldest_hoses = [&](const std::string& steps) {
+    EXPECT_EQ(company.play(steps), "");
+    const get::stock all = get::stock_of(read(T_ITEM, "HOSE").get());
+    EXPECT_EQ(all.size(), 3u);
+    return all[0].quantity / quantity_one;
+  };
+  const std::string again = "pass Document is paid | Y\nopen ARMEMO\n" + recall("1001");
+  EXPECT_EQ(oldest_hoses("open ARMEMO\nenter BAKER | | 2 | YARDKIT\n" + filed), 5);
+  EXPECT_EQ(oldest_hoses(again + undone("V")), 3);
+  EXPECT_EQ(oldest_hoses(again + undone("U")), 5);
+  EXPECT_EQ(oldest_hoses(again + "go QO:1\nenter 1\n" + filed), 4);
+}
+
 TEST_F(invoice, ships_later_what_was_on_backorder_or_laid_away_with_all_its_accounts) {
   record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
   for (const int own : {inventory::accounts::cost, inventory::accounts::inventory})
