@@ -48,7 +48,7 @@ struct background_filing {
 
   block_copy notes;
   std::optional<filing> job;
-  bool filed = false;
+  bool filed = false, reminded = false;
   mlDMA address = 0;
   std::string number;
   std::vector<std::pair<std::uint32_t, std::string>> told;
@@ -132,7 +132,7 @@ void begin(document_block& b, background_filing& w) {
   w.job.emplace(begin_filing(w.notes.get()));
   give_stored(b, w.thread);
   b.working_record = b.stored_entry = b.stored_tj = nullptr;
-  w.left = false;
+  w.left = w.reminded = false;
   ++threads_at_work;
   w.pass_on(stage::at_work);
 }
@@ -213,8 +213,9 @@ bool may_file_in_background(document_block& b) {
   constexpr int print_key = key::shift_f1 + 9;
   const PWS *const task = current_pws(), *const opener = task->parent_pws;
   return b.kind->in_background && b.block_size && !(b.background && b.background->unfiled) && !b.copy_key &&
-         !b.stay_key && !b.memorize_key && !b.refile_unasked && !(opener && opener->return_prompt) && !task->has(flag::driven) &&
-         !is_scripted() && task->last_key != print_key && !prints_anything(b) && thread_of(b);
+         !b.stay_key && !b.memorize_key && !b.refile_unasked && !(opener && opener->return_prompt) &&
+         !task->has(flag::driven) && !is_scripted() && task->last_key != print_key && !prints_anything(b) &&
+         thread_of(b);
 }
 
 bool file_in_background(document_block& b) {
@@ -290,6 +291,12 @@ void look_after_filing(document_block& b) {
   settle(b, *b.background);
   const bool is_free = !b.changed && !b.doc_address && !current_pws()->has(flag::changed);
   if (is_free) bring_back_unfiled(b);
+}
+
+// The thread may have told so while the screen was still busy with the key that had filed the document.
+void remind_of_filing(document_block& b) {
+  background_filing* const w = b.background;
+  if (w && w->now == stage::done && !std::exchange(w->reminded, true)) tell_screen(w->screen);
 }
 
 void end_background(document_block& b) {

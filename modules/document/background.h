@@ -19,9 +19,10 @@ void await_filing(document_block&, const char* told);
 // station.
 void await_all_filings(document_block&);
 bool is_filing(const document_block&);
-bool is_filing(const document_block&, mlDMA);               // this document, which is on file already
+bool is_filing(const document_block&, mlDMA);  // this document, which is on file already
 // One that has this text there, "A1,A2".
 bool is_filing(const document_block&, int prompt, const std::string& text);
 // One that couldn't be filed has the screen again. False: there is none.
 bool bring_back_unfiled(document_block&);
-void end_background(document_block&);  // the screen ends
+void remind_of_filing(document_block&);  // on "idle": of one that is over, and that nobody has looked at yet
+void end_background(document_block&);    // the screen ends

@@ -101,6 +101,7 @@ static void follow_day(document_block& b) {
 
 void refresh_number(document_block& b) {
   constexpr std::uint32_t pause = 3;  // seconds
+  remind_of_filing(b);
   follow_day(b);
   const field shown = prompt_field(b.common.number);
   if (!b.screen || b.doc_address || b.number_typed || shown.is_current() || is_filing(b)) return;
