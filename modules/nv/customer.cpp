@@ -257,9 +257,9 @@ bool enter_customer(nv_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const taxation former(m);
   const bool is_another = address != m.at.customer.link();
-  // At the till all pay what has been rung up, less their discount.
-  const bool takes_his_prices = is_another && !m.at_till;
-  const std::vector<line_price> prices = takes_his_prices ? typed_prices(m) : std::vector<line_price>{};
+  const std::vector<line_price> prices = !is_another ? std::vector<line_price>{}
+                                         : m.at_till ? typed_till_prices(m)
+                                                     : typed_prices(m);
   const std::vector<typed_account> typed =
       is_another ? typed_accounts(m, m.at.customer.link()) : std::vector<typed_account>{};
   if (m.credit_memo_terms && address != m.at.customer.link()) m.own.credited.clear();  // another's invoice
@@ -284,7 +284,8 @@ bool enter_customer(nv_block& m, mlDMA address) {
   }
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_conditions(m, customer.get());
-  const bool has_new_prices = renew_prices(m, prices);
+  const bool has_new_prices = !m.at_till && renew_prices(m, prices);
+  if (m.at_till) renew_till_prices(m, prices);
   if (is_another) renew_accounts(m, typed);
   if (his == head::is_new) fill_head(m, customer.get());
   if (his == head::is_back) {

@@ -1,11 +1,14 @@
 // The till: the screen "POS", where an invoice is paid on the spot, and card payments on both screens.
 #pragma once
 #include "lines.h"
+#include "modules/selling/accounts.h"
 
 // till_lines.cpp, with pos_line_entry
-void settle_till_line(nv_block&, int line);      // it has been priced
-void follow_discount(nv_block&, amount before);  // another customer has brought his own
-void show_at_till(nv_block&);                    // what the till adds to an invoice that was loaded
+void settle_till_line(nv_block&, int line);            // it has been priced
+void follow_discount(nv_block&, amount before);        // another customer has brought his own
+std::vector<line_price> typed_till_prices(nv_block&);  // as typed_prices and renew_prices
+void renew_till_prices(nv_block&, const std::vector<line_price>&);
+void show_at_till(nv_block&);  // what the till adds to an invoice that was loaded
 void blank_at_till(nv_block&);
 void drop_untouched_lines(const nv_block&);
 

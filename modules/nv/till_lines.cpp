@@ -1,5 +1,6 @@
 // The lines of a sale at the till.
 #include <utility>
+#include "modules/selling/accounts.h"
 #include "picformat/picformat.h"
 #include "tables/inventory.h"
 #include "till.h"
@@ -30,10 +31,26 @@ void amount_from_discount(const nv_block& m, int line) {
   m.at.line_amount.put_amount(gross - m.own.line_discount.number(line), line);
 }
 
+amount off_amount(const nv_block& m, int line, amount percent) {
+  return rounded_product(gross_amount(m, line), percent, whole_percent);
+}
+
+// As a price has it that is lower by so much.
+amount off_price(const nv_block& m, int line, amount percent) {
+  const amount price = rounded_product(m.at.price.number(line), whole_percent - percent, whole_percent);
+  return gross_amount(m, line) - rounded_product(price, quantity_sold(m, line), units_to_cents(m));
+}
+
+// The customer's own discount shows in the same field, but is in an item's price already.
+bool is_customers_discount(const nv_block& m, int line) {
+  return m.at.item.link(line) && m.own.discount.number() == m.name_rate * whole_percent / rate_one;
+}
+
 void amount_from_percent(const nv_block& m, int line) {
   const amount percent = m.own.line_percent.number(line);
+  const bool is_his = is_customers_discount(m, line) && percent == m.own.discount.number();
   m.own.line_percent.put_amount(percent, line);
-  m.own.line_discount.put_amount(rounded_product(gross_amount(m, line), percent, whole_percent), line);
+  m.own.line_discount.put_amount((is_his ? off_price : off_amount)(m, line, percent), line);
   amount_from_discount(m, line);
 }
 
@@ -62,11 +79,6 @@ bool takes_discounts(const nv_block& m, int line) {
          !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::no_discounts);
 }
 
-// The customer's own discount shows in the same field, but is in an item's price already.
-bool is_customers_discount(const nv_block& m, int line) {
-  return m.at.item.link(line) && m.own.discount.number() == m.name_rate * whole_percent / rate_one;
-}
-
 void take_sale_discount(const nv_block& m, int line) {
   const amount percent = m.own.discount.number();
   if (percent && !is_customers_discount(m, line) && m.own.line_percent.empty(line) &&
@@ -74,7 +86,7 @@ void take_sale_discount(const nv_block& m, int line) {
     m.own.line_percent.put_number(percent, line);
 }
 
-// An item that was priced before the customer was known has the price of all.
+// An item that was priced before the customer was known has the price without his discount.
 void discount_line(const nv_block& m, int line) {
   if (!takes_discounts(m, line)) return;
   const bool in_price = is_customers_discount(m, line) &&
@@ -192,8 +204,49 @@ void settle_till_line(nv_block& m, int line) {
 void follow_discount(nv_block& m, amount before) {
   if (m.own.discount.number() == before) return;
   for (int line = last_line(m); line > 0; --line)
-    if (m.own.line_discount.number(line) == rounded_product(gross_amount(m, line), before, whole_percent))
+    if (const amount off = m.own.line_discount.number(line);
+        off == off_amount(m, line, before) || off == off_price(m, line, before))
       discount_line(m, line);
+}
+
+// A percentage that is taken off a line doesn't make its price a typed one, nor does it matter whether the
+// customer's discount is in the price.
+std::vector<line_price> typed_till_prices(nv_block& m) {
+  if (m.doc_address) return {};
+  const field charged = m.at.line_amount;
+  std::vector<std::pair<int, amount>> discounted;
+  for (int line = last_line(m); line > 0; --line) {
+    if (!m.own.line_percent.number(line)) continue;
+    discounted.emplace_back(line, charged.number(line));
+    charged.put_amount(gross_amount(m, line), line);
+  }
+  std::vector<line_price> prices = typed_prices(m);
+  const amount rate = std::exchange(m.name_rate, 0);
+  const std::vector<line_price> undiscounted = typed_prices(m);
+  m.name_rate = rate;
+  for (std::size_t n = 0; n < prices.size(); ++n) prices[n].own_price &= undiscounted[n].own_price;
+  for (const auto& [line, amount_before] : discounted) charged.put_amount(amount_before, line);
+  return prices;
+}
+
+// The sale's discount is taken off them.
+void renew_till_prices(nv_block& m, const std::vector<line_price>& prices) {
+  if (prices.empty()) return;
+  std::vector<std::pair<amount, amount>> before;
+  for (int line = 1; line <= last_line(m); ++line)
+    before.emplace_back(m.at.price.number(line), m.at.line_amount.number(line));
+  const amount rate = std::exchange(m.name_rate, 0);
+  renew_prices(m, prices);
+  m.name_rate = rate;
+  for (int line = 1; const auto& [price, charged] : before) {
+    if (m.at.price.number(line) == price) {
+      m.at.line_amount.put_amount(charged, line);
+    } else {
+      amount_from_price(m, line);
+      if (m.own.line_percent.empty(line)) discount_line(m, line);
+    }
+    ++line;
+  }
 }
 
 void pos_line_entry(nv_block& m) {

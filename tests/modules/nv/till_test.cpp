@@ -294,6 +294,17 @@ TEST(till, gives_a_customer_his_discount_once) {
             "");
 }
 
+TEST(till, charges_whoever_is_named_after_the_goods_his_own_prices) {
+  shop s;
+  ASSERT_EQ(s.play("open POS\npass Cash Amount | N\ngo NM\nenter BAKER\ngo IN:1\nenter SHOVEL\ngo NM\n"
+                   "enter GREEN\npress F12\nexpect WG = 23.32\npress F10\nexpect NV = 1002\n"
+                   // 3.49 less 10 percent is 3.14, also on a stored sale
+                   "press Shift+Tab\nenter 9 | GLOVES\ngo UP:1\nenter 3.49\nmessage supervisor password\n"
+                   "answer boss\npress F10 F2\ngo NM\nenter OAKS\nexpect AM:1 = 28.26"),
+            "");
+  EXPECT_EQ(s.posted()["1100"], 23'32);
+}
+
 TEST(till, takes_the_discount_off_a_stored_sale_that_was_not_his) {
   EXPECT_EQ(
       shop().play("open POS\npass Cash Amount | N\nenter GLOVES\ngo NM\nenter OAKS\nexpect AM:1 = 4.50\n"
@@ -305,15 +316,15 @@ TEST(till, takes_the_discount_off_a_stored_sale_that_was_not_his) {
 TEST(till, leaves_a_stored_sale_on_account_when_its_goods_or_its_customer_are_corrected) {
   shop s;
   ASSERT_EQ(s.play("open POS\nenter FEED\ngo NM\nenter GREEN\npress F12 F10 F2\ngo QS:1\nenter 2\n"
-                   "expect WG = 32.00\ngo NM\nenter VALLEY\nexpect TEN:1 empty\npress F10\nexpect @ = Add:"),
+                   "expect WG = 30.00\ngo NM\nenter VALLEY\nexpect TEN:1 empty\npress F10\nexpect @ = Add:"),
             "");
-  EXPECT_EQ(s.posted()["1100"], 32'00);
+  EXPECT_EQ(s.posted()["1100"], 30'00);
   EXPECT_EQ(s.posted()[drawer], 0);
   ASSERT_EQ(
       s.play("open POS\nenter FEED\npress F10 F2\ngo NM\nenter GREEN\nmessage move it to A/R\nanswer Y\n"
              "expect WG = 16.00\npress F10\nexpect @ = Add:"),
       "");
-  EXPECT_EQ(s.posted()["1100"], 48'00);
+  EXPECT_EQ(s.posted()["1100"], 46'00);
 }
 
 TEST(till, files_nothing_that_the_cashier_has_not_seen) {
@@ -594,7 +605,7 @@ answer Y)"),
   const std::regex line(R"(Card (\w+ \S+),.*ACCEPT)");
   for (std::sregex_iterator at(log.begin(), log.end(), line), end; at != end; ++at)
     asked += at->format("$1|");
-  EXPECT_EQ(asked, "PURCHASE 16.00|PURCHASE 19.80|VOID 19.80|");
+  EXPECT_EQ(asked, "PURCHASE 16.00|PURCHASE 21.40|VOID 21.40|");
   EXPECT_EQ(s.posted()[cards], 1600);
   EXPECT_EQ(s.check(), "");
 }
