@@ -33,11 +33,20 @@ void movement::add_entry(amount unit_cost, amount count, const marks& place) {
 }
 
 // A document that is corrected, or voided and un-voided, brings nothing newer than it did at first.
+// Its lines that cost the same lie together: an item's record has no room for thousands of entries.
 amount movement::add_goods(const marks& place) {
   const amount number = has_place() ? taken->entry : std::max(last_number + 1, time_of_arrival());
   last_number = std::max(last_number, number);
-  entries.insert(std::ranges::upper_bound(entries, number, {}, &stock_entry::number),
-                 {cost, quantity, place, document, number});
+  const auto behind = std::ranges::upper_bound(entries, number, {}, &stock_entry::number);
+  if (document && behind != entries.begin()) {
+    stock_entry& above = *std::prev(behind);
+    if (above.quantity > 0 && above.document == document && above.cost == cost && above.of == place) {
+      above.quantity += quantity;
+      if (taken) taken->entry = above.number;
+      return above.number;
+    }
+  }
+  entries.insert(behind, {cost, quantity, place, document, number});
   if (taken) taken->entry = number;
   return number;
 }
