@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "alerts/alerts.h"
+#include "bookkit/order_worth.h"
 #include "get/journals.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/finding.h"
@@ -16,21 +17,14 @@
 
 // Figures ---------------------------------------------------------------------------------------------------
 
-static amount worth_by_price(const order_lines& lines, int line) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
-  return rounded_product(lines.prices.number(line), lines.quantities.quantity(line, quantity_one),
-                         units_in_cent);
+static amount worth_by_price(const order_lines& lines, int line, amount typed = 0) {
+  return ordered_worth(lines.prices.number(line), lines.quantities.quantity(line, quantity_one), typed);
 }
 
-// A price that was cut off lacks less than a cent for each piece. An amount that is further away belongs to
-// another quantity or price.
 static void take_amounts(order_lines& lines, const column& amounts) {
-  for (int line = 1; line <= amounts.lines(); ++line) {
-    const amount sign = amounts.number(line) < 0 ? -1 : 1,
-                 lacking = sign * (amounts.number(line) - worth_by_price(lines, line)),
-                 pieces = std::abs(lines.quantities.quantity(line, quantity_one));
-    if (lacking > 0 && wide_amount{lacking} * quantity_one <= pieces) lines.amounts.put(line, amounts[line]);
-  }
+  for (int line = 1; line <= amounts.lines(); ++line)
+    if (worth_by_price(lines, line, amounts.number(line)) != worth_by_price(lines, line))
+      lines.amounts.put(line, amounts[line]);
 }
 
 static order_lines read_lines(const record_buffer* order, bool told) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 #include "bookkit/bookkit.h"
+#include "bookkit/order_worth.h"
 #include "fixed_amount.h"
 #include "get/get.h"
 #include "grkit/prices.h"
@@ -21,20 +22,43 @@
 #include "textops/textops.h"
 
 // A line without a quantity counts once.
-static std::vector<amount> extended(const record_buffer* order, int quantities, int prices) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
+static std::vector<amount> extended(const record_buffer* order, int quantities, int prices, int typed = 0) {
   std::vector<amount> worths;
   for (int line = 1, count = occ_count(order, prices); line <= count; ++line) {
     const std::string told = text_in(order, quantities, line);
     const amount quantity =
         told.empty() ? quantity_one : std::llround(num_text_to_double(told.c_str()) * quantity_one);
-    worths.push_back(rounded_product(number_in(order, prices, line), quantity, units_in_cent));
+    worths.push_back(
+        ordered_worth(number_in(order, prices, line), quantity, typed ? number_in(order, typed, line) : 0));
   }
   return worths;
 }
 
+static std::vector<amount> told_in_currency(const record_buffer* order) {
+  if (!seed_mode())
+    return extended(order, ko::text::ordered, ko::text::foreign_price, ko::text::foreign_amount);
+  std::vector<amount> worths;
+  for (int line = 1, count = occ_count(order, seed_order::text::foreign_amount); line <= count; ++line)
+    worths.push_back(number_in(order, seed_order::text::foreign_amount, line));
+  return worths;
+}
+
+// A customer owes what he was told in his currency, which the prices at home don't make to the cent. Each
+// line is worth what it adds to the sum, and that is rounded once.
 static std::vector<amount> of_sale(const record_buffer* order) {
-  return seed_mode() ? worths_of_order(order) : extended(order, ko::text::ordered, ko::text::unit_price);
+  const amount rate =
+      number_in(order, seed_mode() ? seed_order::text::exchange_rate : ko::text::exchange_rate);
+  if (!rate)
+    return seed_mode() ? worths_of_order(order)
+                       : extended(order, ko::text::ordered, ko::text::unit_price, ko::text::line_amount);
+  std::vector<amount> worths = told_in_currency(order);
+  amount told = 0, before = 0;
+  for (amount& worth : worths) {
+    told += worth;
+    worth = rounded_product(told, rate, rate_one) - before;
+    before += worth;
+  }
+  return worths;
 }
 
 static std::vector<amount> of_purchase(const record_buffer* order) {

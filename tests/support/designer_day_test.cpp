@@ -685,6 +685,19 @@ open KO
 enter MILLER | | 3 | HOSE | 1.5 | MULCH
 press F10
 expect NM empty
+enter MILLER | | 700 | MULCH
+go XP:1
+enter 2999.99                   # which no price of two decimals makes
+press F10
+expect NM empty
+go FX
+enter CAD
+go NM
+enter BAKER | | 7 | HOSE
+go XP:1
+enter 100.00
+press F10
+expect NM empty
 press F9
 open CR
 enter MILLER
@@ -697,7 +710,8 @@ expect NM empty
 press F9)"),
             "");
   for (const auto& [columns, last_line] :
-       {std::pair{"SUBTOTAL OF KO\ngo BDATA:2\nenter AMOUNT OF KO", "119.25 111.00\n8.25\n"},
+       {std::pair{"SUBTOTAL OF KO\ngo BDATA:2\nenter AMOUNT OF KO",
+                  "119.25 111.00\n8.25\n2,999.99 2,999.99\n75.00 75.00\n"},
         {"TOTAL OF CR\ngo BDATA:2\nenter APPLIED OF CR", "548.80 560.00\n"}}) {
     ASSERT_EQ(company.play("open RG REPORT\nenter Totals | totals" + std::to_string(*last_line) +
                            "\nmessage File does not exist\nanswer Y\nclick Body\ngo BDATA:1\nenter " +
