@@ -70,18 +70,17 @@ amount till_discount(const nv_block& m, const record_buffer* customer) {
   return std::max(for_cash, number_in(customer, ar::text::discount)) / units_in_percent;
 }
 
-// A stored sale has kept no more than what came off its lines.
-void recall_till_discount(nv_block& m) {
-  const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  m.customers_discount = till_discount(m, his.get());
-  if (m.own.discount.empty()) m.own.discount.put_amount(m.customers_discount);
+// His discount is in the prices, but for the till: there it comes off the lines, as one does that is typed.
+void take_his_conditions(nv_block& m, const record_buffer* customer) {
+  take_conditions(m, customer);
+  if (m.at_till) m.name_rate = 0;
 }
 
-// One that was typed for the sale outlasts a customer who has none.
+// One that was typed for the sale outlasts another customer.
 void fill_till_discount(nv_block& m, const record_buffer* customer) {
   const amount before = m.own.discount.number(), former = m.customers_discount;
   m.customers_discount = till_discount(m, customer);
-  if (!m.customers_discount && before != former) return;
+  if (before != former) return;
   m.own.discount.put_amount(m.customers_discount);
   follow_discount(m, before);
 }
@@ -265,7 +264,6 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (m.credit_memo_terms && address != m.at.customer.link()) m.own.credited.clear();  // another's invoice
   const head his = head_for(m, occ_value(m.stored_tj, tj::value::name, 1), address);
   const bool takes_discount = m.at_till && his != head::stays;
-  if (takes_discount && m.doc_address) recall_till_discount(m);
   if (his == head::is_new && take_head_back(m) && !m.at.salesman.link())
     put_name(m.at.salesman, user_salesman());
   put_customer(m, address);
@@ -283,7 +281,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
     return false;
   }
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
-  take_conditions(m, customer.get());
+  take_his_conditions(m, customer.get());
   const bool has_new_prices = !m.at_till && renew_prices(m, prices);
   if (m.at_till) renew_till_prices(m, prices);
   if (is_another) renew_accounts(m, typed);
@@ -310,8 +308,11 @@ bool enter_customer(nv_block& m, mlDMA address) {
 void show_customer(nv_block& m, const record_buffer* customers_name) {
   m.at.address.put(address_line(customers_name));
   const record_ptr customer = customer_record(customers_name);
-  take_conditions(m, customer.get());
-  if (!m.at_till) list_names(m.at.ship_to, customer.get(), ar::value::ship_to, false);
+  take_his_conditions(m, customer.get());
+  if (m.at_till)  // a stored sale has kept no more than what came off its lines
+    m.own.discount.put_amount(m.customers_discount = till_discount(m, customer.get()));
+  else
+    list_names(m.at.ship_to, customer.get(), ar::value::ship_to, false);
   if (!customer || fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges)
     m.cash_terms_forced = cash_terms::forced;
   take_tax_rate(m);

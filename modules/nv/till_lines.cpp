@@ -1,5 +1,6 @@
 // The lines of a sale at the till.
 #include <utility>
+#include "modules/document/records.h"
 #include "modules/selling/accounts.h"
 #include "picformat/picformat.h"
 #include "tables/inventory.h"
@@ -35,22 +36,22 @@ amount off_amount(const nv_block& m, int line, amount percent) {
   return rounded_product(gross_amount(m, line), percent, whole_percent);
 }
 
-// As a price has it that is lower by so much.
-amount off_price(const nv_block& m, int line, amount percent) {
-  const amount price = rounded_product(m.at.price.number(line), whole_percent - percent, whole_percent);
-  return gross_amount(m, line) - rounded_product(price, quantity_sold(m, line), units_to_cents(m));
-}
-
-// The customer's own discount shows in the same field, but is in an item's price already.
-bool is_customers_discount(const nv_block& m, int line) {
-  return m.at.item.link(line) && m.own.discount.number() == m.name_rate * whole_percent / rate_one;
+// A promotion holds where it is lower than what the customer's own discount leaves, and isn't lowered again.
+amount own_percent(nv_block& m, int line, amount percent) {
+  const auto listed = [&] { return list_price(m, line, ordered_quantity(m, line)); };
+  const amount price = m.at.price.number(line);
+  if (!price || price != listed()) return percent;
+  m.name_rate = percent * (rate_one / whole_percent);
+  const amount his = listed();
+  m.name_rate = 0;
+  const bool is_promoted = his > rounded_product(price, whole_percent - percent, whole_percent) + 1;
+  return is_promoted ? rounded_product(price - his, whole_percent, price) : percent;
 }
 
 void amount_from_percent(const nv_block& m, int line) {
   const amount percent = m.own.line_percent.number(line);
-  const bool is_his = is_customers_discount(m, line) && percent == m.own.discount.number();
   m.own.line_percent.put_amount(percent, line);
-  m.own.line_discount.put_amount((is_his ? off_price : off_amount)(m, line, percent), line);
+  m.own.line_discount.put_amount(off_amount(m, line, percent), line);
   amount_from_discount(m, line);
 }
 
@@ -79,19 +80,21 @@ bool takes_discounts(const nv_block& m, int line) {
          !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::no_discounts);
 }
 
-void take_sale_discount(const nv_block& m, int line) {
+// What comes off all lines comes off this one. The customer's own discount is shown there too: at the till no
+// price contains it.
+amount sale_percent(nv_block& m, int line) {
   const amount percent = m.own.discount.number();
-  if (percent && !is_customers_discount(m, line) && m.own.line_percent.empty(line) &&
-      takes_discounts(m, line))
-    m.own.line_percent.put_number(percent, line);
+  return percent == m.customers_discount ? own_percent(m, line, percent) : percent;
 }
 
-// An item that was priced before the customer was known has the price without his discount.
-void discount_line(const nv_block& m, int line) {
+void take_sale_discount(nv_block& m, int line) {
+  if (m.own.line_percent.empty(line) && takes_discounts(m, line))
+    m.own.line_percent.put_amount(sale_percent(m, line), line);
+}
+
+void discount_line(nv_block& m, int line) {
   if (!takes_discounts(m, line)) return;
-  const bool in_price = is_customers_discount(m, line) &&
-                        m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line));
-  m.own.line_percent.put_amount(in_price ? 0 : m.own.discount.number(), line);
+  m.own.line_percent.put_amount(sale_percent(m, line), line);
   amount_from_percent(m, line);
 }
 
@@ -203,50 +206,33 @@ void settle_till_line(nv_block& m, int line) {
 // A discount that was typed for a line stays. Of a stored one only the cents are known.
 void follow_discount(nv_block& m, amount before) {
   if (m.own.discount.number() == before) return;
-  for (int line = last_line(m); line > 0; --line)
-    if (const amount off = m.own.line_discount.number(line);
-        off == off_amount(m, line, before) || off == off_price(m, line, before))
+  for (int line = last_line(m); line > 0; --line) {
+    const amount off = m.own.line_discount.number(line);
+    if (off == off_amount(m, line, before) || off == off_amount(m, line, own_percent(m, line, before)))
       discount_line(m, line);
+  }
 }
 
-// A percentage that is taken off a line doesn't make its price a typed one, nor does it matter whether the
-// customer's discount is in the price.
+// A percentage that is taken off a line doesn't make its price a typed one.
 std::vector<line_price> typed_till_prices(nv_block& m) {
   if (m.doc_address) return {};
-  const field charged = m.at.line_amount;
-  std::vector<std::pair<int, amount>> discounted;
-  for (int line = last_line(m); line > 0; --line) {
-    if (!m.own.line_percent.number(line)) continue;
-    discounted.emplace_back(line, charged.number(line));
-    charged.put_amount(gross_amount(m, line), line);
-  }
+  const column charged(0, m.at.line_amount);
+  for (int line = last_line(m); line > 0; --line)
+    if (m.own.line_percent.number(line)) m.at.line_amount.put_amount(gross_amount(m, line), line);
   std::vector<line_price> prices = typed_prices(m);
-  const amount rate = std::exchange(m.name_rate, 0);
-  const std::vector<line_price> undiscounted = typed_prices(m);
-  m.name_rate = rate;
-  for (std::size_t n = 0; n < prices.size(); ++n) prices[n].own_price &= undiscounted[n].own_price;
-  for (const auto& [line, amount_before] : discounted) charged.put_amount(amount_before, line);
+  charged.put_into(0, m.at.line_amount);
   return prices;
 }
 
-// The sale's discount is taken off them.
 void renew_till_prices(nv_block& m, const std::vector<line_price>& prices) {
   if (prices.empty()) return;
-  std::vector<std::pair<amount, amount>> before;
-  for (int line = 1; line <= last_line(m); ++line)
-    before.emplace_back(m.at.price.number(line), m.at.line_amount.number(line));
-  const amount rate = std::exchange(m.name_rate, 0);
+  const column before(0, m.at.price), charged(0, m.at.line_amount);
   renew_prices(m, prices);
-  m.name_rate = rate;
-  for (int line = 1; const auto& [price, charged] : before) {
-    if (m.at.price.number(line) == price) {
-      m.at.line_amount.put_amount(charged, line);
-    } else {
+  for (int line = last_line(m); line > 0; --line)
+    if (m.at.price.number(line) == before.number(line))
+      m.at.line_amount.put(charged[line], line);
+    else
       amount_from_price(m, line);
-      if (m.own.line_percent.empty(line)) discount_line(m, line);
-    }
-    ++line;
-  }
 }
 
 void pos_line_entry(nv_block& m) {

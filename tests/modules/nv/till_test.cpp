@@ -284,23 +284,26 @@ answer Y)"),
 
 // The rake was scanned before he was known.
 TEST(till, gives_a_customer_his_discount_once) {
-  const std::string by_supervisor = "message supervisor password\nanswer boss\n";
-  EXPECT_EQ(shop().play(
-                "open POS\nenter RAKE\ngo NM\nenter OAKS\nexpect AM:1 = 18.00\ngo IN:2\nenter SHOVEL\n"
-                "expect AM:2 = 22.50\ngo DI\nenter 20\n" +
-                by_supervisor + "expect AM:1 = 16.00\ngo DI\nenter 10\n" + by_supervisor +
-                "expect AM:1 = 18.00\nexpect AM:2 = 22.50\npress F11\nmessage Abandon\nanswer Y\n" +
-                "go DI\nenter 20\n" + by_supervisor + "go IN:1\nenter RAKE\nexpect AM:1 = 16.00"),  // of all
-            "");
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n",
+                    anew = "press F11\nmessage Abandon\nanswer Y\n",
+                    twenty = "go DI\nenter 20\n" + by_supervisor;
+  EXPECT_EQ(
+      shop().play(
+          "open POS\nenter RAKE\ngo NM\nenter OAKS\nexpect AM:1 = 18.00\ngo IN:2\nenter SHOVEL\n"
+          "expect AM:2 = 22.50\n" +
+          twenty + "expect AM:1 = 16.00\nexpect AM:2 = 20.00\ngo DI\nenter 10\n" + by_supervisor +
+          "expect AM:1 = 18.00\nexpect AM:2 = 22.50\n" + anew + twenty +
+          "go IN:1\nenter RAKE\nexpect AM:1 = 16.00\ngo NM\nenter OAKS\nexpect AM:1 = 16.00"),  // of all
+      "");
 }
 
 TEST(till, charges_whoever_is_named_after_the_goods_his_own_prices) {
   shop s;
   ASSERT_EQ(s.play("open POS\npass Cash Amount | N\ngo NM\nenter BAKER\ngo IN:1\nenter SHOVEL\ngo NM\n"
                    "enter GREEN\npress F12\nexpect WG = 23.32\npress F10\nexpect NV = 1002\n"
-                   // 3.49 less 10 percent is 3.14, also on a stored sale
+                   // 31.41 less 10 percent, also on a stored sale
                    "press Shift+Tab\nenter 9 | GLOVES\ngo UP:1\nenter 3.49\nmessage supervisor password\n"
-                   "answer boss\npress F10 F2\ngo NM\nenter OAKS\nexpect AM:1 = 28.26"),
+                   "answer boss\npress F10 F2\ngo NM\nenter OAKS\nexpect AM:1 = 28.27"),
             "");
   EXPECT_EQ(s.posted()["1100"], 23'32);
 }
