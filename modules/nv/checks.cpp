@@ -219,7 +219,7 @@ int credit_invoice() {
     if (m.at.item.link(line) && m.at.price.number(line) == listed(line)) as_listed.push_back(line);
   name_credited(m);
   const amount rate = m.tax_rate;
-  if (!m.doc_address && stored_tax_rate(credited_sale(m).get()) != m.tax_rate_override) look_up_tax(m);
+  if (stored_tax_rate(credited_sale(m).get()) != m.tax_rate_override) look_up_tax(m);
   bool changed = usual_tax || m.tax_rate != rate;
   for (const int line : as_listed) {
     const std::string taxable = m.at.taxable.text(line);

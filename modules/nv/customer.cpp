@@ -45,9 +45,11 @@ void show_posted_account(const nv_block& m, field account, int posting_field) {
   if (a.account) account.put_account(a);
 }
 
-bool goes_where_stored(const nv_block& m) {
+// A memo is taxed as the invoice that it names.
+bool is_taxed_as_stored(const nv_block& m) {
   return m.doc_address && m.at.customer.link() == occ_value(m.stored_tj, tj::value::name, 1) &&
-         m.at.ship_to.link() == occ_value(m.working_record, nv::value::ship_to, 1);
+         m.at.ship_to.link() == occ_value(m.working_record, nv::value::ship_to, 1) &&
+         (!has_memo_terms(m) || m.own.credited.link() == occ_value(m.working_record, nv::value::credited, 1));
 }
 
 void fill_head(nv_block& m, const record_buffer* customer) {
@@ -215,7 +217,7 @@ void ship_to_left(nv_block& m) {
 void enter_cash_sale(nv_block& m) { enter_customer(m, cash_name(m)); }
 
 void look_up_tax(nv_block& m) {
-  const bool stays = goes_where_stored(m);
+  const bool stays = is_taxed_as_stored(m);
   m.tax_rate_override = stored_tax_rate(stays ? m.working_record : credited_sale(m).get());
   const composite_account of_place = take_tax_rate(m);
   if (stays && m.shows_place_tax_account) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);

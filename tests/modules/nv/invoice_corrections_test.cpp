@@ -101,6 +101,17 @@ TEST_F(corrections, the_tax_follows_the_customer_into_the_lines_that_stand) {
             "");
 }
 
+// The first invoice went to Minnesota.
+TEST_F(corrections, a_memo_gives_the_tax_back_at_the_rate_of_the_invoice_that_it_names_after_all) {
+  EXPECT_EQ(company.play("open NV\nenter BAKER\ngo ST\nenter GREEN-YD\ngo QO:1\nenter 4 | SHOVEL\n" + filed +
+                         "enter BAKER | | 4 | SHOVEL\n" + filed +
+                         "open ARMEMO\nenter BAKER | | 4 | SHOVEL\nclick Details\ngo TO\nenter 1001\n"
+                         "expect TA = 6.88\n" +
+                         filed + recall("1003") + "click Details\ngo TO\nenter 1002\nexpect TA = 7.00\n" +
+                         "go TO\nenter 1001\nexpect TA = 6.88\n"),
+            "");
+}
+
 // Mulch costs 5.00 from ten bags on, and the second customer 4.25. What was typed stays.
 TEST_F(corrections, the_right_customer_pays_his_own_prices) {
   const std::string
