@@ -244,6 +244,11 @@ TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
                       "Total before tax $99.98", "#", "Picking List", "RAKE Rake 5 2 3 ea"});
   ASSERT_EQ(company.play("open PRT155\nenter 500\npress F3 F9\nexpect menu"), "");
   expect_in(pages(), {"Sales Order", "RAKE Rake 5 19.995 99.98"});
+  // One more than is to come
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\nexpect QO:1 = 3\ngo QS:1\nenter 4\npress F10\n"
+                         "expect screen NV\nexpect NM empty"),
+            "");
+  expect_in(pages(), {"Sales Order", "RAKE Rake 5 6 0 19.995 99.98"});
 }
 
 TEST_F(forms, purchases_print_when_they_are_filed) {
