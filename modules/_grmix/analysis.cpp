@@ -85,39 +85,79 @@ amount figure_in(const std::string& test, int n) {
 
 given_tests::given_tests(const std::string& kept) {
   std::vector<std::string> parts = get::split(kept, '|');  // older ones have something in the third
-  parts.resize(6);
+  parts.resize(8);
   germination = parts[0];
   purity = parts[1];
   over_germination = parts[3];
   over_purity = parts[4];
   left_before = text_to_int64(parts[5].c_str());
+  under_germination = parts[6];
+  under_purity = parts[7];
 }
 
 std::string given_tests::as_text() const {
+  const bool tells_older = !under_germination.empty() || !under_purity.empty();
   return germination + "|" + purity + "||" + over_germination + "|" + over_purity +
-         (left_before ? "|" + std::to_string(left_before) : "");
+         (left_before || tells_older ? "|" + std::to_string(left_before) : "") +
+         (tells_older ? "|" + under_germination + "|" + under_purity : "");
+}
+
+// Not everybody tells a date.
+static int last_test(const record_buffer* r, std::span<const int> columns) {
+  int last = 0;
+  for (const int column : columns) last = std::max(last, occ_count(r, column));
+  return last;
 }
 
 int line_of_test(const record_buffer* r, const std::string& test, test_reader as_text,
                  std::span<const int> columns, which wanted) {
   int found = 0;
-  for (int n = test.empty() ? 0 : occ_count(r, columns[0]); n; --n)
+  for (int n = test.empty() ? 0 : last_test(r, columns); n; --n)
     if (as_text(r, n) == test && (!found || wanted == which::newest)) found = n;
   return found;
 }
 
-static std::string take_test_back(record_buffer* r, const std::string& given, test_reader as_text,
-                                  std::span<const int> columns) {
-  if (given.empty()) return "";
-  const int line = line_of_test(r, given, as_text, columns, which::newest);
-  if (!line) return typed_over;
-  remove_test(r, columns, line);
+namespace {
+
+constexpr char oldest[] = "oldest";
+
+std::string test_above(const record_buffer* r, int line, test_reader as_text) {
   return line > 1 ? as_text(r, line - 1) : "";
 }
 
-void take_tests_back(record_buffer* r, given_tests& given) {
-  given.over_germination = take_test_back(r, given.germination, germination_as_text, germination_columns);
-  given.over_purity = take_test_back(r, given.purity, purity_as_text, purity_columns);
+void take_test_back(record_buffer* r, const std::string& given, test_reader as_text,
+                    std::span<const int> columns, std::string& over, std::string& under) {
+  over = under = "";
+  if (given.empty()) return;
+  const int line = line_of_test(r, given, as_text, columns, which::newest);
+  if (!line) {
+    over = typed_over;
+    return;
+  }
+  remove_test(r, columns, line);
+  over = test_above(r, line, as_text);
+  under = line <= last_test(r, columns) ? as_text(r, line) : oldest;
+}
+
+void find_place_again(const record_buffer* r, test_reader as_text, std::span<const int> columns,
+                      std::string& over, const std::string& under) {
+  if (under.empty()) return;
+  const int line =
+      under == oldest ? last_test(r, columns) + 1 : line_of_test(r, under, as_text, columns, which::newest);
+  if (line) over = test_above(r, line, as_text);
+}
+
+}
+
+void take_tests_back(record_buffer* r, given_tests& g) {
+  take_test_back(r, g.germination, germination_as_text, germination_columns, g.over_germination,
+                 g.under_germination);
+  take_test_back(r, g.purity, purity_as_text, purity_columns, g.over_purity, g.under_purity);
+}
+
+void find_place_again(const record_buffer* r, given_tests& g) {
+  find_place_again(r, germination_as_text, germination_columns, g.over_germination, g.under_germination);
+  find_place_again(r, purity_as_text, purity_columns, g.over_purity, g.under_purity);
 }
 
 // Weeds, other crops, components ----------------------------------------------------------------------------

@@ -29,6 +29,7 @@ struct given_tests {
   std::string germination, purity;
   // When they were taken back: the next newer test, if any, or that somebody had typed over them
   std::string over_germination, over_purity;
+  std::string under_germination, under_purity;  // the next older one then, or that there was none
   amount left_before = 0;  // seed that had left the lot on the blend's day already, in the lot's unit
 
   given_tests() = default;
@@ -36,6 +37,8 @@ struct given_tests {
   std::string as_text() const;
 };
 void take_tests_back(record_buffer* lot, given_tests&);
+// Others may have tested the lot since that was done: the older test still tells where the blend's belongs.
+void find_place_again(const record_buffer* lot, given_tests&);
 
 // Weeds, other crops, components ----------------------------------------------------------------------------
 

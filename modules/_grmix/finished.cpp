@@ -255,7 +255,9 @@ void tell(record_buffer* r, const stored_blend& b, int n, double old_share, tell
   give_tests(r, tests, day_in(b.sheet, process::fixed::date), newer, t.tests);
   if (has_other_germination) t.tests.germination = before_that.germination;
   if (has_other_purity) t.tests.purity = before_that.purity;
-  t.tests.over_germination = t.tests.over_purity = "";
+  for (std::string* place :
+       {&t.tests.over_germination, &t.tests.over_purity, &t.tests.under_germination, &t.tests.under_purity})
+    place->clear();
 
   const bool with_weeds = may_tell_weeds || !still_stands(t.told);
   const std::string before = told_by(r);
@@ -390,7 +392,10 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
   std::ranges::sort(all, std::greater(), &blend_of_lot::stood);
   for (blend_of_lot& b : all) {
     b.before = b.told.tests;
-    if (b.other || was) take_back(r.get(), b.told);
+    if (b.other || was)
+      take_back(r.get(), b.told);
+    else
+      find_place_again(r.get(), b.told.tests);
   }
   std::ranges::sort(all, {}, &blend_of_lot::stands);
   for (blend_of_lot& b : all) {

@@ -72,6 +72,16 @@ bool is_mix_for_acres(const blend_block& m, const blend_side& at, int line) {
          m.at.acres.quantity() && m.from.lines() && !m.keeps_shares;
 }
 
+// A lot that is made here is kept in the unit of its line. That is the unit of what goes in, or of the first
+// finished lot; also in place of the one in which a wrong variety is usually counted.
+std::string unit_of_finished(const blend_block& m, int line) {
+  const std::string own = m.to.unit.text(line), first = line > 1 ? m.to.unit.text() : m.from.unit.text();
+  const seed_goods before = m.to.goods(line);
+  const bool is_another = before && !get::same_text(get::before(current_pws()->edit_text, '.'),
+                                                    before.variety_text(variety::text::number));
+  return own.empty() || (is_another && own == before.unit() && !first.empty()) ? first : own;
+}
+
 bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& choice) {
   const bool is_component = &at == &m.from;
   // A finished lot is named, or made, but never picked from a list that opens by itself.
@@ -79,9 +89,9 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
   const bool is_open = letters_of(m) & (process::flags::unfinished | process::flags::bill_of_materials);
   const mlDMA before = choice.variety;
   const bool listed = star_typed();
-  // A further lot that is made here is kept in the unit of the first, as its line will be.
-  const std::string unit =
-      is_mix_for_acres(m, at, line) ? "L" : at.unit.text(!is_component && at.unit.empty(line) ? 1 : line);
+  const std::string unit = is_component                    ? at.unit.text(line)
+                           : is_mix_for_acres(m, at, line) ? "L"
+                                                           : unit_of_finished(m, line);
   pick_seed_item({.with_lots = true,
                   .moves_stock = is_component ? !is_open : names_lot,
                   .unit = unit,
@@ -97,7 +107,7 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
     return false;
   }
   if (choice.variety == before) return true;
-  if (is_component) at.unit.put("", line);
+  at.unit.put(is_component ? "" : unit, line);
   for (const field account : {at.account, at.offset}) account.put_account({}, line);
   return true;
 }
@@ -156,10 +166,8 @@ int item_field() {
   // comes out is still all that there is.
   const bool is_whole = m.to.lines() < 2 && m.to.share.number() == quantity_one;
   const bool is_another = before.variety && choice.variety != before.variety;
-  if (&at == &m.from && line == 1 && is_another && (is_whole || m.to.quantity.empty()) && m.to.lines() < 2)
-    forget_finished(m, before.variety, unit);
+  if (&at == &m.from && line == 1 && is_another && m.to.lines() < 2) forget_finished(m, before.variety, unit);
   if (weighs || (is_whole && (&at == &m.from || line == 1))) m.to.quantity.put("");
-  if (weighs) m.to.unit.put("L");
   if (choice.variety != before.variety || choice.lot != before.lot)
     for (const field f : {at.cost, at.package, at.location}) f.put("", line);
   const bool is_seed = !seed_goods(choice.variety, m.database).has_class("NSD");

@@ -105,6 +105,7 @@ void follow_finished(const blend_block& m, int line) {
 
 // A further lot changes nothing but what it costs itself.
 void follow_finished_item(const blend_block& m, int line) {
+  continue_first(m.to, line);
   if (line > 1) return renew_blend(m, finding::all_but_tests);
   if (!m.from.item.link()) fill_line(m, m.from, m.to.item.link(), 0, 1);
   renew_blend(m);

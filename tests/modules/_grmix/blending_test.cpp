@@ -337,6 +337,33 @@ TEST_F(blender, leaves_what_others_have_tested_or_made_before_when_a_blend_is_co
   EXPECT_EQ(tested("PLOT1.V1"), by_laboratory);
 }
 
+// The first of two lots was a mistake.
+TEST_F(blender, tests_the_finished_lot_that_is_left) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 1000\ngo IT:1\n"
+                         "enter PLOT1.F1\ngo IT:2\nenter PLOT1.F2\ngo IT:1\npress Ctrl+Delete\n" +
+                         filed),
+            "");
+  EXPECT_EQ(read_lot("PLOT1.F2")[0], "9950");
+}
+
+// The newest test is the laboratory's, which corrects it, and adds another one, while the blend is voided.
+TEST_F(blender, puts_its_tests_back_where_they_belong_whatever_was_tested_meanwhile) {
+  const std::string lot = "open LOT\nenter PLOT1.F1\nclick Tests\n", done = "press F10\npress F9\n",
+                    find = "open BLEND\ngo PN\nenter B801\nexpect @ = Select:\n",
+                    add = "go GERM:1\npress Ctrl+B\ngo PURE:1\npress Ctrl+B\n";
+  EXPECT_EQ(company.play(one_blend + "press F9\n" + lot + add + "go GERM:1\nenter 70\ngo PURE:1\nenter 97\n" +
+                         done + find + undone("V") + "press F9\n" + lot + "go GERM:1\nenter 71\ngo PURE:1\n" +
+                         "enter 96\n" + done + find + undone("U") + "press F9\n" + lot +
+                         "expect GERM:1 = 71.00\nexpect GERM:2 = 85.00\nexpect PURE:1 = 96.00\n"
+                         "expect PURE:2 = 99.50\npress F9\n" +
+                         find + undone("V") + "press F9\n" + lot + add +
+                         "go GERM:1\nenter 72\ngo PURE:1\nenter 98\n" + done + find + undone("U") +
+                         "press F9\n" + lot +
+                         "expect GERM:1 = 72.00\nexpect GERM:3 = 85.00\n"
+                         "expect PURE:1 = 98.00\nexpect PURE:3 = 99.50\n"),
+            "");
+}
+
 // What the lot was told by the blend isn't what went into it.
 TEST_F(blender, shows_the_first_tests_of_a_component_that_it_has_filled) {
   const std::string tests = "click Analysis\nexpect WF:1 = 0.02\nexpect NF:1 = 0.40\n";
