@@ -545,18 +545,24 @@ bool may_change_worth(int db, const lot_line& l) {
   return c.find(false) || c.only_moves();
 }
 
-// What is put into a lot that was used up costs what the last of it did.
-static bool keep_last_cost(int db, const lot_line& l, amount worth) {
-  if (l.quantity >= 0 || !l.lot || stock_of(seed_goods(l.lot, db))) return true;
-  const record_ptr lot = lock(db, l.lot);
+// What is put into a lot that was used up costs what the last of it did. 0: nobody knows.
+static bool put_last_cost(int db, mlDMA used_up, amount worth, amount quantity) {
+  const record_ptr lot = lock(db, used_up);
+  if (!lot) return false;
   const seed_goods goods(lot.get());
   double units = 1;
-  if (!lot || !FromLotCostf(&units, {goods.unit(), own_package(goods)}, goods) || units == 0) return false;
-  const double cost = static_cast<double>(worth) * per_cent / static_cast<double>(l.quantity);
+  if (!FromLotCostf(&units, {goods.unit(), own_package(goods)}, goods) || units == 0) return false;
+  const double cost =
+      quantity ? static_cast<double>(worth) * per_cent / static_cast<double>(quantity) / units : 0;
   const cost_split rest = worth_of_stock(goods);  // until all that followed is corrected
-  put_lot_cost(lot.get(), std::llround(cost / units));
+  put_lot_cost(lot.get(), std::llround(cost));
   for (int c = 0; c < cost_category::count; ++c) put_number_in(lot.get(), lot::text::worth, c + 1, rest[c]);
   return rcwrt(db, lot.get());
+}
+
+static bool keep_last_cost(int db, const lot_line& l, amount worth) {
+  return l.quantity >= 0 || !l.lot || stock_of(seed_goods(l.lot, db)) ||
+         put_last_cost(db, l.lot, worth, l.quantity);
 }
 
 bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& like, amount shown,
@@ -799,10 +805,28 @@ void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& befo
                                  .c_str());
 }
 
+// Seed that never came into a lot tells nothing of what that costs.
+static bool forget_cost(int db, mlDMA lot, const refiled_moves& r) {
+  const seed_goods goods(lot, db);
+  const auto is_here = [&](const lot_move& m) { return m.lot == lot; };
+  if (!brings_seed(r.before, lot) || std::ranges::any_of(r.now, is_here) || stock_of(goods) ||
+      total(worth_of_stock(goods)))
+    return true;
+  amount worth = 0, quantity = 0;
+  for (const lot_line& l : lines_of_lot(db, lot)) {
+    if (l.is_told) return true;
+    if (l.document == r.document || l.quantity >= 0) continue;
+    worth = l.worth;
+    quantity = l.quantity;
+  }
+  return put_last_cost(db, lot, worth, quantity);
+}
+
 bool explain_corrections(int db, const refiled_moves& r) {
   std::set<mlDMA> lots;
   for (const std::vector<lot_move>* moves : {&r.before, &r.now})
     for (const lot_move& m : *moves)
       if (m.lot) lots.insert(m.lot);
-  return std::ranges::all_of(lots, [&](mlDMA lot) { return keep_told_cost(db, lot, r.day, &r); });
+  return std::ranges::all_of(
+      lots, [&](mlDMA lot) { return keep_told_cost(db, lot, r.day, &r) && forget_cost(db, lot, r); });
 }

@@ -802,6 +802,21 @@ TEST_F(seed_plant, gives_what_comes_out_the_cost_of_what_went_in) {
       "");
 }
 
+// 84 bushels of rye came out of 149 pounds of clover by mistake. The next ones cost what rye does; and so do
+// those that are put back where all was sold.
+TEST_F(seed_plant, forgets_what_seed_has_cost_that_never_came_into_a_lot) {
+  const std::string mistake = "enter D\ngo IF:1\nenter CLV12.C3 | 149\ngo IT:1\nenter ",
+                    corrected = " | 84\n" + filed + "go PN\nenter P50";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\n" + mistake + "RYE7.N1" + corrected +
+                         "1\nexpect @ = Select:\ngo IT:1\nenter CLV12.N1\n" + filed +
+                         "enter 1\ngo IF:1\nenter RYE7.R9 | 100\ngo IT:1\nenter RYE7.N1 | 95\n"
+                         "expect AT:1 = 7.9500\npress F6\nenter 5\ngo IF:1\nenter RYE7.R8 | 240\n" +
+                         filed + mistake + "RYE7.R8" + corrected + "3\nexpect @ = Select:\n" + undone("V") +
+                         "press F9\nopen LOT\nenter RYE7.R8\nexpect ONHAND empty\nexpect COST = 7.5000\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_plant, gives_what_came_out_the_cost_of_the_lot_that_really_went_in) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo IF:1\nenter BRM40.B7 | 50\ngo IT:1\n"
                          "enter CLV12.W2 | 43\nexpect AT:1 = 2.4800\n" +
