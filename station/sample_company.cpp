@@ -258,7 +258,8 @@ void take_user(const row& r) {
       {"purchases", {area::purchases, area::purchase_orders, {vendors, purchase_invoices, purchase_orders}}},
       {"sales",
        {area::sales, area::orders, {customers, sales_invoices, point_of_sale, sales_orders, quotations}}},
-      {"inventory", {area::inventory, area::serials, {items, serials, inventory_changes}}},
+      {"inventory",
+       {area::inventory, area::serials, {items, serials, inventory_changes, processing, blends}}},
       {"payroll", {area::payroll, area::time_tickets, {employees, paychecks, payroll_batch, time_tickets}}}};
   user_account user{
       .name = r["NAME"], .full_name = r["FULL NAME"], .salesman = master("NAME", r["SALESMAN"])};
