@@ -148,18 +148,32 @@ void weigh_charges(const sheet_block& m) {
   weigh_screenings(m);
 }
 
-// 2.500 per 100 pounds for 1000 pounds: 25.00. What has no rate costs what somebody has told.
-void extend_charge(const sheet_block& m, int line) {
+// 2.500 per 100 pounds for 1000 pounds: 25.00. Without a rate: nothing.
+std::optional<amount> extension(const sheet_block& m, int line) {
   const charge_fields& c = m.charge;
-  const amount rate = c.rate.number(line), weight = c.weight.number(line);
-  if (is_billed(c, line) || !rate) return;
-  double units = static_cast<double>(weight);
+  const amount rate = c.rate.number(line);
+  double units = static_cast<double>(c.weight.number(line));
   const std::string per = c.rate_unit.text(line), in = c.unit.text(line);
-  if (to_uomf(&units, {in.empty() ? "L" : in}, {"U", per.empty() ? "L" : per},
-              {m.from.item.link(), m.database}))
-    c.sum.put_amount(
-        rounded_product(std::llround(units * quantity_one), rate, rate_decimals * quantity_one / money_one),
-        line);
+  if (!rate || !to_uomf(&units, {in.empty() ? "L" : in}, {"U", per.empty() ? "L" : per},
+                        {m.from.item.link(), m.database}))
+    return std::nullopt;
+  return rounded_product(std::llround(units * quantity_one), rate, rate_decimals * quantity_one / money_one);
+}
+
+void extend_charge(const sheet_block& m, int line) {
+  if (is_billed(m.charge, line)) return;
+  if (const std::optional<amount> sum = extension(m, line)) m.charge.sum.put_amount(*sum, line);
+}
+
+// Somebody has agreed to another sum. It stays until weight or rate are typed for it.
+bool has_told_sum(const sheet_block& m, int line) {
+  const amount sum = m.charge.sum.number(line);
+  return sum && extension(m, line).value_or(sum) != sum;
+}
+
+void drop_weight(const sheet_block& m, int line) {
+  if (!has_told_sum(m, line)) m.charge.sum.put("", line);
+  m.charge.weight.put("", line);
 }
 
 // '+' in the weight: all that came in.
@@ -230,7 +244,9 @@ static void renew_charge(const sheet_block& m, const std::vector<charge_template
   const bool is_usual = std::ranges::any_of(before, [&](const charge_template& t) {
     return is_offered({t}, c.name.text(line)) && rate_of(t) == c.rate.number(line);
   });
-  if (is_usual && !std::ranges::count(before, now) && !is_billed(c, line)) put_charge(m, now, line);
+  if (!is_usual || std::ranges::count(before, now) || is_billed(c, line)) return;
+  if (!has_told_sum(m, line)) c.sum.put("", line);
+  put_charge(m, now, line);
 }
 
 // What only another seed or another process is charged for goes, unless an invoice has it.
@@ -255,7 +271,7 @@ void follow_charges(sheet_block& m) {
       taken[there - 1] = true;
       line = there + 1;
     } else if (!is_offered(before, name_on_sheet(t))) {
-      if (line == 1 && !is_billed(c, 1)) c.weight.put("", 1);  // only the first is for all that came
+      if (line == 1 && !is_billed(c, 1)) drop_weight(m, 1);  // only the first is for all that came
       CreateCoupledLine(list.task, line);
       taken.insert(taken.begin() + line - 1, true);
       put_charge(m, t, line++);
@@ -270,8 +286,11 @@ void follow_charges(sheet_block& m) {
 }
 
 static void extend_charges(const sheet_block& m) {
+  std::vector<int> usual;
+  for (int n = m.charge.name.lines(); n; --n)
+    if (!has_told_sum(m, n)) usual.push_back(n);
   weigh_charges(m);
-  for (int n = m.charge.name.lines(); n; --n) extend_charge(m, n);
+  for (const int n : usual) extend_charge(m, n);
 }
 
 // What the lines of a lot that is cleaned weigh now.
@@ -307,7 +326,7 @@ int charge_field() {
   if (proposes) propose_weight(m, line);
   if (in_weights) balance_weights(m);
   if (const int of_screenings = current == c.screenings && !c.screenings.number() ? screenings_charge(m) : 0)
-    c.weight.put("", of_screenings);
+    drop_weight(m, of_screenings);
   if (in_charges && !c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);
   if (in_charges) extend_charge(m, line);
   if (in_weights) extend_charges(m);

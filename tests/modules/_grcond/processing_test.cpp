@@ -313,6 +313,17 @@ TEST_F(seed_plant, charges_what_the_corrected_seed_costs_to_clean) {
       "");
 }
 
+// 30.00 were agreed to, and 12.00 for screenings that nobody has weighed. The rate counts again when it is
+// typed.
+TEST_F(seed_plant, charges_what_was_agreed_to_also_when_weights_are_corrected) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\n"
+                         "go QT:1\nenter 900\nclick Charges\nexpect CC:1 = 35.00\ngo CC:1\nenter 30.00\n"
+                         "go CC:2\nenter 12.00\nclick Seed\ngo QF:1\nenter 1200\nexpect TC = 42.00\n"
+                         "click Charges\nexpect CW:1 = 1200\ngo RA:1\nenter 3\nexpect CC:1 = 36.00\n"
+                         "click Seed\ngo QF:1\nenter 1000\nexpect TC = 42.00\n"),
+            "");
+}
+
 // Nobody pays for it twice without a word.
 TEST_F(seed_plant, asks_before_growers_are_charged_for_what_an_invoice_has) {
   const std::string find = "go PN\nenter P501\nexpect @ = Select:\nclick Charges\n",
