@@ -184,24 +184,35 @@ void refuse_employee(wg_block& b, const char* why) {
   refuse_field(b.at.employee, 1, why);
 }
 
+// Of a line's pay: that which the employee's record gives it.
+struct own_pay {
+  bool salary, share_of_salary, hourly;
+  bool any() const { return salary || share_of_salary || hourly; }
+};
+
+own_pay own_pay_of(const wg_block& b, const worker& who, int line) {
+  const std::uint32_t kind = kind_of(b.at, line);
+  const amount rate = b.at.rate.number(line);
+  return {.salary = kind & pay_kind::salary && rate == shown_rate(b.rules, who.salary),
+          .share_of_salary = has_share_of_salary(b, who, line, kind),
+          .hourly = rate == shown_rate(b.rules, who.hourly) * overtime_factor(kind) / usual_rate};
+}
+
 // The lines were begun under a wrong name. What the other one earns and does becomes what he does; a rate, an
 // account or a category that was typed stays.
 void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
   drop_charge(b, before, line);
   const std::uint32_t kind = kind_of(at, line);
-  const amount rate = at.rate.number(line), salary = shown_rate(b.rules, before.salary),
-               hourly = shown_rate(b.rules, before.hourly) * overtime_factor(kind) / usual_rate;
-  const bool had_salary = kind & pay_kind::salary && rate == salary,
-             had_share = has_share_of_salary(b, before, line, kind);
-  const std::uint32_t own_kind = kind & ~before.exempt & ~(had_salary ? pay_kind::salary : 0);
+  const own_pay had = own_pay_of(b, before, line);
+  const std::uint32_t own_kind = kind & ~before.exempt & ~(had.salary ? pay_kind::salary : 0);
   at.kind.put(letters(own_kind), line);
   wage_code code;
   if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code)) {
     put_rate_of_code(b, code, line);
   } else if (kind & pay_kind::piecework) {
-    if (rate && rate == hourly) put_rate(b, line, now.hourly);  // nobody has typed what a piece brings
-  } else if (had_salary || had_share || rate == hourly) {
+    if (had.hourly && !at.rate.empty(line)) put_rate(b, line, now.hourly);  // nobody has typed a piece's
+  } else if (had.any()) {
     at.rate.put("", line);
     put_usual_rate(b, now, line);
     // Where the first line pays his salary, its hours beyond those of a day are that's, too; other overtime
@@ -221,13 +232,33 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
   cost_line(b, now, line);
 }
 
+// What he earns, and what he did when the stored ticket was filed: he may have got a raise since.
+std::vector<worker> earned_by(const wg_block& b, mlDMA name) {
+  using text = timeticket::text;
+  std::vector<worker> all;
+  all.emplace_back(b, name);
+  const record_buffer* ticket = b.working_record;
+  if (occ_value(ticket, timeticket::value::employee, 1) != name) return all;
+  for (int n = occ_count(ticket, text::hourly_rate); n; --n) {
+    worker& then = all.emplace_back(b, name);
+    then.hourly = number_in(ticket, text::hourly_rate, n);
+    then.salary = number_in(ticket, text::salary, n);
+  }
+  return all;
+}
+
 void hand_over_lines(wg_block& b, mlDMA name) {
   const mlDMA before = std::exchange(b.paid_as, name);
   if (!before || before == name) return;
   b.typed_rate = 0;
-  const worker was(b, before), now(b, name);
-  for (int line = last_line(b); line; --line)
-    if (!b.at.rate.empty(line) || !b.at.hours.empty(line)) hand_over_line(b, was, now, line);
+  const std::vector<worker> was = earned_by(b, before);
+  const worker now(b, name);
+  for (int line = last_line(b); line; --line) {
+    if (b.at.rate.empty(line) && b.at.hours.empty(line)) continue;
+    const auto then =
+        std::ranges::find_if(was, [&](const worker& w) { return own_pay_of(b, w, line).any(); });
+    hand_over_line(b, then == was.end() ? was.front() : *then, now, line);
+  }
   put_totals(b);
 }
 
@@ -595,6 +626,18 @@ int wage_code_field() {
   return 0;
 }
 
+// The rate that was typed in a line which goes counts no longer, unless others have it: then that above does.
+static void forget_typed_rate(wg_block& b, int line) {
+  const field rate = b.at.rate;
+  const auto is_hour = [&](int n) { return !(kind_of(b.at, n) & pay_kind::any) && b.at.wage_code.empty(n); };
+  if (!b.typed_rate || !is_hour(line) || rate_as_shown(b.rules, rate.number(line)) != b.typed_rate) return;
+  for (int n = rate.lines(); n; --n)
+    if (n != line && is_hour(n) && rate.number(n) == rate.number(line)) return;
+  int above = line - 1;
+  while (above && !is_hour(above)) --above;
+  b.typed_rate = above ? rate_as_shown(b.rules, rate.number(above)) : 0;
+}
+
 // The overtime of a line that goes stays, and belongs to no other.
 int line_deleted() {
   wg_block& b = ticket_screen();
@@ -605,6 +648,7 @@ int line_deleted() {
   const ticket_fields& at = b.at;
   const int line = current_line();
   if (!is_in_lines(at.date)) return 0;
+  forget_typed_rate(b, line);
   if (!is_split_off(at, line))
     for (const int below : overtime_of(at, line)) at.split_off.put("", below);
   const amount lost = regular_hours(b, line);
