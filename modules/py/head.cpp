@@ -53,6 +53,9 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
   const auto kind_of = [](const wage_line& line) { return line.kind & pay_kind::any; };
   if (!std::ranges::equal(before, usual, {}, kind_of, kind_of)) return;
   const auto code_of = [](const record_buffer* who) { return text_in(who, emp::text::default_line_code); };
+  const auto exempt_as = [](const record_buffer* who) {
+    return usual_exemptions(who) << pay_kind::exemptions;
+  };
   const auto rate_by_code = [&](const record_buffer* who, const wage_line& line) -> amount {
     wage_code code;
     const bool has_rate = find_wage_code(b.database, who, line.wage_code, code) && code.has_rate;
@@ -77,7 +80,7 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
     if (const amount own = rate_by_code(employee, line); own && line.rate == rate_by_code(wrong_one, line))
       line.rate = own;
     if (line.line_code == code_of(wrong_one)) line.line_code = code_of(employee);
-    line.kind = kind_of(line) | usual_exemptions(employee) << pay_kind::exemptions;
+    line.kind = (line.kind & ~exempt_as(wrong_one)) | exempt_as(employee);
   }
 }
 
