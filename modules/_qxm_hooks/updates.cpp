@@ -125,6 +125,21 @@ std::string own_photos(const std::string& sent_photos) {
   return all;
 }
 
+// Prices, weights and what a recipe takes: whole numbers, whose last digits are decimals. What else has come
+// would be read as another figure.
+bool has_sound_figures(const exchange_record& r, int line) {
+  constexpr int price = 5, weight = 6, weight_part = 7, weight_divisor = 8;
+  constexpr std::size_t most_digits = 15;
+  const auto is_figure = [](const std::string& text) {
+    const std::string digits = text.substr(text.starts_with('-'));
+    return text.empty() || (!digits.empty() && digits.size() <= most_digits &&
+                            digits.find_first_not_of("0123456789") == digits.npos);
+  };
+  return std::ranges::all_of(
+      std::array{price, weight, weight_part, weight_divisor, int{sent::quantities}},
+      [&](int field) { return std::ranges::all_of(get::split(r.text(field, line), joint), is_figure); });
+}
+
 bool take_item(const exchange_record& r, int line) {
   const std::string number = r.text(sent::number, line).substr(0, 20);
   const mlDMA address = item_named(number, r.text(2, line));
@@ -261,6 +276,8 @@ item_update items_of(const record_buffer* order) {
 }
 
 bool take_items(const exchange_record& r) {
+  for (int line = 1; !r.text(sent::number, line).empty(); ++line)
+    if (!has_sound_figures(r, line)) return false;
   return all_or_nothing(current_database(), [&] {
     for (int line = 1; !r.text(sent::number, line).empty(); ++line)
       if (!take_item(r, line)) return false;

@@ -28,11 +28,16 @@ TEST_F(updates_folder, what_cannot_be_used_is_told_once_and_put_aside_and_the_re
                                    std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
   put("C3.KEL", exchange_bytes({exchange_kind::shipped}));  // for the marketer alone
   put("F4.KEL", std::string("/bin/sh -c ls").append(47, '\0'));
+  exchange_file price{exchange_kind::inventory};
+  price.record.put(1, 1, "ROSE-RED");
+  price.record.put(5, 1, "12.50");  // it would cost less than a cent
+  put("G5I.KEL", exchange_bytes(price));
   const char* const told = "message A file has arrived that can't be used\nanswer\n";
-  EXPECT_EQ(nursery.play(std::string(told) + told + told + "wait 1500"), "");
+  EXPECT_EQ(nursery.play(std::string(told) + told + told + told + "wait 1500"), "");
   EXPECT_EQ(nursery.play("wait 1500"), "");
   EXPECT_EQ(files_in(updates), (std::vector<std::string>{"refused", "taken"}));
-  EXPECT_EQ(files_in(updates / "refused"), (std::vector<std::string>{"B2P.KEL", "C3.KEL", "F4.KEL"}));
+  EXPECT_EQ(files_in(updates / "refused"),
+            (std::vector<std::string>{"B2P.KEL", "C3.KEL", "F4.KEL", "G5I.KEL"}));
   EXPECT_EQ(nursery.check(), "");
   nursery.open();
   const auto item = [](const char* number) {
