@@ -226,17 +226,22 @@ TEST_F(forms, rights_hold_for_printing_too) {
 }
 
 TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
-  record_ptr order(rcalc(db, get_global_record()->tables[T_ORDER][db].number));
-  for (const auto& [field, text] : {std::pair{ko::text::number, "500"},
-                                    {ko::text::ordered, "5"},
-                                    {ko::text::open, "5"},
-                                    {ko::text::description, "Rake"},
-                                    {ko::text::unit_price, "199950"}})
-    occ_put_text(order.get(), field, 1, text);
-  occ_put_value(order.get(), ko::value::customer, 1, address_of(T_NAME, "BAKER"));
-  occ_put_value(order.get(), ko::value::item, 1, address_of(T_ITEM, "RAKE"));
-  put_fixed_int(order.get(), ko::fixed::date, date_text_to_day("12012026"));
-  ASSERT_TRUE(rcwrtd(db, order) && put_setting(db, "PIM", "9A"));
+  const auto file_order = [&](const char* number, const char* open, int flags) {
+    record_ptr order(rcalc(db, get_global_record()->tables[T_ORDER][db].number));
+    for (const auto& [field, text] : {std::pair{ko::text::number, number},
+                                      {ko::text::ordered, "5"},
+                                      {ko::text::open, open},
+                                      {ko::text::description, "Rake"},
+                                      {ko::text::unit_price, "199950"}})
+      occ_put_text(order.get(), field, 1, text);
+    occ_put_value(order.get(), ko::value::customer, 1, address_of(T_NAME, "BAKER"));
+    occ_put_value(order.get(), ko::value::item, 1, address_of(T_ITEM, "RAKE"));
+    put_fixed_int(order.get(), ko::fixed::date, date_text_to_day("12012026"));
+    put_fixed_int(order.get(), ko::fixed::flags, flags);
+    return rcwrtd(db, order);
+  };
+  ASSERT_TRUE(file_order("500", "5", 0) && file_order("501", "3", ko::flags::completed) &&
+              put_setting(db, "PIM", "9A"));
   ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\nexpect QO:1 = 5\ngo QS:1\nenter 2\npress F10\nmessage "
                          "backordered\nanswer\nexpect screen NV\nexpect NM empty"),
             "");
@@ -249,6 +254,9 @@ TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
                          "expect screen NV\nexpect NM empty"),
             "");
   expect_in(pages(), {"Sales Order", "RAKE Rake 5 6 0 19.995 99.98"});
+  // Closed with a rest
+  ASSERT_EQ(company.play("open PRT155\nenter 501\ngo STATE\nenter I\npress F3 F9\nexpect menu"), "");
+  expect_in(pages(), {"Sales Order", "RAKE Rake 5 2 0 19.995 99.98"});
 }
 
 TEST_F(forms, purchases_print_when_they_are_filed) {
