@@ -24,6 +24,14 @@ void forget_finished_quantity(const blend_block& m) {
   for (int n = m.to.quantity.lines(); n; --n) m.to.quantity.put("", n);
 }
 
+// Other components make more or less of one lot. How much of it several got was told by somebody, and stays:
+// the yield shows what is missing.
+void forget_whole_quantity(const blend_block& m) {
+  int lots = 0;
+  for (int n = m.to.quantity.lines(); n; --n) lots += m.to.quantity.quantity(n) != 0;
+  if (lots < 2) forget_finished_quantity(m);
+}
+
 // Components ------------------------------------------------------------------------------------------------
 
 // What the smaller quantity leaves is to come from another lot.
@@ -114,7 +122,7 @@ void follow_finished_item(const blend_block& m, int line) {
 void follow_lines(const blend_block& m, const blend_side& at, bool is_seed) {
   if (&at != &m.from) return renew_blend(m, finding::all_but_tests);
   std::vector<blend_part> parts = parts_of(m.from);
-  if (is_seed) forget_finished_quantity(m);
+  if (is_seed) forget_whole_quantity(m);
   share_out(parts);
   put_shares(m.from, parts);
   renew_blend(m);
@@ -167,7 +175,7 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
         for (const auto column : {&blend_side::package, &blend_side::location})
           (m.to.*column).put((at.*column).text());
     }
-    forget_finished_quantity(m);
+    forget_whole_quantity(m);
     return follow_component(m, line);
   }
   const bool was_whole = at.share.number() == all || is_by_area(current_pws()->before_text);
@@ -230,8 +238,7 @@ int line_field() {
   else if (current == m.to.germination)
     renew_blend(m, finding::all_but_germination);
   else if (current == m.from.item || current == m.from.quantity) {
-    if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y'))
-      forget_finished_quantity(m);
+    if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y')) forget_whole_quantity(m);
     if (current == m.from.quantity && at.is_pls.empty(line)) renew_cost_of_more(m, at, line);
     follow_component(m, line);
   } else if (current == m.from.purity || current == m.from.germination) {

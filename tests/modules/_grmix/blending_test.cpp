@@ -346,6 +346,16 @@ TEST_F(blender, tests_the_finished_lot_that_is_left) {
   EXPECT_EQ(read_lot("PLOT1.F2")[0], "9950");
 }
 
+// 600 and 400 pounds of 1000, which were 1100.
+TEST_F(blender, leaves_what_each_of_two_lots_got_when_a_component_is_corrected) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 1000\ngo IT:1\n"
+                         "enter PLOT1.F1 | 600\ngo IT:2\nenter PLOT1.F2 | 400\n" +
+                         filed +
+                         "go PN\nenter B801\nexpect @ = Select:\ngo QF:1\nenter 1100\nexpect QT:1 = 600\n"
+                         "expect QT:2 = 400\nexpect PT:1 = 54.55\nexpect UT:2 = 2.2550\n"),
+            "");
+}
+
 // The newest test is the laboratory's, which corrects it, and adds another one, while the blend is voided.
 TEST_F(blender, puts_its_tests_back_where_they_belong_whatever_was_tested_meanwhile) {
   const std::string lot = "open LOT\nenter PLOT1.F1\nclick Tests\n", done = "press F10\npress F9\n",
