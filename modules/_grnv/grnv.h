@@ -12,6 +12,7 @@
 //   m.at.shipped.put_quantity(2 * quantity_one, line);    what all seed sales have: seed_sales/seed_sales.h
 //   m.own.broker.link()                                   what only invoices have
 #pragma once
+#include <map>
 #include <optional>
 
 #include "modules/document/records.h"
@@ -89,6 +90,9 @@ int date_field();
 int name_field();
 int flag_field();
 int credited_field();
+// Those that cost what the credited invoice has charged for them.
+using charged_lines = std::map<int, sold_for>;
+charged_lines lines_as_charged(const invoice_block&);
 int fill_name_blocks();
 bool enter_customer(invoice_block&,
                     mlDMA name);  // as if he was typed. False: he was refused, after a message

@@ -1,5 +1,4 @@
 // The head of an invoice: its dates, the customer and the other names, and the flag letters.
-#include <map>
 #include <ranges>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
@@ -436,10 +435,9 @@ int flag_field() {
   return 0;
 }
 
-// Lines that cost what the credited invoice has charged for them.
-static std::map<int, sold_for> lines_as_charged(const invoice_block& m) {
-  std::map<int, sold_for> lines;
-  for (int line = last_line(m); line; --line)
+charged_lines lines_as_charged(const invoice_block& m) {
+  charged_lines lines;
+  for (int line = m.at.credited.link() ? last_line(m) : 0; line; --line)
     if (const sold_for charged = was_charged(m, line, m.at.shipped, m.at.shipped.text(line)); charged.price)
       lines[line] = charged;
   return lines;
@@ -447,7 +445,7 @@ static std::map<int, sold_for> lines_as_charged(const invoice_block& m) {
 
 // Seed that costs what the list says, too, if it was typed before. `of_former`: what another invoice has
 // charged, which was named by mistake.
-static void take_back_for_what_was_charged(invoice_block& m, const std::map<int, sold_for>& of_former) {
+static void take_back_for_what_was_charged(invoice_block& m, const charged_lines& of_former) {
   std::vector<int> lines = lines_at_list(m);
   std::erase_if(lines, [&](int line) { return m.at.shipped.quantity(line) >= 0; });
   for (const auto& [line, charged] : of_former) {
@@ -483,7 +481,7 @@ static void take_back_for_what_was_charged(invoice_block& m, const std::map<int,
 int credited_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  const std::map<int, sold_for> of_former = lines_as_charged(m);
+  const charged_lines of_former = lines_as_charged(m);
   m.at.credited.put_link(0);
   const std::string typed = get::trimmed(m.at.credited.text());
   const mlDMA address =

@@ -1,4 +1,5 @@
 // What follows when a column of a line, or an amount of the foot, is typed.
+#include <ranges>
 #include "alerts/alerts.h"
 #include "grkit/line_worth.h"
 #include "grkit/lot_moves.h"
@@ -93,12 +94,29 @@ void quantity_changed(invoice_block& m, int line, const std::string& before) {
   }
 }
 
+// As they stood while that column had another text. What comes back on a line decides which of the invoice's
+// lines are left for those below.
+charged_lines lines_as_charged(const invoice_block& m, int line, field changed, const std::string& before) {
+  const std::string now = changed.text(line);
+  changed.put(before, line);
+  charged_lines lines = lines_as_charged(m);
+  changed.put(now, line);
+  return lines;
+}
+
+void charge_back_anew(invoice_block& m, int line, const charged_lines& before) {
+  for (const auto& [n, charged] : std::views::reverse(before)) {  // upwards: their discounts stand below them
+    charge_back_anew(m, n, charged);
+    if (n > line) renew_line(m, n);
+  }
+}
+
 // What is shipped of it for now costs what the whole would.
 void ordered_typed(invoice_block& m, int line) {
   const std::string before = m.at.shipped.text(line);
   tidy_seed_quantity(m.at.ordered, line);
   m.at.shipped.put(m.at.ordered.text(line), line);
-  const sold_for charged = was_charged(m, line, m.at.shipped, before);
+  const charged_lines charged = lines_as_charged(m, line, m.at.shipped, before);
   follow_list(m, lines_at_list(m, line, m.at.shipped, before));
   charge_back_anew(m, line, charged);
   take_customers_discount(m, line);
@@ -110,7 +128,7 @@ void shipped_typed(invoice_block& m, int line) {
   tidy_seed_quantity(m.at.shipped, line);
   const std::string ordered = m.opened_at_till ? "" : m.at.ordered.text(line), now = m.at.shipped.text(line);
   const auto size = [](const std::string& quantity) { return std::abs(quantity_of(quantity.c_str())); };
-  const sold_for charged = was_charged(m, line, m.at.shipped, before);
+  const charged_lines charged = lines_as_charged(m, line, m.at.shipped, before);
   if (std::max(size(before), size(now)) > size(ordered)) {
     const std::vector<int> at_list = lines_at_list(m, line, m.at.shipped, before);
     if (size(now) < size(ordered)) m.at.shipped.put(ordered, line);
@@ -249,9 +267,9 @@ int unit_field() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
   if (!m.screen) return 0;
-  const sold_for charged = was_edited()
-                               ? was_charged(m, line, {current_pws()->curprompt}, current_pws()->before_text)
-                               : sold_for{};
+  charged_lines charged;
+  if (was_edited())
+    charged = lines_as_charged(m, line, {current_pws()->curprompt}, current_pws()->before_text);
   if (!unit_typed(m, line)) return 0;
   charge_back_anew(m, line, charged);
   renew_fees(m, line);

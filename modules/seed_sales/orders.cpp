@@ -248,19 +248,20 @@ amount foreign_price(const record_buffer* r, const agreed_columns& c, int line) 
   return same ? number_in(r, c.foreign_price, line) : 0;
 }
 
-// As the document shows it.
+// As the document shows it, with 10 decimals.
 amount shown_price(const seed_sale_block& m, const record_buffer* r, const agreed_columns& c, int line) {
-  if (const amount foreign = foreign_price(r, c, line)) return foreign;
+  const amount kept = number_in(r, c.exact_price, line);
+  if (const amount foreign = foreign_price(r, c, line)) return exact_price(foreign, kept);
   const amount in_bulk = number_in(r, c.bulk.prices[0], line), agreed = number_in(r, c.bulk.pure_price, line);
   const auto pure = pure_line_in(r, c.bulk, line);
-  return in_document_currency(m, !pure ? in_bulk : agreed ? agreed : pure->shown_price(in_bulk));
+  const amount home = !pure ? in_bulk : agreed ? agreed : pure->shown_price(in_bulk);
+  return in_document_currency(m, exact_price(home, kept));
 }
 
 // Line `from` of the document, by the unit and measure of the line on the screen.
 amount price_for_line(const seed_sale_block& m, int line, const record_buffer* r, const agreed_columns& c,
                       int from) {
-  double price =
-      static_cast<double>(exact_price(shown_price(m, r, c, from), number_in(r, c.exact_price, from)));
+  double price = static_cast<double>(shown_price(m, r, c, from));
   const seed_goods goods = goods_of(m, line);
   const bool is_pure = !m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line));
   if (is_pure != pure_line_in(r, c.bulk, from).has_value())
@@ -371,9 +372,13 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   at.seed_count.put(seedcount_show(text_in(order, text::seed_count, from)), to);
   labelled("PRG").put(text_in(order, text::prg, from), to);
   show_as_sold(m, order, of_orders, from, to);
-  for (const field price : {at.price, at.unit_cost})  // records have the home currency
-    if (!price.empty(to)) put_home_money(m, price, price.number(to), to);
-  if (const amount agreed = foreign_price(order, in_orders, from)) put_money(m, at.price, agreed, to);
+  // Records have the home currency.
+  if (!at.unit_cost.empty(to)) put_home_money(m, at.unit_cost, at.unit_cost.number(to), to);
+  const amount kept = number_in(order, text::exact_price, from);
+  if (const amount agreed = foreign_price(order, in_orders, from))
+    put_exact_price(m, exact_price(agreed, kept), to);
+  else if (!at.price.empty(to))
+    put_exact_home_price(m, exact_price(at.price.number(to), kept), to);
   const packing p = SeparateHowpak(text_in(order, text::package, from));
   at.package.put(p.package, to);
   at.location.put(p.location, to);

@@ -611,6 +611,16 @@ TEST_F(seed_counter, charges_by_the_pound_to_the_cent_at_another_rate) {
       "");
 }
 
+// 1,000 pounds of an order for 3.79 are 5,053.33 in a currency worth 0.75, and 3,790.00 without it.
+TEST_F(seed_counter, charges_for_an_order_to_the_cent_in_either_currency) {
+  EXPECT_EQ(
+      play("pass Prebuy\npass ORGANIC\nopen KO\nenter PINE\ngo OQ:1\nenter 1000 | ALF301.A26\npress F10\n"
+           "expect NA empty\npress F9\nopen NV\nenter PINE\ngo FX\nenter CAD\nclick Shipping\n"
+           "go KO:1\nenter 26001\nexpect GT = 5,053.33\ngo FX\npress Delete Enter\n"
+           "expect GT = 3,790.00\n"),
+      "");
+}
+
 // The marked test of the lot isn't the newest.
 TEST_F(seed_counter, tells_the_day_of_the_test_that_counts) {
   EXPECT_EQ(
@@ -1264,6 +1274,16 @@ TEST_F(seed_counter, credits_each_line_of_a_lot_with_its_own_price) {
                          memo +
                          "go QO:1\nenter -30 | CRN4210.4210-F\nexpect GT = -6,546.00\ngo QO:1\nenter -10\n"
                          "expect GT = -2,546.00\ngo QO:1\nenter -20\nexpect GT = -4,000.00\n"),
+            "");
+}
+
+// 35 pounds were sold with 10 % off, and 21 for the full price. Once 28 come back on the first line, 8 more
+// can only be of the second.
+TEST_F(seed_counter, credits_follow_what_is_left_when_a_line_above_is_mended) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 35 | SWG5.S1 | 21 | SWG5.S1\nclick Fees\ngo DS:1\n"
+                 "enter 10\npress F10\nexpect NA empty\npress F9\nopen ARMEMO\nenter LINDEN\nclick Details\n"
+                 "go TO\nenter 1001\nclick Sale\ngo QO:1\nenter -1 | SWG5.S1 | -8 | SWG5.S1\n"
+                 "expect GT = -78.97\ngo QO:1\nenter -28\nexpect GT = -323.70\n"),
             "");
 }
 
