@@ -185,7 +185,7 @@ bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, boo
     if (!only && !is_offered(source.get(), from, is_discount ? 0 : variety)) continue;
     if (takes_one && !taken.empty() && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(source.get(), from);
-    if (taken.empty()) take_currency(m, source.get(), by_mistake);
+    if (taken.empty()) take_currency(m, source.get(), by_mistake, line);
     if (m.at.source.link(line)) insert_line(m, ++line);
     line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);

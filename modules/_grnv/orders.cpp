@@ -317,7 +317,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     return true;
   }
   const record_ptr former = read_of(m.database, T_SEED_ORDER, typed.former);
-  take_currency(m, order.get(), by_mistake);
+  take_currency(m, order.get(), by_mistake, line);
   note_order(m, order.get());
   std::vector<int> taken;
   for (const int from : coming) {

@@ -308,14 +308,39 @@ static void change_currency(seed_sale_block& m, const std::string& currency) {
   }
 }
 
-void take_currency(seed_sale_block& m, const record_buffer* order, bool by_mistake) {
+namespace {
+
+std::string currency_of(const seed_sale_block& m, mlDMA order) {
+  return text_in(read_of(m.database, T_SEED_ORDER, order).get(), text::currency);
+}
+
+// No line is from the order any more that has brought the currency. Another one that has the same keeps it;
+// else it is as if the lines had been typed so at once, and the first one that costs something decides.
+// `coming` is about to stand on `line`.
+void leave_currency(seed_sale_block& m, mlDMA coming = 0, int line = 0) {
+  if (!m.order_of_currency || occ_locate_value(0, m.at.source, m.order_of_currency)) return;
+  const std::string shown = field{static_cast<std::uint16_t>(m.common.currency)}.text();
+  std::vector<mlDMA> orders;  // of lines that cost something; 0: it is from none
+  for (int n = 1; n <= std::max(m.at.amount.lines(), line); ++n)
+    if (n == line || m.at.amount.number(n)) orders.push_back(n == line ? coming : m.at.source.link(n));
+  const auto same =
+      std::ranges::find_if(orders, [&](mlDMA order) { return order && currency_of(m, order) == shown; });
+  m.order_of_currency = same != orders.end() ? *same : orders.empty() ? 0 : orders[0];
+  change_currency(m, currency_of(m, m.order_of_currency));
+}
+
+}
+
+void take_currency(seed_sale_block& m, const record_buffer* order, bool by_mistake, int line) {
   const field shown{static_cast<std::uint16_t>(m.common.currency)};
+  if (!shown) return;
   const mlDMA address = head_of(order)->address;
-  const bool is_wrong = by_mistake && m.order_of_currency && names_only(m, address),
-             is_free = shown.empty() && !sum_of_lines(m);
-  if (!shown || (!is_wrong && !is_free)) return;
-  m.order_of_currency = address;
-  change_currency(m, text_in(order, text::currency));
+  if (shown.empty() && !sum_of_lines(m)) {
+    m.order_of_currency = address;
+    change_currency(m, text_in(order, text::currency));
+  } else if (by_mistake) {
+    leave_currency(m, address, line);
+  }
 }
 
 void drop_discounts_from(const seed_sale_block& m, mlDMA order, int line) {
@@ -330,12 +355,6 @@ void leave_agreed_price(seed_sale_block& m, int line) {
   price_lines(m, line);
   take_customers_discount(m, line);
   follow_price(m, line, stands);
-}
-
-static void leave_currency(seed_sale_block& m) {
-  if (!m.order_of_currency || !names_only(m, 0)) return;
-  m.order_of_currency = 0;
-  change_currency(m, "");
 }
 
 record_ptr untie_order(seed_sale_block& m, int line) {

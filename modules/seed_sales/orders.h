@@ -64,9 +64,8 @@ amount taken_from_open_orders(const seed_sale_block&, amount open_orders);
 std::vector<offered_line> pick_order_lines(const seed_sale_block&, field taken, int line);
 
 // Of the order, on a document that has no amounts yet, or has got that of an order which was named by mistake
-// and is on no line any more. Lines that this one has brought before then cost what was agreed in its
-// currency.
-void take_currency(seed_sale_block&, const record_buffer* order, bool by_mistake);
+// on this line, and is on no other. Lines that have come before then cost what was agreed in its currency.
+void take_currency(seed_sale_block&, const record_buffer* order, bool by_mistake, int line);
 // The line for seed that its order has beside a mix. Right below the mix on the screen it would become a part
 // of that, so an empty line comes between.
 int line_outside_mix(const seed_sale_block&, const record_buffer* order, int from, int line);

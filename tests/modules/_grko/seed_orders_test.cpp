@@ -201,6 +201,22 @@ TEST_F(seed_desk, takes_the_currency_of_the_right_contract) {
             "");
 }
 
+// The corn was from a contract in Canadian dollars, and the soybeans are from another one, for 55.50.
+TEST_F(seed_desk, leaves_a_wrong_contracts_currency_when_other_lines_stay) {
+  const std::string both =
+                        "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\ngo CS:2\nenter 26002\n"
+                        "expect FX = CAD\nexpect UP:2 = 74.0000\n",
+                    contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | ";
+  EXPECT_EQ(company.play(
+                "pass this season\npass Calculate | N\npass Abandon | Y\nopen KO\ngo FX\nenter CAD\ngo NA\n" +
+                contract + "CRN4210\npress F10\nexpect NA empty\n" + contract +
+                "SOY24\npress F10\nexpect NA empty\n" + both +
+                "go CS:1\npress Home Shift+End Delete Enter\nexpect FX empty\nexpect UP:2 = 55.5000\n"
+                "press F6\n" +
+                both + "go OQ:1\npress Ctrl+Delete\nexpect FX empty\nexpect UP:1 = 55.5000\n"),
+            "");
+}
+
 // In bulk, 8 pounds of pure live seed and 1 on top come to 0.0001 less than 9.
 TEST_F(seed_desk, has_all_open_when_another_seed_was_meant_than_pure_live_seed) {
   EXPECT_EQ(company.play(
