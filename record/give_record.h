@@ -9,3 +9,4 @@ void give_record(record_buffer*, PWS* to);
 // How many threads have such work just now, whichever module gave it. `wake` (platform/threads.h) follows
 // each change.
 extern std::atomic<int> threads_at_work;
+extern std::atomic<std::uint32_t> work_given_at;  // the last of it: clock_ms()

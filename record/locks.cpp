@@ -429,6 +429,7 @@ bool WeBrokeLock(int db, mlDMA address) {
 }
 
 std::atomic<int> threads_at_work{0};
+std::atomic<std::uint32_t> work_given_at{0};
 
 void give_record(record_buffer* r, PWS* to) {
   if (!is_valid(r)) return;

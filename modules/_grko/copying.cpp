@@ -432,7 +432,7 @@ int contract() {
     add_up_order(m);
     return 0;
   }
-  await_all_filings(m);
+  await_new_filings();
   const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   std::vector<int> discounts = untie_discounts(m, line);
   m.at.source.put_link(0, line);
@@ -448,10 +448,8 @@ int contract() {
   std::vector<offered_line> chosen;
   if (listed)
     chosen = pick_order_lines(m, m.at.source, line);
-  else if (const mlDMA found = get::find_exact(T_SEED_ORDER, seed_order::index::number, get::upper(*typed)))
+  else if (const mlDMA found = find_order(m, *typed))
     chosen = {{found, 0}};
-  else
-    show_alert(alert::plain, "Order not found");
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o, by_mistake, wanted.has_quantity(), discounts, line)) break;

@@ -341,14 +341,11 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   return taken.size() == coming.size();
 }
 
-std::vector<offered_line> orders_typed(const invoice_block& m, const std::string& typed, int line) {
+std::vector<offered_line> orders_typed(invoice_block& m, const std::string& typed, int line) {
   if (typed.ends_with('*')) return pick_order_lines(m, m.at.source, line);
-  if (const mlDMA found = get::find_exact(T_SEED_ORDER, seed_order::index::number, get::upper(typed)))
-    return {{found, 0}};
-  show_alert(alert::plain, "Order not found");
+  if (const mlDMA found = find_order(m, typed)) return {{found, 0}};
   return {};
 }
-
 }
 
 void order_deleted(invoice_block& m, int line) {
@@ -392,7 +389,7 @@ int order_field() {
   if (!m.screen || current_pws()->reqevent == field_event::delete_line) return 0;
   const std::string typed = typed_with_star();
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
-  await_all_filings(m);
+  await_new_filings();
   const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
   typed_line before(m, line);
   if (m.doc_address && before.former && get::upper(typed) == get::number_of(T_SEED_ORDER, before.former))

@@ -133,6 +133,7 @@ void begin(document_block& b, background_filing& w) {
   give_stored(b, w.thread);
   b.working_record = b.stored_entry = b.stored_tj = nullptr;
   w.left = w.reminded = false;
+  work_given_at = clock_ms();
   ++threads_at_work;
   w.pass_on(stage::at_work);
 }
@@ -254,13 +255,23 @@ void await_filing(document_block& b, const char* told) {
   settle(b, *w);
 }
 
-void await_all_filings(document_block& b) {
-  constexpr int patience = 1000;
-  await_filing(b, "The record is still filing...");
-  if (!threads_at_work) return;
+constexpr std::uint32_t patience_with_all = 1000;
+
+static void await_all_filings(std::uint32_t ms) {
+  if (!threads_at_work || !ms) return;
   const dc_yield painting(current_pws()->dc_lock);
   wait_until(
-      &threads_at_work, [] { return threads_at_work == 0; }, patience);
+      &threads_at_work, [] { return threads_at_work == 0; }, static_cast<int>(ms));
+}
+
+void await_new_filings() {
+  const std::uint32_t passed = clock_ms() - work_given_at;
+  await_all_filings(patience_with_all - std::min(passed, patience_with_all));
+}
+
+void await_filing_of(document_block& b, const std::string& number) {
+  if (is_filing(b, b.common.number, number)) return await_filing(b, "The record is still filing...");
+  await_all_filings(patience_with_all);
 }
 
 bool bring_back_unfiled(document_block& b) {

@@ -15,9 +15,12 @@ bool file_in_background(document_block&);
 // Before whatever needs that the last filing is over: waits, with `told` as a message when that takes long,
 // and sees to its outcome. The user may give up waiting, and with it the filing.
 void await_filing(document_block&, const char* told);
-// Before a stored document is looked for that may have been filed just now, here or on another screen of the
-// station.
-void await_all_filings(document_block&);
+// Before stored documents are looked at that may have been changed just now, here or on another screen of the
+// station. Waits for the first second of a filing at most: somebody may hold that up for long, and the user
+// goes on with others.
+void await_new_filings();
+// There is no document with this number. It may be the one that is being filed.
+void await_filing_of(document_block&, const std::string& number);
 bool is_filing(const document_block&);
 bool is_filing(const document_block&, mlDMA);  // this document, which is on file already
 // One that has this text there, "A1,A2".

@@ -10,6 +10,7 @@
 #include "grkit/prices.h"
 #include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
+#include "modules/document/background.h"
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
 #include "modules/selling/currency.h"
@@ -22,6 +23,18 @@
 
 using text = seed_order::text;
 using value = seed_order::value;
+
+mlDMA find_order(seed_sale_block& m, const std::string& number) {
+  const std::string wanted = get::upper(number);
+  const auto find = [&] { return get::find_exact(T_SEED_ORDER, seed_order::index::number, wanted); };
+  mlDMA found = find();
+  if (!found) {
+    await_filing_of(m, wanted);
+    found = find();
+  }
+  if (!found) show_alert(alert::plain, "Order not found");
+  return found;
+}
 
 bool has_code(const record_buffer* order, const char* codes) {
   return list_shares_item(occ_text(order, text::status, 1), codes);

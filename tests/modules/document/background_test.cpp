@@ -73,6 +73,20 @@ TEST_F(held_up, an_order_is_found_by_whoever_names_it_at_once) {
         "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\n");
 }
 
+TEST_F(held_up, the_next_order_takes_lines_from_another_one_meanwhile) {
+  const std::string clover = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 5 | CLV12.C3\npress F10\n";
+  ASSERT_EQ(company.play(at_the_desk + clover + "expect ON = 26002"), "");
+  record_ptr lot = lock_lot("A26");
+  auto desk = std::async(std::launch::async, [&] {
+    return company.play(at_the_desk + "enter LINDEN | | 10 | ALF301.A26\npress F10\nexpect IN:1 empty\n" +
+                        "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nexpect IN:1 = CLV12.C3\n" +
+                        mark("taken.png") + "pass Abandon | Y\n");
+  });
+  await("taken.png");
+  lot.reset();
+  EXPECT_EQ(desk.get(), "");
+}
+
 TEST_F(held_up, the_number_that_is_being_typed_stays_when_the_filing_ends) {
   record_ptr lot = lock_lot("A26");
   ASSERT_TRUE(lot);
