@@ -20,6 +20,28 @@ static void put_centres(field first, const composite_account& a) {
   for (int n = 1; n < a.parts; ++n) first.behind(n - 1).put_link(a[n]);
 }
 
+static composite_account centres_in(field first) {
+  composite_account a;
+  for (int n = 1; n < a.parts; ++n) a[n] = first.behind(n - 1).link();
+  return a;
+}
+
+// All accounts of a stored invoice show the department that they were posted to: what had the invoice's own
+// goes with it to another one.
+static void move_to_centres(const nv_block& m, const composite_account& before,
+                            const composite_account& now) {
+  const auto move = [&](field at, int line) {
+    composite_account a = at.account(line);
+    const composite_account posted = a;
+    for (int n = 1; n < a.parts && a.account; ++n)
+      if (before[n] && a[n] == before[n]) a[n] = now[n];
+    if (!(a == posted)) at.put_account(a, line);
+  };
+  for (const field foot : {m.own.tax_account, m.own.cash_account, m.at.receivable_account}) move(foot, 1);
+  for (int line = last_line(m); line > 0; --line)
+    for (const field column : {m.at.sales_account, m.at.cost_account, m.at.stock_account}) move(column, line);
+}
+
 // What the line costs is booked where it is sold, unless its item says otherwise.
 static void move_costs(const nv_block& m, const composite_account& before, const composite_account& now,
                        int line) {
@@ -44,16 +66,19 @@ int account_field() {
                             : f == m.own.centres         ? look_up::empty_ok | account_look_up::centre_alone
                                                          : look_up::empty_ok;
   composite_account a;
+  const composite_account department = centres_in(m.own.centres);
   if (!look_up_account(m, m.account_refused, how, a)) return 0;
   if (!fits_field(m, f, a)) {
     refuse(m.account_refused, f, line);
     return 0;
   }
   if (f == m.at.sales_account) move_costs(m, f.account(line), a, line);
-  if (f == m.own.centres)
+  if (f == m.own.centres) {
     put_centres(f, a);
-  else
+    if (m.doc_address) move_to_centres(m, department, a);
+  } else {
     f.put_parts(a, line);
+  }
   if (f == m.own.tax_account) {
     m.tax_account = a;
     m.shows_place_tax_account = false;
