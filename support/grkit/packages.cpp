@@ -6,6 +6,8 @@
 #include "tables/variety.h"
 
 namespace {
+constexpr char metric_ton[] = "MT";  // only packages are counted so
+
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
 bool is_letter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '#'; }
 bool begins_number(char c) { return is_digit(c) || c == '.'; }
@@ -34,15 +36,14 @@ double number_of(std::string text) {
   return num_text_to_double(text.c_str());
 }
 
-// Words for what seed is packed in. Without a unit before it, the lot's own is meant: a tub isn't a ton.
-bool names_container(const std::string& text) {
-  for (const char* word :
-       {"BAG",    "BOX",    "CAN",   "SACK",  "CARTON", "PAIL",     "BUCKET",  "BULK",   "TOTE",
-        "BIN",    "FOIL",   "POUCH", "PKT",   "MINI",   "PRO",      "BALE",    "BARREL", "BASKET",
-        "BOTTLE", "BUNDLE", "CASE",  "CRATE", "CTN",    "ENVELOPE", "GAYLORD", "KEG",    "PACK",
-        "PALLET", "SKID",   "SUPER", "TIN",   "TRAY",   "TUB"})
-    if (text.starts_with(word)) return true;
-  return false;
+// The unit behind a number: LB of "LBS", "LB BAG" and "LBBAG". Any other word says what seed is packed in,
+// and the lot's own unit is meant: a tub isn't a ton, nor a small bag one seed.
+std::string named_unit(const std::string& text) {
+  std::string word = text.substr(0, std::ranges::find_if_not(text, is_letter) - text.begin());
+  if (word.starts_with('#') || (!word.empty() && std::string("POUNDS").starts_with(word))) return "L";
+  for (const char* container : {"BAG", "BAGS", "BOX", "BULK", "PAIL", "SACK", "TOTE"})
+    if (word.ends_with(container)) word.erase(word.rfind(container));
+  return names_unit(word) || word == metric_ton ? word : "";
 }
 
 // "4/25LB", "4X25LB": takes the "4/" off. 0: it holds single ones.
@@ -57,8 +58,8 @@ double take_count(std::string& text) {
 }
 
 // The 8 ounces of "LB8OZ". Other units there say something else.
-void take_second_amount(package_size& p) {
-  std::string rest = p.unit.substr(1);
+void take_second_amount(package_size& p, std::string rest) {
+  rest.erase(0, 1);
   if (!rest.empty() && is_letter(rest[0])) rest.erase(0, 1);
   skip_blanks(rest);
   const double more = number_of(take_while(rest, "0123456789."));
@@ -257,10 +258,12 @@ package_size read_package(const std::string& typed) {
   skip_blanks(text);
   p.quantity = begins_number(text[0]) ? number_of(take_while(text, "0123456789.,")) : 1;
   skip_blanks(text);
-  if (names_container(text)) return p;
-  p.unit = text.substr(0, 9);
-  if (p.unit.starts_with('P') || p.unit.starts_with('#')) p.unit[0] = 'L';
-  if (!p.unit.empty() && !p.unit.starts_with('E') && !p.unit.starts_with('U')) take_second_amount(p);
+  p.unit = named_unit(text);
+  if (p.unit == metric_ton) {
+    p.quantity *= 1000;
+    p.unit = "KG";
+  }
+  if (!p.unit.empty() && !p.unit.starts_with('E') && !p.unit.starts_with('U')) take_second_amount(p, text);
   return p;
 }
 

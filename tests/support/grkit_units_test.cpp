@@ -65,7 +65,10 @@ TEST_F(units, convert_as_worked_out_by_hand_and_back) {
       {3, {"U", "BAG"}, {"L"}, 150, soy},
       {3, {"U", "bag"}, {"U"}, 3, by_bag},
       {3, {"U", "Tub"}, {"L"}, 3, soy},
+      {3, {"U", "small bag"}, {"L"}, 3, soy},
       {3, {"U", "25LB TUB"}, {"L"}, 75, soy},
+      {3, {"U", "25LBBAG"}, {"L"}, 75, soy},
+      {2, {"U", "1 MT tote"}, {"K"}, 2000},
       {3, {"U", "40 UNIT TOTE"}, {"U"}, 120, by_bag},
       {3, {"U", "40 minibulk"}, {"M"}, 9600, by_bag},
   };
