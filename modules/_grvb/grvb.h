@@ -8,6 +8,7 @@
 #include "modules/buying/bills.h"
 #include "modules/buying/seed_lines.h"
 #include "modules/document/open_orders.h"
+#include "modules/selling/currency.h"
 #include "tables/seed_purchase.h"
 
 namespace bill_flag {  // bits of the flag letters, and of a line's classes
@@ -36,6 +37,7 @@ struct bill_block : seed_purchase_block {
 
   char last_vendor[40];  // typed or shown
   int copied_line;       // by Ctrl+G, just now
+  bool in_stored_currency;  // the screen's currency came with the purchase, and goes with it
 
   noted_orders orders_noted;  // that lines were taken from
   mlDMA brought_by;           // the last of them that was taken whole
@@ -108,6 +110,8 @@ bool leaves_closed_orders(const filing&);  // a dry run
 bool may_receive_again(const bill_block&);  // others may have received its orders since it was voided
 void show_seed_columns(const bill_block&);
 std::string show_bill(document_block&);
+currency_figures figures_of(const bill_block&);
+void show_in_its_currency(document_block&);  // as the vendor has billed it
 const char* refuses_bill(const document_block&, const record_buffer*, bool browsing);
 std::vector<std::string> bill_row(const document_block&, record_buffer*);
 int compare_places(document_block&, int prompt, record_buffer*);  // with a search key for package or location

@@ -177,7 +177,7 @@ void blanked(document_block& b) {
   forget_vendor(m);
   m.orders_noted = {};
   m.brought_by = 0;
-  m.paid_settled = false;
+  m.paid_settled = m.in_stored_currency = false;
   m.control_total = 0;
   renew_due_day(m);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
@@ -229,6 +229,7 @@ constexpr document seed_purchase_document{
     .totals = add_up_bill,
     .copied = copied,
     .may_undo = may_undo_bill,
+    .shown = show_in_its_currency,
     .linked = linked_documents,
     .prepare = ask_about_bill,
     .unpost = unpost_bill,

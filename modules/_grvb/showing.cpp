@@ -8,6 +8,7 @@
 #include "tables/tj.h"
 
 using text = seed_purchase::text;
+using value = seed_purchase::value;
 
 composite_account posted_account(const bill_block& m, int posting) {
   composite_account a;
@@ -91,6 +92,18 @@ std::string show_bill(document_block& b) {
   add_up_bill(m);
   m.bill.authorised.put(m.bill.authorised_by.empty() ? "" : "X");
   return "Purch Ivc (" + m.at.number.text() + ", " + m.at.address.text().substr(0, 40) + ")";
+}
+
+currency_figures figures_of(const bill_block& m) {
+  return {m.at.price,     m.at.amount,      m.bill.freight, {}, m.bill.total, text::currency,
+          text::received, text::unit_price, value::variety, 1};
+}
+
+void show_in_its_currency(document_block& b) {
+  bill_block& m = bill_of(b);
+  const bool was_shown_so = m.in_stored_currency;
+  m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
+  if (was_shown_so || m.in_stored_currency) add_up_bill(m);
 }
 
 const char* refuses_bill(const document_block& b, const record_buffer* bill, bool) {

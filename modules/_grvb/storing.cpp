@@ -316,6 +316,7 @@ bool store_bill(filing& f) {
   journal_entry e;
   e.usual.centres[0] = get_global_record()->default_centre;
   const bool is_paid = store_payment(f, letters, fill_entry(f, e, amounts, variances));
+  store_currency(f, figures_of(m), m.in_stored_currency, false);
   move_payments(f, text::account_posting, e);
   const posting_head head{
       .name = vendor_in(f),

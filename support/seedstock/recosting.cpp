@@ -142,6 +142,7 @@ struct correction {
   cost_split change_move(amount worth);
   bool change_lot(const cost_split&) const;
   bool apply(amount cost, amount worth);
+  void forget_currency() const;
   void settle_payment() const;
   void mark_corrected() const;
   bool write();
@@ -403,6 +404,14 @@ void correction::renew_taxes(amount before, amount now) {
   post(n, kept_back - due);
 }
 
+// The vendor's own figures don't hold any more: the purchase is shown as the books have it from now on.
+void correction::forget_currency() const {
+  using text = seed_purchase::text;
+  for (const int field : {text::currency, text::exchange_rate, text::foreign_price, text::foreign_amount,
+                          text::foreign_freight})
+    occ_put_text(document.get(), field, 0, "");
+}
+
 std::uint16_t day_of(const correction& c) {
   return static_cast<std::uint16_t>(fixed_int(c.journal.get(), tj::fixed::date));
 }
@@ -427,6 +436,7 @@ bool correction::apply(amount cost, amount worth) {
   const amount posted_before = stock_posting ? number_in(journal.get(), tj::text::amount, stock_posting) : 0;
   const cost_split gained = has_postings ? change_postings(worth) : change_move(worth);
   if (asked.kind == cost_of::purchase) {
+    forget_currency();
     renew_taxes(posted_before, number_in(journal.get(), tj::text::amount, stock_posting));
     settle_payment();
   }

@@ -1412,9 +1412,15 @@ TEST_F(seed_buyer, buys_in_the_growers_currency) {
                    "open VB\ngo FX\nenter CAD\ngo NM\nenter BASIN | X-1 | 10000 | ALF301.A26\ngo UP:1\n"
                    "enter 2.80\nexpect AM:2 = -133.33\nexpect WG = 27866.67\n" +
                        filed +
-                       "go VB\nenter 6001\nexpect FX empty\nexpect AM:2 = -100.00\nexpect WG = 20900.00\n"
-                       "go FX\nenter CAD\nexpect WG = 27866.67\ngo QO:1\nenter 5000\nexpect AM:2 = -66.67\n" +
-                       filed + "go VB\nenter 6001\nexpect WG = 10450.00\n" + undone("V"),
+                       "expect FX empty\ngo VB\nenter 6001\nexpect FX = CAD\nexpect UP:1 = 2.8000\n"
+                       "expect AM:2 = -133.33\nexpect WG = 27866.67\ngo QO:1\nenter 5000\n"
+                       "expect AM:2 = -66.67\n" +
+                       filed + "go VB\nenter 6001\nexpect WG = 13933.33\ngo UP:1\nenter 2.40\n" + filed +
+                       "press F9\nopen LOTCOST\nenter ALF301.A26\ngo DOC:3\npress F5\n"
+                       "message What does it cost\nanswer 2.00\nmessage Change purchase cost\nanswer Y\n"
+                       "press F9\nopen VB\ngo VB\nenter 6001\nexpect FX empty\nexpect UP:1 = 2.0000\n"
+                       "expect WG = 9950.00\n" +
+                       undone("V"),
                    "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
