@@ -430,14 +430,14 @@ double cost_of_pound(const worked_line& w) {
 }
 
 // A TO line costs what its lot does, or what went in where that has cost nothing: nobody has told another
-// cost. One that was filed before still does, whatever that is by now.
+// cost. One that was filed before does if it did so then, whatever lies there by now.
 bool leans_on_lot(const working& w, const worked_line& made) {
   const auto is_same_lot = [&](const auto& l) { return l.line.lot == made.line.lot; };
   if (!made.line.lot || made.move.quantity <= 0 || std::ranges::any_of(w.lines[0], is_same_lot)) return false;
   const record_buffer* const former = w.p.former ? w.p.former : w.p.stored;
   for (const sheet_line& l : sheet_lines(former, sheet_side::to))
-    if (l.lot == made.line.lot && l.cost == made.line.cost && stored_move(0, 0, l.moved).like_lot)
-      return true;
+    if (l.lot == made.line.lot && l.cost == made.line.cost && !l.moved.empty())
+      return stored_move(0, 0, l.moved).like_lot;
   amount there = stock_of(made.goods);
   for (const sheet_line& l : w.stored[1])
     if (l.lot == made.line.lot) there -= stored_move(0, 0, l.moved).quantity;

@@ -219,8 +219,8 @@ cost_split worth_without(int db, const lot_move& m, const std::vector<lot_move>&
   return (is_likely ? costs : now).worth_of_part(m.quantity);
 }
 
-// A line that is filed again at its former cost comes like the lot as it did then, whatever that costs by
-// now.
+// A line that is filed again at its former cost comes like the lot only if it did so then, whatever that
+// costs by now: what lies there may have come after it, at its cost.
 bool comes_like_lot(int db, const lot_move& m, const std::vector<lot_move>& stored,
                     const std::vector<lot_move>& now) {
   const auto is_same_lot = [&](const lot_move& other) { return other.lot == m.lot; };
@@ -241,7 +241,7 @@ bool comes_like_lot(int db, const lot_move& m, const std::vector<lot_move>& stor
   amount quantity = stock_of(lot), cents = total(worth_of_stock(lot));
   for (const lot_move& s : stored) {
     if (!is_same_lot(s)) continue;
-    if (s.like_lot && is_same_cost(s.quantity, total(s.cents))) return true;
+    if (is_same_cost(s.quantity, total(s.cents))) return s.like_lot;
     quantity -= s.quantity;
     cents -= total(s.cents);
   }

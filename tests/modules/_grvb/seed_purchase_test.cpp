@@ -641,6 +641,27 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
             "");
 }
 
+// The first of two sheets that fill a lot is corrected when the other's seed lies there, too.
+TEST_F(seed_buyer, has_a_corrected_sheet_follow_its_own_seed) {
+  const auto cleaned = [](const char* from, int pounds, int clean) {
+    return "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301." + std::string(from) + " | " +
+           std::to_string(pounds) + "\ngo IT:1\nenter ALF301.K2 | " + std::to_string(clean) +
+           "\npress F10\nexpect DE empty\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass Quantity on Hand\npass at its former cost\n" +
+                       bought("K-1", 100, 2.00) + cleaned("K1", 100, 90) + cleaned("A26", 50, 50) +
+                       "go PN\nenter P501\nexpect @ = Select:\ngo QT:1\nenter 80\npress F10\n"
+                       "expect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                       "go UP:1\nenter 2.20\n" +
+                       filed +
+                       "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Sheet P50\nanswer Y\n"
+                       "go LOT\nenter ALF301.K2\nexpect ALL = 286.00\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Two lots are cleaned on one sheet. The price of the first is mended, and that of the second comes last.
 TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
   const auto follows = [](const char* lot, const char* made, const char* worth) {
