@@ -1,6 +1,7 @@
 // The variety and lot of a line, and what these fill it with.
 #include <cmath>
 #include "alerts/alerts.h"
+#include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "modules/selling/selling.h"
@@ -139,8 +140,8 @@ amount cost_of(const seed_sale_block& m, int line, const seed_unit& sold_by) {
   const seed_goods goods = goods_of(m, line);
   double cost = 0;
   if (goods.is_lot()) {
-    cost = static_cast<double>(text_to_int64(goods.text(lot::text::unit_cost).c_str())) / quantity_one;
-    if (cost != 0 && !FromLotCostf(&cost, sold_by, goods)) cost = 0;
+    cost = unit_cost_of(goods);  // the lot may keep it for a thousand seeds, with as many decimals
+    if (cost != 0 && !to_uomf(nullptr, {goods.unit(), own_package(goods)}, sold_by, goods, &cost)) cost = 0;
   }
   if (cost == 0) {
     const std::string standard = goods.variety_text(variety::text::standard_cost);

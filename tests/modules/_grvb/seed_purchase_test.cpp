@@ -641,6 +641,20 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
             "");
 }
 
+// 0.0102 for a thousand seeds would be 2.1420 a pound.
+TEST_F(seed_buyer, sells_all_of_a_lot_at_what_it_has_cost) {
+  EXPECT_EQ(
+      company.play(without_standard_cost +
+                       "pass Quantity on Hand\nopen LOT\nenter K1 | ALF301\n"
+                       "go COSTUNIT\nenter M\npress F10\nexpect @ = Filed. Add:\n"
+                       "press F9\n" +
+                       bought("K-1", 100, 2.15) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\n",
+                   "IRIS"),
+      "");
+}
+
 // The first of two sheets that fill a lot is corrected when the other's seed lies there, too.
 TEST_F(seed_buyer, has_a_corrected_sheet_follow_its_own_seed) {
   const auto cleaned = [](const char* from, int pounds, int clean) {
