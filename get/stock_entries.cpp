@@ -78,12 +78,6 @@ std::vector<mlDMA> links_of(const record_buffer* item, int field, std::size_t co
 }
 
 stock stock_of(const record_buffer* item) {
-  stock entries = all_entries_of(item);
-  std::erase_if(entries, [](const stock_entry& e) { return !e.quantity; });
-  return entries;
-}
-
-stock all_entries_of(const record_buffer* item) {
   stock entries(occ_count(item, inventory::text::stock));
   const auto costs = numbers_of(item, inventory::text::stock_cost, entries.size()),
              quantities = numbers_of(item, inventory::text::stock, entries.size());
@@ -96,6 +90,7 @@ stock all_entries_of(const record_buffer* item) {
     e = {costs[n], quantities[n], {serials[n], lots[n], locations[n]}, sources[n], static_cast<amount>(numbers[n])};
     ++n;
   }
+  std::erase_if(entries, [](const stock_entry& e) { return !e.quantity; });
   return entries;
 }
 

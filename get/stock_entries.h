@@ -27,8 +27,6 @@ struct stock_entry {
 using stock = std::vector<stock_entry>;
 
 stock stock_of(const record_buffer* item);
-// Also those without a quantity: shortages that have been taken back since the last sale.
-stock all_entries_of(const record_buffer* item);
 void put_stock(record_buffer* item, const stock&);
 
 }

@@ -14,11 +14,14 @@ amount unit_cost_of(amount cents, amount quantity) {
 
 namespace get {
 
-// Those of companies from before entries had numbers get theirs now.
+// Those of companies from before entries had numbers get theirs now. Shortages that were taken back since the
+// last sale stand among them, without a quantity: the item keeps their numbers behind the last one given.
 stock movement::numbered_entries() {
-  stock all = all_entries_of(item);
+  stock all = stock_of(item);
   for (stock_entry& e : all)
     if (!e.number) e.number = ++last_number;
+  for (int n = 2; const amount ended = number_in(item, inventory::text::stock_numbers, n); ++n)
+    all.insert(std::ranges::upper_bound(all, ended, {}, &stock_entry::number), {.number = ended});
   return all;
 }
 
@@ -124,6 +127,7 @@ static void blend(stock_entry& e, amount unit_cost, amount quantity) {
 void movement::end_shortage(stock_entry part) {
   part.number = -part.number;
   const auto own = std::ranges::find(entries, part.number, &stock_entry::number);
+  if (own != entries.end() && !own->quantity) *own = {part.cost, 0, part.of, part.document, part.number};
   if (own != entries.end()) {
     const amount ended = std::clamp<amount>(-own->quantity, 0, part.quantity);
     blend(*own, part.cost, ended);
@@ -220,8 +224,8 @@ void movement::be_short_again(const stock_entry& part, taking& t) {
   auto own = std::ranges::find(entries, number, &stock_entry::number);
   t.was_short |= own != entries.end() && own->quantity <= 0;
   if (own == entries.end())
-    own = entries.insert(std::ranges::upper_bound(entries, number, {}, &stock_entry::number),
-                         {part.cost, 0, part.of, part.document, number});
+    own = entries.insert(std::ranges::upper_bound(entries, number, {}, &stock_entry::number), stock_entry{});
+  if (!own->quantity) *own = {part.cost, 0, part.of, part.document, number};
   t.remaining = 0;
   t.told += value{missing} * told_cost_of(part);
   t.moved += value{missing} * part.cost;
@@ -435,8 +439,9 @@ static void move_parts(stock& parts, const stock_entry& shortage, const stock& u
 }
 
 // Stock makes up for a shortage: what the same document brought, what has the same marks, and then any. The
-// last entry that is needed bears the difference in cost. Where neither quantity nor value would be left, all
-// stays as it is until more comes in. `parts` is what a removal took.
+// last entry that is needed bears the difference in cost. After a sale, what is left must still cost about
+// what it did: a difference that is too large for it waits, with the shortage, until more comes in. `parts`
+// is what a removal took.
 void movement::net_shortages(stock* parts) {
   std::erase_if(entries, [&](auto& e) { return !e.quantity || (e.quantity < 0 && is_kit()); });
   for (std::size_t n = 0; n < entries.size(); ++n) {
@@ -450,13 +455,18 @@ void movement::net_shortages(stock* parts) {
     for (std::size_t m = 0; m < entries.size(); ++m)
       if (entries[m].quantity > 0) others.push_back(m);
     std::ranges::stable_sort(others, {}, distance);
-    value left = shortage.quantity, worth_left = left * shortage.cost;
+    value left = shortage.quantity, worth_left = left * shortage.cost, count = 0, paid = 0;
     std::size_t needed = 0;
     const auto is_settled = [&] {
-      return (left > 0 && worth_left > 0) || (!left && worth_left < cent && worth_left > -cent);
+      if (left <= 0) return !left && worth_left < cent && worth_left > -cent;
+      if (shortage.document) return worth_left > 0;  // a bill was corrected, and says what they cost
+      const value now = worth_left / left, before = paid / count;
+      return now > before / 2 && now < before * 2;
     };
     while (needed < others.size() && !is_settled()) {
       const stock_entry& e = entries[others[needed++]];
+      count += e.quantity;
+      paid += value{e.cost} * e.quantity;
       left += e.quantity;
       worth_left += value{e.cost} * e.quantity;
     }
@@ -519,11 +529,18 @@ void movement::compact() {
 }
 
 void movement::store() const {
-  put_stock(item, entries);
+  std::string numbers = std::to_string(last_number);
+  stock lying;
+  for (const stock_entry& e : entries)
+    if (e.quantity)
+      lying.push_back(e);
+    else
+      numbers += '\xFF' + std::to_string(e.number);
+  put_stock(item, lying);
   if (left_over != number_in(item, inventory::text::stock_left_over))
     put_number_in(item, inventory::text::stock_left_over, 1, static_cast<amount>(left_over));
-  if (last_number != number_in(item, inventory::text::stock_numbers))
-    put_number_in(item, inventory::text::stock_numbers, 1, last_number);
+  if (numbers != occ_text(item, inventory::text::stock_numbers, 0))
+    occ_put_text(item, inventory::text::stock_numbers, 0, numbers.c_str());
 }
 
 }

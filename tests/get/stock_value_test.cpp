@@ -157,6 +157,29 @@ TEST_F(stock_value, is_right_when_an_oversold_sale_is_corrected_after_goods_have
     }
 }
 
+// 10 went at 10.00 before the next ones came at 16.00: no single one bears the 60.00.
+TEST_F(stock_value, that_was_sold_too_cheaply_is_spread_over_enough_of_what_comes_next) {
+  const mlDMA item = item_at_10();
+  const line short_of = sell({item, {}, 10 * one});
+  receive({item, {}, 12 * one, 192'00});
+  for (int n = 0; n < 2; ++n) EXPECT_EQ(sell({item, {}, one}).cents, 16'00);
+  receive({item, {}, 51 * one, 816'00});
+  EXPECT_EQ(sell({item, {}, one}).cents, 16'00);
+  EXPECT_EQ(held(item), "50@17.2");
+  EXPECT_EQ(worth(), account);
+
+  take_back_sale(short_of);
+  sell({item, {}, 60 * one});
+  EXPECT_EQ(std::pair(worth(), account), std::pair(amount{0}, amount{0}));
+}
+
+// What is told about one that was taken back is no stock.
+TEST_F(stock_value, has_no_entry_for_a_shortage_that_is_gone) {
+  const mlDMA item = item_at_10();
+  take_back_sale(sell({item, {}, 2 * one}));
+  EXPECT_EQ(occ_count(record_ptr(rcred(0, item)).get(), inventory::text::stock), 0);
+}
+
 TEST_F(stock_value, of_free_goods_is_0_until_they_are_sold_and_when_they_come_back) {
   const mlDMA item = item_at_10();
   receive({item, {}, 10 * one, 0});
