@@ -1,6 +1,5 @@
 // What happens in the fields.
 #include "alerts/alerts.h"
-#include "get/journals.h"
 #include "payment.h"
 #include "tables/ap.h"
 #include "tables/defaults.h"
@@ -17,52 +16,17 @@ constexpr amount whole = 100'00;  // per cent, with 2 decimals
 
 // The head --------------------------------------------------------------------------------------------------
 
-// What is owed without an invoice, such as the balance that the books began with, as long as payments, and
-// the other lines of this one, haven't paid it. A vendor is also paid for what is owed nowhere: for that,
-// when it is more than he is still owed. What he has got in advance is taken off again in the same way.
-struct old_debt {
-  composite_account account;
-  amount left = 0;
-};
-old_debt owed_without_invoice(const payment_block& b, int line) {
-  const payment_kind& kind = kind_of(b);
-  const bool received = kind.source == tj::kind::receipt;
-  const std::int64_t of_partners = received ? gl::flags::receivable : gl::flags::payable;
-  std::vector<std::pair<composite_account, amount>> owed;
-  const auto add = [&](const record_buffer* journal, int n) {
-    composite_account a;
-    trnaccount(journal, n, &a, nullptr, 0);
-    if (!(fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & of_partners)) return;
-    auto known = std::ranges::find(owed, a, &std::pair<composite_account, amount>::first);
-    if (known == owed.end()) known = owed.insert(known, {a, 0});
-    known->second += kind.side * number_in(journal, tj::text::amount, n);
-  };
-  const auto stands = [](const record_ptr& journal) {
-    return !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
-  };
-  const mlDMA partner = b.at.name.link();
-  if (!partner || is_driven()) return {};  // an order that is paid in advance isn't what he owes
-  get::for_each_journal(tj::kind::entry, partner, [&](const record_ptr& journal) {
-    for (int n = stands(journal) ? occ_count(journal.get(), tj::text::amount) : 0; n; --n)
-      add(journal.get(), n);
-  });
+// The account on which the line's amount pays what is owed without an invoice. A vendor is also paid for what
+// is owed nowhere: for that, when it is more than he is still owed. What he has got in advance is taken off
+// again in the same way.
+account_balance old_debt(const payment_block& b, int line) {
+  const bool received = kind_of(b).source == tj::kind::receipt;
   const amount paid = b.at.amount.number(line);
-  if (owed.empty() && (received || paid >= 0)) return {};
-  get::for_each_journal(kind.source, partner, [&](const record_ptr& journal) {
-    const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
-    if (!stands(journal) || address == b.doc_address) return;
-    const record_ptr payment = read_of(b.database, b.kind->table, address);
-    const column postings(payment.get(), cr::text::line_posting);
-    for (int n = postings.lines(); n; --n)
-      if (postings.number(n) && !occ_value(payment.get(), cr::value::paid, n))
-        add(journal.get(), static_cast<int>(postings.number(n)));
-  });
-  for (auto& [account, left] : owed) {
-    for (int n = b.at.amount.lines(); n; --n)
-      if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)
-        left -= b.at.amount.number(n);
+  if (is_driven()) return {};  // an order that is paid in advance isn't what he owes
+  for (const account_balance& debt : owed_without_invoice(b, line, !received && paid < 0)) {
+    const amount left = debt.left;
     const bool covers = paid && (paid < 0) == (left < 0) && std::abs(paid) <= std::abs(left);
-    if (received ? left > 0 : covers && (paid == left || !b.leaves_old_debt)) return {account, left};
+    if (received ? left > 0 : covers && (paid == left || !b.leaves_old_debt)) return debt;
   }
   return {};
 }
@@ -77,7 +41,7 @@ composite_account default_account(const payment_block& b) {
 }
 
 composite_account usual_account(const payment_block& b, int line) {
-  const composite_account owed = owed_without_invoice(b, line).account;
+  const composite_account owed = old_debt(b, line).account;
   return owed.account ? owed : default_account(b);
 }
 
@@ -93,7 +57,7 @@ void put_usual_account(const payment_block& b, int line) {
 
 // Whoever is owed something may be paid for stamps, too.
 void ask_about_old_debt(payment_block& b, int line) {
-  const old_debt debt = owed_without_invoice(b, line);
+  const account_balance debt = old_debt(b, line);
   if (!debt.account.account || b.at.account.account(line) != debt.account ||
       b.at.amount.number(line) == debt.left)
     return;
@@ -190,6 +154,21 @@ void let_invoice_go(payment_block& b, int line) {
   calculate_total(b);
 }
 
+// Money that he has paid for an invoice that is gone is taken off in this way, too.
+void take_balance(payment_block& b, mlDMA account, int line) {
+  const payment_fields& at = b.at;
+  let_invoice_go(b, line);
+  for (const account_balance& owed : owed_without_invoice(b, line)) {
+    if (owed.account.account != account) continue;
+    at.account.put_account(owed.account, line);
+    at.description.put("On account", line);
+    at.amount.put_amount(owed.left, line);
+    calculate_net(b, line);
+    break;
+  }
+  calculate_total(b);
+}
+
 }
 
 void put_payee(const payment_block& b, mlDMA name) {
@@ -232,9 +211,11 @@ int invoice_field() {
     let_invoice_go(b, line);
     return 0;
   }
-  const mlDMA found = listed ? pick_unpaid_invoice(b) : find_invoice(b, typed);
+  const mlDMA found = listed ? pick_unpaid(b) : find_invoice(b, typed);
   if (found) {
-    take_invoice(b, found, line);
+    const record_ptr chosen(rcred(b.database, found));
+    const bool is_account = belongs_to(chosen.get(), T_GL);
+    (is_account ? take_balance : take_invoice)(b, found, line);
     return 0;
   }
   if (listed) {

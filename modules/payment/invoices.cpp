@@ -5,6 +5,7 @@
 #include "get/row_list.h"
 #include "modules/document/finding.h"
 #include "payment.h"
+#include "tables/gl.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
@@ -17,6 +18,9 @@ static_assert(vb::flags::voided == flags::voided && vb::flags::paid_up == flags:
               (vb::flags::credit_memo | vb::flags::debit_memo) == memo);
 
 bool is_memo(const owed_invoice& i) { return fixed_int(i.record.get(), i.kind.invoices.flags) & memo; }
+bool is_voided(const owed_invoice& i) {
+  return fixed_int(i.record.get(), i.kind.invoices.flags) & flags::voided;
+}
 
 std::string money_text(amount cents) { return get::trimmed(get::pictured("###,###,###^##", cents)); }
 
@@ -56,12 +60,34 @@ static amount posted(const owed_invoice& i, int text) {
 }
 
 amount owed_invoice::total() const {
+  if (is_voided(*this)) return 0;
   return posted(*this, kind.invoices.owed) + posted(*this, kind.invoices.paid_at_once);
 }
 
-amount owed_invoice::balance() const {
-  return total() - fixed_int(record.get(), kind.invoices.paid) + given_back;
+// By all lines of a payment that stands.
+static amount paid_by(const record_buffer* payment, mlDMA invoice) {
+  if (!payment || fixed_int(payment, cr::fixed::flags) & cr::flags::voided) return 0;
+  amount paid = 0;
+  for (int n = occ_count_values(payment, cr::value::paid); n; --n)
+    if (occ_value(payment, cr::value::paid, n) == invoice) paid += number_in(payment, cr::text::applied, n);
+  return paid;
 }
+
+// What came with a voided invoice itself, or by memos, went back with it. The payments still stand.
+amount owed_invoice::paid() const {
+  if (!is_voided(*this)) return fixed_int(record.get(), kind.invoices.paid);
+  const table_slot payments = kind.source == tj::kind::receipt ? T_CR : T_CD;
+  amount sum = 0;
+  for (int n = occ_count_values(record.get(), kind.invoices.payments); n; --n) {
+    const mlDMA address = occ_value(record.get(), kind.invoices.payments, n);
+    const record_ptr stored = read_of(record->database, payments, address);
+    const bool is_filed_now = being_filed && head_of(being_filed)->address == address;
+    sum += paid_by(is_filed_now ? being_filed : stored.get(), head_of(record.get())->address);
+  }
+  return sum;
+}
+
+amount owed_invoice::balance() const { return total() - paid() + given_back; }
 std::string owed_invoice::number() const { return text_in(record.get(), kind.invoices.number); }
 mlDMA owed_invoice::partner() const { return occ_value(journal.get(), tj::value::name, 1); }
 
@@ -87,26 +113,18 @@ std::string owed_invoice::why_not(mlDMA payee, amount paid) const {
   if (!record || !journal) return "The invoice is no longer on file.";
   if (partner() != payee) return name + " belongs to another name.";
   if (paid && (paid < 0) == (had_paid < 0) && std::abs(paid) <= std::abs(had_paid)) return "";
-  if (has & flags::voided) return name + " is voided.";
+  const amount open = balance();
+  if (has & flags::voided && !open) return name + " is voided.";
   if (is_credited()) return name + " is a credit memo, and taken off another invoice.";
   if (has & kind.invoices.on_hold && !authorised) return name + kind.invoices.waits;
-  const amount open = balance();
   if (!open) return name + " is paid.";
   if ((paid < 0) == (open < 0) && std::abs(paid) <= std::abs(open)) return "";
   return "There is only " + money_text(open) + " left to pay on invoice " + number() + ".";
 }
 
-// By all lines of a payment that stands.
-static amount paid_by(const record_buffer* payment, mlDMA invoice) {
-  if (!payment || fixed_int(payment, cr::fixed::flags) & cr::flags::voided) return 0;
-  amount paid = 0;
-  for (int n = occ_count_values(payment, cr::value::paid); n; --n)
-    if (occ_value(payment, cr::value::paid, n) == invoice) paid += number_in(payment, cr::text::applied, n);
-  return paid;
-}
-
 bool pay_invoice(const filing& f, mlDMA address, mlDMA payee, amount paid) {
   owed_invoice invoice(kind_of(f.notes), f.notes.database, address, true);
+  invoice.being_filed = f.record.get();
   invoice.had_paid = paid_by(f.old_record.get(), address) - paid_by(f.record.get(), address);
   if (const std::string why = invoice.why_not(payee, paid); !why.empty()) {
     show_alert(alert::plain, why.c_str());
@@ -146,7 +164,47 @@ mlDMA find_invoice(const payment_block& b, const std::string& number) {
   return own;
 }
 
-mlDMA pick_unpaid_invoice(const payment_block& b) {
+std::vector<account_balance> owed_without_invoice(const payment_block& b, int line, bool also_in_advance) {
+  const payment_kind& kind = kind_of(b);
+  const std::int64_t of_partners =
+      kind.source == tj::kind::receipt ? gl::flags::receivable : gl::flags::payable;
+  std::vector<account_balance> owed;
+  const auto add = [&](const record_buffer* journal, int n) {
+    composite_account a;
+    trnaccount(journal, n, &a, nullptr, 0);
+    if (!(fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & of_partners)) return;
+    auto known = std::ranges::find(owed, a, &account_balance::account);
+    if (known == owed.end()) known = owed.insert(known, {a, 0});
+    known->left += kind.side * number_in(journal, tj::text::amount, n);
+  };
+  const auto stands = [](const record_ptr& journal) {
+    return !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
+  };
+  const mlDMA partner = b.at.name.link();
+  if (!partner) return {};
+  get::for_each_journal(tj::kind::entry, partner, [&](const record_ptr& journal) {
+    for (int n = stands(journal) ? occ_count(journal.get(), tj::text::amount) : 0; n; --n)
+      add(journal.get(), n);
+  });
+  if (owed.empty() && !also_in_advance) return {};
+  get::for_each_journal(kind.source, partner, [&](const record_ptr& journal) {
+    const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
+    if (!stands(journal) || address == b.doc_address) return;
+    const record_ptr payment = read_of(b.database, b.kind->table, address);
+    const column postings(payment.get(), cr::text::line_posting);
+    for (int n = postings.lines(); n; --n)
+      if (postings.number(n) && !occ_value(payment.get(), cr::value::paid, n))
+        add(journal.get(), static_cast<int>(postings.number(n)));
+  });
+  for (auto& [account, left] : owed)
+    for (int n = b.at.amount.lines(); n; --n)
+      if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)
+        left -= b.at.amount.number(n);
+  std::erase_if(owed, [](const account_balance& a) { return !a.left; });
+  return owed;
+}
+
+mlDMA pick_unpaid(const payment_block& b) {
   using namespace get::shown_as;
   const payment_kind& kind = kind_of(b);
   if (!b.at.name.link()) {
@@ -163,10 +221,10 @@ mlDMA pick_unpaid_invoice(const payment_block& b) {
   get::for_each_journal(kind.invoice_source, b.at.name.link(), [&](const record_ptr& journal) {
     const std::int64_t has = fixed_int(journal.get(), tj::fixed::flags);
     const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
-    if (has & tj::flags::voided) return;
+    if (has & tj::flags::voided && has & tj::flags::second) return;
     const owed_invoice invoice = invoice_on_screen(b, address);
     const amount open = invoice.balance();
-    // Of one that was lowered after it was paid, the rest is his to take.
+    // Of one that was lowered or voided after it was paid, the rest is his to take.
     const bool overpaid = (open < 0) != (invoice.total() < 0);
     if (has & tj::flags::paid && !overpaid && !is_memo(invoice)) return;
     if (!invoice.why_not(b.at.name.link(), open).empty()) return;
@@ -178,6 +236,9 @@ mlDMA pick_unpaid_invoice(const payment_block& b) {
          {short_date(day), invoice.number(), text_in(invoice.record.get(), kind.invoices.description),
           money_text(invoice.total()), money_text(open)}});
   });
+  constexpr std::int64_t last = INT64_MAX;
+  for (const auto& [account, left] : owed_without_invoice(b, current_pws()->curline))
+    unpaid.push_back({last, "", account.account, {"", "", "Without an invoice", "", money_text(left)}});
   std::ranges::sort(unpaid, {}, [](const row& r) { return std::pair(r.day, r.number); });
   get::row_list list("Unpaid invoices", "",
                      {{"Date", 70, visible | centred | date},

@@ -67,7 +67,8 @@ const payment_kind& kind_of(const document_block&);
 struct owed_invoice {
   owed_invoice(const payment_kind&, int database, mlDMA address, bool locked = false);
 
-  amount total() const;    // with what was paid at once
+  amount total() const;  // with what was paid at once; of a voided one 0
+  amount paid() const;
   amount balance() const;  // below 0: the other way round
   std::string number() const;
   mlDMA partner() const;
@@ -81,6 +82,7 @@ struct owed_invoice {
   // Money that came or went stays paid when the payment is filed again, though the invoice was voided since or
   // asks for less.
   amount had_paid = 0;
+  const record_buffer* being_filed = nullptr;  // the payment, as far as its lines are stored
 };
 bool pay_invoice(const filing&, mlDMA invoice, mlDMA payee, amount);  // false after telling why
 void take_payment_back(const filing&, mlDMA invoice, amount);
@@ -88,7 +90,17 @@ void take_payment_back(const filing&, mlDMA invoice, amount);
 // As this line of the screen finds it: without what the stored version has paid, less what other lines pay.
 owed_invoice invoice_on_screen(const payment_block&, mlDMA, int line = 0);
 mlDMA find_invoice(const payment_block&, const std::string& number);
-mlDMA pick_unpaid_invoice(const payment_block&);
+// From what is open: an invoice, or the account of what he owes, or has paid, without one.
+mlDMA pick_unpaid(const payment_block&);
+
+// What is owed without an invoice, such as the balance that the books began with, as long as payments, and
+// the other lines of this one, haven't paid it; below 0 what was paid in advance.
+struct account_balance {
+  composite_account account;
+  amount left = 0;
+};
+std::vector<account_balance> owed_without_invoice(const payment_block&, int line,
+                                                  bool also_in_advance = true);
 
 // Lines (entering.cpp) --------------------------------------------------------------------------------------
 

@@ -556,6 +556,22 @@ TEST_F(payment, can_be_put_right_after_its_invoice_was_lowered_or_voided) {
             "");
 }
 
+// Whoever has paid for what is void or gone by now can pay something else with it.
+TEST_F(payment, of_an_invoice_that_is_voided_or_deleted_is_the_customers_credit) {
+  const auto pay_next = [](const std::string& choose) {
+    return "open CR\nenter BAKER\ngo NV:1\ntype *\npress " + choose +
+           "\nexpect AM:1 = -53.50\ngo NV:2\nenter 1003\nexpect GT = 26.75\n" + filed;
+  };
+  ASSERT_EQ(company.play("pass Document is paid | Y\nopen CR\nenter BAKER | 1001\n" + filed + "open NV\n" +
+                         recall("1001") + undone("V") + "open NV\nenter BAKER | | 3 | SHOVEL\n" + filed +
+                         pay_next("Enter") + "enter BAKER\ngo NV:1\ntype *\n" +
+                         told("There are no unpaid invoices") + "press F6 F2\n" + undone("D") + "open NV\n" +
+                         recall("1001") + undone("D") + pay_next("Down Enter")),
+            "");
+  EXPECT_EQ(accounts()["1010"], 80'25);
+  EXPECT_EQ(customers(), (figures{{"BAKER", -53'50}}));
+}
+
 // The drawer gets what was open then, also when the invoice is filed again.
 TEST_F(payment, stays_on_its_account_when_the_rest_of_its_invoice_is_paid_in_cash) {
   ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\n" + filed + "open NV\n" + recall("1001") +
