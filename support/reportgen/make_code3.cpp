@@ -149,34 +149,36 @@ static bool asks_for_change(const std::string& text) {
          bracket + script_match_pair(upper.c_str() + bracket) == upper.size();
 }
 
-static std::string change_of_sorted(const report_definition& d, int n) {
-  return "CHANGED(" + d.text(sort_translation, n) + ")";
+// How deep a group lies within others, by the line of the sort order that it follows: CHANGED(NAME OF NAME),
+// or CHANGED(stodt(DATE OF NV)[1;2]), the month, within which the day itself lies. 0: there's no telling.
+static int depth_of(const report_definition& d, const std::string& test) {
+  if (!asks_for_change(test)) return 0;
+  const std::string upper = in_capitals(test);
+  int depth = 0;
+  for (int n = 1; n <= d.lines(sort_translation); ++n) {
+    const std::string sorted = in_capitals(d.text(sort_translation, n));
+    if (upper == "CHANGED(" + sorted + ")") return 2 * n;
+    if (sorted.find('$') != npos && upper.find(sorted) != npos) depth = 2 * n - 1;
+  }
+  return depth;
 }
 
-// The line of the sort order whose change a test asks for; 0: of none.
-static int sorted_by(const report_definition& d, const std::string& test) {
-  for (int n = 1; n <= d.lines(sort_translation); ++n)
-    if (in_capitals(test) == in_capitals(change_of_sorted(d, n))) return n;
-  return 0;
-}
-
-// How deep its group lies within others; 0: there's no telling.
 static int depth_of(const report_definition& d, const subtotal_page& page) {
   int deepest = 0;
-  for (const std::string& text : page.items[break_translation])
-    deepest = std::max(deepest, sorted_by(d, text));
+  for (const std::string& text : page.items[break_translation]) deepest = std::max(deepest, depth_of(d, text));
   return deepest;
 }
 
 // In a report by month and customer, the customer's group ends with the month too, though the next month may
 // begin with him.
 std::string generator::with_outer_groups(std::string test) const {
-  for (int n = 1, own = sorted_by(d, test); n < own; ++n)
-    if (std::ranges::any_of(d.pages, [&](const subtotal_page& page) {
-          return std::ranges::any_of(page.items[break_translation],
-                                     [&](const std::string& text) { return sorted_by(d, text) == n; });
-        }))
-      test += " + " + change_of_sorted(d, n);
+  const int own = depth_of(d, test);
+  std::vector<std::string> outer;
+  for (const subtotal_page& page : d.pages)
+    for (const std::string& text : page.items[break_translation])
+      if (const int depth = depth_of(d, text); depth && depth < own && !std::ranges::count(outer, text))
+        outer.push_back(text);
+  for (const std::string& text : outer) test += " + " + text;
   return test;
 }
 

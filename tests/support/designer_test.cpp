@@ -200,6 +200,30 @@ TEST_F(designer, each_subtotal_has_its_own_sum) {
   EXPECT_TRUE(printed(large).ends_with("All                 1,362.07\n")) << printed(large);
 }
 
+// Months within customers: the second begins with the month that the first ended with.
+TEST_F(designer, a_group_by_part_of_the_sorted_data_ends_with_the_outer_one) {
+  put_invoice(db, "1005", put_name(db, "CARA", "Cara Cole"), date_text_to_day("04202026"), {1000});
+  report_definition d = sales_by_customer();
+  d.put(sort_data, 2, "DATE OF NV");
+  d.put(report_field::detail, 1, "S");
+  subtotal_page of_month;
+  of_month.put(break_data, 1, "CHANGED(STODT(DATE OF NV)[1;2])");
+  add_item(of_month, 1, 12, "OLD(DATE OF NV)", "' /  /   '");
+  add_item(of_month, 1, 40, "TOT", "#,###,###^##");
+  d.pages.insert(d.pages.begin() + 1, of_month);
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4\n"
+            "           03/15/2026                         -5.00\n"
+            "                       Anna Ash               -5.00\n"
+            "           01/15/2026                        125.50\n"
+            "           02/15/2026                      1,234.56\n"
+            "           04/15/2026                          7.01\n"
+            "                       bert Birch          1,367.07\n"
+            "           04/20/2026                         10.00\n"
+            "                       Cara Cole              10.00\n"
+            "                       All                 1,372.07\n");
+}
+
 // 6.275, 61.728 and 0.3505 are 6.28, 61.73 and 0.35, as typed either way.
 TEST_F(designer, a_column_of_shares_adds_up_to_its_total) {
   for (const char* share : {"TOTAL OF NV * 0.05", "TOTAL OF NV * 5 / 100"}) {
