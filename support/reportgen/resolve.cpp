@@ -1,5 +1,7 @@
 // The pass over a whole definition before it is filed: every text gets its translation, every column its
 // type, and the report the file that it goes through.
+#include <algorithm>
+#include <array>
 #include <cstring>
 #include "generator.h"
 #include "references.h"
@@ -260,13 +262,18 @@ static bool is_of_record(const report_definition& d, const data_lookup& lookup, 
   return !words.files.empty();
 }
 
-static bool is_sorted_by(const report_definition& d, const std::string& words) {
-  const auto plain = [](std::string text) {
-    std::erase(text, '$');
-    return in_capitals(trimmed(text));
+// By the same data, or by part of it, as the month of a date. What compares is a condition, and ends no group.
+static bool is_sorted_by(const report_definition& d, const data_lookup& lookup, const std::string& words) {
+  const auto plain = [&](const std::string& text) {
+    return in_capitals(trimmed(mark_references(data_words{lookup}, text)));
   };
-  return std::ranges::any_of(d.items[sort_data],
-                             [&](const std::string& sorted) { return plain(sorted) == plain(words); });
+  const std::string group = plain(words);
+  const auto has = [&](const std::string& part) { return group.find(part) != std::string::npos; };
+  const bool compares = std::ranges::any_of(std::array{"CHANGED(", "INSTR(", "=", "<", ">", "#"}, has);
+  return std::ranges::any_of(d.items[sort_data], [&](const std::string& text) {
+    const std::string sorted = plain(text);
+    return group == sorted || (!compares && sorted.starts_with('$') && has(sorted));
+  });
 }
 
 void settle_subtotals(report_definition& d, const data_lookup& lookup) {
@@ -287,7 +294,7 @@ void settle_subtotals(report_definition& d, const data_lookup& lookup) {
     for (int n = 1; n <= page.lines(break_data); ++n) {
       const bool compares = !page.text(break_operator, n).empty() || !page.text(target_data, n).empty();
       const std::string words = with_field_behind(lookup, page.text(break_data, n));
-      if (!words.empty() && !compares && is_sorted_by(d, words))
+      if (!words.empty() && !compares && is_sorted_by(d, lookup, words))
         page.put(break_data, n, "CHANGED(" + words + ")");
     }
   }

@@ -207,10 +207,11 @@ TEST_F(designer, a_group_by_part_of_the_sorted_data_ends_with_the_outer_one) {
   d.put(sort_data, 2, "DATE OF NV");
   d.put(report_field::detail, 1, "S");
   subtotal_page of_month;
-  of_month.put(break_data, 1, "CHANGED(STODT(DATE OF NV)[1;2])");
+  of_month.put(break_data, 1, "stodt(DATE OF NV)[1;2]");
   add_item(of_month, 1, 12, "OLD(DATE OF NV)", "' /  /   '");
   add_item(of_month, 1, 40, "TOT", "#,###,###^##");
   d.pages.insert(d.pages.begin() + 1, of_month);
+  settle_subtotals(d, lookup);
   EXPECT_EQ(printed(d),
             "T1         T2          T3              T4\n"
             "           03/15/2026                         -5.00\n"
