@@ -165,7 +165,8 @@ static int depth_of(const report_definition& d, const std::string& test) {
 
 static int depth_of(const report_definition& d, const subtotal_page& page) {
   int deepest = 0;
-  for (const std::string& text : page.items[break_translation]) deepest = std::max(deepest, depth_of(d, text));
+  for (const std::string& text : page.items[break_translation])
+    deepest = std::max(deepest, depth_of(d, text));
   return deepest;
 }
 

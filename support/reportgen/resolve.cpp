@@ -262,7 +262,7 @@ static bool is_of_record(const report_definition& d, const data_lookup& lookup, 
   return !words.files.empty();
 }
 
-// By the same data, or by part of it, as the month of a date. What compares is a condition, and ends no group.
+// By the same data, or by part of it, as the month of a date. What compares is a condition.
 static bool is_sorted_by(const report_definition& d, const data_lookup& lookup, const std::string& words) {
   const auto plain = [&](const std::string& text) {
     return in_capitals(trimmed(mark_references(data_words{lookup}, text)));
