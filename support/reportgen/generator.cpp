@@ -350,17 +350,23 @@ void generator::read_selection() {
   repeats |= has_subfield;
 }
 
-// Two customers may have the same name: a report that is sorted by it keeps them apart, and gives each his
-// own subtotal. In several companies a customer has a record in each, and is known by his name alone.
+// The record that a text names, as program text; empty: it names none. Two customers or employees may have
+// the same name, and two items the same description.
+static std::string named_record(const std::string& text) {
+  if (!text.starts_with('$') || script_match_pair(text.c_str()) != std::ssize(text)) return "";
+  const std::size_t last_step = text.rfind("->");
+  const std::string named = in_capitals(text.substr(last_step == npos ? 1 : last_step + 2));
+  const bool is_name = named.starts_with("NAME OF ") || named == "DESCRIPTION OF INVENTORY$";
+  return is_name ? "find_dma(" + text + ")" : "";
+}
+
+// A report that is sorted by names keeps the records of one name apart, and gives each its own subtotal,
+// whatever it is sorted by. In several companies a customer has a record in each, and is known by his name
+// alone.
 static void tell_records_apart(report_definition& d) {
   for (int n = d.lines(sort_translation); n > 0; --n) {
-    const std::string name = d.text(sort_translation, n);
-    const std::size_t last_step = name.rfind("->");
-    const bool is_name = name.starts_with('$') && last_step != npos &&
-                         in_capitals(name.substr(last_step)).starts_with("->NAME OF ") &&
-                         script_match_pair(name.c_str()) == static_cast<int>(name.size());
-    if (!is_name) continue;
-    const std::string record = "find_dma(" + name + ")";
+    const std::string record = named_record(d.text(sort_translation, n));
+    if (record.empty()) continue;
     const std::pair<int, std::string> segment[] = {{sort_data, d.text(sort_data, n)},
                                                    {sort_translation, record},
                                                    {sort_type, "_DOUBLEINT"},
@@ -369,10 +375,14 @@ static void tell_records_apart(report_definition& d) {
       d.items[field].resize(std::max(d.lines(field), n));
       d.items[field].insert(d.items[field].begin() + n, text);
     }
-    for (subtotal_page& page : d.pages)
-      for (std::string& test : page.items[break_translation])
-        if (in_capitals(test) == "CHANGED(" + in_capitals(name) + ")") test = "CHANGED(" + record + ")";
   }
+  constexpr std::size_t bracket = 7;
+  for (subtotal_page& page : d.pages)
+    for (std::string& test : page.items[break_translation]) {
+      if (!asks_for_change(test)) continue;
+      const std::string record = named_record(test.substr(bracket + 1, test.size() - bracket - 2));
+      if (!record.empty()) test = "CHANGED(" + record + ")";
+    }
 }
 
 // A quotient of whole numbers would lose its rest.

@@ -142,7 +142,7 @@ static std::string unasked_changes(const subtotal_page& page, bool multiple) {
   return line;
 }
 
-static bool asks_for_change(const std::string& text) {
+bool asks_for_change(const std::string& text) {
   const std::string upper = in_capitals(text);
   constexpr std::size_t bracket = 7;
   return upper.starts_with("CHANGED(") &&

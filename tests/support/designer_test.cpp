@@ -147,6 +147,51 @@ TEST_F(designer, each_customer_has_a_subtotal_of_his_own) {
             "                       Anna Ash               -4.00\n"
             "                       bert Birch          1,367.07\n"
             "                       All                 1,373.07\n");
+  d.put(sort_data, 1, "CODE OF NAME");  // ANNA, ANNA2, BERT
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4\n"
+            "                       Anna Ash               -4.00\n"
+            "                       Anna Ash               10.00\n"
+            "                       bert Birch          1,367.07\n"
+            "                       All                 1,373.07\n");
+}
+
+// Two kinds of gloves are both called that: each has its own sum of what was sold, and of what is there.
+TEST_F(designer, each_item_has_a_subtotal_of_its_own) {
+  const mlDMA invoice = put_invoice(db, "1005", anna, date_text_to_day("02202026"), {1000, 200, 30, 4});
+  record_buffer* r = rcredl(db, invoice);
+  int line = 0;
+  for (const char* number : {"G-1", "G-2"}) {
+    const mlDMA item = add(inventory::table, {number, "Gloves"});
+    for (int n = 0; n < 2; ++n) occ_put_value(r, nv::value::item, ++line, item);
+    record_buffer* stocked = rcredl(db, item);
+    for (int entry = 1; entry <= 2; ++entry) {
+      occ_put_text(stocked, inventory::text::stock, entry, std::to_string(line * 10000).c_str());
+      occ_put_text(stocked, inventory::text::stock_cost, entry, "10000");
+    }
+    rcwrtd(db, stocked);
+  }
+  rcwrtd(db, r);
+  const auto sums = [&](const char* summed) {
+    report_definition d;
+    d.put(report_field::detail, 1, "S");
+    add_column(d, 1, "DESCRIPTION OF INVENTORY", "'      '");
+    add_column(d, 10, summed, "###^##", "TOT");
+    d.put(sort_data, 1, "DESCRIPTION OF INVENTORY");
+    d.pages.emplace_back().put(break_data, 1, "CHANGED(DESCRIPTION OF INVENTORY)");
+    add_item(d.pages[0], 1, 1, "OLD(DESCRIPTION OF INVENTORY)", "'      '");
+    add_item(d.pages[0], 1, 10, "TOT", "###^##");
+    return printed(d);
+  };
+  EXPECT_EQ(sums("AMOUNT OF NV"),
+            "T1       T2\n"
+            "         1362.07\n"
+            "Gloves    12.00\n"
+            "Gloves     0.34\n");
+  EXPECT_EQ(sums("STOCK VALUE OF INVENTORY"),
+            "T1       T2\n"
+            "Gloves     4.00\n"
+            "Gloves     8.00\n");
 }
 
 TEST_F(designer, a_total_may_be_called_like_a_field) {
