@@ -216,8 +216,8 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
     at.rate.put("", line);
     put_usual_rate(b, now, line);
     // Where the first line pays his salary, its hours beyond those of a day are that's, too; other overtime
-    // and what was typed as another kind of pay isn't.
-    const bool is_other_pay = own_kind & pay_kind::any && !std::ranges::count(overtime_of(at, 1), line);
+    // and what was typed as another kind of pay, or as free of a tax, isn't.
+    const bool is_other_pay = own_kind && !std::ranges::count(overtime_of(at, 1), line);
     if (at.rate.empty(line) && is_other_pay) put_rate(b, line, base_rate(b, now, line, 0));
   }
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);

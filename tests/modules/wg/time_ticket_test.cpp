@@ -488,8 +488,12 @@ TEST_F(time_ticket, gives_a_salary_back_when_another_kind_of_pay_was_a_mistake) 
                          "expect RT:2 = 26.25\n" + kind("2", "") + "expect RT:2 empty\n" + kind("2", "2") +
                          "expect RT:2 = 52.50\ngo NM\npress Home Delete x9\nenter MARCO\n"
                          "expect RT:1 = 21.50\nexpect RT:2 = 43.00\ngo NM\npress Home Delete x9\nenter ELI\n"
-                         "expect RT:1 = 2,100.00\nexpect RT:2 = 52.50\n"),
-            "");
+                         "expect RT:1 = 2,100.00\nexpect RT:2 = 52.50\n" +
+                         kind("1", "D") +
+                         "expect RT:1 = 26.25\ngo NM\npress Home Delete x9\nenter DANA\n"
+                         "expect RT:1 = 30.62\n"),
+            "")
+      << "hours free of a tax are paid by the hour, whoever has a salary";
 }
 
 // The period is over when its hours are entered. A rate that is typed for an hour is that of the next ones,
