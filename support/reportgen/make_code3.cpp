@@ -150,7 +150,8 @@ bool asks_for_change(const std::string& text) {
 }
 
 // How deep a group lies within others, by the line of the sort order that it follows: CHANGED(NAME OF NAME),
-// or CHANGED(stodt(DATE OF NV)[1;2]), the month, within which the day itself lies. 0: there's no telling.
+// or CHANGED(stodt(DATE OF NV)[1;2]), the month, within which the day itself lies. Sorted by their codes,
+// customers are sorted for a group by their names, too. 0: there's no telling.
 static int depth_of(const report_definition& d, const std::string& test) {
   if (!asks_for_change(test)) return 0;
   const std::string upper = in_capitals(test);
@@ -158,7 +159,9 @@ static int depth_of(const report_definition& d, const std::string& test) {
   for (int n = 1; n <= d.lines(sort_translation); ++n) {
     const std::string sorted = in_capitals(d.text(sort_translation, n));
     if (upper == "CHANGED(" + sorted + ")") return 2 * n;
-    if (sorted.find('$') != npos && upper.find(sorted) != npos) depth = 2 * n - 1;
+    const std::size_t last_step = sorted.rfind("->");
+    const std::string record = last_step == npos ? sorted : sorted.substr(0, last_step + 2);
+    if (record.find('$') != npos && upper.find(record) != npos) depth = 2 * n - 1;
   }
   return depth;
 }

@@ -268,6 +268,9 @@ TEST_F(designer, a_group_by_part_of_the_sorted_data_ends_with_the_outer_one) {
             "           04/20/2026                         10.00\n"
             "                       Cara Cole              10.00\n"
             "                       All                 1,372.07\n");
+  const std::string by_name = printed(d);
+  d.put(sort_data, 1, "CODE OF NAME");
+  EXPECT_EQ(printed(d), by_name);
 }
 
 // 6.275, 61.728 and 0.3505 are 6.28, 61.73 and 0.35, as typed either way.
