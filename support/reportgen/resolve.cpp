@@ -5,6 +5,7 @@
 #include <cstring>
 #include "generator.h"
 #include "references.h"
+#include "scriptcomp/bindings.h"
 #include "scriptcomp/scriptcomp.h"
 #include "scripttypes/scripttypes.h"
 #include "textops/textops.h"
@@ -294,7 +295,9 @@ void settle_subtotals(report_definition& d, const data_lookup& lookup) {
     for (int n = 1; n <= page.lines(break_data); ++n) {
       const bool compares = !page.text(break_operator, n).empty() || !page.text(target_data, n).empty();
       const std::string words = with_field_behind(lookup, page.text(break_data, n));
-      if (!words.empty() && !compares && is_sorted_by(d, lookup, words))
+      data_words quiet{lookup};  // a text is no condition
+      const bool is_text = translate(quiet, words).type == static_cast<int>(zex_type::text);
+      if (!words.empty() && !compares && (is_text || is_sorted_by(d, lookup, words)))
         page.put(break_data, n, "CHANGED(" + words + ")");
     }
   }

@@ -270,6 +270,8 @@ TEST_F(designer, a_group_by_part_of_the_sorted_data_ends_with_the_outer_one) {
             "                       All                 1,372.07\n");
   const std::string by_name = printed(d);
   d.put(sort_data, 1, "CODE OF NAME");
+  d.pages[0].put(break_data, 1, "NAME OF NAME");
+  settle_subtotals(d, lookup);
   EXPECT_EQ(printed(d), by_name);
 }
 
