@@ -226,13 +226,14 @@ TEST_F(forms, rights_hold_for_printing_too) {
 }
 
 TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
-  const auto file_order = [&](const char* number, const char* open, int flags) {
+  const auto file_order = [&](const char* number, const char* open, int flags, const char* standing = "") {
     record_ptr order(rcalc(db, get_global_record()->tables[T_ORDER][db].number));
     for (const auto& [field, text] : {std::pair{ko::text::number, number},
                                       {ko::text::ordered, "5"},
                                       {ko::text::open, open},
                                       {ko::text::description, "Rake"},
-                                      {ko::text::unit_price, "199950"}})
+                                      {ko::text::unit_price, "199950"},
+                                      {ko::text::standing, standing}})
       occ_put_text(order.get(), field, 1, text);
     occ_put_value(order.get(), ko::value::customer, 1, address_of(T_NAME, "BAKER"));
     occ_put_value(order.get(), ko::value::item, 1, address_of(T_ITEM, "RAKE"));
@@ -241,7 +242,7 @@ TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
     return rcwrtd(db, order);
   };
   ASSERT_TRUE(file_order("500", "5", 0) && file_order("501", "3", ko::flags::completed) &&
-              put_setting(db, "PIM", "9A"));
+              file_order("502", "5", 0, "30") && put_setting(db, "PIM", "9A"));
   ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\nexpect QO:1 = 5\ngo QS:1\nenter 2\npress F10\nmessage "
                          "backordered\nanswer\nexpect screen NV\nexpect NM empty"),
             "");
@@ -254,9 +255,10 @@ TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
                          "expect screen NV\nexpect NM empty"),
             "");
   expect_in(pages(), {"Sales Order", "RAKE Rake 5 6 0 19.995 99.98"});
-  // Closed with a rest
-  ASSERT_EQ(company.play("open PRT155\nenter 501\ngo STATE\nenter I\npress F3 F9\nexpect menu"), "");
-  expect_in(pages(), {"Sales Order", "RAKE Rake 5 2 0 19.995 99.98"});
+  // One closed with a rest, and a standing order, which is always still to come
+  ASSERT_EQ(company.play("open PRT155\nenter 501 | 502\ngo STATE\nenter I\npress F3 F9\nexpect menu"), "");
+  expect_in(pages(), {"Sales Order", "Ordered Shipped To come", "RAKE Rake 5 2 0 19.995 99.98", "#",
+                      "Sales Order", "Ordered Price", "RAKE Rake 5 19.995 99.98"});
 }
 
 TEST_F(forms, purchases_print_when_they_are_filed) {
