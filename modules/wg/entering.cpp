@@ -217,7 +217,9 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
     put_usual_rate(b, now, line);
     // Where the first line pays his salary, its hours beyond those of a day are that's, too; other overtime
     // and what was typed as another kind of pay, or as free of a tax, isn't.
-    const bool is_other_pay = own_kind && !std::ranges::count(overtime_of(at, 1), line);
+    const bool is_of_salary =
+                   kind_of(at, 1) & pay_kind::salary && std::ranges::count(overtime_of(at, 1), line),
+               is_other_pay = own_kind && !is_of_salary;
     if (at.rate.empty(line) && is_other_pay) put_rate(b, line, base_rate(b, now, line, 0));
   }
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
@@ -253,7 +255,8 @@ void hand_over_lines(wg_block& b, mlDMA name) {
   b.typed_rate = 0;
   const std::vector<worker> was = earned_by(b, before);
   const worker now(b, name);
-  for (int line = last_line(b); line; --line) {
+  // The first line comes first: it tells those below whether he gets his salary.
+  for (int line = 1, last = last_line(b); line <= last; ++line) {
     if (b.at.rate.empty(line) && b.at.hours.empty(line)) continue;
     const auto then =
         std::ranges::find_if(was, [&](const worker& w) { return own_pay_of(b, w, line).any(); });

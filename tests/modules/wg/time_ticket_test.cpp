@@ -635,6 +635,12 @@ TEST_F(time_ticket, pays_overtime_beside_a_salary_when_it_was_typed_under_a_wron
                                          "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.37"),
             "");
   EXPECT_EQ(company.play(typed("ELI") + "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.37"), "");
+  EXPECT_EQ(company.play("pass Overtime this | Y\n" + new_ticket +
+                         "enter MARCO | 06012026 | 06142026\nenter 06012026 | | | | 11\ngo CD:1\n"
+                         "press Home Delete x4\nenter 5\ngo NM\npress Home Delete x9\nenter ELI\n"
+                         "expect RT:1 = 26.25\nexpect UN:2 = 3.00\nexpect RT:2 = 39.37"),
+            "")
+      << "a holiday isn't the salary that would pay for them";
 }
 
 // An hour of shop labor is billed at 75.00, whoever does it.
