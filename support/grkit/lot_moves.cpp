@@ -28,6 +28,7 @@ struct net_move {
   cost_split cents = {};
   std::map<std::string, amount> places;
   bool in_history = false;  // a line of the document as it is now
+  bool brings = false, was_here = false;
 
   bool is_nothing() const {
     const auto moves = [](const auto& place) { return place.second != 0; };
@@ -61,6 +62,8 @@ void posting::take(const lot_move& m, int sign) {
   const std::string place = norm_package(m.place);
   if (place.find(':') != std::string::npos) n.places[place] += sign * m.quantity;
   n.in_history |= sign > 0 && m.tells_origin;
+  n.brings |= sign > 0 && m.quantity > 0;
+  n.was_here |= sign < 0;
 }
 
 bool refuse(const seed_goods& what) {
@@ -156,6 +159,8 @@ bool posting::post_to_lot(mlDMA address, const net_move& n) const {
   if (!n.is_nothing()) {
     lot_costs costs(lot.get());
     if (!costs.known) return false;
+    if (n.brings && !n.was_here && costs.stock <= 0)
+      put_number_in(lot.get(), lot::text::cost_before, 1, number_in(lot.get(), lot::text::unit_cost));
     costs.move(n.quantity, n.cents);
     costs.put_into(lot.get());
     put_fixed_int(lot.get(), lot::fixed::stock, fixed_int(lot.get(), lot::fixed::stock) + n.quantity);

@@ -555,24 +555,29 @@ bool may_change_worth(int db, const lot_line& l) {
   return c.find(false) || c.only_moves();
 }
 
-// What is put into a lot that was used up costs what the last of it did. 0: nobody knows.
-static bool put_last_cost(int db, mlDMA used_up, amount worth, amount quantity) {
+// What one cost unit of the lot comes to. Nothing: nobody knows.
+static std::optional<amount> cost_of_part(const seed_goods& lot, amount worth, amount quantity) {
+  double units = 1;
+  if (!quantity || !FromLotCostf(&units, {lot.unit(), own_package(lot)}, lot) || units == 0)
+    return std::nullopt;
+  return std::llround(static_cast<double>(worth) * per_cent / static_cast<double>(quantity) / units);
+}
+
+static bool put_last_cost(int db, mlDMA used_up, amount cost) {
   const record_ptr lot = lock(db, used_up);
   if (!lot) return false;
-  const seed_goods goods(lot.get());
-  double units = 1;
-  if (!FromLotCostf(&units, {goods.unit(), own_package(goods)}, goods) || units == 0) return false;
-  const double cost =
-      quantity ? static_cast<double>(worth) * per_cent / static_cast<double>(quantity) / units : 0;
-  const cost_split rest = worth_of_stock(goods);  // until all that followed is corrected
-  put_lot_cost(lot.get(), std::llround(cost));
+  const cost_split rest = worth_of_stock(seed_goods(lot.get()));  // until all that followed is corrected
+  put_lot_cost(lot.get(), cost);
   for (int c = 0; c < cost_category::count; ++c) put_number_in(lot.get(), lot::text::worth, c + 1, rest[c]);
   return rcwrt(db, lot.get());
 }
 
+// What is put into a lot that was used up costs what the last of it did.
 static bool keep_last_cost(int db, const lot_line& l, amount worth) {
-  return l.quantity >= 0 || !l.lot || stock_of(seed_goods(l.lot, db)) ||
-         put_last_cost(db, l.lot, worth, l.quantity);
+  const seed_goods lot(l.lot, db);
+  if (l.quantity >= 0 || !l.lot || stock_of(lot)) return true;
+  const std::optional<amount> cost = cost_of_part(lot, worth, l.quantity);
+  return cost && put_last_cost(db, l.lot, *cost);
 }
 
 bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& like, amount shown,
@@ -815,21 +820,22 @@ void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& befo
                                  .c_str());
 }
 
-// Seed that never came into a lot tells nothing of what that costs.
+// Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where
+// other seed has come, what the last of that did.
 static bool forget_cost(int db, mlDMA lot, const refiled_moves& r) {
   const seed_goods goods(lot, db);
   const auto is_here = [&](const lot_move& m) { return m.lot == lot; };
-  if (!brings_seed(r.before, lot) || std::ranges::any_of(r.now, is_here) || stock_of(goods) ||
-      total(worth_of_stock(goods)))
-    return true;
-  amount worth = 0, quantity = 0;
+  if (!brings_seed(r.before, lot) || std::ranges::any_of(r.now, is_here) || stock_of(goods) > 0) return true;
+  const std::string before = text_in(goods.record(), lot::text::cost_before);
+  std::optional<amount> cost, last;
+  if (!before.empty()) cost = text_to_int64(before.c_str());
   for (const lot_line& l : lines_of_lot(db, lot)) {
-    if (l.is_told) return true;
-    if (l.document == r.document || l.quantity >= 0) continue;
-    worth = l.worth;
-    quantity = l.quantity;
+    if (l.document == r.document) continue;
+    if (l.quantity > 0) cost.reset();
+    if (l.quantity < 0 && l.worth) last = cost_of_part(goods, l.worth, l.quantity);
   }
-  return put_last_cost(db, lot, worth, quantity);
+  if (!cost) cost = last;
+  return !cost || put_last_cost(db, lot, *cost);
 }
 
 bool explain_corrections(int db, const refiled_moves& r) {

@@ -324,6 +324,22 @@ TEST_F(seed_plant, charges_what_was_agreed_to_also_when_weights_are_corrected) {
             "");
 }
 
+// Nothing was agreed for one, and 12.00 for screenings, whoever turns out to own the seed. A bushel of rye
+// weighs less than one of clover: that is no agreement.
+TEST_F(seed_plant, knows_an_agreed_charge_from_one_for_other_seed) {
+  const std::string sheet =
+      "enter 1\ngo NA\nenter RUSK\ngo IF:1\nenter CLV12.C3 | 1000\ngo QT:1\nenter 900\n"
+      "click Charges\n";
+  EXPECT_EQ(company.play("open PROCESS\n" + sheet +
+                         "go CC:1\nenter 0\ngo CC:2\nenter 12.00\ngo NA\nenter SANDHILL\ngo NA\nenter RUSK\n"
+                         "click Seed\ngo QF:1\nenter 1200\nexpect TC = 12.00\npress F6\npress F9\n"
+                         "open SEEDLISTS\ngo PER:1\nenter B\npress F10\npress F9\nopen PROCESS\n" +
+                         sheet +
+                         "expect TC = 58.33\nclick Seed\ngo IF:1\nenter RYE7.R9 | 100\n"
+                         "expect TC = 350.00\n"),
+            "");
+}
+
 // Nobody pays for it twice without a word.
 TEST_F(seed_plant, asks_before_growers_are_charged_for_what_an_invoice_has) {
   const std::string find = "go PN\nenter P501\nexpect @ = Select:\nclick Charges\n",
@@ -824,6 +840,24 @@ TEST_F(seed_plant, forgets_what_seed_has_cost_that_never_came_into_a_lot) {
                          "expect AT:1 = 7.9500\npress F6\nenter 5\ngo IF:1\nenter RYE7.R8 | 240\n" +
                          filed + mistake + "RYE7.R8" + corrected + "3\nexpect @ = Select:\n" + undone("V") +
                          "press F9\nopen LOT\nenter RYE7.R8\nexpect ONHAND empty\nexpect COST = 7.5000\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Ten bushels of a lot that was said to cost 6.25 were sold before any came. What was then bought was another
+// lot's, and tells nothing of the next ten.
+TEST_F(seed_plant, keeps_what_a_lot_was_said_to_cost_when_a_purchase_was_not_for_it) {
+  const std::string invoiced =
+                        "open NV\nenter LINDEN\ngo QO:1\nenter 10 | RYE7.N1\npress F10\nexpect NA empty\n",
+                    purchased = "press F10\nexpect NM empty\n";
+  EXPECT_EQ(company.play(
+                "pass add it now | Y\npass Quantity on Hand\npass its former cost\nopen PROCESS\nenter D\n"
+                "go IT:1\nenter RYE7.N1\npress F6\npress F9\nopen LOT\nenter RYE7.N1\ngo COST\nenter 6.25\n"
+                "press F10\npress F9\n" +
+                invoiced + "press F9\nopen VB\nenter HOLM | X1\ngo QO:1\nenter 100 | RYE7.N1\n" +
+                "go UP:1\nenter 9.00\n" + purchased +
+                "go VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter RYE7.R9\n" + purchased + "press F9\n" +
+                invoiced + "press F9\n" + lot_is("RYE7.N1", "-20", "6.2500")),
             "");
   EXPECT_EQ(company.check(), "");
 }
