@@ -148,28 +148,30 @@ void weigh_charges(const sheet_block& m) {
   weigh_screenings(m);
 }
 
-// 2.500 per 100 pounds for 1000 pounds: 25.00. Without a rate: nothing.
-std::optional<amount> extension(const sheet_block& m, int line) {
+// 2.500 per 100 pounds for 1000 pounds: 25.00. Without a rate: nothing. A bushel weighs what `variety` says.
+std::optional<amount> extension(const sheet_block& m, int line, mlDMA variety) {
   const charge_fields& c = m.charge;
   const amount rate = c.rate.number(line);
   double units = static_cast<double>(c.weight.number(line));
   const std::string per = c.rate_unit.text(line), in = c.unit.text(line);
-  if (!rate || !to_uomf(&units, {in.empty() ? "L" : in}, {"U", per.empty() ? "L" : per},
-                        {m.from.item.link(), m.database}))
+  if (!rate ||
+      !to_uomf(&units, {in.empty() ? "L" : in}, {"U", per.empty() ? "L" : per}, {variety, m.database}))
     return std::nullopt;
   return rounded_product(std::llround(units * quantity_one), rate, rate_decimals * quantity_one / money_one);
 }
 
 void extend_charge(const sheet_block& m, int line) {
   if (is_billed(m.charge, line)) return;
-  if (const std::optional<amount> sum = extension(m, line)) m.charge.sum.put_amount(*sum, line);
+  if (const std::optional<amount> sum = extension(m, line, m.from.item.link()))
+    m.charge.sum.put_amount(*sum, line);
 }
 
-// Somebody has agreed to another sum. It stays until weight or rate are typed for it.
-bool has_told_sum(const sheet_block& m, int line) {
+// Somebody has agreed to another sum, or to none. It stays until weight or rate are typed for it.
+bool has_told_sum(const sheet_block& m, int line, mlDMA variety) {
   const amount sum = m.charge.sum.number(line);
-  return sum && extension(m, line).value_or(sum) != sum;
+  return !m.charge.sum.empty(line) && extension(m, line, variety).value_or(sum) != sum;
 }
+bool has_told_sum(const sheet_block& m, int line) { return has_told_sum(m, line, m.from.item.link()); }
 
 void drop_weight(const sheet_block& m, int line) {
   if (!has_told_sum(m, line)) m.charge.sum.put("", line);
@@ -195,10 +197,10 @@ int screenings_charge(const sheet_block& m) {
 void move_screenings(const sheet_block& m, int former) {
   const int line = screenings_charge(m);
   if (line == former || !m.charge.screenings.number()) return;
-  if (former)
-    for (const field f : {m.charge.weight, m.charge.sum}) f.put("", former);
+  if (former) drop_weight(m, former);
+  const bool is_told = line && has_told_sum(m, line);
   weigh_screenings(m);
-  if (line) extend_charge(m, line);
+  if (line && !is_told) extend_charge(m, line);
   renew_charge_total(m);
 }
 
@@ -253,6 +255,8 @@ static void renew_charge(const sheet_block& m, const std::vector<charge_template
 void follow_charges(sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.name || work_on(m) == m.charged) return;
+  for (int n = c.name.lines(); n; --n)
+    if (!has_told_sum(m, n, m.charged.variety)) extend_charge(m, n);
   const std::vector<charge_template> before = templates_for(m, m.charged), now = templates_for(m, work_on(m));
   const cursor_scope list(c.name);
   for (int n = c.name.lines(); n; --n)

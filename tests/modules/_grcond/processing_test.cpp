@@ -857,7 +857,7 @@ TEST_F(seed_plant, keeps_what_a_lot_was_said_to_cost_when_a_purchase_was_not_for
                 invoiced + "press F9\nopen VB\nenter HOLM | X1\ngo QO:1\nenter 100 | RYE7.N1\n" +
                 "go UP:1\nenter 9.00\n" + purchased +
                 "go VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter RYE7.R9\n" + purchased + "press F9\n" +
-                invoiced + "press F9\n" + lot_is("RYE7.N1", "-20", "6.2500")),
+                invoiced + "press F9\n" + lot_is("RYE7.N1", "-20.0000", "6.2500")),
             "");
   EXPECT_EQ(company.check(), "");
 }
