@@ -24,12 +24,18 @@ std::string whole(const record_buffer* r, int field) { return occ_text(r, field,
 // The fields of an item as the update numbers them, copied as they are.
 constexpr struct {
   int sent, stored;
-  bool lines;
+  bool lines = false, is_figure = false;
 } item_texts[] = {
-    {2, columns::description, false}, {3, columns::part_numbers, true}, {5, columns::price, true},
-    {6, columns::weight, false},      {7, columns::weight_part, false}, {8, columns::weight_divisor, false},
-    {9, columns::product, false},     {10, columns::category, false},   {11, columns::unit, false},
-    {12, columns::exchanged, false},
+    {2, columns::description},
+    {3, columns::part_numbers, true},
+    {5, columns::price, true, true},
+    {6, columns::weight, false, true},
+    {7, columns::weight_part, false, true},
+    {8, columns::weight_divisor, false, true},
+    {9, columns::product},
+    {10, columns::category},
+    {11, columns::unit},
+    {12, columns::exchanged},
 };
 namespace sent {
 enum { number = 1, role_names = 4, photos = 13, components, component_names, quantities, component_texts };
@@ -128,16 +134,17 @@ std::string own_photos(const std::string& sent_photos) {
 // Prices, weights and what a recipe takes: whole numbers, whose last digits are decimals. What else has come
 // would be read as another figure.
 bool has_sound_figures(const exchange_record& r, int line) {
-  constexpr int price = 5, weight = 6, weight_part = 7, weight_divisor = 8;
   constexpr std::size_t most_digits = 15;
-  const auto is_figure = [](const std::string& text) {
+  const auto is_whole = [](const std::string& text) {
     const std::string digits = text.substr(text.starts_with('-'));
     return text.empty() || (!digits.empty() && digits.size() <= most_digits &&
                             digits.find_first_not_of("0123456789") == digits.npos);
   };
-  return std::ranges::all_of(
-      std::array{price, weight, weight_part, weight_divisor, int{sent::quantities}},
-      [&](int field) { return std::ranges::all_of(get::split(r.text(field, line), joint), is_figure); });
+  const auto are_whole = [&](int field) {
+    return std::ranges::all_of(get::split(r.text(field, line), joint), is_whole);
+  };
+  return are_whole(sent::quantities) &&
+         std::ranges::all_of(item_texts, [&](const auto& t) { return !t.is_figure || are_whole(t.sent); });
 }
 
 bool take_item(const exchange_record& r, int line) {
