@@ -129,7 +129,7 @@ void put_weight(const sheet_block& m, double pounds, int line) {
   constexpr double nothing = 0.0001;
   const std::string in = m.charge.unit.text(line);
   double weight = pounds;
-  if (!to_uomf(&weight, {"L"}, {in.empty() ? "L" : in}, m.from.goods(1))) return;
+  if (!to_uomf(&weight, {"L"}, {in.empty() ? "L" : in}, m.from.goods(first_filled(m.from)))) return;
   const bool is_whole = std::abs(weight - std::round(weight)) < nothing;
   if (!is_whole) m.charge.unit.put("L", line);
   m.charge.weight.put_number(std::llround(is_whole ? weight : pounds), line);
@@ -148,6 +148,8 @@ void weigh_charges(const sheet_block& m) {
   weigh_screenings(m);
 }
 
+mlDMA charged_variety(const sheet_block& m) { return m.from.item.link(first_filled(m.from)); }
+
 // 2.500 per 100 pounds for 1000 pounds: 25.00. Without a rate: nothing. A bushel weighs what `variety` says.
 std::optional<amount> extension(const sheet_block& m, int line, mlDMA variety) {
   const charge_fields& c = m.charge;
@@ -162,7 +164,7 @@ std::optional<amount> extension(const sheet_block& m, int line, mlDMA variety) {
 
 void extend_charge(const sheet_block& m, int line) {
   if (is_billed(m.charge, line)) return;
-  if (const std::optional<amount> sum = extension(m, line, m.from.item.link()))
+  if (const std::optional<amount> sum = extension(m, line, charged_variety(m)))
     m.charge.sum.put_amount(*sum, line);
 }
 
@@ -171,7 +173,7 @@ bool has_told_sum(const sheet_block& m, int line, mlDMA variety) {
   const amount sum = m.charge.sum.number(line);
   return !m.charge.sum.empty(line) && extension(m, line, variety).value_or(sum) != sum;
 }
-bool has_told_sum(const sheet_block& m, int line) { return has_told_sum(m, line, m.from.item.link()); }
+bool has_told_sum(const sheet_block& m, int line) { return has_told_sum(m, line, charged_variety(m)); }
 
 void drop_weight(const sheet_block& m, int line) {
   if (!has_told_sum(m, line)) m.charge.sum.put("", line);
@@ -222,7 +224,7 @@ void renew_charge_total(const sheet_block& m) {
 }
 
 static charged_work work_on(const sheet_block& m) {
-  charged_work w{m.from.item.link(), m.from.lot().link()};
+  charged_work w{charged_variety(m), m.from.lot().link(first_filled(m.from))};
   text_copy_max(w.types, m.at.types.text().c_str(), sizeof w.types - 1);
   return w;
 }

@@ -191,16 +191,21 @@ void propose_costs(const sheet_block& m, const std::vector<int>& lines) {
   }
 }
 
-// Also those that have no cost as nobody could tell what they are made of.
+// Also those that have no cost as nobody could tell what they are made of. What stands beside a line that was
+// just put in has its cost from another.
 std::vector<int> all_heirs(const sheet_block& m) {
   const quiet_units quiet;
   std::vector<int> heirs;
   for (int n = m.to.lines(); n; --n) {
     const std::vector<int> sources = sources_of(m, n);
     const amount now = m.to.cost.number(n);
-    const bool has_inherited =
-        now && now == std::llround(cost_from(m, n, sources) * quantity_one) && !has_own_cost(m, n);
-    if (sources.empty() ? !now : has_inherited) heirs.push_back(n);
+    const auto is_from = [&](const std::vector<int>& lines) {
+      return now == std::llround(cost_from(m, n, lines) * quantity_one);
+    };
+    bool has_inherited = !sources.empty() && is_from(sources);
+    for (int f = sources.empty() ? m.from.lines() : 0; f; --f)
+      has_inherited |= m.from.item.link(f) && is_from({f});
+    if (now ? has_inherited && !has_own_cost(m, n) : sources.empty()) heirs.push_back(n);
   }
   return heirs;
 }

@@ -99,6 +99,7 @@ int weigh();
 int show_stock();
 int show_places();
 void put_accounts(const sheet_block&, const sheet_fields&, int line);
+int first_filled(const sheet_fields&);  // a line that was just put in above it is still empty
 // Lines whose adjustment account is the one that their process has; and those get it anew.
 struct booked_line {
   const sheet_fields* side;

@@ -59,6 +59,12 @@ void put_accounts(const sheet_block& m, const sheet_fields& at, int line) {
     adjustment.put_account({}, line);
 }
 
+int first_filled(const sheet_fields& at) {
+  int n = 1;
+  while (n < at.lines() && !at.item.link(n)) ++n;
+  return n;
+}
+
 std::vector<booked_line> booked_as_usual(const sheet_block& m) {
   std::vector<booked_line> lines;
   for (const sheet_fields* at : {&m.from, &m.to})
@@ -382,12 +388,7 @@ void put_ip_codes(const sheet_block& m, bool all, const seed_goods& lot_before) 
       code.put(ip_code(m, m.to.goods(1), n), n);
 }
 
-// A line that was put in above it is still empty.
-seed_goods first_load(const sheet_block& m) {
-  int n = 1;
-  while (n < m.to.lines() && !m.to.item.link(n)) ++n;
-  return m.to.goods(n);
-}
+seed_goods first_load(const sheet_block& m) { return m.to.goods(first_filled(m.to)); }
 
 void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
   if (!moves_on()) return;

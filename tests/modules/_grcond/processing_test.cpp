@@ -340,6 +340,17 @@ TEST_F(seed_plant, knows_an_agreed_charge_from_one_for_other_seed) {
             "");
 }
 
+// It stands above the others, and what comes out costs what it did.
+TEST_F(seed_plant, keeps_agreed_charges_when_a_forgotten_lot_is_put_in) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter "
+                         "CLV12.C3 | 719\ngo IT:1\n"
+                         "enter ALF301.N2 | 221\nexpect AT:1 = 1.7900\n"
+                         "click Charges\ngo CC:1\nenter 27.35\ngo CC:2\nenter 95.72\nclick Seed\ngo IF:1\n"
+                         "press Ctrl+B\ngo IF:1\nenter BRM40.B7 | 195\nexpect AT:1 = 2.4800\n"
+                         "expect TC = 123.07\n"),
+            "");
+}
+
 // Nobody pays for it twice without a word.
 TEST_F(seed_plant, asks_before_growers_are_charged_for_what_an_invoice_has) {
   const std::string find = "go PN\nenter P501\nexpect @ = Select:\nclick Charges\n",
