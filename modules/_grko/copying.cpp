@@ -161,7 +161,7 @@ std::vector<int> untie_discounts(const order_block& m, int line) {
 bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, bool has_quantity,
                 std::vector<int>& former_discounts, int& line) {
   const auto [address, only] = wanted;
-  const record_ptr source = read_of(m.database, T_SEED_ORDER, address);
+  const record_ptr source = order_to_take(m, address);
   if (!source || address == m.doc_address) return true;
   if (has_expired(source.get()) && !ask_yes_no(message::caution, "Quotation is expired. Process anyway"))
     return false;

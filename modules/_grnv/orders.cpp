@@ -305,7 +305,7 @@ std::vector<int> lines_to_ship(const invoice_block& m, const record_buffer* orde
 
 // False: nothing more shall be taken. The discounts of a line come with it, unless there are some already.
 bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed, bool by_mistake, int& line) {
-  const record_ptr order = read_of(m.database, T_SEED_ORDER, wanted.order);
+  const record_ptr order = order_to_take(m, wanted.order);
   if (!order) return true;
   if (!may_be_shipped(m, order.get())) return false;
   if (by_mistake) leave_wrong_order(m, order.get(), wanted.line, typed, line);

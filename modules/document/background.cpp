@@ -274,6 +274,13 @@ void await_filing_of(document_block& b, const std::string& number) {
   await_all_filings(patience_with_all);
 }
 
+void await_filing_of(document_block& b, mlDMA address) {
+  if (is_filing(b, address)) return await_filing(b, "The record is still filing...");
+  const bool may_be_filing =
+      threads_at_work && TestLock(b.database, address, 0, nullptr, 0, nullptr);  // on another screen
+  if (may_be_filing) await_all_filings(patience_with_all);
+}
+
 bool bring_back_unfiled(document_block& b) {
   background_filing* const w = b.background;
   if (!w || !w->unfiled) return false;

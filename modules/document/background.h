@@ -21,6 +21,8 @@ void await_filing(document_block&, const char* told);
 void await_new_filings();
 // There is no document with this number. It may be the one that is being filed.
 void await_filing_of(document_block&, const std::string& number);
+// Before this stored one is taken over: nobody goes on with what he has just corrected.
+void await_filing_of(document_block&, mlDMA);
 bool is_filing(const document_block&);
 bool is_filing(const document_block&, mlDMA);  // this document, which is on file already
 // One that has this text there, "A1,A2".

@@ -36,6 +36,11 @@ mlDMA find_order(seed_sale_block& m, const std::string& number) {
   return found;
 }
 
+record_ptr order_to_take(seed_sale_block& m, mlDMA order) {
+  await_filing_of(m, order);
+  return read_of(m.database, T_SEED_ORDER, order);
+}
+
 bool has_code(const record_buffer* order, const char* codes) {
   return list_shares_item(occ_text(order, text::status, 1), codes);
 }

@@ -87,6 +87,25 @@ TEST_F(held_up, the_next_order_takes_lines_from_another_one_meanwhile) {
   EXPECT_EQ(desk.get(), "");
 }
 
+TEST_F(held_up, an_order_that_was_just_corrected_is_taken_over_as_it_is_now) {
+  ASSERT_EQ(
+      company.play(at_the_desk + "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 5 | CLV12.C3\npress F10\n" +
+                   "expect ON = 26002"),
+      "");
+  record_ptr lot = lock_lot("A26");
+  auto desk = std::async(std::launch::async, [&] {
+    return company.play(at_the_desk + "pass refile anyway | Y\npass is still filing\npass Abandon | Y\n" +
+                        "go ON\nenter 26001\ngo UP:1\nenter 77\ngo OQ:2\nenter 10 | ALF301.A26\n" +
+                        "press F10\nexpect IN:1 empty\nenter LINDEN\nclick Shipping\nwait 1000\ngo CS:1\n" +
+                        mark("corrected.png") +
+                        "enter 26001\nexpect IN:1 = CLV12.C3\nexpect UP:1 = 77.0000\n");
+  });
+  await("corrected.png");
+  sleep(1);
+  lot.reset();
+  EXPECT_EQ(desk.get(), "");
+}
+
 TEST_F(held_up, the_number_that_is_being_typed_stays_when_the_filing_ends) {
   record_ptr lot = lock_lot("A26");
   ASSERT_TRUE(lot);
