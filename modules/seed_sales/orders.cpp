@@ -114,10 +114,12 @@ bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* whose, bo
   return ask_yes_no(message::plain, question.c_str());
 }
 
-// With the discounts.
+// With the discounts, and what they are for.
 static std::size_t prices_of(const record_buffer* order) {
-  return std::hash<std::string>()(occ_text(order, text::unit_price, 0) + std::string(" ") +
-                                  occ_text(order, text::di, 0));
+  std::string all = occ_text(order, text::unit_price, 0) + std::string(" ") + occ_text(order, text::di, 0);
+  for (int line = occ_count_values(order, value::variety); line; --line)
+    all += " " + std::to_string(occ_value(order, value::variety, line));
+  return std::hash<std::string>()(all);
 }
 
 static std::size_t state_of(const record_buffer* order) {
