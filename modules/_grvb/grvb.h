@@ -70,6 +70,7 @@ int show_stock();
 amount line_quantity(const bill_block&, int line);
 void balance_line(const bill_block&, int line);
 void renew_variance(const bill_block&, int line);
+void renew_variances(const bill_block&);  // of all lines
 void fill_seed_class(const bill_block&, const seed_goods&, int line);
 void add_up_bill(document_block&);
 void calculate_totals(bill_block&);

@@ -50,7 +50,11 @@ int date_field() {
     if (was_edited()) show_alert(alert::plain, "Consider adjusting the purchase terms to match the due date");
     return 0;
   }
-  if (m.at.date.is_current()) date_entered(m);
+  if (m.at.date.is_current()) {
+    date_entered(m);
+    // At that day's rate the prices are others at home.
+    if (was_edited() && current_pws()->has(flag::foreign_currency)) renew_variances(m);
+  }
   if (was_edited() || m.at.due_date.empty()) renew_due_day(m);
   return 0;
 }
@@ -94,7 +98,7 @@ int flag_field() {
   const std::uint32_t before = flags_from_text(current_pws()->before_text);
   bill_flag_field(m);
   if (edited && (before ^ flags_from_text(m.bill.flags.text().c_str())) & bill_flag::no_value)
-    for (int line = last_line(m); line; --line) renew_variance(m, line);
+    renew_variances(m);
   return 0;
 }
 

@@ -189,7 +189,7 @@ void copied(document_block& b) {
   bill_block& m = bill_of(b);
   m.paid_settled = false;
   renew_due_day(m);
-  for (int line = last_line(m); line; --line) renew_variance(m, line);
+  renew_variances(m);
   calculate_totals(m);
 }
 

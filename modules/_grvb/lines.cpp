@@ -163,6 +163,10 @@ void renew_variance(const bill_block& m, int line) {
   m.own.variance_account.put_account(more || in_all ? m.variance_account : composite_account{}, line);
 }
 
+void renew_variances(const bill_block& m) {
+  for (int line = last_line(m); line; --line) renew_variance(m, line);
+}
+
 // What follows from its quantity, unit or cost.
 static void renew_line(const bill_block& m, int line) {
   balance_line(m, line);
