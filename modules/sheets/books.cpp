@@ -468,8 +468,11 @@ bool move_lots(working& w) {
       moves.push_back(l.move);
     }
   const std::vector<lot_move> before = stored_moves(w.p.stored);
-  if (!post_lot_move(w.p.db, document_of(w.p.now, w.p.address), before, moves) ||
-      !explain_corrections(
+  if (!post_lot_move(w.p.db, document_of(w.p.now, w.p.address), before, moves)) return false;
+  // What lies there now tells nothing about a sheet that is un-voided.
+  if (before.empty() && !former.empty())
+    for (std::size_t n = 0; n < moves.size(); ++n) moves[n].like_lot = moving[n]->move.like_lot;
+  if (!explain_corrections(
           w.p.db, {moved_by::sheet, w.p.address, w.p.journal ? head_of(w.p.journal)->address : 0, former,
                    moves, day_in(w.p.now, process::fixed::date)}))
     return false;

@@ -676,6 +676,30 @@ TEST_F(seed_buyer, has_a_corrected_sheet_follow_its_own_seed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Other seed has come into the lot while the sheet was voided: on an earlier day, at the same cost.
+TEST_F(seed_buyer, has_an_unvoided_sheet_follow_its_own_seed) {
+  const auto cleaned = [](const char* from, const char* day) {
+    return std::string("open PROCESS\ngo DA\nenter ") + day + "\ngo PR\nenter 1\ngo IF:1\nenter ALF301." +
+           from + " | 100\ngo IT:1\nenter ALF301.K2 | 80\npress F10\nexpect DE empty\n";
+  };
+  const std::string undo = "go PN\nenter P501\nexpect @ = Select:\npress F8\nmessage oid or delete\nanswer ";
+  EXPECT_EQ(company.play(without_standard_cost +
+                             "today 12152026\npass Quantity on Hand\npass at its former cost\npass has cost "
+                             "what it should\n" +
+                             bought("K-1", 100, 2.00) +
+                             "open VB\nenter BASIN | K-3 | 100 | ALF301.K3\ngo UP:1\nenter 2.00\n" + filed +
+                             cleaned("K1", "12142026") + undo + "V\nexpect DE empty\n" +
+                             cleaned("K3", "12102026") + undo +
+                             "U\nexpect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                             "go UP:1\nenter 2.20\npass Sheet P50 | Y\n" +
+                             filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7 F7\ngo LOT\nenter ALF301.K2\n"
+                             "press F7 F7\nexpect ALL = 336.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Two lots are cleaned on one sheet. The price of the first is mended, and that of the second comes last.
 TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
   const auto follows = [](const char* lot, const char* made, const char* worth) {
