@@ -20,6 +20,17 @@ static void take_centres(field at, const composite_account& a, int line) {
   at.put_account(cost, line);
 }
 
+// All accounts of a stored invoice show the department that they were posted to.
+static void move_to_centres(const invoice_block& m, const composite_account& before,
+                            const composite_account& now) {
+  for (const field foot : {m.own.tax_account, m.own.cash_account, m.at.receivable_account})
+    move_to_centres(foot, 1, before, now);
+  for (int line = last_line(m); line; --line)
+    for (const field column :
+         {m.at.account, m.own.cost_account, m.own.stock_account, m.own.fee_income, m.own.fee_expense})
+      move_to_centres(column, line, before, now);
+}
+
 int account_field() {
   invoice_block& m = current_invoice();
   const field f{current_pws()->curprompt};
@@ -27,7 +38,8 @@ int account_field() {
   const std::uint32_t how = f == m.at.receivable_account ? 0
                             : f == m.own.centres         ? look_up::empty_ok | account_look_up::centre_alone
                                                          : look_up::empty_ok;
-  composite_account a;
+  composite_account a, department;
+  for (int n = 1; n < a.parts; ++n) department[n] = m.own.centres.behind(n - 1).link();
   if (!m.screen || !look_up_account(m, m.account_refused, how, a)) return 0;
   if (!fits_foot(a.account, f == m.at.receivable_account, f == m.own.cash_account)) {
     refuse(m.account_refused, f, line);
@@ -35,6 +47,7 @@ int account_field() {
   }
   if (f == m.own.centres) {
     for (int n = 1; n < a.parts; ++n) f.behind(n - 1).put_link(a[n]);
+    if (m.doc_address) move_to_centres(m, department, a);
     return 0;
   }
   f.put_parts(a, line);

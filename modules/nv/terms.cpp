@@ -30,16 +30,11 @@ static composite_account centres_in(field first) {
 // goes with it to another one.
 static void move_to_centres(const nv_block& m, const composite_account& before,
                             const composite_account& now) {
-  const auto move = [&](field at, int line) {
-    composite_account a = at.account(line);
-    const composite_account posted = a;
-    for (int n = 1; n < a.parts && a.account; ++n)
-      if (before[n] && a[n] == before[n]) a[n] = now[n];
-    if (!(a == posted)) at.put_account(a, line);
-  };
-  for (const field foot : {m.own.tax_account, m.own.cash_account, m.at.receivable_account}) move(foot, 1);
+  for (const field foot : {m.own.tax_account, m.own.cash_account, m.at.receivable_account})
+    move_to_centres(foot, 1, before, now);
   for (int line = last_line(m); line > 0; --line)
-    for (const field column : {m.at.sales_account, m.at.cost_account, m.at.stock_account}) move(column, line);
+    for (const field column : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
+      move_to_centres(column, line, before, now);
 }
 
 // What the line costs is booked where it is sold, unless its item says otherwise.

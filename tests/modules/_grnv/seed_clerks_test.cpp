@@ -73,6 +73,14 @@ TEST_F(seed_clerks, leave_the_department_with_whom_it_came) {
       "");
 }
 
+TEST_F(seed_clerks, book_a_stored_invoice_in_the_department_to_which_it_is_given) {
+  const std::string details = "click Details\ngo DP\nenter ";
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | ALF301.A26\n" + details + ".10\n" + filed +
+                 found("1001") + details + ".20\n" + filed + found("1001") +
+                 "expect LG:1 = 4020.20\nexpect HC:1 = 5020.20\n"),
+            "");
+}
+
 TEST_F(seed_clerks, leave_the_salesman_with_the_place_where_he_sells) {
   EXPECT_EQ(
       play("open NV\nenter LINDEN\nexpect SA = WALT\nclick Shipping\ngo ST\nenter RUSK\nexpect SA = NORA\n"
