@@ -134,7 +134,7 @@ namespace {
 
 void customer_left(order_block& m) {
   PWS* task = current_pws();
-  repeat_last(m.last_customer);
+  repeat_last_customer();
   const bool listed = star_typed();
   if (!was_edited() && !listed && !m.name_refused.where) return;
   const mlDMA found = getnam(look_up::empty_ok, name_kind::customer);

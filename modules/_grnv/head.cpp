@@ -325,7 +325,7 @@ static void sell_to_nobody(invoice_block& m) {
 }
 
 static void customer_left(invoice_block& m) {
-  repeat_last(m.last_customer);
+  repeat_last_customer();
   const bool listed = star_typed();
   if (!was_edited() && !listed && !m.name_refused.where) return;
   if (m.at.customer.empty() && !listed) {

@@ -65,7 +65,7 @@ void show_head(invoice_block& m) {
   const mlDMA customer = occ_value(m.stored_tj, tj::value::name, 1);
   if (const record_ptr who = read_of(m.database, T_NAME, customer)) {
     m.at.customer.put_linked(text_in(who.get(), name::text::code), customer);
-    text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
+    remember_customer(m);
     show_customer(m, who.get());
   }
   find_exemption(m);

@@ -172,10 +172,29 @@ std::vector<int> drop_agreements(const seed_sale_block& m, const column& before)
   return lines;
 }
 
+static struct {
+  owner_lock lock;
+  char name[40];
+} last_customer;
+
+void remember_customer(const seed_sale_block& m) {
+  const lock_scope hold(last_customer.lock);
+  text_copy_max(last_customer.name, m.at.customer.text().c_str(), sizeof last_customer.name - 1);
+}
+
+void repeat_last_customer() {
+  std::string name;
+  {
+    const lock_scope hold(last_customer.lock);
+    name = last_customer.name;
+  }
+  repeat_last(name.c_str());
+}
+
 void put_customer(seed_sale_block& m, mlDMA address) {
   if (m.at.customer.link() != address) leave_ship_to(m);
   put_name(m.at.customer, address);
-  text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
+  remember_customer(m);
 }
 
 void leave_ship_to(const seed_sale_block& m) {

@@ -9,6 +9,8 @@ bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // fals
 // has typed.
 void forget_what_he_brought(const seed_sale_block&);
 void put_customer(seed_sale_block&, mlDMA);
+void remember_customer(const seed_sale_block&);
+void repeat_last_customer();  // on "+": whoever was remembered last, on any screen of the module
 void leave_ship_to(
     const seed_sale_block&);               // his, when he goes; one that was typed before any customer stays
 void forget_conditions(seed_sale_block&);  // all else that the last one has brought

@@ -52,7 +52,6 @@ struct seed_sale_block : document_block {
   char account_mask[20], price_class[10];
   amount name_rate, credit_limit, balance;  // the rate has 6 decimals
   amount open_orders;                       // his others; below 0: not asked yet
-  char last_customer[40];
   bool needs_order_number, is_exempt, credit_warned;
   amount tax_rate;     // 6 decimals
   amount places_rate;  // where the seed goes to, on the day of the document

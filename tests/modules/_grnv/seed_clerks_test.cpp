@@ -81,6 +81,12 @@ TEST_F(seed_clerks, book_a_stored_invoice_in_the_department_to_which_it_is_given
             "");
 }
 
+TEST_F(seed_clerks, repeat_the_last_customer_of_any_invoice) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | ALF301.A26\n" + filed +
+                 "press F9\nopen ARMEMO\ngo NA\ntype +\nexpect NA = LINDEN\n"),
+            "");
+}
+
 TEST_F(seed_clerks, leave_the_salesman_with_the_place_where_he_sells) {
   EXPECT_EQ(
       play("open NV\nenter LINDEN\nexpect SA = WALT\nclick Shipping\ngo ST\nenter RUSK\nexpect SA = NORA\n"
