@@ -1071,6 +1071,20 @@ TEST_F(seed_counter, charges_for_the_right_lot) {
             "");
 }
 
+// Whoever has ordered any lot pays what was agreed, also for the coated one.
+TEST_F(seed_counter, charges_for_the_right_lot_when_a_filed_one_was_wrong) {
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    corrected =
+                        "expect @ = Select:\ngo IN:1\nenter ALF301.A26\nexpect UP:1 = 3.4800\n" + filed;
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 7 | ALF301.A27\nexpect UP:1 = 3.1600\n" + filed +
+                 "go NV\nenter 1001\n" + corrected +
+                 "press F9\nopen KO\nenter LINDEN\ngo OQ:1\nenter 7 | ALF301.A27\n" + filed +
+                 "go ON\nenter 26001\n" + corrected + "enter LINDEN\ngo OQ:1\nenter 7 | ALF301\n" + filed +
+                 "go ON\nenter 26002\nexpect @ = Select:\ngo IN:1\nenter ALF301.A27\n"
+                 "expect UP:1 = 3.4800\n"),
+            "");
+}
+
 // 50 bags are 255.00 each, fewer 268.00.
 TEST_F(seed_counter, follows_the_price_list_when_a_line_goes) {
   const std::string two =
