@@ -305,7 +305,7 @@ std::vector<int> others_at_list(const seed_sale_block& m, int line) {
   goods_at_hand known(m.database);
   group_prices group(m, members_of(m, known, line));
   for (const member& one : group.members)
-    if (one.line != line && !m.at.price.empty(one.line) && group.stands_at(one, group.total(one.unit)))
+    if (one.line != line && !m.at.price.empty(one.line) && group.stands_at_list(one))
       at_list.push_back(one.line);
   return at_list;
 }

@@ -155,7 +155,7 @@ void price_lines(seed_sale_block&, int line);  // it, and others of its variety,
 std::vector<int> lines_at_list(const seed_sale_block&, int line, field changed, const std::string& before);
 std::vector<int> lines_at_list(
     const seed_sale_block&);  // all that cost what the list says, but for an order's
-// Of the same variety, without the line: when that goes, they are fewer together.
+// Of the same variety, without the line: when that goes, or has a price of its own, they are fewer together.
 std::vector<int> others_at_list(const seed_sale_block&, int line);
 // Gives those that it has no price for: theirs stays.
 std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);

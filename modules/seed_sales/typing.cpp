@@ -24,6 +24,13 @@ void complete_line(const seed_sale_block& m, int line) {
   if (m.at.taxable.empty(line)) m.at.taxable.put(m.is_exempt ? "N" : "Y", line);
 }
 
+// The line stands alone now, or no longer: that leaves the others of its variety another quantity.
+static void follow_typed_price(seed_sale_block& m, int line, amount before) {
+  follow_price(m, line, before);
+  complete_line(m, line);
+  follow_list(m, others_at_list(m, line));
+}
+
 void price_typed(seed_sale_block& m, int line, const std::string& unit) {
   const seed_sale_fields& at = m.at;
   const amount before = exact_price(text_to_int64(current_pws()->before_text), at.exact_price.number(line));
@@ -34,8 +41,7 @@ void price_typed(seed_sale_block& m, int line, const std::string& unit) {
       put_exact_price(m, std::llround(price), line);
   }
   keep_twin(m, at.price, line);
-  follow_price(m, line, before);
-  complete_line(m, line);
+  follow_typed_price(m, line, before);
 }
 
 // An amount that was typed tells the price.
@@ -46,8 +52,7 @@ void amount_typed(seed_sale_block& m, int line) {
                before = exact_price(m, line);
   put_exact_price(m, rounded_product(typed, units_in_cent, quantity ? quantity : quantity_one), line);
   at.discount.put("", line);
-  follow_price(m, line, before);
-  complete_line(m, line);
+  follow_typed_price(m, line, before);
 }
 
 // Acres -----------------------------------------------------------------------------------------------------

@@ -1085,6 +1085,16 @@ TEST_F(seed_counter, charges_for_the_right_lot_when_a_filed_one_was_wrong) {
             "");
 }
 
+// 50 bags are 255.00 each, fewer 268.00. Those with a price of their own don't count.
+TEST_F(seed_counter, follows_the_price_list_when_another_line_has_its_own_price) {
+  EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\n"
+                 "go QO:1\nenter 40 | CRN4210.4210-F\ngo QO:2\nenter 40 | CRN4210.4210-R\n"
+                 "expect UP:1 = 255.0000\ngo UP:2\nenter 250\nexpect UP:1 = 268.0000\n"
+                 "expect GT = 20,720.00\ngo UP:2\nenter 255\nexpect GT = 20,400.00\ngo AM:2\n"
+                 "enter 10000\nexpect GT = 20,720.00\n"),
+            "");
+}
+
 // 50 bags are 255.00 each, fewer 268.00.
 TEST_F(seed_counter, follows_the_price_list_when_a_line_goes) {
   const std::string two =
