@@ -118,7 +118,7 @@ void forget_item(const seed_sale_block& m, bool another_variety, int line) {
 // What the list says of its lot, or the credited invoice has charged for that. Another lot may cost something
 // else.
 bool costs_as_lot(const seed_sale_block& m, int line) {
-  if (m.at.price.empty(line)) return false;
+  if (m.doc_address || !m.prices_follow || m.at.price.empty(line)) return false;
   return std::ranges::count(lines_at_list(m), line) ||
          was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
 }
@@ -259,10 +259,8 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     refuse_item(m, line);
     return false;
   }
-  // Seed of any lot was ordered or filed for its price, whichever is taken then.
-  const bool names_lot_late = !lot_before && (m.doc_address || !m.prices_follow),
-             is_priced_anew = before == choice.variety && lot_before != choice.lot && !names_lot_late &&
-                              !keeps_price && costs_as_lot(m, line);
+  const bool is_priced_anew =
+      before == choice.variety && lot_before != choice.lot && !keeps_price && costs_as_lot(m, line);
   std::vector<int> others;
   if (before != choice.variety) drop_discounts(m, line);
   if (before != choice.variety || is_priced_anew) others = others_at_list(m, line);
@@ -272,15 +270,13 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   if (before && before != choice.variety &&
       m.at.unit.text(line) == seed_goods(lot_before ? lot_before : before, m.database).unit())
     m.at.unit.put("", line);  // it came with the former variety or lot
-  const amount price = keeps_price ? m.at.price.number(line) : 0,
-               price_of_lot = is_priced_anew ? exact_price(m, line) : 0;
+  const amount price = keeps_price ? m.at.price.number(line) : 0;
   if (before != choice.variety || lot_before != choice.lot) forget_item(m, before != choice.variety, line);
   if (is_priced_anew) clear_money(m, m.at.price, line);
   if (price) put_money(m, m.at.price, price, line);
   if (choice.lot && choice.place.empty()) choice.place = main_place_of(choice.lot);  // typed once more
   if (!may_buy(m, line)) return false;  // it leaves nothing behind
   fill_line(m, choice.place, line);
-  if (price_of_lot && m.at.price.empty(line)) put_exact_price(m, price_of_lot, line);  // no list has another
   put_usual_account(m, line);
   return true;
 }

@@ -1,9 +1,9 @@
 // What a line costs. The rule: the document's whole quantity of a variety decides about the price break, over
 // all lines whose lots are sold by the same price list. On an order a price that stands on a line is never
-// changed, but for one that was found before there was a quantity, or for a wrong lot. On an invoice it
-// follows the whole quantity, unless somebody has typed it: then the line stands alone. A line that an order
-// has brought costs what was agreed there, or less when the whole quantity has a lower price. On both, until
-// they are filed, another customer has his own prices. What comes back costs what its invoice says.
+// changed, but for one that was found before there was a quantity. On an invoice it follows the whole
+// quantity, unless somebody has typed it: then the line stands alone. A line that an order has brought costs
+// what was agreed there, or less when the whole quantity has a lower price. On both, until they are filed,
+// another customer has his own prices. What comes back costs what its invoice says.
 #include <cmath>
 #include <map>
 #include "bookkit/company.h"

@@ -1071,17 +1071,15 @@ TEST_F(seed_counter, charges_for_the_right_lot) {
             "");
 }
 
-// Whoever has ordered any lot pays what was agreed, also for the coated one.
-TEST_F(seed_counter, charges_for_the_right_lot_when_a_filed_one_was_wrong) {
+// Where another lot is taken than was ordered, say since that is sold out, the price stays.
+TEST_F(seed_counter, charges_what_was_agreed_also_for_another_lot) {
   const std::string filed = "press F10\nexpect @ = Add:\n",
-                    corrected =
-                        "expect @ = Select:\ngo IN:1\nenter ALF301.A26\nexpect UP:1 = 3.4800\n" + filed;
+                    replaced =
+                        "expect @ = Select:\ngo IN:1\nenter ALF301.A26\nexpect UP:1 = 3.1600\n" + filed;
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 7 | ALF301.A27\nexpect UP:1 = 3.1600\n" + filed +
-                 "go NV\nenter 1001\n" + corrected +
+                 "go NV\nenter 1001\n" + replaced +
                  "press F9\nopen KO\nenter LINDEN\ngo OQ:1\nenter 7 | ALF301.A27\n" + filed +
-                 "go ON\nenter 26001\n" + corrected + "enter LINDEN\ngo OQ:1\nenter 7 | ALF301\n" + filed +
-                 "go ON\nenter 26002\nexpect @ = Select:\ngo IN:1\nenter ALF301.A27\n"
-                 "expect UP:1 = 3.4800\n"),
+                 "go ON\nenter 26001\n" + replaced),
             "");
 }
 
