@@ -208,24 +208,28 @@ static int name_credited(nv_block& m) {
   return 0;
 }
 
-// Prices that were typed stay. The tax is given back at the rate of the invoice, too.
+// Prices and marks that were typed stay. The tax is given back at the rate of the invoice, too.
 int credit_invoice() {
   nv_block& m = invoice_block();
   if (!current_pws()->has(flag::changed) || !document_edited(m)) return 0;
   const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
   const bool usual_tax = has_usual_tax(m);
-  std::vector<int> as_listed;
-  for (int line = last_line(m); line; --line)
-    if (m.at.item.link(line) && m.at.price.number(line) == listed(line)) as_listed.push_back(line);
+  std::vector<int> as_listed, as_taxed;
+  for (int line = last_line(m); line; --line) {
+    if (!m.at.item.link(line)) continue;
+    if (m.at.price.number(line) == listed(line)) as_listed.push_back(line);
+    if (is_taxed_as_usual(m, line)) as_taxed.push_back(line);
+  }
   name_credited(m);
   const amount rate = m.tax_rate;
   if (stored_tax_rate(credited_sale(m).get()) != m.tax_rate_override) look_up_tax(m);
   bool changed = usual_tax || m.tax_rate != rate;
-  for (const int line : as_listed) {
-    const std::string taxable = m.at.taxable.text(line);
-    const amount before = m.at.line_amount.number(line);
+  for (const int line : as_taxed) {
+    changed |= !is_taxed_as_usual(m, line);
     mark_taxed(m, line);
-    changed |= m.at.taxable.text(line) != taxable;
+  }
+  for (const int line : as_listed) {
+    const amount before = m.at.line_amount.number(line);
     const auto charged = charged_on_credited(m, line);
     const bool comes_back_whole = charged && charged->quantity == m.at.shipped.quantity(line, quantity_one);
     if (m.at.price.number(line) == listed(line) && !comes_back_whole) continue;

@@ -148,11 +148,17 @@ bool is_taxed(const sale_block& m, int line) {
   return is_taxed(price_on_line(m, item, line, ordered_quantity(m, line)));
 }
 
-void mark_taxed(const sale_block& m, int line) {
+static const char* usual_taxable(const sale_block& m, int line) {
   const auto charged = charged_before(m, line);
   const bool taxed = charged ? charged->taxed : m.default_taxable != 'N' && is_taxed(m, line);
-  m.at.taxable.put_linked(taxed ? "Y" : "N", 0, line);
+  return taxed ? "Y" : "N";
 }
+
+bool is_taxed_as_usual(const sale_block& m, int line) {
+  return m.at.taxable.text(line) == usual_taxable(m, line);
+}
+
+void mark_taxed(const sale_block& m, int line) { m.at.taxable.put_linked(usual_taxable(m, line), 0, line); }
 
 void follow_exemption(const sale_block& m, char taxable_before) {
   if (m.default_taxable == taxable_before) return;

@@ -215,6 +215,7 @@ amount list_price(const sale_block&, int line, amount quantity);  // for this cu
 void keep_untaxed(const sale_block&, int line);  // an item that never is, whatever its quotation says
 bool is_taxed(const sale_block&, int line);      // if the customer isn't exempt
 void mark_taxed(const sale_block&, int line);    // or not, as the line and the customer are
+bool is_taxed_as_usual(const sale_block&, int line);  // as mark_taxed would: nobody has typed another mark
 // Another customer or place: the lines that stand keep their prices, but are taxed as he is.
 void follow_exemption(const sale_block&, char taxable_before);  // what default_taxable was
 composite_account column_account(const sale_block&, const record_ptr& item, int line);

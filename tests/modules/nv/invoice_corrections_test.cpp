@@ -108,7 +108,8 @@ TEST_F(corrections, a_memo_gives_the_tax_back_at_the_rate_of_the_invoice_that_it
                          "open ARMEMO\nenter BAKER | | 4 | SHOVEL\nclick Details\ngo TO\nenter 1001\n"
                          "expect TA = 6.88\n" +
                          filed + recall("1003") + "click Details\ngo TO\nenter 1002\nexpect TA = 7.00\n" +
-                         "go TO\nenter 1001\nexpect TA = 6.88\n"),
+                         "go TO\nenter 1001\nexpect TA = 6.88\n"  // unless it isn't given back
+                         "click Sale\ngo TX:1\nenter N\nclick Details\ngo TO\nenter 1002\nexpect TA empty\n"),
             "");
 }
 
