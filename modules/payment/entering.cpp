@@ -168,7 +168,6 @@ void take_balance(payment_block& b, mlDMA account, int line) {
   }
   calculate_total(b);
 }
-
 }
 
 void put_payee(const payment_block& b, mlDMA name) {

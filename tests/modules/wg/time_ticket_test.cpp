@@ -536,9 +536,7 @@ expect RT:3 = 21.50
       << "a period over the end of the year";
 }
 
-// 30.00 were typed in a line that is deleted: the next one has Marco's 21.50 again.
-TEST_F(time_ticket, forgets_the_rate_of_a_line_that_is_deleted) {
-  EXPECT_EQ(company.play(new_ticket + R"(enter MARCO | 06012026 | 06142026
+constexpr char two_days_one_at_30[] = R"(
 go DT:1
 enter 06012026 | | | | 8
 go DT:2
@@ -546,7 +544,12 @@ enter 06022026 | | | | 8
 go RT:2
 press Home Delete x9
 enter 30.00
-go UN:2
+)";
+
+// 30.00 were typed in a line that is deleted: the next one has Marco's 21.50 again.
+TEST_F(time_ticket, forgets_the_rate_of_a_line_that_is_deleted) {
+  EXPECT_EQ(company.play(new_ticket + "enter MARCO | 06012026 | 06142026" + two_days_one_at_30 +
+                         R"(go UN:2
 press Ctrl+Delete
 go DT:2
 enter 06022026 | | | | 8
@@ -556,16 +559,7 @@ expect RT:2 = 21.50)"),
 
 // Wade's hours were filed under the name of Marco, who has got a raise since.
 TEST_F(time_ticket, pays_the_right_one_his_own_rate_though_the_wrong_one_got_a_raise) {
-  const std::string hours = R"(
-go DT:1
-enter 06012026 | | | | 8
-go DT:2
-enter 06022026 | | | | 8
-go RT:2
-press Home Delete x9
-enter 30.00
-)";
-  ASSERT_EQ(company.play(new_ticket + "enter MARCO | 06012026 | 06142026" + hours + kept), "");
+  ASSERT_EQ(company.play(new_ticket + "enter MARCO | 06012026 | 06142026" + two_days_one_at_30 + kept), "");
   {
     const mlDMA marco = index_cursor(db, emp::table, emp::index::code).is("MARCO").first();
     record_ptr employee(rcredl(db, marco));
