@@ -150,7 +150,6 @@ counted count_packages(double quantity, const seed_unit& unit, const seed_goods&
   const package_size p = read_package(text);
   const std::string package_unit = p.unit.empty() ? of.unit() : p.unit;
   const double exact = quantity * units_in({unit.unit, text}, {"E", text}, of, {.pls = pls}).value_or(0);
-  c.per_case = code_value(codes, "EC", p.count);
   c.per_pallet = code_value(codes, "EP", 0);
   c.extra = code_value(codes, "EV", 0);
   c.unit = p.unit.empty() ? "" : uomtoa(p.unit);
@@ -160,6 +159,8 @@ counted count_packages(double quantity, const seed_unit& unit, const seed_goods&
   if (c.unit != "Lb" && c.unit != "Kg" && c.unit != "Gm" && c.unit != "Oz")
     c.package_quantity *= units_in({package_unit}, {"L"}, of).value_or(0);
   c.weight = code_value(codes, "EW", c.package_quantity);
+  const double counted = take_count(text);
+  c.per_case = counted != 0 ? counted : code_value(codes, "EC", 1);
   return {c, exact};
 }
 

@@ -160,6 +160,7 @@ TEST_F(units, count_packages_cases_and_pallets) {
   } cases[] = {{1000, "50LB BAG;EC4 EP12", 20, 5, 2, 1000},
                {1010, "50LB BAG", 21, 21, 0, 1050},
                {1000, "4/25LB", 40, 10, 0, 1000},
+               {1000, "4/25LB;EC2", 40, 10, 0, 1000},
                {100, "80M;EW33", 4, 4, 0, 132},
                {-1010, "50LB BAG;EC4 EP12", -21, -5, -2, -1050}};
   for (const auto& c : cases) {
