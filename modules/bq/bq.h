@@ -22,7 +22,7 @@ bq_block& order();  // of the calling task
 // fields.cpp
 int quantity_field();
 int item_field();
-void extend_line(const bq_block&, int line);
+void extend_line(const bq_block&, int line, amount typed = 0);
 void add_up(document_block&);
 
 // storing.cpp

@@ -1,9 +1,8 @@
 // The lines of an order: a cost extended by the quantity, rounded to the cent as the bill will be.
+#include "bookkit/order_worth.h"
 #include "bq.h"
 
 namespace {
-
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
 
 amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line, quantity_one); }
 
@@ -35,9 +34,8 @@ void description_typed(const bq_block& m, int line) {
 
 }
 
-void extend_line(const bq_block& m, int line) {
-  const amount cost = m.at.price.number(line);
-  m.at.amount.put_amount(rounded_product(cost, ordered(m, line), per_cent), line);
+void extend_line(const bq_block& m, int line, amount typed) {
+  m.at.amount.put_amount(purchase_worth(m.at.price.number(line), ordered(m, line), typed), line);
 }
 
 void add_up(document_block& b) {

@@ -1,5 +1,6 @@
 // An order in its record and on the screen.
 #include "bookkit/bookkit.h"
+#include "bookkit/order_worth.h"
 #include "bq.h"
 #include "customhooks/customhooks.h"
 #include "modules/buying/bills.h"
@@ -31,11 +32,25 @@ composite_account header_account(const record_buffer* order) {
   return a;
 }
 
+// Those that were typed, and that the costs don't make
+void store_amounts(const filing& f) {
+  record_buffer* order = f.record.get();
+  const column shown(f.screen.get(), order_of(f.notes).at.amount), costs(order, bq::text::unit_cost),
+      ordered(order, bq::text::ordered);
+  column typed;
+  for (int line = 1; line <= shown.lines(); ++line) {
+    const amount cost = costs.number(line), quantity = ordered.quantity(line, quantity_one),
+                 worth = purchase_worth(cost, quantity, shown.number(line));
+    if (worth != ordered_worth(cost, quantity)) typed.put_number(line, worth);
+  }
+  typed.put_into(order, bq::text::line_amount);
+}
+
 void show_lines(const bq_block& m) {
   show_accounts(purchase_orders, m.working_record, m.at.account);
-  const column costs(0, m.at.price);
+  const column costs(0, m.at.price), typed(m.working_record, bq::text::line_amount);
   for (int line = 1; line <= costs.lines(); ++line)
-    if (!costs[line].empty()) extend_line(m, line);
+    if (!costs[line].empty()) extend_line(m, line, typed.number(line));
 }
 
 void read_terms(bq_block& m) {
@@ -67,6 +82,7 @@ bool store_order(filing& f) {
   cap_open_quantities(purchase_orders, order, f.old_record.get());
   store_accounts(purchase_orders, f, order_of(f.notes).at.account);
   store_header_account(f);
+  store_amounts(f);
   store_flags(f, flags_of(f));
   deliver_to_new_lines(purchase_orders, order, f.old_record.get(), receipts_of);
   store_flags(f, flags_of(f));
@@ -99,12 +115,12 @@ std::string show_order(document_block& b) {
 }
 
 std::vector<std::string> order_row(const document_block& b, record_buffer* order) {
-  constexpr amount per_cent = quantity_one * quantity_one / money_one;
   const record_ptr vendor = read_of(b.database, T_NAME, occ_value(order, bq::value::vendor, 1));
-  const column costs(order, bq::text::unit_cost), ordered(order, bq::text::ordered);
+  const column costs(order, bq::text::unit_cost), ordered(order, bq::text::ordered),
+      typed(order, bq::text::line_amount);
   amount total = 0;
   for (int line = 1; line <= costs.lines(); ++line)
-    total += rounded_product(costs.number(line), ordered.quantity(line, quantity_one), per_cent);
+    total += purchase_worth(costs.number(line), ordered.quantity(line, quantity_one), typed.number(line));
   return {short_date(fixed_int(order, bq::fixed::date)), text_in(order, bq::text::number),
           text_in(vendor.get(), name::text::name), text_in(order, bq::text::description),
           get::trimmed(get::pictured("#########^##", total))};

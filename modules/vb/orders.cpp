@@ -1,5 +1,6 @@
 // The purchase order that the invoice receives: its head and what is still open of its lines.
 #include "alerts/alerts.h"
+#include "bookkit/order_worth.h"
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
 #include "serials.h"
@@ -51,6 +52,17 @@ void copy_terms_of_line(const vb_block& m, const record_buffer* order, int from,
   m.at.account.put_account(order_account(purchase_orders, order, from), line);
 }
 
+// What was agreed for the whole line, where its cost doesn't make that to the cent. 0: it does.
+amount agreed_amount(const record_buffer* order, int line) {
+  const amount cost = number_in(order, bq::text::unit_cost, line),
+               typed = number_in(order, bq::text::line_amount, line);
+  const column ordered(order, bq::text::ordered), open(order, bq::text::open);
+  const amount quantity = ordered.quantity(line, quantity_one);
+  const bool holds =
+      typed && open.quantity(line) == quantity && purchase_worth(cost, quantity, typed) == typed;
+  return holds ? typed : 0;
+}
+
 // Gives the last line that it has become.
 int copy_order_line(vb_block& m, const record_buffer* order, int from, int line) {
   const purchase_fields& at = m.at;
@@ -66,6 +78,7 @@ int copy_order_line(vb_block& m, const record_buffer* order, int from, int line)
   }
   copy_terms_of_line(m, order, from, line);
   renew_amount(m, line);
+  if (const amount agreed = agreed_amount(order, from)) put_home_money(m, m.at.amount, agreed, line);
   const bool needs_marks = has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any();
   return needs_marks && line_quantity(m, line) ? enter_marks(m, line) : line;
 }

@@ -22,14 +22,14 @@
 #include "textops/textops.h"
 
 // A line without a quantity counts once.
-static std::vector<amount> extended(const record_buffer* order, int quantities, int prices, int typed = 0) {
+static std::vector<amount> extended(const record_buffer* order, int quantities, int prices, int typed,
+                                    amount (*worth_of)(amount, amount, amount) = ordered_worth) {
   std::vector<amount> worths;
   for (int line = 1, count = occ_count(order, prices); line <= count; ++line) {
     const std::string told = text_in(order, quantities, line);
     const amount quantity =
         told.empty() ? quantity_one : std::llround(num_text_to_double(told.c_str()) * quantity_one);
-    worths.push_back(
-        ordered_worth(number_in(order, prices, line), quantity, typed ? number_in(order, typed, line) : 0));
+    worths.push_back(worth_of(number_in(order, prices, line), quantity, number_in(order, typed, line)));
   }
   return worths;
 }
@@ -64,7 +64,7 @@ static std::vector<amount> of_sale(const record_buffer* order) {
 static std::vector<amount> of_purchase(const record_buffer* order) {
   using seed = seed_purchase_order::text;
   static_assert(seed::ordered == bq::text::ordered && seed::unit_cost == bq::text::unit_cost);
-  return extended(order, bq::text::ordered, bq::text::unit_cost);
+  return extended(order, bq::text::ordered, bq::text::unit_cost, bq::text::line_amount, purchase_worth);
 }
 
 template <auto worths_of>

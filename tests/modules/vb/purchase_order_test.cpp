@@ -109,6 +109,22 @@ TEST_F(purchase_order, that_is_cut_below_what_has_come_is_closed) {
   EXPECT_EQ(listed_by("HOSE"), numbers{"3001"});
 }
 
+// No cost of four decimals makes it: 30,000 for 0.0334 are 1,002.00.
+TEST_F(purchase_order, comes_to_the_amount_that_was_typed) {
+  const std::string order = "open BQ\ngo BQ\nenter 3001\n";
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 30000 | HOSE\ngo XC:1\nenter 1000.00\n" + filed + order +
+                         "expect XC:1 = 1000.00\nexpect GT = 1000.00\nclick Details\ngo OB\nenter Anna\n" +
+                         filed + order +
+                         "expect GT = 1000.00\nopen VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n"
+                         "expect WG = 1000.00\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 1000'00}, {"2010", -1000'00}}));
+  EXPECT_EQ(company.play(order + "go QO:1\nenter 60000\nexpect XC:1 = 2004.00\n" + filed + order +
+                         "expect GT = 2004.00\n"),
+            "");
+}
+
 // Two clerks have unpacked the same boxes.
 TEST_F(purchase_order, isnt_received_twice_unasked) {
   const std::string ten = "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nexpect QR:1 = 10\n";
