@@ -379,11 +379,19 @@ bool movement::counts_sold_goods() const {
   });
 }
 
+// Exactly what is there. No money stays behind where no goods are, so the last ones bear every difference
+// that has waited for others.
+bool movement::sells_out() const {
+  amount there = 0;
+  for (const stock_entry& e : entries) there += e.quantity;
+  return quantity < 0 && there == -quantity;
+}
+
 // A line that is filed again takes what it has just given back. Where a document is too old to tell what that
 // was, it is what lies there at the cost that was booked.
 value movement::sell() {
   const value before = worth();
-  if (counts_sold_goods()) net_shortages();
+  if (counts_sold_goods() || sells_out()) net_shortages(nullptr, sells_out());
   if (rules & stock_rule::average_cost) average();
   taking t{quantity};
   if (quantity > 0)
@@ -440,9 +448,9 @@ static void move_parts(stock& parts, const stock_entry& shortage, const stock& u
 
 // Stock makes up for a shortage: what the same document brought, what has the same marks, and then any. The
 // last entry that is needed bears the difference in cost. After a sale, what is left must still cost about
-// what it did: a difference that is too large for it waits, with the shortage, until more comes in. `parts`
-// is what a removal took.
-void movement::net_shortages(stock* parts) {
+// what it did: a difference that is too large for it waits, with the shortage, until more comes in, or until
+// all is `sold_out`. `parts` is what a removal took.
+void movement::net_shortages(stock* parts, bool sold_out) {
   std::erase_if(entries, [&](auto& e) { return !e.quantity || (e.quantity < 0 && is_kit()); });
   for (std::size_t n = 0; n < entries.size(); ++n) {
     const stock_entry shortage = entries[n];
@@ -459,7 +467,7 @@ void movement::net_shortages(stock* parts) {
     std::size_t needed = 0;
     const auto is_settled = [&] {
       if (left <= 0) return !left && worth_left < cent && worth_left > -cent;
-      if (shortage.document) return worth_left > 0;  // a bill was corrected, and says what they cost
+      if (sold_out || shortage.document) return worth_left > 0;  // a corrected bill says what they cost
       const value now = worth_left / left, before = paid / count;
       return now > before / 2 && now < before * 2;
     };

@@ -112,9 +112,10 @@ struct movement {
   amount cost_of_posted() const;
   value take_back();
   bool counts_sold_goods() const;
+  bool sells_out() const;
   value sell();
   void add_markup();
-  void net_shortages(stock* parts = nullptr);
+  void net_shortages(stock* parts = nullptr, bool sold_out = false);
   std::vector<value> shares_of_components() const;
   void leave_with(mlDMA component, value rest) const;
   value post_component(int n, mlDMA component, std::optional<value> share, mlDMA* stocked) const;

@@ -162,8 +162,8 @@ TEST_F(stock_value, that_was_sold_too_cheaply_is_spread_over_enough_of_what_come
   const mlDMA item = item_at_10();
   const line short_of = sell({item, {}, 10 * one});
   receive({item, {}, 12 * one, 192'00});
-  for (int n = 0; n < 2; ++n) EXPECT_EQ(sell({item, {}, one}).cents, 16'00);
-  receive({item, {}, 51 * one, 816'00});
+  EXPECT_EQ(sell({item, {}, one}).cents, 16'00);
+  receive({item, {}, 50 * one, 800'00});
   EXPECT_EQ(sell({item, {}, one}).cents, 16'00);
   EXPECT_EQ(held(item), "50@17.2");
   EXPECT_EQ(worth(), account);
@@ -171,6 +171,19 @@ TEST_F(stock_value, that_was_sold_too_cheaply_is_spread_over_enough_of_what_come
   take_back_sale(short_of);
   sell({item, {}, 60 * one});
   EXPECT_EQ(std::pair(worth(), account), std::pair(amount{0}, amount{0}));
+}
+
+// Nothing else may ever come.
+TEST_F(stock_value, goes_whole_with_the_last_goods) {
+  const mlDMA item = item_at_10();
+  sell({item, {}, 10 * one});
+  receive({item, {}, 12 * one, 192'00});
+  EXPECT_EQ(sell({item, {}, one}).cents, 16'00);
+  const line last = sell({item, {}, one});
+  EXPECT_EQ(last.cents, 76'00);
+  EXPECT_EQ(std::pair(worth(), account), std::pair(amount{0}, amount{0}));
+  take_back_sale(last);
+  EXPECT_EQ(std::pair(worth(), account), std::pair(amount{76'00}, amount{76'00}));
 }
 
 // What is told about one that was taken back is no stock.
