@@ -3,6 +3,7 @@
 #include "bookkit/company.h"
 #include "get/journals.h"
 #include "grnv.h"
+#include "modules/document/centres.h"
 #include "modules/selling/selling.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
@@ -13,22 +14,11 @@
 // Accounts --------------------------------------------------------------------------------------------------
 
 // What was sold by a centre has its cost there too.
-static void take_centres(field at, const composite_account& a, int line) {
+static void follow_centres(field at, const composite_account& a, int line) {
   composite_account cost = at.account(line);
   for (int n = 1; n < a.parts - 1; ++n)
     if (a[n]) cost[n] = a[n];
   at.put_account(cost, line);
-}
-
-// All accounts of a stored invoice show the department that they were posted to.
-static void move_to_centres(const invoice_block& m, const composite_account& before,
-                            const composite_account& now) {
-  for (const field foot : {m.own.tax_account, m.own.cash_account, m.at.receivable_account})
-    move_to_centres(foot, 1, before, now);
-  for (int line = last_line(m); line; --line)
-    for (const field column :
-         {m.at.account, m.own.cost_account, m.own.stock_account, m.own.fee_income, m.own.fee_expense})
-      move_to_centres(column, line, before, now);
 }
 
 int account_field() {
@@ -38,23 +28,27 @@ int account_field() {
   const std::uint32_t how = f == m.at.receivable_account ? 0
                             : f == m.own.centres         ? look_up::empty_ok | account_look_up::centre_alone
                                                          : look_up::empty_ok;
-  composite_account a, department;
-  for (int n = 1; n < a.parts; ++n) department[n] = m.own.centres.behind(n - 1).link();
+  composite_account a;
+  const composite_account department = centres_in(m.own.centres);
   if (!m.screen || !look_up_account(m, m.account_refused, how, a)) return 0;
   if (!fits_foot(a.account, f == m.at.receivable_account, f == m.own.cash_account)) {
     refuse(m.account_refused, f, line);
     return 0;
   }
   if (f == m.own.centres) {
-    for (int n = 1; n < a.parts; ++n) f.behind(n - 1).put_link(a[n]);
-    if (m.doc_address) move_to_centres(m, department, a);
+    take_centres(f, a);
+    if (m.doc_address)
+      for (const field at :
+           {m.at.account, m.own.cost_account, m.own.stock_account, m.own.fee_income, m.own.fee_expense,
+            m.own.tax_account, m.own.cash_account, m.at.receivable_account})
+        move_to_centres(at, department, a);
     return 0;
   }
   f.put_parts(a, line);
   if (f == m.own.tax_account) m.tax_account = a;
   if (f == m.at.receivable_account && a.account) m.receivable_account = a;
   if (f == m.at.account && !m.sales_account.account) m.sales_account = a;
-  if (f == m.at.account && is_firm("KESTOVARN")) take_centres(m.own.cost_account, a, line);
+  if (f == m.at.account && is_firm("KESTOVARN")) follow_centres(m.own.cost_account, a, line);
   return 0;
 }
 
@@ -72,7 +66,7 @@ void put_cost_accounts(const invoice_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   if (!m.own.cost_account.link(line)) m.own.cost_account.put_account(cost_account_of(m, goods), line);
   if (!m.own.stock_account.link(line)) m.own.stock_account.put_account(stock_account_of(m, goods), line);
-  if (is_firm("KESTOVARN")) take_centres(m.own.cost_account, m.at.account.account(line), line);
+  if (is_firm("KESTOVARN")) follow_centres(m.own.cost_account, m.at.account.account(line), line);
 }
 
 // Terms -----------------------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include "jobcost/charges.h"
 #include "life.h"
 #include "lines.h"
+#include "modules/document/centres.h"
 #include "picformat/picformat.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
@@ -70,19 +71,10 @@ void show_terms(nv_block& m) {
   m.debit_memo_terms = !m.credit_memo_terms && m.terms.flags & terms_flag::debit_memo;
 }
 
-void show_centres(const nv_block& m) {
-  composite_account a;
-  for (int n = 1; n < a.parts; ++n) {
-    a[n] = occ_value(m.working_record, nv::value::centres, n);
-    m.own.centres.behind(n - 1).put_link(a[n]);
-  }
-  m.own.centres.put(account_text(a));
-}
-
 void show_head(nv_block& m) {
   const record_buffer* invoice = m.working_record;
   show_order(m);
-  show_centres(m);
+  show_centres(m, m.own.centres, nv::value::centres);
   show_links(m, m.own.credited, nv::value::credited);
   show_terms(m);
 

@@ -6,6 +6,7 @@
 #include "cardpay/cardpay.h"
 #include "jobcost/charges.h"
 #include "life.h"
+#include "modules/document/centres.h"
 #include "modules/document/payments.h"
 #include "modules/selling/orders.h"
 #include "tables/job.h"
@@ -61,12 +62,7 @@ void store_head(const filing& f, const nv_block& m, const invoice_amounts& a) {
   record_buffer* invoice = f.record.get();
   if (const mlDMA handed_in = occ_value(f.screen.get(), 1, 1))
     occ_put_value(invoice, nv::value::header, 1, handed_in);
-  for (int n = 1; n < composite_account::parts; ++n) {
-    const field part = m.own.centres.behind(n - 1);
-    const mlDMA centre =
-        part ? part.in(f.screen.get()).link() : occ_value(f.old_record.get(), nv::value::centres, n);
-    if (centre) occ_put_value(invoice, nv::value::centres, n, centre);
-  }
+  store_centres(f, m.own.centres, nv::value::centres);
   put_fixed_int(invoice, nv::fixed::tax_rate, rounded_quotient(m.tax_rate, per_stored_rate));
   if (a.paid) put_fixed_int(invoice, nv::fixed::paid, a.paid);
   occ_put_text(invoice, nv::text::tax_name, 0, m.tax_name_text);

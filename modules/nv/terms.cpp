@@ -1,6 +1,7 @@
 // Where the money goes: the fields of the accounts, and the terms.
 #include "life.h"
 #include "lines.h"
+#include "modules/document/centres.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
@@ -14,27 +15,6 @@ static bool fits_field(nv_block& m, field f, const composite_account& a) {
   if (f == m.at.sales_account && !(kind & gl::flags::receivable))
     m.last_line_account = m.default_line_account = a;
   return fits_foot(a.account, f == m.at.receivable_account, f == m.own.cash_account);
-}
-
-static void put_centres(field first, const composite_account& a) {
-  for (int n = 1; n < a.parts; ++n) first.behind(n - 1).put_link(a[n]);
-}
-
-static composite_account centres_in(field first) {
-  composite_account a;
-  for (int n = 1; n < a.parts; ++n) a[n] = first.behind(n - 1).link();
-  return a;
-}
-
-// All accounts of a stored invoice show the department that they were posted to: what had the invoice's own
-// goes with it to another one.
-static void move_to_centres(const nv_block& m, const composite_account& before,
-                            const composite_account& now) {
-  for (const field foot : {m.own.tax_account, m.own.cash_account, m.at.receivable_account})
-    move_to_centres(foot, 1, before, now);
-  for (int line = last_line(m); line > 0; --line)
-    for (const field column : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
-      move_to_centres(column, line, before, now);
 }
 
 // What the line costs is booked where it is sold, unless its item says otherwise.
@@ -69,8 +49,11 @@ int account_field() {
   }
   if (f == m.at.sales_account) move_costs(m, f.account(line), a, line);
   if (f == m.own.centres) {
-    put_centres(f, a);
-    if (m.doc_address) move_to_centres(m, department, a);
+    take_centres(f, a);
+    if (m.doc_address)
+      for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account, m.own.tax_account,
+                             m.own.cash_account, m.at.receivable_account})
+        move_to_centres(at, department, a);
   } else {
     f.put_parts(a, line);
   }

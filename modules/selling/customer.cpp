@@ -56,14 +56,6 @@ static composite_account account_in(const record_buffer* customer, int field) {
   return a;
 }
 
-void move_to_centres(field at, int line, const composite_account& before, const composite_account& now) {
-  composite_account a = at.account(line);
-  const composite_account posted = a;
-  for (int n = 1; n < a.parts && a.account; ++n)
-    if (before[n] && a[n] == before[n]) a[n] = now[n];
-  if (!(a == posted)) at.put_account(a, line);
-}
-
 void take_sales_accounts(sale_block& m, const record_buffer* customer) {
   text_copy_max(m.account_mask, occ_text(customer, ar::text::account_mask, 1), sizeof m.account_mask - 1);
   m.last_line_account = {};

@@ -129,8 +129,6 @@ composite_account take_tax_rate(sale_block&);  // of the place that the goods go
 bool tax_rate_fits(field);  // into an invoice's record, as a share with 5 decimals. False, after a message
 // His mask, laid over the account's number. One that leads to no other account changes nothing.
 composite_account masked_account(composite_account, const char* mask);
-// The document goes to another department, and so does an account that had its own.
-void move_to_centres(field, int line, const composite_account& before, const composite_account& now);
 // After a message: the account is of another type than the invoice's field for receivables, or for cash,
 // takes. False: it is refused.
 bool fits_foot(mlDMA account, bool is_receivable, bool is_cash);

@@ -1,4 +1,5 @@
 // The fields of the head: vendor, accounts, terms and dates.
+#include "modules/document/centres.h"
 #include "vb.h"
 
 int date_field() {
@@ -27,8 +28,12 @@ int account_field() {
   vb_block& m = bill();
   if (!m.own.centres.is_current()) return purchase_account_field(m);
   composite_account a;
+  const composite_account before = centres_in(m.own.centres);
   if (!look_up_account(m, m.account_refused, look_up::empty_ok | account_look_up::centre_alone, a)) return 0;
-  for (int n = 1; n < a.parts; ++n) m.own.centres.behind(n - 1).put_link(a[n]);
+  take_centres(m.own.centres, a);
+  if (m.doc_address)
+    for (const field at : {m.at.account, m.at.header_account, m.bill.freight_account})
+      move_to_centres(at, before, a);
   return 0;
 }
 

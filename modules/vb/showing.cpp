@@ -1,5 +1,6 @@
 // A stored invoice on the screen and in lists.
 #include "forex/forex.h"
+#include "modules/document/centres.h"
 #include "modules/document/finding.h"
 #include "tables/name.h"
 #include "tables/tj.h"
@@ -65,6 +66,7 @@ std::string show_invoice(document_block& b) {
   read_terms(m);
   m.own.order.put_link(occ_value(m.working_record, vb::value::order, 1));  // a deleted one's too
   show_vendor(m, occ_value(m.stored_tj, tj::value::name, 1));
+  show_centres(m, m.own.centres, vb::value::centres);
   show_lines(m);
   show_foot(m);
   add_up(m);

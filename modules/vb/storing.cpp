@@ -6,6 +6,7 @@
 #include "bookkit/bookkit.h"
 #include "costs.h"
 #include "jobcost/charges.h"
+#include "modules/document/centres.h"
 #include "modules/document/finding.h"
 #include "modules/document/parted.h"
 #include "modules/document/payments.h"
@@ -192,6 +193,7 @@ bool store_invoice(filing& f) {
   const amount owed = add_foot(e, amounts, add_lines(e, amounts));
   store_head(f, owed, release_if_not_his(f));
   store_links(f);
+  store_centres(f, m.own.centres, vb::value::centres);
   store_currency(f, figures_of(m), m.in_stored_currency, false);
   if (!keeps_billing(invoice, f.old_record.get(), &e.lines)) return false;
   drop_other_checks(f);

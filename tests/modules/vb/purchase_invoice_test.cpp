@@ -541,6 +541,17 @@ TEST_F(purchase, of_several_departments_is_owed_by_each) {
                                {"5200.30", 20'01}}));
 }
 
+TEST_F(purchase, goes_to_another_department_with_its_accounts) {
+  const std::string department = "click Details\ngo PC\nenter ", lines = "click Goods\n";
+  EXPECT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-4\n" + department + ".10\n" + lines +
+                   "go DS:1\nenter Paint | 60.00\ngo DS:2\nenter Gravel | 40.00\ngo AC:2\nenter 5100.30\n" +
+                   filed + "open VB\npress F2\nexpect AC:1 = 5040.10\nexpect PC = .10\n" + department +
+                   ".20\n" + lines + filed +
+                   "open VB\npress F2\nexpect AC:1 = 5040.20\nexpect AC:2 = 5100.30\nexpect TN = 2010.20\n"),
+      "");
+}
+
 // Else the account of the stock and what lies there would part ways, and nobody would know where.
 TEST_F(purchase, without_goods_is_asked_about_on_the_account_of_the_stock) {
   const std::string paint = "open VB\nenter IRONWOOD | IW-9\ngo DS:1\nenter Paint | 60.00\ngo AC:1\n";

@@ -1,0 +1,42 @@
+// The centres and the job in the head of a document, which are for all accounts that have none. Its field has
+// them behind it.
+#pragma once
+#include "lines.h"
+
+inline composite_account centres_in(field head) {
+  composite_account a;
+  for (int n = 1; n < a.parts; ++n) a[n] = head.behind(n - 1).link();
+  return a;
+}
+
+inline void take_centres(field head, const composite_account& a) {
+  for (int n = 1; n < a.parts; ++n) head.behind(n - 1).put_link(a[n]);
+}
+
+// Those of a screen without this field stay.
+inline void store_centres(const filing& f, field head, int value) {
+  for (int n = 1; n < composite_account::parts; ++n) {
+    const field part = head.behind(n - 1);
+    const mlDMA centre = part ? part.in(f.screen.get()).link() : occ_value(f.old_record.get(), value, n);
+    if (centre) occ_put_value(f.record.get(), value, n, centre);
+  }
+}
+
+inline void show_centres(const document_block& b, field head, int value) {
+  composite_account a;
+  for (int n = 1; n < a.parts; ++n) a[n] = occ_value(b.working_record, value, n);
+  take_centres(head, a);
+  head.put(account_text(a));
+}
+
+// Accounts of a stored document show the centres that they were posted to. What had those of its head goes
+// with them to others.
+inline void move_to_centres(field accounts, const composite_account& before, const composite_account& now) {
+  for (int line = accounts.lines(); line > 0; --line) {
+    const composite_account posted = accounts.account(line);
+    composite_account a = posted;
+    for (int n = 1; n < a.parts && a.account; ++n)
+      if (before[n] && a[n] == before[n]) a[n] = now[n];
+    if (!(a == posted)) accounts.put_account(a, line);
+  }
+}
