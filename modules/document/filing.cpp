@@ -86,10 +86,12 @@ bool is_edited_elsewhere(int db, mlDMA address) {
   return TestLock(db, address, lock_mode::tell, nullptr, 0, nullptr);
 }
 
-bool linked_are_free(const document_block& b) {
+bool linked_are_free(document_block& b) {
   if (!b.kind->linked) return true;
   return std::ranges::none_of(b.kind->linked(b), [&](mlDMA other) {
-    return other != b.doc_address && is_edited_elsewhere(b.database, other);
+    if (other == b.doc_address) return false;
+    await_filing_of(b, other);
+    return is_edited_elsewhere(b.database, other);
   });
 }
 

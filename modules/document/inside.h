@@ -72,7 +72,7 @@ inline record_buffer* linking(const filing& f, const record_ptr& own) {
   return (f.entry ? f.entry : own).get();
 }
 
-bool linked_are_free(const document_block&);
+bool linked_are_free(document_block&);
 void read_stored_version(filing&);
 void log_stored_version(const filing&, std::uint32_t action);
 bool delete_later_journals(const filing&);

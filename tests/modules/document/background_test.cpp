@@ -106,6 +106,27 @@ TEST_F(held_up, an_order_that_was_just_corrected_is_taken_over_as_it_is_now) {
   EXPECT_EQ(desk.get(), "");
 }
 
+// Who has its order is the clerk himself.
+TEST_F(held_up, an_invoice_is_corrected_right_after_its_order) {
+  ASSERT_EQ(company.play(at_the_desk +
+                         "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 5 | CLV12.C3\npress F10\n"
+                         "expect ON = 26002\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
+                         "enter 26001\nclick Sale\ngo QS:1\nenter 2\npress F10\nexpect NV = 1002"),
+            "");
+  record_ptr lot = lock_lot("A26");
+  auto desk = std::async(std::launch::async, [&] {
+    return company.play(at_the_desk + "go ON\nenter 26001\ngo OQ:2\nenter 10 | ALF301.A26\npress F10\n" +
+                        "expect IN:1 empty\nopen NV\ngo NV\nenter 1001\ngo QS:1\nenter 3\n" +
+                        mark("corrected.png") + "press F10\nexpect NV = 1002");
+  });
+  await("corrected.png");
+  usleep(500'000);
+  lot.reset();
+  EXPECT_EQ(desk.get(), "");
+  EXPECT_EQ(ordered("26001"), "2");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(held_up, the_number_that_is_being_typed_stays_when_the_filing_ends) {
   record_ptr lot = lock_lot("A26");
   ASSERT_TRUE(lot);
