@@ -216,13 +216,13 @@ int credit_invoice() {
   const bool usual_tax = has_usual_tax(m);
   std::vector<int> as_listed, as_taxed;
   for (int line = last_line(m); line; --line) {
-    if (!m.at.item.link(line)) continue;
-    if (m.at.price.number(line) == listed(line)) as_listed.push_back(line);
+    if (m.at.item.link(line) && m.at.price.number(line) == listed(line)) as_listed.push_back(line);
     if (is_taxed_as_usual(m, line)) as_taxed.push_back(line);
   }
   name_credited(m);
   const amount rate = m.tax_rate;
   if (stored_tax_rate(credited_sale(m).get()) != m.tax_rate_override) look_up_tax(m);
+  look_up_exemption(m);
   bool changed = usual_tax || m.tax_rate != rate;
   for (const int line : as_taxed) {
     changed |= !is_taxed_as_usual(m, line);

@@ -216,10 +216,16 @@ void ship_to_left(nv_block& m) {
 
 void enter_cash_sale(nv_block& m) { enter_customer(m, cash_name(m)); }
 
+// What is credited on an invoice without tax brings none back, whether it was sold there or not.
+void look_up_exemption(nv_block& m) {
+  m.default_taxable = m.tax_exempt_code || credits_untaxed_sale(m) ? 'N' : 'Y';
+}
+
 void look_up_tax(nv_block& m) {
   const bool stays = is_taxed_as_stored(m);
   m.tax_rate_override = stored_tax_rate(stays ? m.working_record : credited_sale(m).get());
   const composite_account of_place = take_tax_rate(m);
+  look_up_exemption(m);
   if (stays && m.shows_place_tax_account) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
   if (stays) m.shows_place_tax_account = false;
   if (stays || (!of_place.account && !m.shows_place_tax_account && !m.doc_address)) return;
@@ -318,6 +324,7 @@ void show_customer(nv_block& m, const record_buffer* customers_name) {
   if (!customer || fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges)
     m.cash_terms_forced = cash_terms::forced;
   take_tax_rate(m);
+  look_up_exemption(m);
 }
 
 void start_scan(nv_block& m) {

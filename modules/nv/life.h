@@ -43,6 +43,7 @@ int compare_invoice(document_block&, int prompt, record_buffer*);
 // returns.cpp. Of a credit memo: the invoice that it names, what that has charged for the goods of a line,
 // and the tax on all.
 record_ptr credited_sale(const nv_block&);
+bool credits_untaxed_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 amount tax_given_back(const nv_block&, amount taxable, amount by_rate);
 bool may_credit(const nv_block&);

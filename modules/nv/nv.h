@@ -85,6 +85,7 @@ bool enter_customer(nv_block&, mlDMA name);  // as if he was typed. False: on ho
 void show_customer(nv_block&, const record_buffer* customers_name);
 void show_name_box(const nv_block&, const record_buffer* customers_name);  // the till's, with terms and rate
 void look_up_tax(nv_block&);  // rate and account of the place that the goods go to
+void look_up_exemption(nv_block&);  // whether lines are taxed at all
 void follow_day(nv_block&);   // a new year may bring a new rate; one that was typed stays
 
 // terms.cpp

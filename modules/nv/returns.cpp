@@ -93,6 +93,13 @@ record_ptr credited_sale(const nv_block& m) {
   return sale && !is_memo(sale.get()) ? std::move(sale) : nullptr;
 }
 
+bool credits_untaxed_sale(const nv_block& m) {
+  const record_ptr record = credited_sale(m);
+  if (!record) return false;
+  const stored_sale sale(record.get(), false);
+  return !sale.taxable() && !sale.tax();
+}
+
 std::optional<former_charge> charged_on_credited(const sale_block& s, int line) {
   const nv_block& m = invoice_of(s);
   const mlDMA item = m.at.item.link(line);

@@ -113,6 +113,18 @@ TEST_F(corrections, a_memo_gives_the_tax_back_at_the_rate_of_the_invoice_that_it
             "");
 }
 
+// Feed isn't taxed. What is credited there without having been sold there brings no tax back, either.
+TEST_F(corrections, a_memo_for_an_invoice_without_tax_gives_none_back) {
+  EXPECT_EQ(
+      company.play("pass Credit is more | Y\npass Abandon | Y\nopen NV\nenter BAKER | | 1 | FEED\n" + filed +
+                   "open ARMEMO\nenter BAKER | | 1 | RAKE\ngo DS:2\nenter Call-out | 10.00\n"
+                   "expect TA = 2.10\nclick Details\ngo TO\nenter 1001\nexpect TA empty\n" +
+                   filed + recall("1002") +
+                   "click Sale\ngo QO:3\nenter 1 | SHOVEL\nexpect GT = 55.00\n"
+                   "click Details\ngo TO\npress Home Shift+End Delete Enter\nexpect TA = 3.85"),
+      "");
+}
+
 // Mulch costs 5.00 from ten bags on, and the second customer 4.25. What was typed stays.
 TEST_F(corrections, the_right_customer_pays_his_own_prices) {
   const std::string
