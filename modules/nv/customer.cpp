@@ -317,10 +317,13 @@ void show_customer(nv_block& m, const record_buffer* customers_name) {
   m.at.address.put(address_line(customers_name));
   const record_ptr customer = customer_record(customers_name);
   take_his_conditions(m, customer.get());
-  if (m.at_till)  // a stored sale has kept no more than what came off its lines
-    m.own.discount.put_amount(m.customers_discount = till_discount(m, customer.get()));
-  else
+  if (m.at_till) {
+    const std::string typed = text_in(m.working_record, nv::text::sale_discount);
+    m.customers_discount = till_discount(m, customer.get());
+    m.own.discount.put_amount(typed.empty() ? m.customers_discount : text_to_int64(typed.c_str()));
+  } else {
     list_names(m.at.ship_to, customer.get(), ar::value::ship_to, false);
+  }
   if (!customer || fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges)
     m.cash_terms_forced = cash_terms::forced;
   take_tax_rate(m);

@@ -167,6 +167,7 @@ constexpr document_field fields[] = {
     {.label = "SF", .links = value::line_name_1},  // of floral firms: who ships the line,
     {.label = "S2", .links = value::line_name_2},  // who carries it,
     {.label = "XD", .links = value::line_name_3},  // and who passes it on
+    {.text = text::sale_discount},
     {.text = text::boxes}, {.text = text::packed}, {.text = text::on_pallet}, {.text = text::packer},
     {"KO",  0, by::document,       value::order,    T_ORDER},
     {"TO",  0, by::document,       value::credited, T_INVOICE},

@@ -297,6 +297,17 @@ TEST(till, gives_a_customer_his_discount_once) {
       "");
 }
 
+TEST(till, takes_the_discount_of_a_stored_sale_off_what_is_added_to_it) {
+  const std::string filed = "press F10\nexpect NM empty\n";
+  EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\ngo NM\nenter OAKS\ngo DI\nenter 20\n"
+                        "message supervisor password\nanswer boss\ngo IN:1\nenter RAKE\n" +
+                        filed + "open NV\ngo NV\nenter 1001\ngo BQ\nenter P-78\n" + filed +
+                        "open POS\npress F2\ngo IN:2\nenter SHOVEL\nexpect AM:2 = 20.00\n" + filed +
+                        "go NM\nenter OAKS\ngo IN:1\nenter RAKE\n" + filed +
+                        "press F2\ngo NM\nenter BAKER\ngo IN:2\nenter SHOVEL\nexpect AM:2 = 25.00"),
+            "");
+}
+
 TEST(till, charges_whoever_is_named_after_the_goods_his_own_prices) {
   shop s;
   ASSERT_EQ(s.play("open POS\npass Cash Amount | N\ngo NM\nenter BAKER\ngo IN:1\nenter SHOVEL\ngo NM\n"
