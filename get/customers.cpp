@@ -12,19 +12,23 @@
 
 using namespace get;
 
-// The receipt's number, once for each line that is paid on no document and booked as a prepayment.
-static std::string prepaid_lines(const record_ptr& journal) {
+// The receipt's number, once for each line that is paid on no document and booked as a prepayment. What a
+// line takes off again is no prepayment, but leaves less of them.
+static std::string prepaid_lines(const record_ptr& journal, std::int64_t& left) {
   constexpr std::int64_t prepayment = gl::flags::prepayment | gl::flags::prepayment_2;
   const record_ptr document = read(T_CR, occ_value(journal.get(), tj::value::document, 1));
   const record_buffer* receipt = document.get();
   std::string numbers;
-  if (fixed_int(receipt, cr::fixed::flags) & (cr::flags::no_prepayment | cr::flags::voided)) return numbers;
+  const std::int64_t flags = fixed_int(receipt, cr::fixed::flags);
+  if (flags & cr::flags::voided) return numbers;
   for (int n = 1, lines = occ_count(receipt, cr::text::line_posting); n <= lines; ++n) {
     const int posting = static_cast<int>(number_in(receipt, cr::text::line_posting, n));
     if (posting <= 0 || occ_value(receipt, cr::value::paid, n)) continue;
     const record_ptr account = read(T_GL, occ_value(journal.get(), tj::value::account, posting));
-    if (fixed_int(account.get(), gl::fixed::flags) & prepayment)
-      numbers += text_in(receipt, cr::text::number) + ", ";
+    if (!(fixed_int(account.get(), gl::fixed::flags) & prepayment)) continue;
+    const std::int64_t paid = -number_in(journal.get(), tj::text::amount, posting);
+    left += paid;
+    if (paid > 0 && !(flags & cr::flags::no_prepayment)) numbers += text_in(receipt, cr::text::number) + ", ";
   }
   return numbers;
 }
@@ -52,10 +56,12 @@ void FindPrepayReceipts(PWS* task, mlDMA customer) {
   const pws_scope as(task);
   if (!as.task || !customer) return;
   std::string numbers;
+  std::int64_t left = 0;
   for_each_journal(tj::kind::receipt, customer, [&](const record_ptr& journal) {
-    if (numbers.size() < longest) numbers += prepaid_lines(journal);
+    const std::string more = prepaid_lines(journal, left);
+    if (numbers.size() < longest) numbers += more;
   });
-  if (numbers.empty()) return;
+  if (numbers.empty() || left <= 0) return;
   numbers.resize(numbers.rfind(", ", longest));
   show_alert(alert::refusal, ("Customer has prepayments on receipt(s) " + numbers).c_str());
 }

@@ -154,15 +154,17 @@ void let_invoice_go(payment_block& b, int line) {
   calculate_total(b);
 }
 
-// Money that he has paid for an invoice that is gone is taken off in this way, too.
+// Money that he has paid in advance, or for an invoice that is gone, is taken off in this way, too: no more
+// of it than the lines above are to be paid with.
 void take_balance(payment_block& b, mlDMA account, int line) {
   const payment_fields& at = b.at;
   let_invoice_go(b, line);
+  const amount others = at.total.number() - at.net.number(line);
   for (const account_balance& owed : owed_without_invoice(b, line)) {
     if (owed.account.account != account) continue;
     at.account.put_account(owed.account, line);
     at.description.put("On account", line);
-    at.amount.put_amount(owed.left, line);
+    at.amount.put_amount(owed.left < 0 && others > 0 ? std::max(owed.left, -others) : owed.left, line);
     calculate_net(b, line);
     break;
   }

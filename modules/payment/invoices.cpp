@@ -14,6 +14,7 @@ namespace {
 
 using flags = nv::flags;  // purchases have the same ones
 constexpr std::int64_t memo = flags::credit_memo | flags::debit_memo;
+constexpr std::int64_t prepaid = gl::flags::prepayment | gl::flags::prepayment_2;
 static_assert(vb::flags::voided == flags::voided && vb::flags::paid_up == flags::paid_up &&
               (vb::flags::credit_memo | vb::flags::debit_memo) == memo);
 
@@ -167,7 +168,7 @@ mlDMA find_invoice(const payment_block& b, const std::string& number) {
 std::vector<account_balance> owed_without_invoice(const payment_block& b, int line, bool also_in_advance) {
   const payment_kind& kind = kind_of(b);
   const std::int64_t of_partners =
-      kind.source == tj::kind::receipt ? gl::flags::receivable : gl::flags::payable;
+      kind.source == tj::kind::receipt ? gl::flags::receivable | prepaid : gl::flags::payable;
   std::vector<account_balance> owed;
   const auto add = [&](const record_buffer* journal, int n) {
     composite_account a;
@@ -237,8 +238,13 @@ mlDMA pick_unpaid(const payment_block& b) {
           money_text(invoice.total()), money_text(open)}});
   });
   constexpr std::int64_t last = INT64_MAX;
-  for (const auto& [account, left] : owed_without_invoice(b, current_pws()->curline))
-    unpaid.push_back({last, "", account.account, {"", "", "Without an invoice", "", money_text(left)}});
+  for (const auto& [account, left] : owed_without_invoice(b, current_pws()->curline)) {
+    const bool is_prepaid = fixed_int(get::read(T_GL, account.account).get(), gl::fixed::flags) & prepaid;
+    unpaid.push_back({last,
+                      "",
+                      account.account,
+                      {"", "", is_prepaid ? "Paid in advance" : "Without an invoice", "", money_text(left)}});
+  }
   std::ranges::sort(unpaid, {}, [](const row& r) { return std::pair(r.day, r.number); });
   get::row_list list("Unpaid invoices", "",
                      {{"Date", 70, visible | centred | date},

@@ -704,6 +704,9 @@ TEST_F(lookups, prepayments_are_told_line_by_line) {
     set_links(journal, tj::value::document, {receipt});
     set_links(journal, tj::value::name, {smith});
     set_links(journal, tj::value::account, {bank, deposits});
+    set(journal, tj::text::amount,
+        "300\xFF"
+        "-100");
   }
   FindPrepayReceipts(task, add_partner("JONES"));
   FindPrepayReceipts(task, smith);

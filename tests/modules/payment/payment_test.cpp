@@ -144,6 +144,20 @@ TEST_F(payment, with_more_than_is_owed_leaves_a_prepayment_that_the_next_invoice
   EXPECT_EQ(accounts(), (figures{{"1010", 73'32}, {"1100", -23'32}, {"2300", -50'00}}));
 }
 
+TEST_F(payment, in_advance_is_listed_until_invoices_have_used_it_up) {
+  put_setting(db, "REPORT PREPAY", "Y");
+  const std::string star = "go NV:2\ntype *\npress Enter\nexpect AC:2 = 2300\n";
+  ASSERT_EQ(company.play("open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 80.00\n" + filed +
+                         "enter BAKER | 1001\n" + star + "expect AM:2 = -53.50\n" + filed +
+                         "open NV\nenter BAKER\n" + told("prepayments on receipt(s) 5001") +
+                         "go QO:1\nenter 2 | SHOVEL\n" + filed + "open CR\nenter BAKER | 1003\n" + star +
+                         "expect GT = 27.00\n" + filed + "open NV\nenter BAKER"),
+            "");
+  EXPECT_EQ(accounts()["1010"], 107'00);
+  EXPECT_EQ(accounts()["2300"], 0);
+  EXPECT_EQ(customers(), (figures{{"BAKER", -53'50}}));
+}
+
 // Dunn began the year with 2,185.50 for which there is no invoice, and Tricounty was owed 9,315.20.
 TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid) {
   ASSERT_EQ(
