@@ -168,7 +168,8 @@ void follower::put_filed(std::vector<lot_line>& lines, mlDMA lot) const {
 }
 
 // Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed
-// afterwards, each part has its share of the whole; and what a sheet shares out costs that.
+// afterwards, each part has its share of the whole; and what a sheet shares out costs that. What comes
+// without its cost has none until it is billed.
 void follower::settle_like_lot(std::vector<lot_line>& lines) {
   if (std::ranges::none_of(lines, &lot_line::is_like_lot)) return;
   const lot_documents documents(lines);
@@ -177,8 +178,9 @@ void follower::settle_like_lot(std::vector<lot_line>& lines) {
   for (lot_line& l : lines) {
     if (!has_come || (filing && l.document == filing->document)) l.is_like_lot = false;
     if (l.is_like_lot && l.kind == cost_of::sheet_made)
-      l.is_like_lot = std::ranges::none_of(
-          flow_of(l.document).to, [&](const sheet_part& p) { return p.line.line == l.line && p.is_spread; });
+      l.is_like_lot = std::ranges::none_of(flow_of(l.document).to, [&](const sheet_part& p) {
+        return p.line.line == l.line && (p.is_spread || p.has_no_value);
+      });
     has_come |= l.quantity > 0;
     quantity += l.quantity;
     is_whole |= quantity < 0 || documents.is_bill(l);

@@ -89,6 +89,10 @@ sheet_part sheet_reader::part(bool is_from, int n) const {
                                 : 0;
   p.cents = std::abs(p.line.worth);
   if (!moved.empty() && !posting) p.unposted_in = occ_value(r, at.stock_account, n);
+  const auto has = [&](const char* code) {
+    return has_code(code, process::text::types) || has_code(code, at.classes, n);
+  };
+  p.has_no_value = has("T") && !has("ALC");
   p.quantity = std::abs(number_in(r, at.quantity, n));
   p.shown = p.unposted_in ? rounded_product(p.quantity, number_in(r, at.cost, n), per_cent) : p.cents;
   p.pounds = pounds_of(db, p, text_in(r, at.unit, n), text_in(r, at.package, n));
@@ -213,8 +217,11 @@ void working::keep_whole() {
         sum(flow.from, &sheet_part::now) - others_now);
 }
 
-// Within each account. What has no cost by which it could be shared out goes to the last line.
+// Within each account. What has no cost by which it could be shared out goes to the last line. Growers'
+// loads, for which nothing went in, wait for their bill.
 void working::pass_unposted_on() {
+  for (std::size_t n = 0; n < flow.to.size(); ++n)
+    if (flow.to[n].has_no_value) costs[n].cents = 0;
   std::vector<mlDMA> accounts;
   for (const sheet_part& p : flow.from)
     if (p.unposted_in && !std::ranges::count(accounts, p.unposted_in)) accounts.push_back(p.unposted_in);

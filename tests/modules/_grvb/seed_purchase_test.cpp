@@ -1109,6 +1109,17 @@ TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
             "");
 }
 
+// Nothing has followed: his 100 bushels lie with 5400 others, and have cost nothing until he is paid.
+TEST_F(seed_buyer, gives_a_growers_load_no_cost_before_its_bill) {
+  EXPECT_EQ(company.play("open RECEIVER\ngo IT:1\nenter WHT88.W2\nenter 10000 | 4000\npress F10\n"
+                         "expect GW:1 empty\npress F9\nopen LOTCOST\nenter WHT88.W2\n"
+                         "expect ALL = 47520.00\npress F7\nmessage has cost what it should\nanswer\n"
+                         "expect ALL = 47520.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // A grower's 6000 pounds are settled in two parts, weeks after 1000 of them were sold.
 TEST_F(seed_buyer, has_sales_follow_the_later_bills_of_a_grower) {
   const auto day = [](const char* field, int ago) {
