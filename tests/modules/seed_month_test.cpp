@@ -53,11 +53,10 @@ struct seed_station {
   }
   std::string day(int deeds) {
     std::string steps =
-        "pass Filing broke off\npass exceed | Y\npass left to pay\npass is paid.\npass has code 7\npass "
-        "Invoice not found\npass Abandon | Y\npass "
-        "Document is paid | "
-        "Y\npass Correct them | Y\npass has cost what it should\npass Nothing was corrected\npass Which line "
-        "shall\npass posted no cost\npass cost to | Y\npass What does it cost | " +
+        "pass Filing broke off\npass exceed | Y\npass left to pay\npass Document is paid | Y\npass is paid.\n"
+        "pass has code 7\npass Invoice not found\npass Abandon | Y\npass Correct them | Y\n"
+        "pass has cost what it should\npass Nothing was corrected\npass Which line shall\n"
+        "pass posted no cost\npass cost to | Y\npass What does it cost | " +
         std::to_string(1 + upto(3)) + "." + std::to_string(10 + upto(80)) + "\n";
     for (const seed_clerk& c : clerks) steps += c.work.may_hear;
     while (deeds--) {
