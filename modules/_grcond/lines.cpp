@@ -84,12 +84,21 @@ void book_as_usual(const sheet_block& m, const std::vector<booked_line>& lines) 
 
 namespace {
 
+// Whether the lot's seed had a cost already. For a filed load that is how it was then: the lot may have been
+// billed since.
+bool joins_costly_seed(const sheet_block& m, const sheet_fields& at, int line, double own) {
+  const mlDMA lot = at.lot().link(line);
+  for (const sheet_line& l : sheet_lines(m.working_record, sheet_side::to))
+    if (lot && l.lot == lot && !l.moved.empty()) return stored_move(l.variety, lot, l.moved).like_lot;
+  return own != 0 && stock_of(at.goods(line)) > 0;
+}
+
 // As the contract says; seed that lies there already keeps what it has cost.
 double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line, mlDMA under) {
   const record_ptr contract = read_of(m.database, T_BQ, under);
   const seed_goods goods = at.goods(line);
   const double own = cost_of_goods(m, at, line);
-  if (!contract || (own != 0 && stock_of(goods) > 0)) return own;
+  if (!contract || joins_costly_seed(m, at, line, own)) return own;
   const int n = occ_locate_value(contract.get(), seed_purchase_order::value::variety, at.item.link(line));
   double price = n ? static_cast<double>(grower_price(contract.get(), n)) / quantity_one : 0;
   const seed_unit per{text_in(contract.get(), seed_purchase_order::text::unit, n),

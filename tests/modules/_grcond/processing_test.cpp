@@ -157,6 +157,30 @@ TEST_F(seed_plant, corrects_the_contract_of_a_receiver) {
             "");
 }
 
+// The second load went to the first one's seed, and costs what that did. Both have been billed since.
+TEST_F(seed_plant, corrects_the_contract_of_a_load_whose_lot_was_billed) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  const auto contract = [](const char* grower, const char* price) {
+    return std::string("enter ") + grower + "\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter " + price +
+           "\npress F10\nexpect NM empty\n";
+  };
+  const auto costs_under_3001 = [](const char* receiver, const char* cost) {
+    return std::string("go PN\nenter ") + receiver + "\nexpect @ = Select:\nexpect AT:1 = 0.1500\ngo GC\n" +
+           "enter 3001\nexpect AT:1 = " + cost + "\npress F10\nexpect GC empty\n";
+  };
+  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\n" + contract("HOLM", "8.50") +
+                         contract("MERCER", "9.00") +
+                         "press F9\nopen RECEIVER\nenter 3002 | WHT88.W3 | 10000 | 4000\npress F10\n"
+                         "expect GC empty\nenter 3002\npress Esc\nenter WHT88.W3 | 10000 | 4000\npress F10\n"
+                         "expect GC empty\npress F9\nopen VB\nenter MERCER | X-1 | 1 | WHT88.W3\n"
+                         "click Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter 500.00\npress F10\n"
+                         "expect NM empty\npress F9\nopen RECEIVER\n" +
+                         costs_under_3001("R702", "0.1500") + costs_under_3001("R701", "0.1417")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Lines that stand there already stay as they are.
 TEST_F(seed_plant, puts_the_lines_of_a_contract_where_there_is_room) {
   EXPECT_EQ(company.play(
