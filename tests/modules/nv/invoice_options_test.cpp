@@ -68,7 +68,7 @@ TEST_F(invoice_entry, a_customer_brings_his_prepayments_and_location_and_the_hea
   const mlDMA deposits =
       add(T_GL, {{gl::text::number, "2399"}}, {}, {{gl::fixed::flags, gl::flags::prepayment}});
   const mlDMA receipt = add(T_CR, {{cr::text::number, "R1"}, {cr::text::line_posting, "1"}});
-  add(T_TJ, {},
+  add(T_TJ, {{tj::text::amount, "-5000"}},
       {{tj::value::document, {receipt}},
        {tj::value::name, {named("BAKER")}},
        {tj::value::account, {deposits}}},
