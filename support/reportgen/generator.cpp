@@ -361,16 +361,18 @@ static std::string named_record(const std::string& text) {
 }
 
 // A report that is sorted by names keeps the records of one name apart, and gives each its own subtotal,
-// whatever it is sorted by. In several companies a customer has a record in each, and is known by his name
-// alone.
-static void tell_records_apart(report_definition& d) {
+// whatever it is sorted by. In several companies a customer has a record in each: he is known by his code
+// there, and an item by its number, as long as they are also called the same.
+static void tell_records_apart(report_definition& d, bool several_companies) {
+  const auto code_of = [](const std::string& record) { return "record_number(" + record + ")"; };
   for (int n = d.lines(sort_translation); n > 0; --n) {
     const std::string record = named_record(d.text(sort_translation, n));
     if (record.empty()) continue;
-    const std::pair<int, std::string> segment[] = {{sort_data, d.text(sort_data, n)},
-                                                   {sort_translation, record},
-                                                   {sort_type, "_DOUBLEINT"},
-                                                   {sort_size, "8"}};
+    const std::pair<int, std::string> segment[] = {
+        {sort_data, d.text(sort_data, n)},
+        {sort_translation, several_companies ? code_of(record) : record},
+        {sort_type, several_companies ? "_STRING" : "_DOUBLEINT"},
+        {sort_size, several_companies ? "20" : "8"}};
     for (const auto& [field, text] : segment) {
       d.items[field].resize(std::max(d.lines(field), n));
       d.items[field].insert(d.items[field].begin() + n, text);
@@ -380,8 +382,10 @@ static void tell_records_apart(report_definition& d) {
   for (subtotal_page& page : d.pages)
     for (std::string& test : page.items[break_translation]) {
       if (!asks_for_change(test)) continue;
-      const std::string record = named_record(test.substr(bracket + 1, test.size() - bracket - 2));
-      if (!record.empty()) test = "CHANGED(" + record + ")";
+      const std::string name = test.substr(bracket + 1, test.size() - bracket - 2);
+      const std::string record = named_record(name);
+      if (record.empty()) continue;
+      test = "CHANGED(" + (several_companies ? name + " + \"|\" + " + code_of(record) : record) + ")";
     }
 }
 
@@ -454,7 +458,7 @@ std::vector<std::string> make_program(const report_definition& told, const data_
   generator g{d, lookup, database, lay_out_page(d)};
   g.emit(version_mark + std::to_string(generator_version));
   g.read_definition();
-  if (!g.several_companies) tell_records_apart(d);
+  tell_records_apart(d, g.several_companies);
   g.read_selection();
   g.make_code1();
   g.make_code2();

@@ -900,6 +900,20 @@ TEST_F(designer, a_report_goes_through_several_companies) {
     EXPECT_TRUE(text.ends_with("All     2,724.14\n")) << text << program_of(d);
     EXPECT_EQ(std::ranges::count(text, '\n'), 10) << text;
   }
+
+  put_invoice(db, "1005", put_name(db, "ANNA2", "Anna Ash"), date_text_to_day("02202026"), {1000});
+  report_definition by_customer = sales_by_customer();
+  by_customer.put(report_field::detail, 1, "S");
+  by_customer.put(company, 1, database_name(db));
+  by_customer.put(company, 2, "other" + std::to_string(getpid()));
+  by_customer.put(dot, 1, "{{b=dot_green}}");
+  by_customer.put(dot, 2, "{{b=dot_green}}");
+  EXPECT_EQ(printed(by_customer),
+            "T1         T2          T3              T4\n"
+            "                       Anna Ash              -10.00\n"
+            "                       Anna Ash               10.00\n"
+            "                       bert Birch          2,734.14\n"
+            "                       All                 2,734.14\n");
   std::filesystem::remove(other);
 }
 
