@@ -119,17 +119,16 @@ void warn_of_stock(const seed_goods& finished) {
 
 }
 
-// The first component was the wrong one: so is what was to come of it, and how that was counted, until
-// somebody has told something else.
+// The first component was the wrong one: so is what was to come of it, until somebody has told something
+// else, and how the finished lots were counted like it.
 static void forget_finished(const blend_block& m, mlDMA component, const std::string& unit) {
-  const seed_goods finished = m.to.goods(1);
-  const bool is_proposed = m.to.item.link() == component && !m.to.lot().link();
-  if (is_proposed) {
+  if (m.to.lines() < 2 && m.to.item.link() == component && !m.to.lot().link()) {
     put_goods(m.to, 0, 0, 1);
     for (const field account : {m.to.account, m.to.offset}) account.put_account({});
   }
-  const bool is_told = finished && !is_proposed && finished.unit() == unit;
-  if (m.to.unit.text() == unit && !is_told) m.to.unit.put("");
+  if (m.to.unit.text() != unit) return;
+  for (int n = std::max(m.to.lines(), 1); n; --n)
+    if (m.to.unit.text(n) == unit) m.to.unit.put("", n);
 }
 
 // Enter on an empty line.
@@ -166,7 +165,7 @@ int item_field() {
   // comes out is still all that there is.
   const bool is_whole = m.to.lines() < 2 && m.to.share.number() == quantity_one;
   const bool is_another = before.variety && choice.variety != before.variety;
-  if (&at == &m.from && line == 1 && is_another && m.to.lines() < 2) forget_finished(m, before.variety, unit);
+  if (&at == &m.from && line == 1 && is_another) forget_finished(m, before.variety, unit);
   if (weighs || (is_whole && (&at == &m.from || line == 1))) m.to.quantity.put("");
   if (choice.variety != before.variety || choice.lot != before.lot)
     for (const field f : {at.cost, at.package, at.location}) f.put("", line);

@@ -2,6 +2,7 @@
 #include <cmath>
 #include "grkit/packages.h"
 #include "grmix.h"
+#include "modules/seed_sales/seed_units.h"
 
 namespace {
 
@@ -111,7 +112,8 @@ void cost_finished(const blend_block& m, const blend_totals& all, finding what) 
 void renew_blend(const blend_block& m, finding what) {
   const std::vector<blend_part> components = parts_of(m.from);
   const blend_totals all = blended(components);
-  if (m.to.unit.empty()) m.to.unit.put(m.from.unit.text());
+  for (int n = 1; n <= std::max(m.to.lines(), 1); ++n)
+    put_if_empty(m.to.unit, (n == 1 ? m.from : m.to).unit.text(), n);
   name_finished(m);
   if (all.pounds != 0 && what != finding::all_but_tests) test_finished(m, all, what);
   if (m.to.quantity.empty() && all.pounds != 0)

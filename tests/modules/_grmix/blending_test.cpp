@@ -403,7 +403,9 @@ TEST_F(blender, makes_what_the_right_first_component_is) {
       company.play("pass prohibited\nopen BLEND\ngo IF:1\nenter RYE7.R9 | 470\nexpect IT:1 = RYE7\n"
                    "go IF:1\nenter ALF301.A25\nexpect IT:1 = ALF301\nexpect QT:1 = 470\nexpect U2:1 = L\n"
                    "expect UT:1 = 1.6000\npress F6\ngo IF:1\nenter RYE7.R9 | 470\ngo IT:1\n"
-                   "enter PLOT1\ngo IF:1\nenter ALF301.A25\nexpect IT:1 = PLOT1\nexpect U2:1 = L\n"),
+                   "enter PLOT1\ngo IF:1\nenter ALF301.A25\nexpect IT:1 = PLOT1\nexpect U2:1 = L\n"
+                   "press F6\ngo IF:1\nenter RYE7.R9 | 470\ngo IT:1\nenter PLOT1 | 300 | PLOT1 | 170\n"
+                   "expect U2:2 = B\ngo IF:1\nenter ALF301.A25\nexpect PT:1 = 63.83\nexpect U2:2 = L\n"),
       "");
 }
 
