@@ -202,7 +202,7 @@ std::vector<int> all_heirs(const sheet_block& m) {
     const auto is_from = [&](const std::vector<int>& lines) {
       return now == std::llround(cost_from(m, n, lines) * quantity_one);
     };
-    bool has_inherited = !sources.empty() && is_from(sources);
+    bool has_inherited = (!sources.empty() && is_from(sources)) || std::ranges::count(m.left_costs, now);
     for (int f = sources.empty() ? m.from.lines() : 0; f; --f)
       has_inherited |= m.from.item.link(f) && is_from({f});
     if (now ? has_inherited && !has_own_cost(m, n) : sources.empty()) heirs.push_back(n);
@@ -218,10 +218,14 @@ std::vector<int> heirs_before(const sheet_block& m, field typed, int line) {
   return heirs;
 }
 
-// One of which nobody can tell any more what it is made of keeps its cost.
-void inherit_anew(const sheet_block& m, const std::vector<int>& lines) {
+// One of which nobody can tell any more what it is made of keeps its cost, until that can be told again: the
+// wrong lot was deleted, and the right one is typed next.
+void inherit_anew(sheet_block& m, const std::vector<int>& lines) {
   for (const int n : lines) {
-    if (sources_of(m, n).empty()) continue;
+    if (sources_of(m, n).empty()) {
+      m.left_costs[n % m.left_costs.size()] = m.to.cost.number(n);
+      continue;
+    }
     m.to.put_cost(0, n);
     inherit_cost(m, n);
   }

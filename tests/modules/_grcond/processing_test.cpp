@@ -774,7 +774,11 @@ TEST_F(seed_plant, costs_follow_deleted_lines) {
                    "pass add it now | Y\nopen PROCESS\nenter H\ngo IF:1\nenter ALF301.A25 | 40\n"
                    "enter ALF301.A27 | 440\ngo IT:1\nenter ALF301.N1 | 70 | ALF301.N2 | 90\n"
                    "enter ALF301.N3 | 110\nexpect AT:3 empty\ngo IF:1\npress Ctrl+Delete\n"
-                   "expect AT:3 = 1.7200\n"),
+                   "expect AT:3 = 1.7200\n"
+                   // The right lot goes in where the wrong one was deleted
+                   "press F6\nenter H\ngo IF:1\nenter ALF301.A25 | 100\ngo IT:1\nenter ALF301.N1 | 90\n"
+                   "expect AT:1 = 1.6000\ngo IF:1\npress Ctrl+Delete\ngo IF:1\nenter ALF301.A26 | 100\n"
+                   "expect AT:1 = 2.0500\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
