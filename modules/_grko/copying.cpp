@@ -15,6 +15,7 @@
 #include "modules/document/background.h"
 #include "modules/document/finding.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
 #include "seedstock/varieties.h"
@@ -72,17 +73,19 @@ constexpr std::pair<const char*, int> copied_if_empty[] = {
 
 constexpr std::uint32_t copied_flags = 0xE000;  // D, E, F
 
-void copy_head(order_block& m, const record_buffer* source) {
+void copy_head(order_block& m, const record_buffer* source, bool by_mistake) {
   const seed_sale_fields& at = m.at;
+  document_comes(m, by_mistake);
   if (at.comments.lines() == 0) column(source, text::comments).put_into(0, at.comments);
-  if (const std::string terms = text_in(source, text::terms); !terms.empty())
+  if (const std::string terms = text_in(source, text::terms); !terms.empty() && gives_way(m, at.terms))
     at.terms.put(terms_in_words(terms));
   for (const auto& [label, from] : copied_if_empty)
     if (const field own = labelled(label); own.empty()) own.put(text_in(source, from));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(source, value::salesman, 1));
   if (const field broker = labelled("BR"); !broker.link())
     put_name(broker, occ_value(source, value::broker, 1));
-  if (const mlDMA ship_to = occ_value(source, value::ship_to, 1); ship_to && ship_to != at.ship_to.link()) {
+  if (const mlDMA ship_to = occ_value(source, value::ship_to, 1);
+      ship_to && ship_to != at.ship_to.link() && gives_way(m, at.ship_to)) {
     put_name(at.ship_to, ship_to);
     renew_tax(m, m.is_exempt);
   }
@@ -95,6 +98,7 @@ void copy_head(order_block& m, const record_buffer* source) {
 void leave_terms(const order_block& m, const std::string& agreed) {
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   if (!customer || agreed.empty() || m.at.terms.text() != terms_in_words(agreed)) return;
+  if (typed_into(m, m.at.terms)) return take_back(m, m.at.terms);
   const std::string own = terms_in_words(terms_code_of(m, customer.get()));
   m.at.terms.put(own.empty() || !may_owe(customer.get()) ? "CASH" : own);
 }
@@ -106,8 +110,8 @@ void forget_head(order_block& m, const record_buffer* wrong) {
                                      m.at.ship_via.text()};
   for (const auto& [label, from] : copied_if_empty)
     if (const field own = labelled(label); own.text() == text_in(wrong, from) && !his.contains(own.text()))
-      own.put("");
-  if (m.at.acres.text() == text_in(wrong, text::acres)) {
+      take_back(m, own);
+  if (m.at.acres.text() == text_in(wrong, text::acres) && !typed_into(m, m.at.acres)) {
     m.at.acres.put("");
     m.emptied_acres = 0;
   }
@@ -116,8 +120,8 @@ void forget_head(order_block& m, const record_buffer* wrong) {
   if (!occ_count(customer.get(), seed_customer::text::comments) &&
       column(0, m.at.comments).texts == comments.texts)
     column().put_into(0, m.at.comments);
-  const auto forget_name = [wrong](field f, int link) {
-    if (f.link() && f.link() == occ_value(wrong, link, 1)) f.clear();
+  const auto forget_name = [&m, wrong](field f, int link) {
+    if (f.link() && f.link() == occ_value(wrong, link, 1)) take_back(m, f);
   };
   forget_name(labelled("BR"), value::broker);
   if (!occ_value(customer.get(), seed_customer::value::salesman, 1))
@@ -130,6 +134,7 @@ void forget_head(order_block& m, const record_buffer* wrong) {
   if (!ship_to || m.at.ship_to.link() != ship_to) return;
   m.at.ship_to.clear();
   list_ship_tos(m, customer.get(), true);
+  if (typed_into(m, m.at.ship_to)) take_back(m, m.at.ship_to);
   renew_tax(m, m.is_exempt);
 }
 
@@ -195,7 +200,7 @@ bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, boo
     show_alert(alert::plain, "Nothing is open on this order");
     return true;
   }
-  copy_head(m, source.get());
+  copy_head(m, source.get(), by_mistake);
   follow_exemption(m, source.get(), taken);
   return true;
 }

@@ -183,6 +183,7 @@ void blanked(document_block& b) {
   order_block& m = order_of(b);
   forget_customer(m);
   m.tax_rate = 0;
+  m.typed = {};
   m.orders_noted = {};
   m.may_have_others_orders = false;
   m.emptied_acres = 0;

@@ -5,6 +5,7 @@
 #include "get/boxes.h"
 #include "grnv.h"
 #include "modules/seed_sales/sums.h"
+#include "modules/seed_sales/typed_head.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
@@ -126,6 +127,7 @@ void leave_place(invoice_block& m, mlDMA place) {
   if (!place || place != m.at.ship_to.link()) return;
   m.at.ship_to.clear();
   list_ship_tos(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get(), true);
+  if (typed_into(m, m.at.ship_to)) take_back(m, m.at.ship_to);
   forget_tax(m);
   take_tax(m, m.is_exempt);
 }
@@ -139,6 +141,7 @@ composite_account receivable_of(const invoice_block& m, const record_buffer* cus
 
 void leave_ship_via(const invoice_block& m, const std::string& wrong) {
   if (m.at.ship_via.text() != wrong) return;
+  if (typed_into(m, m.at.ship_via)) return take_back(m, m.at.ship_via);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   const std::string via = text_in(customer.get(), customer_text::ship_via);
   m.at.ship_via.put(via.empty() ? company_text(m, defaults::settings::ship_via) : via);
@@ -260,9 +263,10 @@ static void ship_to_chosen(invoice_block& m, mlDMA former) {
   take_tax(m, m.is_exempt);
   if (place || (before && m.at.warehouse.text() == warehouse_of(before)))
     m.at.warehouse.put(warehouse_of(place).empty() ? warehouse_of(customer) : warehouse_of(place));
-  if (salesman_of(place))
+  if (salesman_of(place)) {
     put_name(m.at.salesman, salesman_of(place));
-  else if (salesman_of(before) && salesman_of(before) == m.at.salesman.link())
+    note_typed(m, m.at.salesman);
+  } else if (salesman_of(before) && salesman_of(before) == m.at.salesman.link())
     put_name(m.at.salesman, salesman_of(customer));
   if (place && m.at.terms.empty()) take_terms(m, terms_code_of(m, place.get()));
   add_up_invoice(m);

@@ -287,6 +287,7 @@ void blanked(document_block& b) {
   invoice_block& m = invoice_of(b);
   forget_customer(m);
   m.prior_paid = 0;
+  m.typed = {};
   m.orders_noted = {};
   m.order_for_variety = m.order_of_currency = 0;
   m.tax_typed = m.in_stored_currency = m.rounds_each_discount = false;

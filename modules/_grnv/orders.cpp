@@ -10,6 +10,7 @@
 #include "grkit/packages.h"
 #include "grnv.h"
 #include "modules/document/background.h"
+#include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -154,24 +155,29 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   const record_ptr customer = customer_record(get::read(T_NAME, at.customer.link()).get());
   if (const std::string terms = text_in(wrong, text::terms);
       customer && !terms.empty() && at.terms.text() == terms_in_words(terms))
-    take_terms_of_order(m, terms_code_of(m, customer.get()));
+    take_terms_of_order(
+        m, typed_into(m, at.terms) ? typed_into(m, at.terms)->text : terms_code_of(m, customer.get()));
   leave_ship_via(m, text_in(wrong, text::ship_via));
-  if (const mlDMA salesman = occ_value(wrong, value::salesman, 1); salesman && salesman == at.salesman.link())
-    put_name(at.salesman, occ_value(customer.get(), seed_customer::value::salesman, 1));
+  if (const mlDMA salesman = occ_value(wrong, value::salesman, 1);
+      salesman && salesman == at.salesman.link()) {
+    take_back(m, at.salesman);
+    if (!at.salesman.link())
+      put_name(at.salesman, occ_value(customer.get(), seed_customer::value::salesman, 1));
+  }
   if (const composite_account owed = account_in(wrong, value::account);
       owed.account && owed == at.receivable_account.account())
     at.receivable_account.put_account(receivable_of(m, customer.get()));
   for (const auto& [label, from] : taken_if_empty)
-    if (const field f = labelled(label); f.text() == text_in(wrong, from)) f.put("");
+    if (const field f = labelled(label); f.text() == text_in(wrong, from)) take_back(m, f);
   if (at.ordered_by.empty()) at.ordered_by.put(text_in(customer.get(), seed_customer::text::ordered_by));
   const std::pair<field, std::uint16_t> days[] = {
       {m.own.order_date, first_day(wrong)},
       {at.ship_date, ship_day(wrong)},
       {m.own.delivery_date, day_in(wrong, seed_order::fixed::dd)}};
   for (const auto& [f, day] : days)
-    if (f.day() == day) f.put("");
+    if (f.day() == day) take_back(m, f);
   if (column(0, at.comments).texts == comments_in(wrong).texts) column().put_into(0, at.comments);
-  if (m.own.broker.link() == occ_value(wrong, value::broker, 1)) m.own.broker.clear();
+  if (m.own.broker.link() == occ_value(wrong, value::broker, 1)) take_back(m, m.own.broker);
   if (const std::uint32_t flags = flags_from_text(occ_text(wrong, text::status, 1)) & carried) {
     char letters[64];
     m.own.flags.put(flags_to_text(typed_letters(m) & ~flags, letters));
@@ -179,14 +185,20 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   leave_place(m, occ_value(wrong, value::ship_to, 1));
 }
 
-void take_head(invoice_block& m, const record_buffer* order) {
+// In place of a wrong one, or beside what stands.
+void take_head(invoice_block& m, const record_buffer* order, bool replaces_wrong = false) {
   const seed_sale_fields& at = m.at;
   for (const auto& [label, from] : taken_if_empty)
     if (const field f = labelled(label); f.empty()) f.put(text_in(order, from));
-  if (const std::string via = text_in(order, text::ship_via); !via.empty()) at.ship_via.put(via);
-  ship_to(m, occ_value(order, value::ship_to, 1));
-  if (const mlDMA salesman = occ_value(order, value::salesman, 1)) put_name(at.salesman, salesman);
-  if (const mlDMA broker = occ_value(order, value::broker, 1)) put_name(m.own.broker, broker);
+  document_comes(m, replaces_wrong);
+  if (const std::string via = text_in(order, text::ship_via); !via.empty() && gives_way(m, at.ship_via))
+    at.ship_via.put(via);
+  if (const mlDMA place = occ_value(order, value::ship_to, 1); place && gives_way(m, at.ship_to))
+    ship_to(m, place);
+  if (const mlDMA salesman = occ_value(order, value::salesman, 1); salesman && gives_way(m, at.salesman))
+    put_name(at.salesman, salesman);
+  if (const mlDMA broker = occ_value(order, value::broker, 1); broker && gives_way(m, m.own.broker))
+    put_name(m.own.broker, broker);
   if (const composite_account owed = account_in(order, value::account); owed.account)
     at.receivable_account.put_account(owed);
   put_day_if_empty(m.own.order_date, first_day(order));
@@ -195,7 +207,8 @@ void take_head(invoice_block& m, const record_buffer* order) {
   take_comments(m, order);
   put_customers_comments(m, '|');
   take_flags(m, order);
-  if (const std::string terms = text_in(order, text::terms); !terms.empty()) take_terms_of_order(m, terms);
+  if (const std::string terms = text_in(order, text::terms); !terms.empty() && gives_way(m, at.terms))
+    take_terms_of_order(m, terms);
 }
 
 // The order -------------------------------------------------------------------------------------------------
@@ -336,7 +349,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
   typed.former = 0;
   if (former && names_only(m, wanted.order)) forget_head(m, former.get());
-  take_head(m, order.get());
+  take_head(m, order.get(), by_mistake);
   follow_exemption(m, order.get(), taken);
   return taken.size() == coming.size();
 }

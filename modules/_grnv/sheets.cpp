@@ -12,6 +12,7 @@
 #include "modules/document/finding.h"
 #include "modules/seed_sales/customer.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
 #include "tables/name.h"
@@ -132,9 +133,10 @@ void put_head(invoice_block& m, const record_buffer* sheet) {
 // Of a sheet that was named by mistake.
 void forget_head(invoice_block& m, const record_buffer* wrong) {
   leave_place(m, occ_value(wrong, value::grower, 1));
-  if (m.own.order_date.day() == day_in(wrong, process::fixed::date)) m.own.order_date.put("");
-  if (m.at.customers_order.text() == text_in(wrong, text::document)) m.at.customers_order.put("");
-  if (m.at.ship_date.day() == date_text_to_day(occ_text(wrong, text::ship_date, 1))) m.at.ship_date.put("");
+  if (m.own.order_date.day() == day_in(wrong, process::fixed::date)) take_back(m, m.own.order_date);
+  if (m.at.customers_order.text() == text_in(wrong, text::document)) take_back(m, m.at.customers_order);
+  if (m.at.ship_date.day() == date_text_to_day(occ_text(wrong, text::ship_date, 1)))
+    take_back(m, m.at.ship_date);
   leave_ship_via(m, text_in(wrong, text::sv));
 }
 

@@ -12,6 +12,7 @@
 #include "tables/gl.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
+#include "typed_head.h"
 
 using text = seed_customer::text;
 using value = seed_customer::value;
@@ -48,7 +49,9 @@ static std::string without_marks(const std::string& comment) {
   return comment.substr(std::min(comment.find_first_not_of(";|~?&^:>"), comment.size()));
 }
 
-void forget_what_he_brought(const seed_sale_block& m) {
+void forget_what_he_brought(seed_sale_block& m) {
+  const bool has_typed_salesman = typed_into(m, m.at.salesman);
+  forget_typed_conditions(m);
   const record_ptr former = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   if (!former) return;
   column comments(0, m.at.comments);
@@ -62,10 +65,11 @@ void forget_what_he_brought(const seed_sale_block& m) {
       {&seed_sale_fields::warehouse, text::warehouse},
       {&seed_sale_fields::ship_via, text::ship_via}};
   for (const auto& [column, his] : words)
-    if ((m.at.*column).text() == text_in(former.get(), his)) (m.at.*column).put("");
+    if ((m.at.*column).text() == text_in(former.get(), his)) take_back(m, m.at.*column);
   if (m.at.ship_via.empty()) m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   if (m.at.terms.text() == terms_in_words(terms_code_of(m, former.get()))) m.at.terms.put("");
-  if (m.at.salesman.link() == occ_value(former.get(), value::salesman, 1)) m.at.salesman.clear();
+  if (m.at.salesman.link() == occ_value(former.get(), value::salesman, 1) && !has_typed_salesman)
+    m.at.salesman.clear();
 }
 
 void take_conditions(seed_sale_block& m, const record_buffer* customer) {

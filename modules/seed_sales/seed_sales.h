@@ -36,8 +36,21 @@ struct seed_sale_fields {
   field lot() const { return item.behind(1); }
 };
 
+// See typed_head.h. A block is copied byte for byte, so it has no strings.
+struct typed_field {
+  std::uint16_t prompt;
+  bool gives_way;  // it was typed before the document was named
+  mlDMA link;
+  char text[100];
+};
+struct typed_head {
+  typed_field fields[40];
+  int count;
+};
+
 struct seed_sale_block : document_block {
   seed_sale_fields at;
+  typed_head typed;
 
   // The company's settings
   bool taxes_all, prices_by_table, asks_supervisor_for_holds, asks_supervisor_for_credit;
@@ -59,8 +72,8 @@ struct seed_sale_block : document_block {
   refusal name_refused, account_refused, item_refused;
   int line_below_cost;  // that the user was told of last
 
-  // A price that was converted into another unit, and what it was before: the next unit, or the first again, goes by
-  // that. A block is copied byte for byte, so it has no strings.
+  // A price that was converted into another unit, and what it was before: the next unit, or the first again,
+  // goes by that.
   struct measured_price {
     char unit[10], package[100];
     amount price;
@@ -229,7 +242,7 @@ struct lines_of_customer {
 
 // Lines that are copied, inserted or pasted get there without any field's function.
 void line_deleted(seed_sale_block&, int line);
-void note_moved_lines(document_block&);     // on "changed": also that the currency was typed
+void note_moved_lines(document_block&);     // on "changed": also what was typed into the head
 void follow_copied_lines(document_block&);  // on "entry": the sums follow
 
 // What a record has in bulk stands on the screen as the line is sold, once its texts are there as they are.

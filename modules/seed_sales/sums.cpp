@@ -7,6 +7,7 @@
 #include "get/common.h"
 #include "grkit/pure_seed.h"
 #include "orders.h"
+#include "typed_head.h"
 
 static double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
 
@@ -279,6 +280,7 @@ void renew_lines_below(const seed_sale_block& m, int line) {
 void note_moved_lines(document_block& b) {
   auto& m = static_cast<seed_sale_block&>(b);
   const PWS* task = current_pws();
+  note_typed_head(m);
   if (field{static_cast<std::uint16_t>(m.common.currency)}.is_current()) m.order_of_currency = 0;
   if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
   m.lines_moved = true;

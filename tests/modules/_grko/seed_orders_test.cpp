@@ -473,6 +473,20 @@ TEST_F(seed_desk, keeps_nothing_of_a_contract_that_is_taken_off_a_new_order) {
       "");
 }
 
+// The wrong contract says the same, or comes before what he types.
+TEST_F(seed_desk, leaves_what_the_clerk_typed_whatever_contract_was_the_wrong_one) {
+  const std::string corn = "go FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210\npress F10\nexpect NA empty\n",
+                    wrong = "click Shipping\ngo CS:1\nenter 26001\n",
+                    typed = "click Order\ngo TE\nenter NET 45\ngo CP\nenter PO-7\ngo ST\nenter RUSK\n",
+                    stays = "expect TE = NET 45\nexpect CP = PO-7\nexpect ST = RUSK\n";
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Abandon | Y\nopen KO\n"
+                         "enter LINDEN\n" +
+                         typed + corn + "enter LINDEN\n" + corn + "enter LINDEN\n" + typed + wrong +
+                         "go CS:1\npress Home Shift+End Delete Enter\n" + stays + "press F6\nenter LINDEN\n" +
+                         wrong + typed + "click Shipping\ngo CS:1\nenter 26002\n" + stays),
+            "");
+}
+
 TEST_F(seed_desk, sells_the_right_variety_as_agreed_where_a_wrong_one_was_taken_from_the_contract) {
   EXPECT_EQ(
       company.play(

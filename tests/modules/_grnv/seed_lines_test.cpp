@@ -828,6 +828,19 @@ TEST_F(seed_counter, leaves_nothing_of_an_order_that_it_is_not_from) {
       "");
 }
 
+// The wrong order says the same, or comes before what he types.
+TEST_F(seed_counter, leaves_what_the_clerk_typed_whatever_order_was_the_wrong_one) {
+  const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n",
+                    wrong = "click Shipping\ngo KO:1\nenter 26001\n",
+                    typed = "go TE\nenter NET 45\ngo SA\nenter RUSK\n",
+                    stays = "expect TE = NET 45\nexpect SA = RUSK\n";
+  EXPECT_EQ(play("pass Abandon | Y\nopen KO\nenter LINDEN\n" + typed + corn + "enter LINDEN\n" + corn +
+                 "press F9\nopen NV\nenter LINDEN\n" + typed + wrong + "go KO:1\npress Delete Enter\n" +
+                 stays + "press F6\nenter LINDEN\n" + wrong + "click Sale\n" + typed +
+                 "click Shipping\ngo KO:1\nenter 26002\n" + stays),
+            "");
+}
+
 // He tells first where the seed goes. Whoever is refused leaves nothing of that to the next.
 TEST_F(seed_counter, keeps_the_place_that_was_typed_before_the_customer) {
   EXPECT_EQ(play("open NV\nclick Details\ngo ST\nenter RUSK\ngo NA\nenter OTTO\nexpect ST = RUSK\n"

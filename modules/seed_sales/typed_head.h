@@ -1,0 +1,18 @@
+// What the clerk types into the head of a new document is his. An order, a contract or a customer that was
+// named by mistake takes back only what it has brought, even if he has typed the same.
+#pragma once
+#include "seed_sales.h"
+
+void note_typed_head(seed_sale_block&);    // on "changed"
+void note_typed(seed_sale_block&, field);  // it has come with something that he has typed
+// What he has typed there last; null: nothing, or another customer has brought his own since.
+const typed_field* typed_into(const seed_sale_block&, field);
+// Another customer brings his own terms, salesman and way of shipping.
+void forget_typed_conditions(seed_sale_block&);
+// A wrong document has filled the field: what was typed before stands there again, or nothing.
+void take_back(const seed_sale_block&, field);
+
+// A document puts its own in place of what was typed before. When the right one comes for a wrong one, that
+// stays which was typed after the wrong one.
+void document_comes(seed_sale_block&, bool for_wrong);  // before it asks:
+bool gives_way(const seed_sale_block&, field);
