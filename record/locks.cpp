@@ -428,9 +428,6 @@ bool WeBrokeLock(int db, mlDMA address) {
   return true;
 }
 
-std::atomic<int> threads_at_work{0};
-std::atomic<std::uint32_t> work_given_at{0};
-
 void give_record(record_buffer* r, PWS* to) {
   if (!is_valid(r)) return;
   const PWS* const from = std::exchange(r->owner, to);

@@ -10,6 +10,7 @@
 #include "keyin/keyin.h"
 #include "platform/threads.h"
 #include "record/give_record.h"
+#include "record/threads_at_work.h"
 #include "screen/painter.h"
 #include "screen/workspace.h"
 
@@ -104,8 +105,7 @@ void run_thread(void* given) {
     });
     if (w->now != stage::at_work) return;
     file_now(*w);
-    --threads_at_work;
-    wake(&threads_at_work);
+    end_work(w.get());
     w->pass_on(stage::done);
     if (w->left) tell_screen(w->screen);
   }
@@ -126,15 +126,20 @@ void give_stored(document_block& b, PWS* to) {
   for (record_buffer* r : {b.working_record, b.stored_entry, b.stored_tj}) give_record(r, to);
 }
 
+std::vector<mlDMA> written_with(const document_block& b) {
+  std::vector<mlDMA> all = b.kind->linked ? b.kind->linked(b) : std::vector<mlDMA>();
+  if (b.doc_address) all.push_back(b.doc_address);
+  return all;
+}
+
 // The document with its locks is the thread's from now on.
 void begin(document_block& b, background_filing& w) {
   w.notes.take(b);
   w.job.emplace(begin_filing(w.notes.get()));
+  begin_work({&w, b.database, in_capitals(w.job->number), written_with(b)});
   give_stored(b, w.thread);
   b.working_record = b.stored_entry = b.stored_tj = nullptr;
   w.left = w.reminded = false;
-  work_given_at = clock_ms();
-  ++threads_at_work;
   w.pass_on(stage::at_work);
 }
 
@@ -234,51 +239,61 @@ bool file_in_background(document_block& b) {
   return true;
 }
 
-void await_filing(document_block& b, const char* told) {
+// Tells the user after a second what is waited for. False: he has given that up.
+static bool ends_in_time(const void* word, const std::function<bool()>& is_over, const char* told) {
   constexpr int patience = 1000, look = 100;
+  const dc_yield painting(current_pws()->dc_lock);
+  if (wait_until(word, is_over, patience)) return true;
+  reset_ctrlc();
+  show_message(message::about_record, told, 0, 0, "", "Press [F9] or [Esc] to stop trying.");
+  bool is_done = false;
+  while (!is_done && !ctrlc()) is_done = wait_until(word, is_over, look);
+  unhelp();
+  return is_done;
+}
+
+void await_filing(document_block& b, const char* told) {
+  constexpr int look = 100;
   background_filing* const w = b.background;
   if (!w || w->now == stage::resting) return;
   const auto is_done = [w] { return w->now == stage::done; };
-  {
+  if (!ends_in_time(&w->now, is_done, told)) {
     const dc_yield painting(w->screen->dc_lock);
-    if (!wait_until(&w->now, is_done, patience)) {
-      bool gives_up = false;
-      reset_ctrlc();
-      show_message(message::about_record, told, 0, 0, "", "Press [F9] or [Esc] to stop trying.");
-      while (!wait_until(&w->now, is_done, look)) {
-        gives_up = gives_up || ctrlc();
-        if (gives_up) w->thread->pressed_keys |= pressed_key::esc;
-      }
-      unhelp();
-    }
+    do w->thread->pressed_keys |= pressed_key::esc;
+    while (!wait_until(&w->now, is_done, look));
   }
   settle(b, *w);
 }
 
-constexpr std::uint32_t patience_with_all = 1000;
-
-static void await_all_filings(std::uint32_t ms) {
-  if (!threads_at_work || !ms) return;
+void await_new_filings() {
+  constexpr std::uint32_t patience = 1000;
+  const std::uint32_t passed = clock_ms() - work_given_at;
+  if (!threads_at_work || passed >= patience) return;
   const dc_yield painting(current_pws()->dc_lock);
   wait_until(
-      &threads_at_work, [] { return threads_at_work == 0; }, static_cast<int>(ms));
+      &threads_at_work, [] { return threads_at_work == 0; }, static_cast<int>(patience - passed));
 }
 
-void await_new_filings() {
-  const std::uint32_t passed = clock_ms() - work_given_at;
-  await_all_filings(patience_with_all - std::min(passed, patience_with_all));
+static bool await_those(const std::function<bool(const work_of_thread&)>& are_meant) {
+  return ends_in_time(
+      &threads_at_work, [&] { return !any_at_work(are_meant); }, "The record is still filing...");
 }
 
 void await_filing_of(document_block& b, const std::string& number) {
   if (is_filing(b, b.common.number, number)) return await_filing(b, "The record is still filing...");
-  await_all_filings(patience_with_all);
+  await_those([&, wanted = in_capitals(number)](const work_of_thread& f) {
+    return f.database == b.database && f.number == wanted;
+  });
 }
 
-void await_filing_of(document_block& b, mlDMA address) {
-  if (is_filing(b, address)) return await_filing(b, "The record is still filing...");
-  const bool may_be_filing =
-      threads_at_work && TestLock(b.database, address, 0, nullptr, 0, nullptr);  // on another screen
-  if (may_be_filing) await_all_filings(patience_with_all);
+bool await_filing_of(document_block& b, mlDMA address) {
+  if (is_filing(b, address)) {
+    await_filing(b, "The record is still filing...");
+    return true;
+  }
+  return await_those([&](const work_of_thread& f) {
+    return f.database == b.database && std::ranges::count(f.written, address);
+  });
 }
 
 bool bring_back_unfiled(document_block& b) {

@@ -19,10 +19,12 @@ void await_filing(document_block&, const char* told);
 // station. Waits for the first second of a filing at most: somebody may hold that up for long, and the user
 // goes on with others.
 void await_new_filings();
-// There is no document with this number. It may be the one that is being filed.
+// There is no document with this number. It may be one that is being filed, here or on another screen of the
+// station.
 void await_filing_of(document_block&, const std::string& number);
-// Before this stored one is taken over: nobody goes on with what he has just corrected.
-void await_filing_of(document_block&, mlDMA);
+// Before this stored one is taken over or changed: nobody goes on with what he has just corrected. False: the
+// user doesn't wait until that is filed.
+bool await_filing_of(document_block&, mlDMA);
 bool is_filing(const document_block&);
 bool is_filing(const document_block&, mlDMA);  // this document, which is on file already
 // One that has this text there, "A1,A2".

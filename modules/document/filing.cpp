@@ -90,8 +90,7 @@ bool linked_are_free(document_block& b) {
   if (!b.kind->linked) return true;
   return std::ranges::none_of(b.kind->linked(b), [&](mlDMA other) {
     if (other == b.doc_address) return false;
-    await_filing_of(b, other);
-    return is_edited_elsewhere(b.database, other);
+    return !await_filing_of(b, other) || is_edited_elsewhere(b.database, other);
   });
 }
 

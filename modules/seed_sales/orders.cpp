@@ -37,8 +37,7 @@ mlDMA find_order(seed_sale_block& m, const std::string& number) {
 }
 
 record_ptr order_to_take(seed_sale_block& m, mlDMA order) {
-  await_filing_of(m, order);
-  return read_of(m.database, T_SEED_ORDER, order);
+  return await_filing_of(m, order) ? read_of(m.database, T_SEED_ORDER, order) : nullptr;
 }
 
 bool has_code(const record_buffer* order, const char* codes) {

@@ -22,7 +22,8 @@ constexpr bulk_columns of_invoices{{seed_invoice::text::ordered, seed_invoice::t
                                    seed_invoice::text::pure_price};
 
 mlDMA find_order(seed_sale_block&, const std::string& number);  // 0, after a message: there is none
-record_ptr order_to_take(seed_sale_block&, mlDMA order);        // as it is after its filing
+record_ptr order_to_take(seed_sale_block&,
+                         mlDMA order);  // as it is after its filing; null: nobody waits for that
 bool has_code(const record_buffer* order, const char* codes);  // one of "0,1"
 bool has_expired(const record_buffer* order);                  // a quotation
 int lines_in(const record_buffer* order);

@@ -87,6 +87,7 @@ TEST_F(held_up, the_next_order_takes_lines_from_another_one_meanwhile) {
   EXPECT_EQ(desk.get(), "");
 }
 
+// On the next order, and on an invoice beside it.
 TEST_F(held_up, an_order_that_was_just_corrected_is_taken_over_as_it_is_now) {
   ASSERT_EQ(
       company.play(at_the_desk + "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 5 | CLV12.C3\npress F10\n" +
@@ -104,6 +105,17 @@ TEST_F(held_up, an_order_that_was_just_corrected_is_taken_over_as_it_is_now) {
   sleep(1);
   lot.reset();
   EXPECT_EQ(desk.get(), "");
+  lot = lock_lot("A26");
+  desk = std::async(std::launch::async, [&] {
+    return company.play(at_the_desk + "pass refile anyway | Y\npass is still filing\n" +
+                        "go ON\nenter 26001\ngo UP:1\nenter 88\ngo OQ:2\nenter 11\npress F10\n" +
+                        "expect IN:1 empty\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n" +
+                        mark("invoice.png") + "enter 26001\nexpect IN:1 = CLV12.C3\nexpect UP:1 = 88.0000\n");
+  });
+  await("invoice.png");
+  sleep(3);
+  lot.reset();
+  EXPECT_EQ(desk.get(), "");
 }
 
 // Who has its order is the clerk himself.
@@ -117,10 +129,10 @@ TEST_F(held_up, an_invoice_is_corrected_right_after_its_order) {
   auto desk = std::async(std::launch::async, [&] {
     return company.play(at_the_desk + "go ON\nenter 26001\ngo OQ:2\nenter 10 | ALF301.A26\npress F10\n" +
                         "expect IN:1 empty\nopen NV\ngo NV\nenter 1001\ngo QS:1\nenter 3\n" +
-                        mark("corrected.png") + "press F10\nexpect NV = 1002");
+                        mark("corrected.png") + "pass is still filing\npress F10\nexpect NV = 1002");
   });
   await("corrected.png");
-  usleep(500'000);
+  sleep(3);
   lot.reset();
   EXPECT_EQ(desk.get(), "");
   EXPECT_EQ(ordered("26001"), "2");
