@@ -65,6 +65,7 @@ void tell_others_order(const invoice_block& m) {
 bool memo_accepted(const invoice_block& m) {
   const std::uint32_t letters = typed_letters(m);
   if (!m.only_memos && !(letters & invoice_flag::memo)) return true;
+  if (!credited_is_on_file(m, m.at.credited)) return false;
   const record_ptr credited = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
   const bool names_sale = credited && !is_memo(credited.get()),
              charges = m.at.total.number() > 0 && !(letters & invoice_flag::debit_memo);

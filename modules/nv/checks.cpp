@@ -119,6 +119,7 @@ bool gives_back(const nv_block& m) {
 
 // The customer may have been changed after the invoice was named.
 bool credited_is_his(const nv_block& m) {
+  if (!credited_is_on_file(m, m.own.credited)) return false;
   if (!credited_sale(m)) return true;
   if (occ_value(m.working_record, nv::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);

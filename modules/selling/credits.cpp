@@ -2,6 +2,7 @@
 
 #include <map>
 #include "alerts/alerts.h"
+#include "get/common.h"
 #include "grkit/line_worth.h"
 #include "modules/document/lines.h"
 #include "tables/nv.h"
@@ -11,6 +12,7 @@
 static_assert(seed_invoice::value::credited == nv::value::credited &&
               seed_invoice::value::variety == nv::value::item &&
               seed_invoice::value::receipts == nv::value::receipts &&
+              seed_invoice::text::number == nv::text::number &&
               seed_invoice::text::account_posting == nv::text::account_posting &&
               seed_invoice::text::cash_posting == nv::text::cash_posting &&
               seed_invoice::text::sales_posting == nv::text::sales_posting &&
@@ -140,6 +142,14 @@ bool may_credit(const document_block& b, const record_buffer* sale, const filed_
   return left >= -cents ||
          ask_yes_no(message::caution, "Credit is more than the invoice has charged - file anyway") ||
          refuse_filing(nullptr);
+}
+
+bool credited_is_on_file(const document_block& b, field credited) {
+  const mlDMA named = credited.link();
+  const auto number_of = [](const std::string& typed) { return in_capitals(get::trimmed(typed)); };
+  const record_ptr invoice = named ? read_of(b.database, b.kind->table, named) : nullptr;
+  return !named || number_of(text_in(invoice.get(), nv::text::number)) == number_of(credited.text()) ||
+         refuse_filing("The invoice is no longer on file.", credited);
 }
 
 namespace {

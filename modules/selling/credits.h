@@ -9,6 +9,7 @@
 #pragma once
 #include <vector>
 #include "modules/document/document.h"
+#include "modules/document/fields.h"
 #include "modules/document/records.h"
 
 bool is_memo(const record_buffer* invoice);
@@ -64,6 +65,10 @@ struct memo_fields {
   field item, line_amount, discount, tax;
 };
 void give_back_at_home(const filing&, const record_buffer* sale, const filed_figures&, const memo_fields&);
+
+// False, after telling: the invoice that the field names has been deleted since, elsewhere. Another one may
+// stand in its place by now.
+bool credited_is_on_file(const document_block&, field credited);
 
 // What the invoice under way is.
 struct crediting {

@@ -75,6 +75,18 @@ TEST_F(invoice, is_not_filed_with_an_item_or_a_customer_deleted_meanwhile) {
   EXPECT_EQ(stock(), figures{});
 }
 
+// Another one of the same customer has got its place in the file.
+TEST_F(invoice, deleted_while_a_memo_names_it_is_missed_before_that_is_filed) {
+  ASSERT_EQ(company.play(shovels + filed), "");
+  EXPECT_EQ(company.play("open ARMEMO\nenter BAKER | | 1 | SHOVEL\nclick Details\ngo TO\nenter 1001\n"
+                         "open NV\ngo NV\nenter 1001\npress F8\n" +
+                         told("Void or delete", "D") + "go NV\nenter 1005\ngo NM\nenter BAKER | | 3 | RAKE\n" +
+                         filed + "press F9\nexpect screen ARMEMO\npress F10\n" +
+                         told("The invoice is no longer on file") + "expect at TO"),
+            "");
+  EXPECT_EQ(all(T_INVOICE).size(), 1u);
+}
+
 TEST_F(invoice, is_not_filed_while_its_order_is_being_changed) {
   add_clerk(may::file);
   record_buffer* editing = nullptr;
