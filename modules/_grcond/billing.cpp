@@ -36,6 +36,20 @@ void tick_all(const sheet_block& m) {
       m.charge.billed.put(on ? ticked : "", n);
 }
 
+// While an invoice stood its charges stayed as they were billed, whatever was corrected. Now it is voided,
+// and they may be for a weight that the sheet doesn't have any more.
+bool still_weighs_that(const sheet_block& m) {
+  for (const int n : ticked_lines(m)) {
+    const amount now = m.charge.billed.link(n) ? weight_to_charge(m, n) : 0;
+    if (now && now != m.charge.weight.number(n) &&
+        !ask_yes_no(message::plain, (m.charge.name.text(n) + " is charged for " + m.charge.weight.text(n) +
+                                     ", but the sheet has " + std::to_string(now) + ".\xFEInvoice it anyway")
+                                        .c_str()))
+      return false;
+  }
+  return true;
+}
+
 bool may_bill(const sheet_block& m) {
   const auto refuse_with = [](const char* why) {
     show_alert(alert::plain, why);
@@ -53,6 +67,7 @@ bool may_bill(const sheet_block& m) {
     return false;
   return (!ticked_lines(m).empty() ||
           ask_yes_no(yes_proposed, "You haven't selected anything to bill. Continue anyway")) &&
+         still_weighs_that(m) &&
          (!outside_period(today()) ||
           period_allows(m, "Document date is outside current period", "file", alert::plain));
 }
@@ -191,7 +206,7 @@ int bill_field() {
   }
   if (!text_compare(current_pws()->before_text, billed)) {
     const bool frees = ask_yes_no(yes_proposed, "This line has already been billed. Mark it un-billed");
-    if (frees && document_edited(m)) m.charge.billed.clear(line);
+    if (frees && document_edited(m)) m.charge.billed.put("", line);
     if (!frees) m.charge.billed.put(billed, line);
   } else if (!m.at.name.link() && !m.charge.billed.empty(line)) {
     show_alert(alert::plain, "This process must have a customer before billing");

@@ -196,6 +196,16 @@ int screenings_charge(const sheet_block& m) {
   return 0;
 }
 
+amount weight_to_charge(const sheet_block& m, int line) {
+  const charge_fields& c = m.charge;
+  const amount pounds = line == 1 ? c.in.number() : line == screenings_charge(m) ? c.screenings.number() : 0;
+  const std::string in = c.unit.text(line);
+  double weight = static_cast<double>(pounds);
+  return to_uomf(&weight, {"L"}, {in.empty() ? "L" : in}, m.from.goods(first_filled(m.from)))
+             ? std::llround(weight)
+             : 0;
+}
+
 void move_screenings(const sheet_block& m, int former) {
   const int line = screenings_charge(m);
   if (line == former || !m.charge.screenings.number()) return;

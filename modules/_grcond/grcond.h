@@ -168,6 +168,7 @@ void renew_charge_total(const sheet_block&);
 void renew_charges(const sheet_block&);
 void put_charge_accounts(const sheet_block&);
 int screenings_charge(const sheet_block&);
+amount weight_to_charge(const sheet_block&, int line);  // in its unit; 0: it isn't for what the sheet weighs
 void move_screenings(const sheet_block&, int former);  // the sheet is for somebody else
 
 // contracts.cpp

@@ -81,7 +81,8 @@ std::string typed_with_star() {
 
 bool may_change(document_block& b) {
   PWS* task = current_pws();
-  if (task->has(flag::changed)) {
+  const bool proposes = has_ended_with('+') || has_ended_with('-');  // "now", "all that there is"
+  if (task->has(flag::changed) || proposes) {
     const std::string typed = task->edit_text;
     document_edited(b);
     if (b.stored_loaded) {

@@ -284,6 +284,22 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 1200 pounds were billed by mistake, at 3.500 for 100. + in the weight is all that came.
+TEST_F(seed_plant, asks_before_it_bills_a_weight_that_was_corrected_meanwhile) {
+  const std::string find = "press F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n",
+                    bill = "click Charges\ngo BIL:1\ntype X\nclick Invoice\n";
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1200\n"
+                   "go QT:1\nenter 900\n" +
+                   filed + find + bill + "expect screen NV\npress F9\n" + find + "go QF:1\nenter 1000\n" +
+                   filed + "press F9\nopen NV\ngo NV\nenter 1001\n" + undone("V") + find + bill +
+                   "message CLEANING is charged for 1200, but the sheet has 1000\nanswer N\ngo CW:1\n"
+                   "type +\nexpect @ = Change:\nexpect CC:1 = 35.00\n" +
+                   filed + find + bill + "expect screen NV\nexpect GT = 35.00\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Cobb pays cash, and has a receivable account of her own.
 TEST_F(seed_plant, bills_who_buys_for_cash_what_is_owed_until_a_receipt_settles_it) {
   EXPECT_EQ(
