@@ -481,11 +481,21 @@ static void take_back_for_what_was_charged(invoice_block& m, const charged_lines
   add_up_invoice(m);
 }
 
+static std::vector<int> lines_taxed_as_usual(const invoice_block& m) {
+  std::vector<int> lines;
+  for (int line = m.at.taxable.lines(); line; --line)
+    if (m.at.item.link(line) && m.at.taxable.text(line) == usual_tax_mark(m, goods_of(m, line), line))
+      lines.push_back(line);
+  return lines;
+}
+
 // The invoice that is credited. It takes back what it has charged: this one becomes a memo.
 int credited_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   const charged_lines of_former = lines_as_charged(m);
+  const bool has_usual_rate = std::abs(m.at.tax_rate.number() - usual_tax_rate(m)) < per_stored_rate;
+  const std::vector<int> taxed_as_usual = lines_taxed_as_usual(m);
   m.at.credited.put_link(0);
   const std::string typed = get::trimmed(m.at.credited.text());
   const mlDMA address =
@@ -501,7 +511,15 @@ int credited_field() {
   } else if (typed.empty() && !is_memo(m.working_record)) {
     m.own.flags.put(flags_to_text(letters & ~invoice_flag::credit_memo, text));
   }
-  if (is_his || !of_former.empty()) take_back_for_what_was_charged(m, of_former);
+  if (has_usual_rate) {
+    m.tax_rate = 0;
+    take_tax(m, m.is_exempt);
+  }
+  for (const int line : taxed_as_usual) m.at.taxable.put(usual_tax_mark(m, goods_of(m, line), line), line);
+  if (is_his || !of_former.empty())
+    take_back_for_what_was_charged(m, of_former);
+  else
+    add_up_invoice(m);
   if (is_his || typed.empty()) return 0;
   return credited ? show_alert(alert::plain, "Invoice doesn't belong to customer")
                   : show_alert(alert::refusal, "Invoice not found");

@@ -32,10 +32,40 @@ double in_own_unit(const seed_goods& goods, double quantity, const seed_unit& un
   return ToLotUOMf(&quantity, unit, goods) ? quantity : 0;
 }
 
+// Of a filed invoice, as sold_lines has them on the screen.
+bool is_component(const record_buffer* invoice, int line) {
+  const auto goods = [&](int n) {
+    return seed_goods(occ_value(invoice, value::variety, n), invoice->database);
+  };
+  for (int n = line; n; --n) {
+    const seed_goods variety = goods(n);
+    if (!variety || variety.has_class("NSD,NDP")) return false;
+    if (variety.has_class("OSM")) return n < line;
+  }
+  return false;
+}
+
 struct sold_lines_of {
-  mlDMA variety, lot;
+  sold_lines_of(const seed_sale_block& m, const record_buffer* sale, int line)
+      : variety(m.at.item.link(line)),
+        lot(m.at.lot().link(line)),
+        goods(goods_of(m, line)),
+        mixes(sold_lines(m).mixes()),
+        in_mix(is_in_mix(line)) {
+    read(sale);
+  }
+  const mlDMA variety, lot;
   const seed_goods goods;
+  const std::vector<int> mixes;  // on the screen
+  const bool in_mix;
+  bool sold_both_ways = false;  // alone and in a mix, where it has another price: each comes back as it went
   std::vector<sold_part> left = {};
+
+  bool is_in_mix(int line) const { return line <= std::ssize(mixes) && mixes[line - 1]; }
+  bool is_on_screen(const seed_sale_block& m, int n) const {
+    return m.at.item.link(n) == variety && m.at.lot().link(n) == lot &&
+           (!sold_both_ways || is_in_mix(n) == in_mix);
+  }
 
   double quantity_on(const record_buffer* invoice, int n) const {
     const double shipped = num_text_to_double(occ_text(invoice, text::shipped, n));
@@ -44,7 +74,8 @@ struct sold_lines_of {
         {text_in(invoice, text::unit, n), SeparateHowpak(text_in(invoice, text::package, n)).package});
   }
   bool is_on(const record_buffer* invoice, int n) const {
-    return occ_value(invoice, value::variety, n) == variety && occ_value(invoice, value::lot, n) == lot;
+    return occ_value(invoice, value::variety, n) == variety && occ_value(invoice, value::lot, n) == lot &&
+           (!sold_both_ways || is_component(invoice, n) == in_mix);
   }
 
   // Where it hasn't sold that lot, another one of the variety has come back as this.
@@ -56,6 +87,11 @@ struct sold_lines_of {
       if (is_on(sale, n)) left.push_back(of_variety.back());
     }
     if (left.empty()) left = of_variety;
+    if (left.size() < 2) return;
+    const auto is_other = [&](const sold_part& s) { return is_component(sale, s.line) != in_mix; };
+    const auto others = std::ranges::count_if(left, is_other);
+    sold_both_ways = others && others < std::ssize(left);
+    if (sold_both_ways) std::erase_if(left, is_other);
   }
 
   // What a memo has brought back was on a line that has charged what it gives back.
@@ -121,8 +157,7 @@ record_ptr credited_sale(const seed_sale_block& m) {
 
 // Which of its lines had what comes back on this one.
 std::vector<sold_part> sold_on(const seed_sale_block& m, const record_buffer* sale, int line) {
-  sold_lines_of sold{m.at.item.link(line), m.at.lot().link(line), goods_of(m, line)};
-  sold.read(sale);
+  sold_lines_of sold(m, sale, line);
   if (sold.left.size() < 2) return sold.left;
   std::vector<double> from_several;
   for (const record_ptr& memo : other_memos(m, sale))
@@ -132,7 +167,7 @@ std::vector<sold_part> sold_on(const seed_sale_block& m, const record_buffer* sa
         from_several.push_back(back);
   for (const double back : from_several) sold.take(back);
   for (int at = 1;; ++at) {
-    if (m.at.item.link(at) != sold.variety || m.at.lot().link(at) != sold.lot) continue;
+    if (!sold.is_on_screen(m, at)) continue;
     const double back = -in_own_unit(sold.goods, bulk_quantity(m, sold.goods, at), unit_of(m, at));
     if (at == line) return sold.take(std::max(back, 0.0));
     if (back > 0) sold.take(back);
@@ -359,7 +394,7 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
   const amount off_together =
       full_worth(m.at.shipped.quantity(line), rounded_quotient(charged.off, exact_units), charged.off);
 
-  const sold_lines_of sold{m.at.item.link(what.item), m.at.lot().link(what.item), goods_of(m, what.item)};
+  const sold_lines_of sold(m, record.get(), what.item);
   double open = 0;
   amount left = 0, cents = 0;  // that rounding can have cost
   amount left_in_full = 0;     // without the discount
@@ -379,7 +414,7 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
   count_filed(record.get());
   for (const record_ptr& memo : other_memos(m, record.get())) count_filed(memo.get());
   for (int n = 1; n <= what.item; ++n)
-    if (m.at.item.link(n) == sold.variety && m.at.lot().link(n) == sold.lot)
+    if (sold.is_on_screen(m, n))
       count(in_own_unit(sold.goods, bulk_quantity(m, sold.goods, n), unit_of(m, n)),
             charged_above(m, line, n, what, how), n < line ? m.at.amount.number(n) : 0);
   if (std::fabs(open) > rounding) return was_on_several ? tell(by_price, off_together) : by_price;
@@ -398,6 +433,19 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
 amount tax_coming_back(const seed_sale_block& m, amount taxable, amount by_rate) {
   const record_ptr sale = taxable < 0 ? credited_sale(m) : nullptr;
   return sale ? -tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), -taxable, -by_rate) : by_rate;
+}
+
+std::optional<std::string> tax_mark_before(const seed_sale_block& m, int line) {
+  if (!m.at.credited.link() || !m.at.item.link(line) || m.at.shipped.quantity(line) > 0) return {};
+  const record_ptr sale = credited_sale(m);
+  const std::vector<sold_part> parts = sale ? sold_on(m, sale.get(), line) : std::vector<sold_part>();
+  if (parts.empty()) return {};
+  return text_in(sale.get(), text::taxable, parts[0].line).starts_with('Y') ? "Y" : "N";
+}
+
+std::optional<amount> tax_rate_before(const seed_sale_block& m) {
+  const record_ptr sale = credited_sale(m);
+  return sale ? std::optional(stored_tax_rate(sale.get())) : std::nullopt;
 }
 
 bool may_credit(const seed_sale_block& m) {

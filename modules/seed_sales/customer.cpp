@@ -5,6 +5,7 @@
 #include "bookkit/company.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/records.h"
+#include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "orders.h"
 #include "rightskit/rightskit.h"
@@ -94,6 +95,12 @@ void list_ship_tos(const seed_sale_block& m, const record_buffer* customer, bool
   list_names(m.at.end_user, customer, value::ship_to, false, list_from);
 }
 
+// That of the place, or of the invoice that is credited. Records have a decimal less.
+amount usual_tax_rate(const seed_sale_block& m) {
+  const amount before = tax_rate_before(m).value_or(m.places_rate);
+  return std::abs(before - m.places_rate) < per_stored_rate ? m.places_rate : before;
+}
+
 composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name_max) {
   composite_account account;
   std::uint16_t exempt = 0;
@@ -101,17 +108,13 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
                                      &account, &exempt, tax_name, tax_name_max);
   m.is_exempt = exempt;
   m.places_rate = std::llround(rate * rate_one);
-  if (!m.doc_address || !m.tax_rate) m.tax_rate = m.places_rate;
+  if (!m.doc_address || !m.tax_rate) m.tax_rate = usual_tax_rate(m);
   m.at.tax_rate.put_number(m.tax_rate);
   return account;
 }
 
-// A discount, which is below 0, is taxed with nobody.
 static void tax_as_usual(const seed_sale_block& m, int line) {
-  if (m.at.taxable.empty(line)) return;
-  const seed_goods goods = goods_of(m, line);
-  const bool taxed = goods ? is_taxed(m, goods) : m.at.price.number(line) >= 0;
-  m.at.taxable.put(taxed && !m.is_exempt ? "Y" : "N", line);
+  if (!m.at.taxable.empty(line)) m.at.taxable.put(usual_tax_mark(m, goods_of(m, line), line), line);
 }
 
 void follow_exemption(const seed_sale_block& m, bool was_exempt) {

@@ -30,7 +30,7 @@ void fill_packing(const seed_sale_block& m, const seed_goods& goods, const std::
 // Tax -------------------------------------------------------------------------------------------------------
 
 void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
-  m.at.taxable.put(is_taxed(m, goods) && !m.is_exempt ? "Y" : "N", line);
+  m.at.taxable.put(usual_tax_mark(m, goods, line), line);
   if (!m.at.vat_rate) return;
   const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate), rate = own ? own
                                                                                   : goods.has_class("NSD")
@@ -133,6 +133,13 @@ void refuse_item(seed_sale_block& m, int line) {
 
 bool is_taxed(const seed_sale_block& m, const seed_goods& goods) {
   return m.taxes_all ? !goods.has_class("NTX") : goods.has_class("TAX");
+}
+
+// A discount, which is below 0, is taxed with nobody.
+std::string usual_tax_mark(const seed_sale_block& m, const seed_goods& goods, int line) {
+  if (const std::optional<std::string> before = tax_mark_before(m, line)) return *before;
+  const bool taxed = goods ? is_taxed(m, goods) : m.at.price.number(line) >= 0;
+  return taxed && !m.is_exempt ? "Y" : "N";
 }
 
 // Of one unit, as the line is sold.

@@ -133,6 +133,7 @@ void fill_line(seed_sale_block&, const std::string& place, int line);
 // One of the line's variety, as if it was typed there.
 void put_lot(seed_sale_block&, mlDMA lot, const std::string& place, int line);
 bool is_taxed(const seed_sale_block&, const seed_goods&);              // where the customer isn't exempt
+std::string usual_tax_mark(const seed_sale_block&, const seed_goods&, int line);
 amount cost_of(const seed_sale_block&, int line, const seed_unit&);    // what its goods cost, 4 decimals
 void put_cost(const seed_sale_block&, int line);
 void put_line_account(const seed_sale_block&, composite_account, int line);
@@ -224,6 +225,9 @@ void charge_back_anew(seed_sale_block&, int line, const sold_for& before);
 // the last of what was taxed those of the tax.
 amount worth_coming_back(const seed_sale_block&, int line, amount by_price);
 amount tax_coming_back(const seed_sale_block&, amount taxable, amount by_rate);
+// It is taxed as it was sold: none where the credited invoice has no such line, or there is no such invoice.
+std::optional<std::string> tax_mark_before(const seed_sale_block&, int line);
+std::optional<amount> tax_rate_before(const seed_sale_block&);
 bool may_credit(const seed_sale_block&);  // false: it's more than was charged, and the clerk has seen that
 void give_back_at_home(const filing&, bool takes_discounts);  // of a memo in a foreign currency, to the cent
 

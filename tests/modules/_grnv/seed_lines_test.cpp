@@ -1238,6 +1238,31 @@ TEST_F(seed_counter, credits_in_another_currency_leave_nothing_in_the_books) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Otto paid no tax on the clover, and none at all on the second invoice.
+TEST_F(seed_counter, gives_back_the_tax_that_was_charged) {
+  const std::string filed = "press F10\nexpect NA empty\n", soy = "go QO:1\nenter 18 | SOY24.24-01\n",
+                    back = "go QO:1\nenter -18 | SOY24.24-01\n", named = "click Details\ngo TO\nenter ";
+  EXPECT_EQ(
+      play("pass Calculate a discount | N\nopen NV\nenter OTTO\n" + soy +
+           "go QO:2\nenter 10 | CLV12.C3\ngo TA:2\nenter N\n" + filed + "enter OTTO\n" + soy +
+           "go TM\nenter 0\n" + filed + "press F9\nopen ARMEMO\nenter OTTO\n" + named + "1001\nclick Sale\n" +
+           back + "go QO:2\nenter -10 | CLV12.C3\nexpect TA:2 = N\n" + filed + "enter OTTO\n" + back + named +
+           "1002\n" + filed + "press F9\nopen GL\nenter 2100\n" + "expect BALANCE empty\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 32 pounds were sold for 5.00, and 52 in a mix for 3.58.
+TEST_F(seed_counter, gives_back_for_seed_of_a_mix_what_it_was_charged_there) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 32 | BRM40.B7\ngo UP:1\nenter 5\ngo IN:2\n"
+                 "enter PASTMIX\ngo QO:3\nenter 41 | ALF301.A27 | 52 | BRM40.B7\npress F10\n"
+                 "expect NA empty\npress F9\nopen ARMEMO\nenter LINDEN\nclick Details\ngo TO\nenter 1001\n"
+                 "click Sale\ngo IN:1\nenter PASTMIX\ngo QO:2\nenter -1 | ALF301.A27 | -10 | BRM40.B7\n"
+                 "expect UP:3 = 3.5800\ngo QO:4\npress Enter\ngo DE:4\nenter Brome alone\ngo QO:5\n"
+                 "enter -32 | BRM40.B7\nexpect UP:5 = 5.0000\n"),
+            "");
+}
+
 // 750.02 less 92.63 there. One by one, the three credits would be 750.03 less 92.64.
 TEST_F(seed_counter, credits_in_another_currency_leave_no_cent_between_sales_and_discounts) {
   const std::string otto = "go FX\nenter CAD\ngo NA\nenter OTTO\n",
