@@ -483,8 +483,16 @@ void browse_documents(document_block& b, browse way) {
     if (shown)
       forget_position(b);  // a list has them all; behind a number that was only typed, those from there
     found = pick_from_list(b);
-  } else if (const record_ptr r = step_to_match(b, way == browse::previous, true))
-    found = head_of(r.get())->address;
+  } else {
+    record_ptr r = step_to_match(b, way == browse::previous, true);
+    // The number of a new document may come before all others: those that a marketer sends are QX100 and so
+    // on.
+    if (!r && way == browse::previous && !shown && !b.seek.key_count) {
+      forget_position(b);
+      r = step_to_match(b, true, true);
+    }
+    if (r) found = head_of(r.get())->address;
+  }
   if (found) {
     show_document(b, found);
     return;

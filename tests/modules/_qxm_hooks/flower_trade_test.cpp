@@ -342,9 +342,10 @@ answer
 )"),
             "");
   const std::string accepts = std::string(accepts_it) + "press F9\n";
-  ASSERT_EQ(firms.nursery.play(accepts +
-                               "open KO\ngo KO\nenter QX100-01\nexpect UP:1 = 0.0833\nexpect GT = 185.90"),
-            "");
+  ASSERT_EQ(
+      firms.nursery.play(accepts +
+                         "open KO\npress F2\nexpect KO = QX100-01\nexpect UP:1 = 0.0833\nexpect GT = 185.90"),
+      "");
 }
 
 // What a reader that isn't ours sees in a picture of a label.
