@@ -79,6 +79,13 @@ bool is_accepted(const exchange_record& r) {
 
 // The sales order -------------------------------------------------------------------------------------------
 
+bool has_sound_figures(const exchange_record& r) {
+  for (int line = 1; line <= r.count(sent_order::items); ++line)
+    if (!is_figure(r.text(sent_order::quantities, line)) || !is_figure(r.text(sent_order::prices, line)))
+      return false;
+  return true;
+}
+
 // Without its items an order would be another one. `before` has its number already. "": it can be taken.
 std::string why_not(const exchange_record& r, const record_buffer* before) {
   const mlDMA owner = occ_value(before, ko::value::customer, 1);
@@ -201,7 +208,7 @@ bool is_at_main_menu() {
 outcome take_order(const exchange_file& file) {
   const exchange_record& r = file.record;
   const std::string number = r.text(sent_order::number);
-  if (number.empty() || r.count(sent_order::items) == 0) return outcome::refused;
+  if (number.empty() || r.count(sent_order::items) == 0 || !has_sound_figures(r)) return outcome::refused;
   const record_ptr before = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, number));
   if (is_in_books(r, before.get())) {
     send_answer(number, 'A', file.version);

@@ -134,14 +134,9 @@ std::string own_photos(const std::string& sent_photos) {
 // Prices, weights and what a recipe takes: whole numbers, whose last digits are decimals. What else has come
 // would be read as another figure.
 bool has_sound_figures(const exchange_record& r, int line) {
-  constexpr std::size_t most_digits = 15;
-  const auto is_whole = [](const std::string& text) {
-    const std::string digits = text.substr(text.starts_with('-'));
-    return text.empty() || (!digits.empty() && digits.size() <= most_digits &&
-                            digits.find_first_not_of("0123456789") == digits.npos);
-  };
   const auto are_whole = [&](int field) {
-    return std::ranges::all_of(get::split(r.text(field, line), joint), is_whole);
+    return std::ranges::all_of(get::split(r.text(field, line), joint),
+                               [](const std::string& text) { return is_figure(text, true); });
   };
   return are_whole(sent::quantities) &&
          std::ranges::all_of(item_texts, [&](const auto& t) { return !t.is_figure || are_whole(t.sent); });

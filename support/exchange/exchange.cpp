@@ -122,6 +122,15 @@ std::string plain_text(std::string text) {
   return plain;
 }
 
+bool is_figure(std::string_view text, bool whole) {
+  constexpr std::size_t most_digits = 15;
+  if (text.empty()) return true;
+  std::string digits(text.substr(text[0] == '-'));
+  if (const std::size_t point = digits.find('.'); point != digits.npos && !whole) digits.erase(point, 1);
+  return !digits.empty() && digits.size() <= most_digits &&
+         digits.find_first_not_of("0123456789") == digits.npos;
+}
+
 std::string file_name_of(std::string number) {
   for (char& c : number)
     if (!(c >= '0' && c <= '9') && !(c >= 'A' && c <= 'Z') && !(c >= 'a' && c <= 'z') && c != '-') c = '_';

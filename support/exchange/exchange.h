@@ -54,6 +54,8 @@ std::string exchange_bytes(const exchange_file&);
 std::optional<exchange_file> read_exchange(std::string_view bytes);  // none: damaged, or no such file
 bool lacks_end(std::string_view bytes);                              // the rest may still be on its way
 std::string plain_text(std::string text);  // as it may stand in a field: no control characters, no markup
+// "" too. What isn't one would be read as another: "2O" as 2.
+bool is_figure(std::string_view text, bool whole = false);
 std::string file_name_of(
     std::string number);  // other characters than letters, digits, '-' and '_' become '_'
 

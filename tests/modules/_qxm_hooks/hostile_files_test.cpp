@@ -32,12 +32,16 @@ TEST_F(updates_folder, what_cannot_be_used_is_told_once_and_put_aside_and_the_re
   price.record.put(1, 1, "ROSE-RED");
   price.record.put(5, 1, "12.50");  // it would cost less than a cent
   put("G5I.KEL", exchange_bytes(price));
-  const char* const told = "message A file has arrived that can't be used\nanswer\n";
-  EXPECT_EQ(nursery.play(std::string(told) + told + told + told + "wait 1500"), "");
+  exchange_file order{exchange_kind::order};
+  for (const auto& [field, text] : {std::pair{1, "QX7-01"}, {10, "ROSE-RED"}, {11, "2O"}})  // a letter
+    order.record.put(field, 1, text);
+  put("B8P.KEL", exchange_bytes(order));
+  const std::string told = "message A file has arrived that can't be used\nanswer\n";
+  EXPECT_EQ(nursery.play(told + told + told + told + told + "wait 1500"), "");
   EXPECT_EQ(nursery.play("wait 1500"), "");
   EXPECT_EQ(files_in(updates), (std::vector<std::string>{"refused", "taken"}));
   EXPECT_EQ(files_in(updates / "refused"),
-            (std::vector<std::string>{"B2P.KEL", "C3.KEL", "F4.KEL", "G5I.KEL"}));
+            (std::vector<std::string>{"B2P.KEL", "B8P.KEL", "C3.KEL", "F4.KEL", "G5I.KEL"}));
   EXPECT_EQ(nursery.check(), "");
   nursery.open();
   const auto item = [](const char* number) {
