@@ -48,6 +48,7 @@ worker::worker(const wg_block& b, mlDMA name_address) {
   hourly = rate_as_shown(b.rules, fixed_int(r, emp::fixed::hourly_rate));
   salary = fixed_int(r, emp::fixed::salary) * rate_of_money;
   salary_hours = fixed_int(r, emp::fixed::standard_hours);
+  if (salary) uncounted |= pay_kind::not_worked;
   exempt = usual_exemptions(r) << pay_kind::exemptions;
   account = wage_account(b.rules, r);
 }
@@ -93,6 +94,7 @@ amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t k
       who.hourly ? who.hourly : fixed_int(category_of(b, line).get(), inventory::fixed::standard_cost);
   if (!shown) return own ? own : salaried;
   if (shown == shown_rate(b.rules, own) * factor / usual_rate) return own;
+  if (has_share_of_salary(b, who, line, kind)) return salaried;
   return rate_as_shown(b.rules, shown * usual_rate / factor);
 }
 

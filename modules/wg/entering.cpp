@@ -211,18 +211,19 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
   if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code)) {
     put_rate_of_code(b, code, line);
   } else if (kind & pay_kind::piecework) {
-    if (had.hourly && !at.rate.empty(line)) put_rate(b, line, now.hourly);  // nobody has typed a piece's
+    if ((had.hourly || had.share_of_salary) && !at.rate.empty(line)) {  // nobody has typed a piece's
+      at.rate.put("", line);
+      put_rate(b, line, base_rate(b, now, line, 0));
+    }
   } else if (had.any()) {
     at.rate.put("", line);
     put_usual_rate(b, now, line);
-    // Where the first line pays his salary, its hours beyond those of a day are that's, too; other overtime
-    // and what was typed as another kind of pay, or as free of a tax, isn't.
-    const bool is_of_salary =
-                   kind_of(at, 1) & pay_kind::salary && std::ranges::count(overtime_of(at, 1), line),
-               is_other_pay = own_kind && !is_of_salary;
-    if (at.rate.empty(line) && is_other_pay) put_rate(b, line, base_rate(b, now, line, 0));
+    // His salary pays no overtime, nor what was typed as another kind of pay or as free of a tax.
+    if (at.rate.empty(line) && own_kind) put_rate(b, line, base_rate(b, now, line, 0));
   }
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
+  if (!before.counts(kind) && now.counts(kind_of(at, line)) && at.split_off.empty(line))
+    at.split_off.put("?", line);
   const composite_account account = at.account.account(line);
   if (account == before.account_with(account.job))
     at.account.put_account(now.account_with(account.job), line);
@@ -255,13 +256,13 @@ void hand_over_lines(wg_block& b, mlDMA name) {
   b.typed_rate = 0;
   const std::vector<worker> was = earned_by(b, before);
   const worker now(b, name);
-  // The first line comes first: it tells those below whether he gets his salary.
   for (int line = 1, last = last_line(b); line <= last; ++line) {
     if (b.at.rate.empty(line) && b.at.hours.empty(line)) continue;
     const auto then =
         std::ranges::find_if(was, [&](const worker& w) { return own_pay_of(b, w, line).any(); });
     hand_over_line(b, then == was.end() ? was.front() : *then, now, line);
   }
+  recount_ticket(b, now);
   put_totals(b);
 }
 
@@ -438,7 +439,7 @@ int date_field() {
 }
 
 // A firm without a daily limit may enter a whole week as one line.
-static bool is_no_day(const wg_block& b, int line) {
+bool is_no_day(const wg_block& b, int line) {
   constexpr amount day = 2400;
   constexpr std::uint32_t not_hours = pay_kind::salary | pay_kind::not_worked | pay_kind::piecework;
   const wage_line l = line_on_screen(b, line);
@@ -467,7 +468,7 @@ int time_field() {
     put_usual_rate(b, who, line);
   }
   const std::uint32_t kind = kind_of(b.at, line);
-  if (const amount now = b.at.hours.number(line); edited && now < before && is_regular(kind)) {
+  if (const amount now = b.at.hours.number(line); edited && now < before && who.counts(kind)) {
     line = refill(b, who, line, b.at.date.text(line), before - now);
     current_pws()->curline = line;
   }
@@ -575,8 +576,11 @@ int kind_field() {
   } else if (base && !(kind & pay_kind::salary)) {
     put_rate(b, line, base);
   }
-  if (b.at.split_off.text(line) == "W") b.at.split_off.put("", line);
-  follow(b, who, line);
+  const bool was_offered = is_overtime_as_whole(b.at, line);
+  const int now_at = recount_line(b, who, line, before);
+  if (was_offered) b.at.split_off.put("", now_at);
+  current_pws()->curline = now_at;
+  follow(b, who, now_at);
   return 0;
 }
 
@@ -607,12 +611,15 @@ int wage_code_field() {
   if (!is_changed(b)) return 0;
   const worker who(b);
   const amount before = at.rate.number(line);
-  drop_wage_code(b, who, current_pws()->before_text, line);
-  if (at.wage_code.empty(line)) {
+  const std::uint32_t kind = kind_of(at, line);
+  const auto goes_on = [&] {
     pay_alike(b, who, line, before);
-    follow(b, who, line);
+    current_pws()->curline = recount_line(b, who, line, kind);
+    follow(b, who, current_line());
     return 0;
-  }
+  };
+  drop_wage_code(b, who, current_pws()->before_text, line);
+  if (at.wage_code.empty(line)) return goes_on();
   wage_code code;
   if (!find_wage_code(b.database, who.employee.get(), at.wage_code.text(line), code)) {
     const std::string why = "There is no wage code " + at.wage_code.text(line);
@@ -624,9 +631,7 @@ int wage_code_field() {
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty()) at.description.put(code.description, line);
   if (!code.letters.empty()) at.kind.put(letters(flags_from_text(code.letters.c_str()) | who.exempt), line);
-  pay_alike(b, who, line, before);
-  follow(b, who, line);
-  return 0;
+  return goes_on();
 }
 
 // The rate that was typed in a line which goes counts no longer, unless others have it: then that above does.
@@ -654,10 +659,11 @@ int line_deleted() {
   forget_typed_rate(b, line);
   if (!is_split_off(at, line))
     for (const int below : overtime_of(at, line)) at.split_off.put("", below);
-  const amount lost = regular_hours(b, line);
+  const worker who(b);
+  const amount lost = regular_hours(b, who, line);
   if (!lost) return 0;
   at.hours.put("", line);
-  current_pws()->curline = refill(b, worker(b), line, at.date.text(line), lost);
+  current_pws()->curline = refill(b, who, line, at.date.text(line), lost);
   return 0;
 }
 

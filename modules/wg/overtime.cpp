@@ -9,7 +9,6 @@
 namespace {
 
 constexpr std::uint32_t overtime = 0x2, double_time = 0x4;
-constexpr std::uint32_t not_regular = pay_kind::salary | pay_kind::overtime | pay_kind::piecework;
 constexpr amount one_unit = 100;
 
 struct worked {
@@ -19,7 +18,7 @@ struct worked {
 // Weeks are counted from the first day of the period.
 int week_of(std::uint16_t day, std::uint16_t first) { return (day - first) / 7; }
 
-worked hours_around(const wg_block& b, std::uint16_t day) {
+worked hours_around(const wg_block& b, const worker& who, std::uint16_t day) {
   const std::uint16_t first = b.at.first_day.day();
   const column days(0, b.at.date), hours(0, b.at.hours), kinds(0, b.at.kind);
   worked sum;
@@ -28,7 +27,7 @@ worked hours_around(const wg_block& b, std::uint16_t day) {
     const bool counts_once = kind & pay_kind::salary || (hours[n].empty() && kind & pay_kind::once);
     const amount worth = counts_once ? one_unit : hours.number(n);
     const std::uint16_t own_day = date_text_to_day(days[n].c_str());
-    if (kind & not_regular) {
+    if (!who.counts(kind)) {
       if (own_day == day && kind & overtime) sum.day_overtime += worth;
       continue;
     }
@@ -40,7 +39,16 @@ worked hours_around(const wg_block& b, std::uint16_t day) {
 
 // Hours that were above a limit, and have become overtime when the user was asked.
 bool was_offered(const ticket_fields& at, int line) {
-  return is_split_off(at, line) || at.split_off.text(line) == "W";
+  return is_split_off(at, line) || is_overtime_as_whole(at, line);
+}
+
+void mark_whole(const ticket_fields& at, int line, std::uint32_t kind_before) {
+  at.split_off.put("W" + letters(kind_before & pay_kind::not_worked), line);
+}
+
+// Which leave its hours were before they became overtime.
+std::uint32_t leave_before(const ticket_fields& at, int line) {
+  return is_overtime_as_whole(at, line) ? flags_from_text(at.split_off.text(line).c_str() + 1) : 0;
 }
 
 // So many of its hours get a line of their own below.
@@ -65,7 +73,7 @@ int make_overtime(const wg_block& b, const worker& who, int line, amount above, 
     split_line(b, line, moved);
     cost_line(b, who, line++);
   } else {
-    at.split_off.put("W", line);
+    mark_whole(at, line, kind_of(at, line) | leave_before(at, line));
   }
   at.kind.put(letters(kind | who.exempt), line);
   put_rate(b, line, base);
@@ -73,13 +81,13 @@ int make_overtime(const wg_block& b, const worker& who, int line, amount above, 
   return is_split;
 }
 
-// The line that it was split off; 0: none.
-int line_above(const ticket_fields& at, int line) {
-  const std::string day = at.date.text(line);
+// The line of that day that it was split off; 0: none.
+int line_above(const ticket_fields& at, int line, const std::string& day) {
   do --line;
   while (line && (is_split_off(at, line) || at.date.text(line) != day));
   return line;
 }
+int line_above(const ticket_fields& at, int line) { return line_above(at, line, at.date.text(line)); }
 
 // The line gets its overtime back, but for what stays above the limits.
 void make_regular(const wg_block& b, const worker& who, int line, amount hours) {
@@ -91,10 +99,15 @@ void make_regular(const wg_block& b, const worker& who, int line, amount hours) 
     line = above;
     at.hours.put_number(at.hours.number(line) + all, line);
   } else {
-    const amount base = base_rate(b, who, line, kind_of(at, line));
+    const std::uint32_t kind = kind_of(at, line), leave = leave_before(at, line);
+    const amount base = base_rate(b, who, line, kind);
+    const bool had_share = has_share_of_salary(b, who, line, kind);
     at.split_off.put("", line);
-    at.kind.put(letters(who.exempt), line);
-    put_rate(b, line, base);
+    at.kind.put(letters(leave | who.exempt), line);
+    if (had_share && !who.hourly && !leave)
+      at.rate.put("", line);  // the salary pays for regular hours
+    else
+      put_rate(b, line, base);
   }
   cost_line(b, who, line);
   make_overtime(b, who, line, all - hours, overtime);
@@ -143,10 +156,16 @@ bool take_overtime_back(const wg_block& b, int line) {
   return !lines.empty();
 }
 
-bool is_regular(std::uint32_t kind) { return !(kind & not_regular); }
+static void join_overtime(const wg_block& b, const worker& who, int line) {
+  amount all = b.at.hours.number(line);
+  for (const int below : overtime_of(b.at, line)) all += b.at.hours.number(below);
+  if (!take_overtime_back(b, line)) return;
+  b.at.hours.put_number(all, line);
+  cost_line(b, who, line);
+}
 
-amount regular_hours(const wg_block& b, int line) {
-  return is_regular(kind_of(b.at, line)) ? b.at.hours.number(line) : 0;
+amount regular_hours(const wg_block& b, const worker& who, int line) {
+  return who.counts(kind_of(b.at, line)) ? b.at.hours.number(line) : 0;
 }
 
 // Of the day's hours that count double, as many are simple overtime as it has got shorter below their limit.
@@ -157,7 +176,7 @@ static int lower_double_time(const wg_block& b, const worker& who, int line, std
     const std::uint32_t kind = kind_of(at, n);
     if (!was_offered(at, n) || !(kind & double_time) || day_of(at, n) != day) continue;
     if (is_split_off(at, n) && line_above(at, n) == line) continue;
-    const worked now = hours_around(b, day);
+    const worked now = hours_around(b, who, day);
     const amount all = at.hours.number(n),
                  lowered = std::min(all, b.limits.double_day - now.day - now.day_overtime);
     if (lowered <= 0) continue;
@@ -181,7 +200,7 @@ int refill(const wg_block& b, const worker& who, int line, const std::string& da
   const ticket_fields& at = b.at;
   const overtime_limits& limits = b.limits;
   const std::uint16_t first = at.first_day.day(), day = date_text_to_day(date.c_str());
-  const worked left = hours_around(b, day);
+  const worked left = hours_around(b, who, day);
   const bool day_was_full = limits.day >= 0 && left.day + lost >= limits.day,
              week_was_full = limits.week >= 0 && left.week + lost >= limits.week;
   if (limits.double_day >= 0) line = lower_double_time(b, who, line, day);
@@ -193,8 +212,8 @@ int refill(const wg_block& b, const worker& who, int line, const std::string& da
     if (!week_was_full && !(day_was_full && own_day == day)) return 0;
     const bool is_split = is_split_off(at, n);
     const int above = is_split ? line_above(at, n) : n;
-    if (!above || above == line || (is_split && kind_of(at, above) & not_regular)) return 0;
-    const worked now = hours_around(b, own_day);
+    if (!above || above == line || (is_split && !who.counts(kind_of(at, above)))) return 0;
+    const worked now = hours_around(b, who, own_day);
     amount hours = at.hours.number(n);
     if (limits.day >= 0) hours = std::min(hours, limits.day - now.day);
     if (limits.week >= 0) hours = std::min(hours, limits.week - now.week);
@@ -220,32 +239,60 @@ int move_hours(const wg_block& b, const worker& who, int line, const std::string
   const std::uint16_t first = at.first_day.day();
   const auto week = [&](const std::string& day) { return week_of(date_text_to_day(day.c_str()), first); };
   if (before.empty() || before == now || at.hours.empty(line)) return line;
-  if (is_split_off(at, line)) at.split_off.put("W", line);  // it goes without the line above
-  line = refill(b, who, line, before, regular_hours(b, line));
-  if (week(before) != week(now)) {
-    amount all = at.hours.number(line);  // that week may have room for what was above the limit here
-    for (const int below : overtime_of(at, line)) all += at.hours.number(below);
-    if (take_overtime_back(b, line)) at.hours.put_number(all, line);
-    cost_line(b, who, line);
+  if (is_split_off(at, line)) {  // it goes without the line above
+    const int above = line_above(at, line, before);
+    mark_whole(at, line, above ? kind_of(at, above) : 0);
   }
-  if (at.split_off.text(line) == "W") make_regular(b, who, line, at.hours.number(line));
-  if (regular_hours(b, line)) at.split_off.put("?", line);
+  line = refill(b, who, line, before, regular_hours(b, who, line));
+  // That week may have room for what was above the limit here.
+  if (week(before) != week(now)) join_overtime(b, who, line);
+  if (is_overtime_as_whole(at, line)) make_regular(b, who, line, at.hours.number(line));
+  if (regular_hours(b, who, line)) at.split_off.put("?", line);
   put_totals(b);
   return line;
 }
 
-void recount_weeks(const wg_block& b, const worker& who) {
-  const ticket_fields& at = b.at;
+static void refill_all(const wg_block& b, const worker& who) {
   constexpr amount any_hours = 7 * 2400;
   std::set<std::string> days;
-  for (int line = at.date.lines(); line; --line) days.insert(at.date.text(line));
+  for (int line = b.at.date.lines(); line; --line) days.insert(b.at.date.text(line));
   for (const std::string& day : days) refill(b, who, 0, day, any_hours);
+}
+
+// Overtime that was typed as such is left alone.
+static bool earns_no_overtime(const worker& who, std::uint32_t kind) {
+  return !who.counts(kind) && !(kind & pay_kind::overtime);
+}
+
+int recount_line(const wg_block& b, const worker& who, int line, std::uint32_t before) {
+  const ticket_fields& at = b.at;
+  const std::uint32_t now = kind_of(at, line);
+  // Overtime may still be more than the limit from which on it counts double.
+  const auto limits_of = [&](std::uint32_t kind) { return who.counts(kind) ? 2 : kind & overtime ? 1 : 0; };
+  if (limits_of(now) > limits_of(before) && at.split_off.empty(line)) at.split_off.put("?", line);
+  const amount lost = who.counts(before) && !who.counts(now) ? at.hours.number(line) : 0;
+  if (earns_no_overtime(who, now)) join_overtime(b, who, line);
+  return lost ? refill(b, who, line, at.date.text(line), lost) : line;
+}
+
+void recount_ticket(const wg_block& b, const worker& who) {
+  const ticket_fields& at = b.at;
+  for (int line = at.date.lines(); line; --line) {
+    if (!who.counts(leave_before(at, line))) make_regular(b, who, line, at.hours.number(line));
+    if (!is_split_off(at, line) && earns_no_overtime(who, kind_of(at, line))) join_overtime(b, who, line);
+  }
+  refill_all(b, who);
+}
+
+void recount_weeks(const wg_block& b, const worker& who) {
+  const ticket_fields& at = b.at;
+  refill_all(b, who);
   std::map<int, amount> asked;  // by week
   for (int line = at.date.lines(); line; --line) {
     const std::uint16_t day = day_of(at, line);
     amount& of_week = asked[week_of(day, at.first_day.day())];
-    const amount hours = regular_hours(b, line);
-    if (!hours || b.limits.week < 0 || hours_around(b, day).week - of_week <= b.limits.week) continue;
+    const amount hours = regular_hours(b, who, line);
+    if (!hours || b.limits.week < 0 || hours_around(b, who, day).week - of_week <= b.limits.week) continue;
     at.split_off.put("?", line);
     of_week += hours;
   }
@@ -282,31 +329,31 @@ void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
 // Of 13 hours, 8 are regular, 4 overtime and one counts double. What is paid higher already stays so.
 int offer_overtime(const wg_block& b, const worker& who, int& line) {
   if (b.at.hours.number(line) <= 0) return 0;
-  const amount before = regular_hours(b, line);
+  const amount before = regular_hours(b, who, line);
   const auto is_none_of = [&](std::uint32_t kinds) { return !(kind_of(b.at, line) & kinds); };
   int made = 0;
-  worked sum = hours_around(b, day_of(b.at, line));
+  worked sum = hours_around(b, who, day_of(b.at, line));
   const overtime_limits& limits = b.limits;
   const auto exceeds = [](amount hours, amount limit) { return limit >= 0 && hours > limit; };
   const amount whole_day = sum.day + sum.day_overtime;
-  if (is_none_of(not_regular & ~overtime) && exceeds(whole_day, limits.double_day) &&
+  if (is_none_of(who.uncounted & ~overtime) && exceeds(whole_day, limits.double_day) &&
       wants("Doubletime this date - make O/T line")) {
     const amount above = whole_day - limits.double_day;
     made += make_overtime(b, who, line, above, double_time);
     sum.week -= above;
     sum.day -= above;
   }
-  if (is_none_of(not_regular) && exceeds(sum.day, limits.day) &&
+  if (is_none_of(who.uncounted) && exceeds(sum.day, limits.day) &&
       wants("Overtime this date - make O/T line")) {
     const amount above = sum.day - limits.day;
     made += make_overtime(b, who, line, above, overtime);
     sum.week -= above;
   }
-  if (is_none_of(not_regular) && exceeds(sum.week, limits.week) &&
+  if (is_none_of(who.uncounted) && exceeds(sum.week, limits.week) &&
       wants("Overtime this week - make O/T line"))
     made += make_overtime(b, who, line, sum.week - limits.week, overtime);
   // A day's overtime may leave room in its week.
-  if (const amount lost = before - regular_hours(b, line); lost > 0)
+  if (const amount lost = before - regular_hours(b, who, line); lost > 0)
     line = refill(b, who, line, b.at.date.text(line), lost);
   return made;
 }

@@ -196,6 +196,7 @@ bool check_ticket(document_block& base) {
   if (!lines_accepted(b)) return false;
   for (int line = last_line(b, nullptr); line; --line) {
     if (b.at.split_off.text(line) != "?") continue;
+    if (is_no_day(b, line)) return refuse_filing("A day has 24 hours", b.at.hours, line);
     b.at.split_off.put("", line);
     offer_overtime(b, worker(b), line);
   }

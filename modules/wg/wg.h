@@ -16,13 +16,16 @@
 struct ticket_fields {
   field employee, address, first_day, last_day, is_final, paycheck, entry, flags, total_hours, total_wages;
   field date, from, to, hours, rate, kind, wage_code, description, account;  // lines
-  // "X": overtime of the line above; "W": overtime as a whole; "?": new times, whose overtime nobody has been
-  // offered.
+  // "X": overtime of the line above; "W": overtime as a whole, "W5" of what was vacation; "?": new times,
+  // whose overtime nobody has been offered.
   field split_off;
   field category, work_code, cost, charge, billed, cost_account, sales_account;  // what jobs are charged
 };
 
 inline bool is_split_off(const ticket_fields& at, int line) { return at.split_off.text(line) == "X"; }
+inline bool is_overtime_as_whole(const ticket_fields& at, int line) {
+  return at.split_off.text(line).starts_with('W');
+}
 inline std::uint32_t kind_of(const ticket_fields& at, int line) {  // pay_kind
   return flags_from_text(at.kind.text(line).c_str());
 }
@@ -67,6 +70,10 @@ struct worker {
   record_ptr employee;  // null: none
   amount hourly = 0, salary = 0, salary_hours = 0;
   std::uint32_t exempt = 0;   // of which taxes, as pay_kind
+  // Kinds of pay whose hours count for no limit of overtime. With a salary, those he is away for don't
+  // either.
+  std::uint32_t uncounted = pay_kind::salary | pay_kind::overtime | pay_kind::piecework;
+  bool counts(std::uint32_t kind) const { return !(kind & uncounted); }
   composite_account account;  // of his wages
 };
 wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullptr);
@@ -85,8 +92,12 @@ int offer_overtime(const wg_block&, const worker&, int& line);
 // After a line has lost so many regular hours of that day. Gives where the line stands now: there may be less
 // overtime above it.
 int refill(const wg_block&, const worker&, int line, const std::string& date, amount lost);
-bool is_regular(std::uint32_t kind);  // its hours count for the limits
-amount regular_hours(const wg_block&, int line);
+amount regular_hours(const wg_block&, const worker&, int line);  // that count for the limits
+// The line's kind of pay was another one, and may have counted otherwise. Hours that earn no overtime any
+// more get back what was split off them; of those that do now, F10 offers it. Gives where the line stands
+// now.
+int recount_line(const wg_block&, const worker&, int line, std::uint32_t before);
+void recount_ticket(const wg_block&, const worker&);  // likewise, when all lines are somebody else's
 // To the day that the line has now. F10 offers their overtime there. Gives where the line stands now.
 int move_hours(const wg_block&, const worker&, int line, const std::string& before);
 // The period begins on another day, and with it the weeks. F10 offers what is above their limit now.
@@ -95,6 +106,7 @@ void recount_weeks(const wg_block&, const worker&);
 // one in which a rate was typed have got that, too: whoever corrects it there means them all. before: as it
 // was shown.
 void pay_alike(const wg_block&, const worker&, int line, amount before);
+bool is_no_day(const wg_block&, int line);                         // it has more hours than that
 bool is_paid_above(const ticket_fields&, int line, amount shown);  // a line above has that rate
 bool take_overtime_back(const wg_block&, int line);            // false: none was split off
 // The lines that were split off. day: that which it had before; "": its own.

@@ -315,9 +315,10 @@ expect UN:2 = 1.00
 expect TH = 17.00
 )" + kept + newest +
                    whose("DANA") +
-                   "expect RT:1 = 2,450.00\nexpect DS:1 empty\nexpect RT:2 empty\nexpect RT:3 = 30.00\n" +
-                   whose("MARCO") + "expect RT:1 = 21.50\nexpect RT:2 = 32.25\nexpect TW = 444.25\n" + kept +
-                   newest + "go UN:2\nenter 3\ngo TF:1\nenter 8:00\n" + told("Overtime this date", "Y") +
+                   "expect RT:1 = 2,450.00\nexpect DS:1 empty\nexpect UN:1 = 9.00\nexpect RT:2 = 30.00\n" +
+                   whose("MARCO") + "expect RT:1 = 21.50\npress F10\n" + told("Overtime this date", "Y") +
+                   "expect @ = Add:\n" + newest + "expect RT:2 = 32.25\nexpect TW = 444.25\n" +
+                   "go UN:2\nenter 3\ngo TF:1\nenter 8:00\n" + told("Overtime this date", "Y") +
                    "expect UN:2 = 1.50\nexpect TH = 17.50\n" + kept),
       "");
 }
@@ -629,12 +630,36 @@ TEST_F(time_ticket, pays_overtime_beside_a_salary_when_it_was_typed_under_a_wron
                                          "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.37"),
             "");
   EXPECT_EQ(company.play(typed("ELI") + "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.37"), "");
-  EXPECT_EQ(company.play("pass Overtime this | Y\n" + new_ticket +
-                         "enter MARCO | 06012026 | 06142026\nenter 06012026 | | | | 11\ngo CD:1\n"
-                         "press Home Delete x4\nenter 5\ngo NM\npress Home Delete x9\nenter ELI\n"
-                         "expect RT:1 = 26.25\nexpect UN:2 = 3.00\nexpect RT:2 = 39.37"),
+}
+
+// Eli has a salary: a long holiday earns him no overtime, whatever was typed first. Marco's does.
+TEST_F(time_ticket, pays_the_same_in_whichever_order_employee_hours_and_kind_are_typed) {
+  const auto begun = [](const std::string& name) {
+    return "pass Overtime this | Y\n" + new_ticket + "enter " + name + " | 06012026 | 06142026\ngo DT:1\n" +
+           "enter 06012026\n";
+  };
+  const std::string hours = "go UN:1\nenter 11\n", holiday = "go CD:1\npress Home Delete x4\nenter 6\n";
+  const std::string again = kept + newest;
+  const auto is_now = [](const std::string& name) {
+    return "go NM\npress Home Delete x9\nenter " + name + "\n";
+  };
+  const std::string of_eli = "expect TW = 288.75\nexpect UN:2 empty\npress F6\n";
+  EXPECT_EQ(company.play(begun("ELI") + hours + holiday + of_eli + begun("ELI") + holiday + hours + of_eli +
+                         begun("MARCO") + hours + holiday + is_now("ELI") + of_eli),
+            "");
+  EXPECT_EQ(company.play(begun("ELI") + hours + is_now("MARCO") + again + "expect TW = 268.75\n" + holiday +
+                         "expect TW = 268.75\n"),
             "")
-      << "a holiday isn't the salary that would pay for them";
+      << "his overtime is offered when the ticket is filed";
+  EXPECT_EQ(company.play(begun("WADE") + "go UN:1\nenter 8\ngo DT:2\nenter 06012026\ngo CD:2\nenter 5\n" +
+                         "go UN:2\nenter 4\nexpect CD:2 = 1\ngo UN:1\npress Home Delete x9\nenter 4\n" +
+                         "expect CD:2 = 5\nexpect TW = 208.00\n"),
+            "")
+      << "vacation that isn't overtime any more is vacation again";
+  EXPECT_EQ(company.play(begun("ELI") + "go CD:1\nenter 0\ngo UN:1\nenter 80\n" + is_now("GUS") +
+                         "press F10\n" + told("A day has 24 hours")),
+            "")
+      << "the hours of his salary were those of the whole period";
 }
 
 // An hour of shop labor is billed at 75.00, whoever does it.
