@@ -107,7 +107,7 @@ constexpr document_field fields[] = {
     {"AC",  text::acres,           by::each_number},
     {"GE",  text::ge,              by::each_number},
     {"PU",  text::pu,              by::each_number},
-    {"SC",  text::seed_count}, {"PL",  text::is_pls},     {"TD",  text::td},          {"PH",  text::ph},
+    {"SC",  text::seed_count, by::text}, {"TD", text::td, by::text}, {"PL", text::is_pls},         {"PH",  text::ph},
     {"IP",  text::ip},         {"FO",  text::fo},         {"OS",  text::os},
     {"LA",  text::la},         {"CM",  text::cm},         {"RA",  text::ra},          {"BL",  text::bl},
     {"LT",  text::lt},         {"CN",  text::cn},         {"SN",  text::sn},          {"SF",  text::sf},

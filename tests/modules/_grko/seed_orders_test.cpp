@@ -706,6 +706,17 @@ TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_desk, finds_orders_by_how_and_when_their_seed_was_tested) {
+  const std::string filed = "press F10\nexpect NA empty\n", next = "press F4 F3\nexpect ON = 26002\n";
+  EXPECT_EQ(
+      company.play(
+          "pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\nenter 10 | CLV12.C3\n" +
+          filed + "enter LINDEN\ngo OQ:1\nenter 10 | SOY24.24-01\n" + filed +
+          "click Seed\ngo SC:1\ntype 2650\n" + next + "press F6\nclick Seed\ngo TD:1\ntype 11142025\n" +
+          next),
+      "");
+}
+
 TEST_F(seed_desk, keeps_orders_off_the_screen_of_quotations) {
   EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen QUOTE\n"
                          "enter LINDEN\ngo OQ:1\nenter 3 | CRN4210\npress F10\nexpect NA empty\npress F9\n"
