@@ -1,5 +1,6 @@
 // Cleaning charges become a sales invoice: the ticked ones, each once.
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "grcond.h"
 #include "modules/document/journal.h"
@@ -42,9 +43,10 @@ bool still_weighs_that(const sheet_block& m) {
   for (const int n : ticked_lines(m)) {
     const amount now = m.charge.billed.link(n) ? weight_to_charge(m, n) : 0;
     if (now && now != m.charge.weight.number(n) &&
-        !ask_yes_no(message::plain, (m.charge.name.text(n) + " is charged for " + m.charge.weight.text(n) +
-                                     ", but the sheet has " + std::to_string(now) + ".\xFEInvoice it anyway")
-                                        .c_str()))
+        !ask_yes_no(message::plain,
+                    (with_backslashes(m.charge.name.text(n)) + " is charged for " + m.charge.weight.text(n) +
+                     ", but the sheet has " + std::to_string(now) + ".\xFEInvoice it anyway")
+                        .c_str()))
       return false;
   }
   return true;
