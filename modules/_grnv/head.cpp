@@ -450,6 +450,7 @@ charged_lines lines_as_charged(const invoice_block& m) {
 // Seed that costs what the list says, too, if it was typed before. `of_former`: what another invoice has
 // charged, which was named by mistake.
 static void take_back_for_what_was_charged(invoice_block& m, const charged_lines& of_former) {
+  const std::vector<int> mixes = mixes_at_parts(m);  // by their parts as they are, with their discounts
   std::vector<int> lines = lines_at_list(m);
   std::erase_if(lines, [&](int line) { return m.at.shipped.quantity(line) >= 0; });
   for (const auto& [line, charged] : of_former) {
@@ -457,7 +458,6 @@ static void take_back_for_what_was_charged(invoice_block& m, const charged_lines
     if (m.at.discount.number(line) == charged.discount) m.at.discount.put("", line);
   }
   std::ranges::sort(lines);
-  const std::vector<int> mixes = mixes_at_parts(m);
   std::vector<amount> before;
   for (const int line : lines) {
     before.push_back(exact_price(m, line));

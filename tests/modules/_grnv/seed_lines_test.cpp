@@ -1263,6 +1263,19 @@ TEST_F(seed_counter, gives_back_for_seed_of_a_mix_what_it_was_charged_there) {
             "");
 }
 
+// The invoice that was named first has sold the brome alone, for 29.97 less a discount.
+TEST_F(seed_counter, credits_a_mix_for_what_the_right_invoice_charged) {
+  const std::string filed = "press F10\nexpect NA empty\n", named = "click Details\ngo TO\nenter ";
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 36 | BRM40.B7\ngo UP:1\nenter 29.97\nclick Fees\n"
+                 "go DS:1\nenter 12.35\n" +
+                 filed + "enter LINDEN\ngo IN:1\nenter PASTMIX\ngo QO:2\n" +
+                 "enter 25 | ALF301.A27 | 15 | BRM40.B7\n" + filed + "press F9\nopen ARMEMO\nenter LINDEN\n" +
+                 named + "1001\nclick Sale\ngo IN:1\n" +
+                 "enter PASTMIX\ngo QO:2\nenter -25 | ALF301.A27 | -15 | BRM40.B7\n" + named +
+                 "1002\nclick Sale\nexpect AM:1 = -132.70\n"),
+            "");
+}
+
 // 750.02 less 92.63 there. One by one, the three credits would be 750.03 less 92.64.
 TEST_F(seed_counter, credits_in_another_currency_leave_no_cent_between_sales_and_discounts) {
   const std::string otto = "go FX\nenter CAD\ngo NA\nenter OTTO\n",
