@@ -201,9 +201,10 @@ int refill(const wg_block& b, const worker& who, int line, const std::string& da
   const overtime_limits& limits = b.limits;
   const std::uint16_t first = at.first_day.day(), day = date_text_to_day(date.c_str());
   const worked left = hours_around(b, who, day);
-  const bool day_was_full = limits.day >= 0 && left.day + lost >= limits.day,
-             week_was_full = limits.week >= 0 && left.week + lost >= limits.week;
   if (limits.double_day >= 0) line = lower_double_time(b, who, line, day);
+  const bool had_double_time = hours_around(b, who, day).day_overtime > left.day_overtime,
+             day_was_full = limits.day >= 0 && (had_double_time || left.day + lost >= limits.day),
+             week_was_full = limits.week >= 0 && left.week + lost >= limits.week;
 
   const auto regular_part = [&](int n) -> amount {
     const std::uint16_t own_day = day_of(at, n);
@@ -233,6 +234,11 @@ int refill(const wg_block& b, const worker& who, int line, const std::string& da
   return line;
 }
 
+// How many limits may be exceeded: overtime has only that from which on it counts double.
+static int limits_of(const worker& who, std::uint32_t kind) {
+  return who.counts(kind) ? 2 : kind & overtime ? 1 : 0;
+}
+
 int move_hours(const wg_block& b, const worker& who, int line, const std::string& before) {
   const ticket_fields& at = b.at;
   const std::string now = at.date.text(line);
@@ -247,7 +253,7 @@ int move_hours(const wg_block& b, const worker& who, int line, const std::string
   // That week may have room for what was above the limit here.
   if (week(before) != week(now)) join_overtime(b, who, line);
   if (is_overtime_as_whole(at, line)) make_regular(b, who, line, at.hours.number(line));
-  if (regular_hours(b, who, line)) at.split_off.put("?", line);
+  if (!is_overtime_as_whole(at, line) && limits_of(who, kind_of(at, line))) at.split_off.put("?", line);
   put_totals(b);
   return line;
 }
@@ -267,9 +273,7 @@ static bool earns_no_overtime(const worker& who, std::uint32_t kind) {
 int recount_line(const wg_block& b, const worker& who, int line, std::uint32_t before) {
   const ticket_fields& at = b.at;
   const std::uint32_t now = kind_of(at, line);
-  // Overtime may still be more than the limit from which on it counts double.
-  const auto limits_of = [&](std::uint32_t kind) { return who.counts(kind) ? 2 : kind & overtime ? 1 : 0; };
-  if (limits_of(now) > limits_of(before) && at.split_off.empty(line)) at.split_off.put("?", line);
+  if (limits_of(who, now) > limits_of(who, before) && at.split_off.empty(line)) at.split_off.put("?", line);
   const amount lost = who.counts(before) && !who.counts(now) ? at.hours.number(line) : 0;
   if (earns_no_overtime(who, now)) join_overtime(b, who, line);
   return lost ? refill(b, who, line, at.date.text(line), lost) : line;

@@ -425,6 +425,14 @@ TEST_F(time_ticket, counts_no_hour_double_of_a_day_that_gets_shorter_and_all_tha
                          told("Doubletime this date", "Y") + told("Overtime this date", "Y") +
                          "expect @ = Add:\nenter GUS\nexpect TW = 324.00\n"),
             "");
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter PETRA | 06012026 | 06142026\ngo DT:1\nenter 06102026\ngo CD:1\nenter 1\n"
+                         "go UN:1\nenter 13\n" +
+                         told("Doubletime this date", "Y") +
+                         "go DT:1\npress Home Delete x9\nenter 06012026\npress F10\n" +
+                         told("Doubletime this date", "Y") + "expect @ = Add:\n"),
+            "")
+      << "all of it is overtime, and the day was one of the week before";
 }
 
 // Wade's ten hours were those of another day than his five, and only six.
