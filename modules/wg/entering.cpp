@@ -462,6 +462,8 @@ int time_field() {
     return 0;
   }
   const worker who(b);
+  // Whoever types the hours of a long day again means all of them, also those that have become overtime.
+  if (in_hours && edited && !is_split_off(b.at, line)) take_overtime_back(b, line);
   const bool had_rate = !b.at.rate.empty(line);
   if (in_hours || !b.at.hours.empty(line)) {
     put_usual_account(b, who, line);

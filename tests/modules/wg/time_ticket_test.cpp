@@ -477,6 +477,15 @@ TEST_F(time_ticket, splits_a_long_day_into_regular_hours_overtime_and_double_tim
             "");
 }
 
+// Ten hours were typed for nine.
+TEST_F(time_ticket, has_the_hours_that_are_typed_again_for_a_long_day) {
+  EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | | | | 10\n" +
+                         told("Overtime this date", "Y") + "expect UN:2 = 2.00\ngo UN:1\nenter 9\n" +
+                         told("Overtime this date", "Y") + "expect UN:2 = 1.00\nexpect TH = 9.00\n" +
+                         "go UN:1\nenter 3\nexpect TH = 3.00\n" + kept),
+            "");
+}
+
 // Petra's 17.75 was no price of a piece: the line was begun under a wrong name, and as a wrong kind.
 TEST_F(time_ticket, keeps_no_rate_of_a_wrong_name_in_a_line_of_the_wrong_kind) {
   EXPECT_EQ(company.play(new_ticket + "enter PETRA | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo CD:1\n"
