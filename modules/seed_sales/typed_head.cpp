@@ -8,7 +8,7 @@ static typed_field* find(typed_head& all, field f) {
 }
 
 void note_typed(seed_sale_block& m, field f) {
-  if (m.doc_address) return;
+  if (m.doc_address || !f) return;
   typed_field* typed = find(m.typed, f);
   if (!typed && m.typed.count < static_cast<int>(std::size(m.typed.fields)))
     typed = &m.typed.fields[m.typed.count++];
