@@ -167,14 +167,15 @@ void follower::put_filed(std::vector<lot_line>& lines, mlDMA lot) const {
       add_moved(lines, {kind, filing->document, n, filing->day, "", 0, 0, lot, false, filing->journal}, m);
 }
 
-// Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed
-// afterwards, each part has its share of the whole; and what a sheet shares out costs that. What comes
-// without its cost has none until it is billed.
+// Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed after
+// some had been taken, each part has its share of the whole; and what a sheet shares out costs that. What
+// comes without its cost has none until it is billed.
 void follower::settle_like_lot(std::vector<lot_line>& lines) {
   if (std::ranges::none_of(lines, &lot_line::is_like_lot)) return;
   const lot_documents documents(lines);
   amount quantity = 0;
-  bool is_whole = false, has_come = false;
+  bool is_whole = false, has_come = false, was_used = false;
+  std::uint16_t billed_on = 0;
   for (lot_line& l : lines) {
     if (!has_come || (filing && l.document == filing->document)) l.is_like_lot = false;
     if (l.is_like_lot && l.kind == cost_of::sheet_made)
@@ -183,10 +184,11 @@ void follower::settle_like_lot(std::vector<lot_line>& lines) {
       });
     has_come |= l.quantity > 0;
     quantity += l.quantity;
-    is_whole |= quantity < 0 || documents.is_bill(l);
+    was_used |= l.quantity < 0 || l.is_told;
+    if (documents.is_bill(l)) billed_on = l.day;
+    is_whole |= quantity < 0 || (was_used && documents.is_bill(l));
   }
-  if (is_whole)
-    for (lot_line& l : lines) l.is_like_lot = false;
+  for (lot_line& l : lines) l.is_like_lot &= !is_whole && l.day > billed_on;
 }
 
 bool follower::comes_like_lot(const sheet_part& p) {
@@ -350,6 +352,10 @@ void follower::settle(mlDMA lot) {
     }
     if (is_empty && &l == last) continue;  // it takes what is left
     if (l.kind == cost_of::sheet_made) {
+      if (!price) {  // nobody knew yet what the lot costs
+        priced = came;
+        price = brought;
+      }
       if (filled_by.insert(l.document).second) lot_prices[{l.document, lot}] = {price, priced};
       work_out(l.document, lot);
       add(there_like, split_of(l));

@@ -181,6 +181,30 @@ TEST_F(seed_plant, corrects_the_contract_of_a_load_whose_lot_was_billed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 pounds lie with 3000 for nothing: at 8.00, not 2.00. A load of 9000 from the week before, when nobody
+// knew yet what the lot costs, costs 0.2581 as that does.
+TEST_F(seed_plant, has_an_earlier_load_follow_the_corrected_price_of_its_lot) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  const auto load = [](const char* weights) {
+    return std::string("open RECEIVER\ngo IT:1\nenter WHT88.W3\nenter ") + weights +
+           "\ngo DA\nenter 12012026\npress F10\nexpect GW:1 empty\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play("today 12152026\npass add it now | Y\npass at its former cost\npass Correct them | Y\n"
+                   "open INVENTORY\nenter WHT88\nclick Details\ngo STDCOST\nenter 0\npress F10\n"
+                   "expect @ = Filed. Add:\npress F9\n" +
+                   load("4000 | 1000") +
+                   "open VB\nenter HOLM | X-1 | 100 | WHT88.W3\ngo UP:1\nenter 2.00\npress F10\n"
+                   "expect NM empty\npress F9\n" +
+                   load("10000 | 1000") +
+                   "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 8.00\npress F10\n"
+                   "expect NM empty\npress F9\nopen LOTCOST\nenter WHT88.W3\npress F7\n"
+                   "expect ALL = 3122.90\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Lines that stand there already stay as they are.
 TEST_F(seed_plant, puts_the_lines_of_a_contract_where_there_is_room) {
   EXPECT_EQ(company.play(
