@@ -69,7 +69,12 @@ namespace {
 double usual_cost(const seed_purchase_block& m, const seed_goods& goods, int line) {
   if (goods.is_lot()) {
     double cost = cost_in_line_unit(m, line, lot_cost(goods).value_or(0));
-    if (cost == 0)
+    if (cost == 0) {  // the lot's own is exact, also where it keeps it for a thousand seeds
+      cost = unit_cost_of(goods);
+      if (cost != 0 && !to_uomf(nullptr, {goods.unit(), own_package(goods)}, unit_of(m, line), goods, &cost))
+        cost = 0;
+    }
+    if (cost == 0)  // its parent's
       cost = cost_in_line_unit(m, line, decimal(text_to_int64(goods.text(lot::text::unit_cost).c_str())));
     if (cost != 0) return cost;
   }

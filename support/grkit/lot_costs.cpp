@@ -65,6 +65,10 @@ void lot_costs::read_lot(const seed_goods& of) {
   cost_units = cost;
   per_unit = stored_costs(lot);
   for (double& c : per_unit) c *= cost_units;
+  // A cost for a thousand seeds has too few decimals for a pound. Another one may have been typed since.
+  const double exact = number_in(lot, lot::text::stock_cost) / one;
+  if (exact != 0 && std::llround(exact / cost_units * one) == number_in(lot, lot::text::unit_cost))
+    put_whole_cost(exact);
   const bool is_told = occ_count(lot, lot::text::worth) > 0;
   for (int c = 0; c < cost_category::count; ++c)
     worth[c] = is_told ? number_in(lot, lot::text::worth, c + 1)
@@ -77,6 +81,18 @@ void lot_costs::read_loose(const record_buffer* variety) {
   worth[0] = text_in(variety, variety::text::loose_worth).empty()
                  ? std::llround(per_unit[0] * static_cast<double>(stock) / one * money_one)
                  : number_in(variety, variety::text::loose_worth);
+}
+
+double lot_costs::whole_cost() const { return std::accumulate(per_unit.begin(), per_unit.end(), 0.0); }
+
+// Its categories in proportion.
+void lot_costs::put_whole_cost(double cost) {
+  const double before = whole_cost();
+  if (before == 0) {
+    per_unit = {cost};
+    return;
+  }
+  for (double& c : per_unit) c *= cost / before;
 }
 
 cost_split lot_costs::worth_of_part(amount quantity) const {
@@ -97,7 +113,7 @@ void lot_costs::move(amount quantity, const cost_split& cents) {
 
 void lot_costs::put_into(record_buffer* r) const {
   if (!seed_goods(r).is_lot()) {
-    put_price(r, variety::text::unit_cost, std::accumulate(per_unit.begin(), per_unit.end(), 0.0));
+    put_price(r, variety::text::unit_cost, whole_cost());
     put_number_in(r, variety::text::loose_worth, 1, total(worth));
     return;
   }
@@ -108,6 +124,7 @@ void lot_costs::put_into(record_buffer* r) const {
     put_number_in(r, lot::text::worth, c + 1, worth[c]);
   }
   put_price(r, lot::text::unit_cost, whole);
+  put_price(r, lot::text::stock_cost, cost_units > 1 ? whole_cost() : 0);
 }
 
 amount total(const cost_split& cents) { return std::accumulate(cents.begin(), cents.end(), amount{}); }
@@ -210,8 +227,7 @@ cost_split worth_of_stock(const seed_goods& goods) { return lot_costs(goods).wor
 
 double unit_cost_of(const seed_goods& goods) {
   const lot_costs costs(goods);
-  const double last = std::accumulate(costs.per_unit.begin(), costs.per_unit.end(), 0.0);
-  if (costs.stock <= 0 || total(costs.worth) < 0) return last;
+  if (costs.stock <= 0 || total(costs.worth) < 0) return costs.whole_cost();
   return static_cast<double>(total(costs.worth)) / money_one / (static_cast<double>(costs.stock) / one);
 }
 
@@ -222,12 +238,10 @@ std::optional<double> lot_cost(const seed_goods& goods) {
   return cost;
 }
 
-void put_lot_cost(record_buffer* lot, amount unit_cost) {
-  const amount before = number_in(lot, lot::text::unit_cost);
-  for (const int field : cost_fields) {
-    const amount part = rounded_product(number_in(lot, field), unit_cost, before);
-    occ_put_text2(lot, field, 1, part ? std::to_string(part).c_str() : "");
-  }
-  put_number_in(lot, lot::text::unit_cost, 1, unit_cost);
-  occ_put_text(lot, lot::text::worth, 0, "");
+bool put_lot_cost(record_buffer* lot, double cost) {
+  lot_costs costs(lot);
+  if (!costs.known) return false;
+  costs.put_whole_cost(cost);
+  costs.put_into(lot);
+  return true;
 }

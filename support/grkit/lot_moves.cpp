@@ -53,6 +53,7 @@ struct posting {
   bool post_to_lot(mlDMA, const net_move&) const;
   bool post_loose(mlDMA variety, const net_move&) const;
   void keep_history(record_buffer* lot, bool is_listed) const;
+  void list_arrival(record_buffer* lot, const net_move&, const lot_costs&) const;
 };
 
 void posting::take(const lot_move& m, int sign) {
@@ -153,14 +154,26 @@ bool leave_variety(int db, record_buffer* lot, mlDMA former) {
   return rcwrt(db, variety.get());
 }
 
+// As long as none of these is left, the lot costs what it did before.
+void posting::list_arrival(record_buffer* lot, const net_move& n, const lot_costs& costs) const {
+  constexpr int list = lot::value::arrivals;
+  if (const int listed = occ_locate_value(lot, list, document.address); listed && n.was_here && !n.brings)
+    occ_delete_value(lot, list, listed);
+  if (!n.brings || n.was_here) return;
+  if (costs.stock <= 0) {
+    while (const int last = occ_count_values(lot, list)) occ_delete_value(lot, list, last);
+    put_number_in(lot, lot::text::cost_before, 1, std::llround(costs.whole_cost() * quantity_one));
+  }
+  occ_put_value(lot, list, occ_count_values(lot, list) + 1, document.address);
+}
+
 bool posting::post_to_lot(mlDMA address, const net_move& n) const {
   const record_ptr lot = locked(db, address, T_LOT);
   if (!lot) return refuse(address);
   if (!n.is_nothing()) {
     lot_costs costs(lot.get());
     if (!costs.known) return false;
-    if (n.brings && !n.was_here && costs.stock <= 0)
-      put_number_in(lot.get(), lot::text::cost_before, 1, number_in(lot.get(), lot::text::unit_cost));
+    list_arrival(lot.get(), n, costs);
     costs.move(n.quantity, n.cents);
     costs.put_into(lot.get());
     put_fixed_int(lot.get(), lot::fixed::stock, fixed_int(lot.get(), lot::fixed::stock) + n.quantity);

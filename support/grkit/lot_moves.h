@@ -101,8 +101,9 @@ cost_split worth_of_stock(const seed_goods&);
 double unit_cost_of(const seed_goods&);  // money per unit of its stock: 2.5
 // What the variety should cost, per cost unit of the lot: purchases post the difference as a variance.
 std::optional<double> lot_cost(const seed_goods&);
-// The lot costs so much per cost unit from now on, its categories in proportion. Nothing is posted.
-void put_lot_cost(record_buffer* lot, amount unit_cost);
+// One unit of its stock costs so much from now on. What is there stays worth what it is; nothing is posted.
+// False, after a message: its cost can't be told.
+bool put_lot_cost(record_buffer* lot, double cost);
 // After a change of its unit, seed count, status or variety: the variety's stock and its list of lots follow,
 // and so does what the lot costs for one.
 bool settle_lot(int db, mlDMA lot, mlDMA former_variety = 0);

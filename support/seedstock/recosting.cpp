@@ -478,12 +478,10 @@ bool correct_lot(int db, mlDMA address, amount cost) {
     if (!lot) return false;
     const seed_goods goods(lot.get());
     const amount by_documents = worth_when_followed(db, address);
-    // The lot tells its cost for a unit of its own.
-    double units = 1;
-    if (!FromLotCostf(&units, {goods.unit(), own_package(goods)}, goods) || units == 0) return false;
     cost_split worth = worth_of_stock(goods);
     worth[cost_category::seed] -= lead_of(db, address).unposted;
-    put_lot_cost(lot.get(), std::llround(static_cast<double>(cost) / units));
+    if (!put_lot_cost(lot.get(), static_cast<double>(cost) / quantity_one)) return false;
+    occ_put_text(lot.get(), lot::text::worth, 0, "");
     lot_move more{.variety = occ_value(lot.get(), lot::value::variety, 1), .lot = address};
     more.cents = worth_of_stock(seed_goods(lot.get()));
     for (int c = 0; c < cost_category::count; ++c) {
@@ -555,29 +553,19 @@ bool may_change_worth(int db, const lot_line& l) {
   return c.find(false) || c.only_moves();
 }
 
-// What one cost unit of the lot comes to. Nothing: nobody knows.
-static std::optional<amount> cost_of_part(const seed_goods& lot, amount worth, amount quantity) {
-  double units = 1;
-  if (!quantity || !FromLotCostf(&units, {lot.unit(), own_package(lot)}, lot) || units == 0)
-    return std::nullopt;
-  return std::llround(static_cast<double>(worth) * per_cent / static_cast<double>(quantity) / units);
+static bool put_last_cost(int db, mlDMA used_up, double cost) {
+  const record_ptr lot = lock(db, used_up);
+  return lot && put_lot_cost(lot.get(), cost) && rcwrt(db, lot.get());
 }
 
-static bool put_last_cost(int db, mlDMA used_up, amount cost) {
-  const record_ptr lot = lock(db, used_up);
-  if (!lot) return false;
-  const cost_split rest = worth_of_stock(seed_goods(lot.get()));  // until all that followed is corrected
-  put_lot_cost(lot.get(), cost);
-  for (int c = 0; c < cost_category::count; ++c) put_number_in(lot.get(), lot::text::worth, c + 1, rest[c]);
-  return rcwrt(db, lot.get());
+static double cost_of_part(amount worth, amount quantity) {
+  return static_cast<double>(worth) / money_one / (static_cast<double>(quantity) / quantity_one);
 }
 
 // What is put into a lot that was used up costs what the last of it did.
 static bool keep_last_cost(int db, const lot_line& l, amount worth) {
-  const seed_goods lot(l.lot, db);
-  if (l.quantity >= 0 || !l.lot || stock_of(lot)) return true;
-  const std::optional<amount> cost = cost_of_part(lot, worth, l.quantity);
-  return cost && put_last_cost(db, l.lot, *cost);
+  if (l.quantity >= 0 || !l.lot || stock_of(seed_goods(l.lot, db))) return true;
+  return put_last_cost(db, l.lot, cost_of_part(worth, l.quantity));
 }
 
 bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& like, amount shown,
@@ -634,6 +622,7 @@ struct collector {
             const std::function<int(int)>& line_for = nullptr);
   template <class Each>
   void walk(table_slot slot, const char* table, int index, Each each);
+  void put_newest_first();
 };
 
 void collector::take(const record_buffer* r, const line_place& place, int kind, const std::string& name,
@@ -661,6 +650,14 @@ void collector::walk(table_slot slot, const char* table, int index, Each each) {
     for (mlDMA at = documents.first(); at; at = documents.next())
       if (const record_ptr r = met.insert(at).second ? read(db, at) : nullptr) each(r.get());
   }
+}
+
+// By their numbers, without what is told behind them. The index gives those of a lot in any order.
+void collector::put_newest_first() {
+  std::ranges::stable_sort(lines, std::greater(), [](const lot_line& l) {
+    const std::string number = l.number.substr(0, l.number.find(','));
+    return std::pair(number.size(), number);
+  });
 }
 
 posted_on journal_of(int db, const record_buffer* r) {
@@ -699,6 +696,7 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
     all.take(r, of_purchase, cost_of::purchase, "Purchase " + text_in(r, seed_purchase::text::number),
              journal_of(db, r));
   });
+  all.put_newest_first();
   all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety_lot,
            [&](const record_buffer* r) {
              if (fixed_int(r, seed_invoice::fixed::flags) & seed_invoice::flags::voided) return;
@@ -827,15 +825,12 @@ static bool forget_cost(int db, mlDMA lot, const refiled_moves& r) {
   const auto is_here = [&](const lot_move& m) { return m.lot == lot; };
   if (!brings_seed(r.before, lot) || std::ranges::any_of(r.now, is_here) || stock_of(goods) > 0) return true;
   const std::string before = text_in(goods.record(), lot::text::cost_before);
-  std::optional<amount> cost, last;
-  if (!before.empty()) cost = text_to_int64(before.c_str());
-  for (const lot_line& l : lines_of_lot(db, lot)) {
-    if (l.document == r.document) continue;
-    if (l.quantity > 0) cost.reset();
-    if (l.quantity < 0 && l.worth) last = cost_of_part(goods, l.worth, l.quantity);
-  }
-  if (!cost) cost = last;
-  return !cost || put_last_cost(db, lot, *cost);
+  if (!before.empty() && !occ_count_values(goods.record(), lot::value::arrivals))
+    return put_last_cost(db, lot, static_cast<double>(text_to_int64(before.c_str())) / quantity_one);
+  std::optional<double> last;
+  for (const lot_line& l : lines_of_lot(db, lot))
+    if (l.document != r.document && l.quantity < 0 && l.worth) last = cost_of_part(l.worth, l.quantity);
+  return !last || put_last_cost(db, lot, *last);
 }
 
 bool explain_corrections(int db, const refiled_moves& r) {

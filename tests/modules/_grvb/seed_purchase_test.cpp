@@ -655,6 +655,40 @@ TEST_F(seed_buyer, sells_all_of_a_lot_at_what_it_has_cost) {
       "");
 }
 
+// 100 pounds at 2.15 were sold, and 1060 that hadn't come yet: those cost 2.15, too. That is also the cost
+// that the lot is told for the next ones.
+TEST_F(seed_buyer, sells_seed_that_is_costed_by_the_thousand_at_its_cost_also_when_it_is_oversold) {
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  const std::string costs = "open LOTCOST\nenter ALF301.K1\n";
+  EXPECT_EQ(company.play("pass Quantity on Hand\npass at its former cost\n" + without_standard_cost +
+                             "open LOT\nenter K1 | ALF301\ngo COSTUNIT\nenter M\npress F10\n"
+                             "expect @ = Filed. Add:\npress F9\n" +
+                             bought("K-1", 100, 2.15) + sold("160") + sold("1000") + costs +
+                             "expect ALL = -2279.00\npress F9\n" + bought("K-2", 2060, 1.00) + costs +
+                             "press F6\nmessage What does it cost\nanswer 2.15\nexpect ALL = 2150.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The lot was used up, and said to cost 3.00. What then came by mistake was another lot's.
+TEST_F(seed_buyer, keeps_the_cost_that_was_typed_for_an_emptied_lot_when_seed_came_by_mistake) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass Quantity on Hand\n" + bought("K-1", 100, 2.00) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\nopen LOT\nenter ALF301.K1\ngo COST\nenter 3.00\npress F10\npress F9\n" +
+                       bought("K-2", 50, 9.00) + bought("K-3", 50, 8.00) +
+                       "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n" + undone("V") +
+                       "go VB\nenter 6003\nexpect @ = Select:\n" + undone("D") + "press F9\n" +
+                       lot_costs("ALF301.K1", "3.0000"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The first of two sheets that fill a lot is corrected when the other's seed lies there, too.
 TEST_F(seed_buyer, has_a_corrected_sheet_follow_its_own_seed) {
   const auto cleaned = [](const char* from, int pounds, int clean) {
