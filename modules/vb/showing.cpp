@@ -39,6 +39,17 @@ void show_lines(const vb_block& m) {
     m.own.job_billing.put_link(occ_value(invoice, vb::value::billing_invoice, line), line);
 }
 
+// Older bills don't keep it: what they owe was posted there.
+void show_department(const vb_block& m) {
+  show_centres(m, m.own.centres, vb::value::centres);
+  const int owed = posting(m.working_record, vb::text::account_posting);
+  if (!owed || occ_count_values(m.working_record, vb::value::centres)) return;
+  composite_account a = posted_account(m, owed);
+  a.account = 0;
+  take_centres(m.own.centres, a);
+  m.own.centres.put(account_text(a));
+}
+
 void show_foot(const vb_block& m) {
   const record_buffer* invoice = m.working_record;
   const int freight = posting(invoice, vb::text::freight_posting);
@@ -66,7 +77,7 @@ std::string show_invoice(document_block& b) {
   read_terms(m);
   m.own.order.put_link(occ_value(m.working_record, vb::value::order, 1));  // a deleted one's too
   show_vendor(m, occ_value(m.stored_tj, tj::value::name, 1));
-  show_centres(m, m.own.centres, vb::value::centres);
+  show_department(m);
   show_lines(m);
   show_foot(m);
   add_up(m);
