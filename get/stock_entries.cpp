@@ -30,6 +30,36 @@ amount mark_count(const record_buffer* mark) {
 
 namespace get {
 
+value bearable(const stock& entries, value worth) {
+  constexpr value cut_from_cents = value{quantity_one} * quantity_one;
+  value there = 0, lying = 0, paid = 0;
+  for (const stock_entry& e : entries) {
+    there += e.quantity;
+    if (e.quantity < 0) continue;
+    lying += e.quantity;
+    paid += value{e.cost} * e.quantity;
+  }
+  if (there < 0) return worth;
+  if (!there) return 0;
+  const value fair = paid * there / lying;
+  const bool can_bear =
+      worth >= 0 && worth >= fair / 2 - cut_from_cents && worth <= fair * 2 + cut_from_cents;
+  return can_bear ? worth : fair;
+}
+
+amount unbearable_value(const record_buffer* item, amount pieces, amount cents) {
+  stock entries = stock_of(item);
+  entries.push_back({.cost = unit_cost_of(cents, pieces), .quantity = pieces});
+  const value worth = (stock_value(item) + cents) * cent;
+  return static_cast<amount>((worth - bearable(entries, worth)) / cent);
+}
+
+void add_to_worth(record_buffer* item, amount cents) {
+  const amount before = text_to_int64(occ_text(item, inventory::text::stock_left_over, 1));
+  const value now = before + cents * cent;
+  occ_put_text(item, inventory::text::stock_left_over, 1, std::to_string(static_cast<amount>(now)).c_str());
+}
+
 mlDMA& marks::place_for(const record_buffer* mark) {
   const std::int64_t kind = fixed_int(mark, inventoryaux::fixed::flags);
   return kind & inventoryaux::flags::serial ? serial : kind & inventoryaux::flags::location ? location : lot;

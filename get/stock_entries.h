@@ -26,6 +26,19 @@ struct stock_entry {
 };
 using stock = std::vector<stock_entry>;
 
+// Quantity times cost: 8 decimals.
+using value = wide_amount;
+constexpr value cent = quantity_one * quantity_one / money_one;
+
+// The `worth` of all entries, as far as the goods can bear it. Nothing on hand is worth nothing, and what is
+// there costs neither less than half of what was paid for it nor more than the double. What is cut from cents
+// isn't counted. Short goods keep their worth until others come.
+value bearable(const stock&, value worth);
+// How many cents the stock can't bear when `pieces` have come for `cents`: below 0 where it's worth too
+// little. They belong to the cost of sales.
+amount unbearable_value(const record_buffer* item, amount pieces, amount cents);
+void add_to_worth(record_buffer* item, amount cents);
+
 stock stock_of(const record_buffer* item);
 void put_stock(record_buffer* item, const stock&);
 

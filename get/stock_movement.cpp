@@ -379,19 +379,22 @@ bool movement::counts_sold_goods() const {
   });
 }
 
-// Exactly what is there. No money stays behind where no goods are, so the last ones bear every difference
-// that has waited for others.
-bool movement::sells_out() const {
-  amount there = 0;
-  for (const stock_entry& e : entries) there += e.quantity;
-  return quantity < 0 && there == -quantity;
+// What the goods that are left can't bear goes with the sale. That may be more than its own have cost. Only
+// an invoice can post less than nothing.
+value movement::with_what_is_unbearable(value before, value lost) {
+  const value more = whole_cents(bearable(entries, before + lost) - before - lost);
+  if (!more || quantity > 0) return lost;
+  const bool may_give = rules & stock_rule::books_follow && !within;
+  const value all = may_give ? lost + more : std::min<value>(lost + more, 0);
+  cost = unit_cost_of(static_cast<amount>(all / cent), quantity);
+  return all;
 }
 
 // A line that is filed again takes what it has just given back. Where a document is too old to tell what that
 // was, it is what lies there at the cost that was booked.
 value movement::sell() {
   const value before = worth();
-  if (counts_sold_goods() || sells_out()) net_shortages(nullptr, sells_out());
+  if (counts_sold_goods()) net_shortages();
   if (rules & stock_rule::average_cost) average();
   taking t{quantity};
   if (quantity > 0)
@@ -402,7 +405,8 @@ value movement::sell() {
   if (kept_cost && !tells_its_goods) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
   const value with_left_over = whole_cents(t.moved - left_over);
-  if (t.empties_an_entry && quantity < 0 && !differs_by_intent() && with_left_over != whole_cents(t.moved))
+  if (t.empties_an_entry && quantity < 0 && !differs_by_intent() && with_left_over <= 0 &&
+      with_left_over != whole_cents(t.moved))
     t.told = t.moved = with_left_over;
   if (t.remaining) {
     if (kept_cost && rules & stock_rule::books_follow && t.parts.empty())
@@ -416,7 +420,8 @@ value movement::sell() {
   if (cost < 0) cost = standard_cost();
   if (!t.was_short) net_shortages(&t.parts);
   const bool by_entries = within || differs_by_intent();
-  const value lost = by_entries ? whole_cents(t.moved) : booked(quantity, cost);
+  value lost = by_entries ? whole_cents(t.moved) : booked(quantity, cost);
+  if (!differs_by_intent()) lost = with_what_is_unbearable(before, lost);
   lose(before, lost, t);
   return at_standard_cost() || cost_is_given ? t.told : lost;
 }
@@ -446,11 +451,10 @@ static void move_parts(stock& parts, const stock_entry& shortage, const stock& u
   }
 }
 
-// Stock makes up for a shortage: what the same document brought, what has the same marks, and then any. The
-// last entry that is needed bears the difference in cost. After a sale, what is left must still cost about
-// what it did: a difference that is too large for it waits, with the shortage, until more comes in, or until
-// all is `sold_out`. `parts` is what a removal took.
-void movement::net_shortages(stock* parts, bool sold_out) {
+// Stock makes up for a shortage: what the same document brought, what has the same marks, and then any. As
+// many entries are blended as can bear the difference in cost. Where all together can't, no more than are
+// needed, at what they have cost. `parts` is what a removal took.
+void movement::net_shortages(stock* parts) {
   std::erase_if(entries, [&](auto& e) { return !e.quantity || (e.quantity < 0 && is_kit()); });
   for (std::size_t n = 0; n < entries.size(); ++n) {
     const stock_entry shortage = entries[n];
@@ -463,22 +467,27 @@ void movement::net_shortages(stock* parts, bool sold_out) {
     for (std::size_t m = 0; m < entries.size(); ++m)
       if (entries[m].quantity > 0) others.push_back(m);
     std::ranges::stable_sort(others, {}, distance);
-    value left = shortage.quantity, worth_left = left * shortage.cost, count = 0, paid = 0;
-    std::size_t needed = 0;
-    const auto is_settled = [&] {
-      if (left <= 0) return !left && worth_left < cent && worth_left > -cent;
-      if (sold_out || shortage.document) return worth_left > 0;  // a corrected bill says what they cost
-      const value now = worth_left / left, before = paid / count;
-      return now > before / 2 && now < before * 2;
-    };
-    while (needed < others.size() && !is_settled()) {
-      const stock_entry& e = entries[others[needed++]];
-      count += e.quantity;
-      paid += value{e.cost} * e.quantity;
+    stock sharing{shortage};
+    value left = shortage.quantity, worth_left = left * shortage.cost;
+    const auto add_next = [&] {
+      const stock_entry& e = entries[others[sharing.size() - 1]];
+      sharing.push_back(e);
       left += e.quantity;
       worth_left += value{e.cost} * e.quantity;
+    };
+    const auto is_borne = [&] { return !whole_cents(bearable(sharing, worth_left) - worth_left); };
+    while (left < 0 && sharing.size() <= others.size()) add_next();
+    if (left < 0) continue;
+    const value left_of_needed = left, worth_of_needed = worth_left;
+    std::size_t needed = sharing.size() - 1;
+    while (!is_borne() && sharing.size() <= others.size()) add_next();
+    if (is_borne()) {
+      needed = sharing.size() - 1;
+    } else {
+      sharing.resize(needed + 1);
+      left = left_of_needed;
+      worth_left = bearable(sharing, worth_of_needed);
     }
-    if (!is_settled()) continue;
     stock used;
     for (std::size_t m = 0; m < needed; ++m) {
       used.push_back(entries[others[m]]);
@@ -507,10 +516,13 @@ value movement::remove() {
     moved = post_components().value_or(
         whole_cents(value{quantity} * cost));  // it costs what leaves the stock for it
     net_shortages();
+    if (cost < 0 && !cost_is_given) cost = standard_cost();
+  } else if (goes_at_own_cost()) {
+    moved = take_back();
+    if (cost < 0 && !cost_is_given) cost = standard_cost();
   } else {
-    moved = goes_at_own_cost() ? take_back() : sell();
+    moved = sell();
   }
-  if (cost < 0 && !cost_is_given) cost = standard_cost();
   if (rules & stock_rule::markup && !within) add_markup();
   return moved;
 }

@@ -4,8 +4,9 @@
 // that are posted for it. They are its quantity times the unit cost that is told here, cut to cents, or what
 // the caller names (stock_rule::posted_value). What is sold beyond the stock leaves a shortage that carries
 // the cost at which it was booked, and the receipt that makes up for it bears the difference, until the goods
-// that were short are taken back. What quantity times unit cost can't express stays with the item as its
-// left-over; its whole cents go out with the last unit of an entry.
+// that were short are taken back. What the goods on hand can't bear (`bearable`) belongs to the cost of
+// sales: a bill posts it there, or the next sale has it. What quantity times unit cost can't express stays
+// with the item as its left-over; its whole cents go out with the last unit of an entry.
 //
 // By intent the books have something else for standard, typed, marked-up and percentage costs: there the
 // stock loses what its entries have cost.
@@ -20,10 +21,6 @@
 #include "taken_goods.h"
 
 namespace get {
-
-// Quantity times cost: 8 decimals.
-using value = wide_amount;
-constexpr value cent = quantity_one * quantity_one / money_one;
 
 inline value whole_cents(value v) { return v - v % cent; }
 inline value booked(amount quantity, amount cost) { return scaled_product(quantity, cost, cent) * cent; }
@@ -112,10 +109,10 @@ struct movement {
   amount cost_of_posted() const;
   value take_back();
   bool counts_sold_goods() const;
-  bool sells_out() const;
+  value with_what_is_unbearable(value before, value lost);
   value sell();
   void add_markup();
-  void net_shortages(stock* parts = nullptr, bool sold_out = false);
+  void net_shortages(stock* parts = nullptr);
   std::vector<value> shares_of_components() const;
   void leave_with(mlDMA component, value rest) const;
   value post_component(int n, mlDMA component, std::optional<value> share, mlDMA* stocked) const;

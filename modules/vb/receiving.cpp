@@ -1,9 +1,9 @@
 // Goods come into the stock, and go out again when their invoice is undone: with the cents that it has posted
 // for them, neither more nor less.
 //
-// A bill may get cheaper when most of its goods have been sold. They have cost less then, too: where the rest
-// would be worth less than nothing, the difference is taken off the cost of sales and stays in the stock.
-// What is paid where nothing has come, a share of the freight for instance, is a cost of sales.
+// What was sold before its bill came, or was corrected, has cost what that says. Where the goods on hand
+// can't bear the difference, as when none are left, it goes to the cost of sales. What is paid where nothing
+// has come, a share of the freight for instance, is a cost of sales.
 #include "alerts/alerts.h"
 #include "costs.h"
 #include "get/taken_goods.h"
@@ -105,10 +105,7 @@ amount sold_cheaper(const record_ptr& item, amount pieces, amount cents) {
   if (!owes(inventory::text::stock) && !owes(inventory::text::stock_cost) &&
       !owes(inventory::text::stock_left_over))
     return 0;  // as nearly always: no need to add up thousands of entries
-  const amount worth = stock_value(item.get()) + cents;
-  if (worth >= 0) return 0;
-  const amount left = on_hand(item.get()) + pieces;
-  return left >= 0 ? rounded_product(cents, left, pieces) - worth : 0;
+  return -get::unbearable_value(item.get(), pieces, cents);
 }
 
 bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_account& a) {
@@ -117,6 +114,15 @@ bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_ac
 }
 
 // Lines -----------------------------------------------------------------------------------------------------
+
+// What its goods can't bear leaves the stock, or comes back to it, without them.
+void change_worth(int db, mlDMA address, amount cents) {
+  if (!cents) return;
+  record_ptr item = lock_of(db, T_ITEM, address);
+  if (!item) return;
+  get::add_to_worth(item.get(), cents);
+  rcwrtd(db, item);
+}
 
 // What the invoice keeps of a line to take it back by.
 struct received_line {
@@ -155,8 +161,8 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
   else if (lies_in_stock(bill_of(f.notes), item, account))
     l.cheaper = -cents;
   if (quantity > 0) known.try_emplace(address, fixed_int(item.get(), inventory::fixed::standard_cost));
-  now.move(bill_of(f.notes), line, 1, now.prices.number(line), cents + l.cheaper, f.address, l.taken,
-           as_then);
+  now.move(bill_of(f.notes), line, 1, now.prices.number(line), cents, f.address, l.taken, as_then);
+  if (quantity) change_worth(f.notes.database, address, l.cheaper);
   return l;
 }
 
@@ -260,7 +266,9 @@ column take_goods_back(const filing& f, const std::vector<bool>& staying) {
   for (int line = 1; line <= before.lines(); ++line) {
     if (line < std::ssize(staying) && staying[line]) continue;
     std::string taken = text_in(f.old_record.get(), vb::text::taken, line);
-    before.move(m, line, -1, 0, cents.number(line) + off_sales.number(line), f.address, taken,
+    if (before.quantity(line))
+      change_worth(m.database, occ_value(before.invoice, vb::value::item, line), -off_sales.number(line));
+    before.move(m, line, -1, 0, cents.number(line), f.address, taken,
                 text_in(f.old_record.get(), vb::text::came_as, line));
     from.put(line, taken);
   }

@@ -25,7 +25,7 @@ TEST_F(stock, a_removal_costs_what_the_rule_says_and_an_inquiry_tells_the_same) 
     const char* left;
   } cases[] = {{oldest_first, "", 5, 24000, "2@3"},      {newest_first, "", 5, 28000, "2@2"},
                {standard_removals, "", 5, 50000, "2@3"}, {average_cost, "", 5, 25714, "2@2.5714"},
-               {oldest_first, "", 7, 25714, ""},         {oldest_first, "", 9, 26666, "-2@3"},
+               {oldest_first, "", 7, 25715, ""},         {oldest_first, "", 9, 26666, "-2@3"},
                {markup, "*10", 5, 26400, "2@3"},         {markup, "/50", 5, 72000, "2@3"},
                {markup, "/0", 5, 24000, "2@3"},          {markup, "25", 5, 26500, "2@3"}};
   for (const auto& c : cases) {

@@ -157,33 +157,28 @@ TEST_F(stock_value, is_right_when_an_oversold_sale_is_corrected_after_goods_have
     }
 }
 
-// 10 went at 10.00 before the next ones came at 16.00: no single one bears the 60.00.
-TEST_F(stock_value, that_was_sold_too_cheaply_is_spread_over_enough_of_what_comes_next) {
-  const mlDMA item = item_at_10();
-  const line short_of = sell({item, {}, 10 * one});
-  receive({item, {}, 12 * one, 192'00});
-  EXPECT_EQ(sell({item, {}, one}).cents, 16'00);
-  receive({item, {}, 50 * one, 800'00});
-  EXPECT_EQ(sell({item, {}, one}).cents, 16'00);
-  EXPECT_EQ(held(item), "50@17.2");
-  EXPECT_EQ(worth(), account);
-
-  take_back_sale(short_of);
-  sell({item, {}, 60 * one});
-  EXPECT_EQ(std::pair(worth(), account), std::pair(amount{0}, amount{0}));
-}
-
-// Nothing else may ever come.
-TEST_F(stock_value, goes_whole_with_the_last_goods) {
-  const mlDMA item = item_at_10();
-  sell({item, {}, 10 * one});
-  receive({item, {}, 12 * one, 192'00});
-  EXPECT_EQ(sell({item, {}, one}).cents, 16'00);
-  const line last = sell({item, {}, one});
-  EXPECT_EQ(last.cents, 76'00);
-  EXPECT_EQ(std::pair(worth(), account), std::pair(amount{0}, amount{0}));
-  take_back_sale(last);
-  EXPECT_EQ(std::pair(worth(), account), std::pair(amount{76'00}, amount{76'00}));
+// 10 went at 10.00 when there were none, and then 12 came. The two that are left can't bear what those have
+// cost more, or less: the next sale does.
+TEST_F(stock_value, that_the_goods_on_hand_cant_bear_goes_with_the_next_sale) {
+  constexpr struct {
+    amount paid, next_one, then_left, last_two;
+  } cases[] = {{192'00, 76'00, 16'00, 92'00}, {24'00, -78'00, 2'00, -76'00}};
+  for (const auto& c : cases)
+    for (const bool both : {false, true}) {
+      const mlDMA item = item_at_10();
+      const line short_of = sell({item, {}, 10 * one});
+      receive({item, {}, 12 * one, c.paid});
+      const line next = sell({item, {}, both ? 2 * one : one});
+      EXPECT_EQ(next.cents, both ? c.last_two : c.next_one);
+      EXPECT_EQ(worth(), both ? 0 : c.then_left);
+      EXPECT_EQ(worth(), account);
+      take_back_sale(next);
+      take_back_sale(short_of);
+      EXPECT_EQ(std::pair(worth(), account), std::pair(c.paid, c.paid));
+      sell({item, {}, 12 * one});
+      EXPECT_EQ(std::pair(worth(), account), std::pair(amount{0}, amount{0}));
+    }
+  take_shown();  // that some have cost less than nothing
 }
 
 // What is told about one that was taken back is no stock.
@@ -356,6 +351,7 @@ TEST_F(any_movement, leaves_the_stock_worth_what_is_posted) {
         (done += deed()) += ", ";
         ASSERT_EQ(worth(), account) << "costing " << rule << ", run " << run << ": " << done;
       }
+      take_shown();  // that some sales have cost less than nothing
     }
 }
 

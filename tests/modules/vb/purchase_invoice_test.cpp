@@ -299,6 +299,25 @@ TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
   figures_are(0, 10'00);
 }
 
+// The books are those of goods that came first, whatever the sale was booked at.
+TEST_F(purchase, of_goods_that_were_sold_before_leaves_the_rest_at_what_they_have_cost) {
+  ASSERT_EQ(company.play("open NV\nenter CASH | | 110 | RAKE\n" + filed), "");  // 10 at 12.00 too many
+  count_from_now();
+  const std::string bill = "open VB\nenter IRONWOOD | IW-1 | 12 | RAKE\ngo UP:1\nenter 2.00\n",
+                    again = "open VB\npress F2\n";
+  const auto figures_are = [&](amount rest, amount sold) {
+    EXPECT_EQ(std::pair(worth("RAKE"), accounts()["5040"]), std::pair(rest, sold));
+  };
+  ASSERT_EQ(company.play(bill + filed), "");
+  figures_are(4'00, -100'00);
+  ASSERT_EQ(company.play(again + "go UP:1\nenter 30.00\n" + filed), "");
+  figures_are(60'00, 180'00);
+  ASSERT_EQ(company.play(again + "go QO:1\nenter 10\n" + filed), "");
+  figures_are(0, 180'00);
+  ASSERT_EQ(company.play(again + undone("V") + "expect @ = Add:"), "");
+  figures_are(-120'00, 0);
+}
+
 // An item that is taken off again, one that is put right beside an order, an amount that is taken away, a
 // line of which nothing has come after all, and a kit.
 TEST_F(purchase, in_which_the_clerk_changes_her_mind_brings_into_the_stock_what_it_posts_there) {
@@ -550,6 +569,10 @@ TEST_F(purchase, goes_to_another_department_with_its_accounts) {
                    ".20\n" + lines + filed +
                    "open VB\npress F2\nexpect AC:1 = 5040.20\nexpect AC:2 = 5100.30\nexpect TN = 2010.20\n"),
       "");
+  record_ptr older = lock_of(db, T_VB, head_of(read_bill("6001").get())->address);
+  occ_put_value(older.get(), vb::value::centres, 0, 0);
+  rcwrtd(db, older);
+  EXPECT_EQ(company.play("open VB\npress F2\nexpect PC = .20\n"), "");
 }
 
 // Else the account of the stock and what lies there would part ways, and nobody would know where.
