@@ -8,6 +8,7 @@
 #include "forex/forex.h"
 #include "inside.h"
 #include "keyin/keyin.h"
+#include "lines.h"
 #include "records.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -179,7 +180,8 @@ bool show_document(document_block& b, mlDMA address) {
 }
 
 // Somebody has filed it since it was shown: the user goes on with that version, and with what he has typed.
-static void renew_around_edit(document_block& b) {
+// False: that was meant for another figure than stands there now, or for other goods.
+static bool renew_around_edit(document_block& b) {
   const PWS* task = current_pws();
   const field edited = prompt_field(task->curprompt);
   const int line = std::max<int>(task->curline, 1);
@@ -189,10 +191,26 @@ static void renew_around_edit(document_block& b) {
   const std::string text = edited.text(line);
   std::vector<mlDMA> values;
   for (int n = 0; n <= behind; ++n) values.push_back(edited.behind(n).link(line));
+  const bool is_typed = task->has(flag::changed);
+  const auto figure_and_goods = [&] {
+    return std::pair(edited.text(line), is_in_lines(b) ? prompt_field(b.common.item).text(line) : "");
+  };
+  if (is_typed) edited.put(task->before_text, line);
+  const auto seen = figure_and_goods();
   put_on_screen(b);
-  if (!task->has(flag::changed)) return;
+  if (!is_typed) return true;
+  if (!task->has(flag::driven) && figure_and_goods() != seen) return false;
   edited.put(text, line);
   for (int n = 0; n <= behind; ++n) edited.behind(n).put_link(values[n], line);
+  return true;
+}
+
+static bool show_unchanged(document_block& b) {
+  forget_stored(b);
+  load_document(b);
+  current_pws()->raise(flag::jump);
+  stop_funcs();
+  return false;
 }
 
 bool hold_for_change(document_block& b) {
@@ -201,15 +219,16 @@ bool hold_for_change(document_block& b) {
   if (!read_stored(b, true)) {
     if (!read_of(b.database, b.kind->table, b.doc_address))
       show_alert(alert::plain, "This document has been deleted by another user");
-    load_document(b);
-    current_pws()->raise(flag::jump);
-    stop_funcs();
-    return false;
+    return show_unchanged(b);
   }
   const auto same = [](const record_buffer* was, const record_buffer* is) {
     return was && is ? !rccmp(was, is) : was == is;
   };
-  if (!same(shown.get(), b.working_record) || !same(shown_tj.get(), b.stored_tj)) renew_around_edit(b);
+  const bool is_as_shown = same(shown.get(), b.working_record) && same(shown_tj.get(), b.stored_tj);
+  if (!is_as_shown && !renew_around_edit(b)) {
+    show_alert(alert::plain, "Another user has just changed this.\rLook at it again before you edit it.");
+    return show_unchanged(b);
+  }
   show_mode(b, "Change:");
   return true;
 }
