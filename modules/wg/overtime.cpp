@@ -242,16 +242,13 @@ static int limits_of(const worker& who, std::uint32_t kind) {
 int move_hours(const wg_block& b, const worker& who, int line, const std::string& before) {
   const ticket_fields& at = b.at;
   const std::string now = at.date.text(line);
-  const std::uint16_t first = at.first_day.day();
-  const auto week = [&](const std::string& day) { return week_of(date_text_to_day(day.c_str()), first); };
   if (before.empty() || before == now || at.hours.empty(line)) return line;
   if (is_split_off(at, line)) {  // it goes without the line above
     const int above = line_above(at, line, before);
     mark_whole(at, line, above ? kind_of(at, above) : 0);
   }
   line = refill(b, who, line, before, regular_hours(b, who, line));
-  // That week may have room for what was above the limit here.
-  if (week(before) != week(now)) join_overtime(b, who, line);
+  join_overtime(b, who, line);  // that day or its week may have room for what was above a limit here
   if (is_overtime_as_whole(at, line)) make_regular(b, who, line, at.hours.number(line));
   if (!is_overtime_as_whole(at, line) && limits_of(who, kind_of(at, line))) at.split_off.put("?", line);
   put_totals(b);

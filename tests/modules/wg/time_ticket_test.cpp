@@ -279,8 +279,8 @@ TEST_F(time_ticket, corrects_the_overtime_of_a_day_whose_line_was_copied) {
                    "go WG:2\npress Home Delete x9\nenter 5:00p\n" +
                    overtime + "go WG:1\npress Home Delete x9\nenter 5:00p\n" + overtime +
                    "expect TH = 18.00\ngo DT:1\npress Home Delete x10\nenter 06032026\n"
-                   "expect DT:2 = 06032026\nexpect DT:4 = 06022026\n" +
-                   kept),
+                   "expect UN:1 = 9.00\nexpect DT:3 = 06022026\npress F10\n" +
+                   overtime + "expect @ = Add:\nexpect NM empty\n"),
       "");
 }
 
@@ -433,6 +433,18 @@ TEST_F(time_ticket, counts_no_hour_double_of_a_day_that_gets_shorter_and_all_tha
                          told("Doubletime this date", "Y") + "expect @ = Add:\n"),
             "")
       << "all of it is overtime, and the day was one of the week before";
+}
+
+// Of Wade's eleven hours, five were those of the next day.
+TEST_F(time_ticket, has_no_overtime_on_two_days_whose_hours_stood_on_one) {
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter WADE | 06012026 | 06142026\nenter 06012026 | | | | 6\n"
+                         "enter 06012026 | | | | 5\n" +
+                         told("Overtime this date", "Y") +
+                         "expect TW = 325.00\ngo DT:2\npress Home Delete x9\nenter 06022026\n"
+                         "expect TW = 286.00\n" +
+                         kept),
+            "");
 }
 
 // Wade's ten hours were those of another day than his five, and only six.
