@@ -80,6 +80,8 @@ bool is_accepted(const exchange_record& r) {
 // The sales order -------------------------------------------------------------------------------------------
 
 bool has_sound_figures(const exchange_record& r) {
+  for (const int date : {sent_order::ship_date, sent_order::arrival_date})
+    if (!r.text(date).empty() && !date_text_to_day(r.text(date).c_str())) return false;
   for (int line = 1; line <= r.count(sent_order::items); ++line)
     if (!is_figure(r.text(sent_order::quantities, line)) || !is_figure(r.text(sent_order::prices, line)))
       return false;

@@ -36,12 +36,15 @@ TEST_F(updates_folder, what_cannot_be_used_is_told_once_and_put_aside_and_the_re
   for (const auto& [field, text] : {std::pair{1, "QX7-01"}, {10, "ROSE-RED"}, {11, "2O"}})  // a letter
     order.record.put(field, 1, text);
   put("B8P.KEL", exchange_bytes(order));
+  order.record.put(11, 1, "20");
+  order.record.put(4, 1, "13022027");  // a month too many
+  put("B9P.KEL", exchange_bytes(order));
   const std::string told = "message A file has arrived that can't be used\nanswer\n";
-  EXPECT_EQ(nursery.play(told + told + told + told + told + "wait 1500"), "");
+  EXPECT_EQ(nursery.play(told + told + told + told + told + told + "wait 1500"), "");
   EXPECT_EQ(nursery.play("wait 1500"), "");
   EXPECT_EQ(files_in(updates), (std::vector<std::string>{"refused", "taken"}));
   EXPECT_EQ(files_in(updates / "refused"),
-            (std::vector<std::string>{"B2P.KEL", "B8P.KEL", "C3.KEL", "F4.KEL", "G5I.KEL"}));
+            (std::vector<std::string>{"B2P.KEL", "B8P.KEL", "B9P.KEL", "C3.KEL", "F4.KEL", "G5I.KEL"}));
   EXPECT_EQ(nursery.check(), "");
   nursery.open();
   const auto item = [](const char* number) {
