@@ -8,6 +8,13 @@ namespace {
 using on_invoice = document_exports<invoice_block>;
 
 void calculate_current_line(nv_block& m) { calculate_line(m, current_pws()->curline); }
+// Who corrects a floral firm's invoices goes from one number to the next.
+void void_or_delete_invoice(nv_block& m) {
+  const bool was_stored = m.working_record;
+  void_or_delete(m);
+  if (build.by_box && !m.at_till && was_stored && !m.working_record) m.at.number.go();
+}
+
 void calculate_totals_as_asked(nv_block& m) { calculate_totals(m, totals{current_pws()->call_argument}); }
 
 template <int (*function)(const till_sale&)>
@@ -27,7 +34,7 @@ constexpr module_export exports[] = {
     {3, "file", on_invoice::call<file_document>},
     {4, "savefile", on_invoice::call<save_key>},
     {5, "did_it_change", did_it_change_nv},
-    {6, "delet", on_invoice::call<void_or_delete>},
+    {6, "delet", on_invoice::call<void_or_delete_invoice>},
     {7, "credit_invoice", credit_invoice},
     {8, "flag", flag_field},
     {9, "invoice", invoice_field},
