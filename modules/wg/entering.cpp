@@ -108,17 +108,19 @@ void begin_line(const wg_block& b, const worker& who, int line) {
   put_usual_account(b, who, line);
 }
 
+void put_salary(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  if (at.hours.empty(line)) at.hours.put_amount(who.salary_hours, line);
+  at.kind.put(letters(pay_kind::salary | who.exempt), line);
+  at.rate.put_amount(shown_rate(b.rules, who.salary), line);
+}
+
 // A salary is the first line's; other hours have the hourly rate.
 void put_usual_rate(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   const std::uint32_t kind = kind_of(at, line);
   if (kind & pay_kind::piecework || !at.rate.empty(line)) return;
-  if (line == 1 && who.salary && !(kind & ~(pay_kind::salary | who.exempt))) {
-    if (at.hours.empty(line)) at.hours.put_amount(who.salary_hours, line);
-    at.kind.put(letters(pay_kind::salary | who.exempt), line);
-    at.rate.put_amount(shown_rate(b.rules, who.salary), line);
-    return;
-  }
+  if (line == 1 && who.salary && !(kind & ~(pay_kind::salary | who.exempt))) return put_salary(b, who, line);
   if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
   put_rate(b, line, b.typed_rate ? b.typed_rate : who.hourly);
 }
@@ -463,7 +465,8 @@ int time_field() {
   }
   const worker who(b);
   // Whoever types the hours of a long day again means all of them, also those that have become overtime.
-  if (in_hours && edited && !is_split_off(b.at, line)) take_overtime_back(b, line);
+  const bool goes = current_pws()->reqevent == field_event::delete_line;
+  if (in_hours && edited && !goes && !is_split_off(b.at, line)) take_overtime_back(b, line);
   const bool had_rate = !b.at.rate.empty(line);
   if (in_hours || !b.at.hours.empty(line)) {
     put_usual_account(b, who, line);
@@ -648,6 +651,17 @@ static void forget_typed_rate(wg_block& b, int line) {
   b.typed_rate = above ? rate_as_shown(b.rules, rate.number(above)) : 0;
 }
 
+// The first line goes, and with it his salary: that is the next one's then.
+static void hand_salary_on(const wg_block& b, const worker& who) {
+  constexpr int next = 2;
+  const std::uint32_t kind = kind_of(b.at, next);
+  const bool is_paid_by_salary = !b.at.hours.empty(next) && b.at.rate.empty(next) && !(kind & pay_kind::any);
+  if (!is_paid_by_salary || !(kind_of(b.at, 1) & pay_kind::salary)) return;
+  put_salary(b, who, next);
+  recount_line(b, who, next, kind);
+  cost_line(b, who, next);
+}
+
 // The overtime of a line that goes stays, and belongs to no other.
 int line_deleted() {
   wg_block& b = ticket_screen();
@@ -662,6 +676,7 @@ int line_deleted() {
   if (!is_split_off(at, line))
     for (const int below : overtime_of(at, line)) at.split_off.put("", below);
   const worker who(b);
+  if (line == 1) hand_salary_on(b, who);
   const amount lost = regular_hours(b, who, line);
   if (!lost) return 0;
   at.hours.put("", line);

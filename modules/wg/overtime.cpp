@@ -43,11 +43,11 @@ bool was_offered(const ticket_fields& at, int line) {
 }
 
 void mark_whole(const ticket_fields& at, int line, std::uint32_t kind_before) {
-  at.split_off.put("W" + letters(kind_before & pay_kind::not_worked), line);
+  at.split_off.put("W" + letters(kind_before & (pay_kind::not_worked | pay_kind::overtime)), line);
 }
 
-// Which leave its hours were before they became overtime.
-std::uint32_t leave_before(const ticket_fields& at, int line) {
+// What its hours were before they became overtime as a whole: vacation, or overtime that now counts double.
+std::uint32_t kind_before(const ticket_fields& at, int line) {
   return is_overtime_as_whole(at, line) ? flags_from_text(at.split_off.text(line).c_str() + 1) : 0;
 }
 
@@ -73,7 +73,7 @@ int make_overtime(const wg_block& b, const worker& who, int line, amount above, 
     split_line(b, line, moved);
     cost_line(b, who, line++);
   } else {
-    mark_whole(at, line, kind_of(at, line) | leave_before(at, line));
+    mark_whole(at, line, is_overtime_as_whole(at, line) ? kind_before(at, line) : kind_of(at, line));
   }
   at.kind.put(letters(kind | who.exempt), line);
   put_rate(b, line, base);
@@ -99,12 +99,12 @@ void make_regular(const wg_block& b, const worker& who, int line, amount hours) 
     line = above;
     at.hours.put_number(at.hours.number(line) + all, line);
   } else {
-    const std::uint32_t kind = kind_of(at, line), leave = leave_before(at, line);
+    const std::uint32_t kind = kind_of(at, line), before = kind_before(at, line);
     const amount base = base_rate(b, who, line, kind);
     const bool had_share = has_share_of_salary(b, who, line, kind);
     at.split_off.put("", line);
-    at.kind.put(letters(leave | who.exempt), line);
-    if (had_share && !who.hourly && !leave)
+    at.kind.put(letters(before | who.exempt), line);
+    if (had_share && !who.hourly && !before)
       at.rate.put("", line);  // the salary pays for regular hours
     else
       put_rate(b, line, base);
@@ -213,7 +213,9 @@ int refill(const wg_block& b, const worker& who, int line, const std::string& da
     if (!week_was_full && !(day_was_full && own_day == day)) return 0;
     const bool is_split = is_split_off(at, n);
     const int above = is_split ? line_above(at, n) : n;
-    if (!above || above == line || (is_split && !who.counts(kind_of(at, above)))) return 0;
+    if (!above || above == line) return 0;
+    if (!who.counts(is_split ? kind_of(at, above) : kind_before(at, n)))
+      return 0;  // it was typed as overtime
     const worked now = hours_around(b, who, own_day);
     amount hours = at.hours.number(n);
     if (limits.day >= 0) hours = std::min(hours, limits.day - now.day);
@@ -279,7 +281,7 @@ int recount_line(const wg_block& b, const worker& who, int line, std::uint32_t b
 void recount_ticket(const wg_block& b, const worker& who) {
   const ticket_fields& at = b.at;
   for (int line = at.date.lines(); line; --line) {
-    if (!who.counts(leave_before(at, line))) make_regular(b, who, line, at.hours.number(line));
+    if (earns_no_overtime(who, kind_before(at, line))) make_regular(b, who, line, at.hours.number(line));
     if (!is_split_off(at, line) && earns_no_overtime(who, kind_of(at, line))) join_overtime(b, who, line);
   }
   refill_all(b, who);

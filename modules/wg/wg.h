@@ -16,8 +16,8 @@
 struct ticket_fields {
   field employee, address, first_day, last_day, is_final, paycheck, entry, flags, total_hours, total_wages;
   field date, from, to, hours, rate, kind, wage_code, description, account;  // lines
-  // "X": overtime of the line above; "W": overtime as a whole, "W5" of what was vacation; "?": new times,
-  // whose overtime nobody has been offered.
+  // "X": overtime of the line above; "W": overtime as a whole, "W5" of what was vacation, "W1" double time of
+  // what was typed as overtime; "?": new times, whose overtime nobody has been offered.
   field split_off;
   field category, work_code, cost, charge, billed, cost_account, sales_account;  // what jobs are charged
 };

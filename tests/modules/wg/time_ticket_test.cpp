@@ -284,6 +284,23 @@ TEST_F(time_ticket, corrects_the_overtime_of_a_day_whose_line_was_copied) {
       "");
 }
 
+// Eli's first day was a mistake, and so were Petra's twelve hours: six of overtime are left to her.
+TEST_F(time_ticket, loses_neither_salary_nor_overtime_with_a_line_that_goes) {
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter ELI | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo DT:2\n"
+                         "enter 06022026 | | | | 8\nexpect RT:2 empty\ngo UN:1\n"
+                         "press Ctrl+Delete\nexpect DT:1 = 06022026\nexpect TW = 2,100.00\n" +
+                         kept),
+            "");
+  EXPECT_EQ(company.play("pass make O/T line | Y\n" + new_ticket +
+                         "enter PETRA | 06012026 | 06142026\nenter 06012026 | | | | 12\ngo DT:3\n"
+                         "enter 06012026\ngo CD:3\nenter 1\ngo UN:3\nenter 6\nexpect CD:3 = 2\ngo UN:1\n"
+                         "press Ctrl+Delete\ngo UN:1\npress Ctrl+Delete\nexpect CD:1 = 1\n"
+                         "expect TW = 159.72\n" +
+                         kept),
+            "");
+}
+
 // Marco's hours were Wade's, but for a rate that was typed. Dana has a salary: her first line is that.
 // Overtime that was split off follows its times, also when its hours were typed over.
 TEST_F(time_ticket, follows_the_employee_and_the_times_that_are_corrected) {
