@@ -177,7 +177,7 @@ int select_employees() {
     if (const record_ptr employee = read_of(b.database, T_EMPLOYEE, at);
         employee && chosen.is_wanted(employee.get()))
       chosen.pay(at);
-    so_far.tell(std::to_string(b.list->count()) + " paychecks");
+    so_far.tell(std::to_string(b.list->count()) + (b.list->count() == 1 ? " paycheck" : " paychecks"));
   }
   b.top = b.current = 0;
   show_line(b, 1);
