@@ -255,9 +255,12 @@ void take_user(const row& r) {
     work meaning;
   } kinds[] = {
       {"ledger", {area::ledger, area::balances, {accounts, journal, statements, right_to::exchange_rates}}},
-      {"purchases", {area::purchases, area::purchase_orders, {vendors, purchase_invoices, purchase_orders}}},
+      {"purchases",
+       {area::purchases, area::purchase_orders, {vendors, purchase_invoices, purchase_orders, checks}}},
       {"sales",
-       {area::sales, area::orders, {customers, sales_invoices, point_of_sale, sales_orders, quotations}}},
+       {area::sales,
+        area::orders,
+        {customers, sales_invoices, point_of_sale, sales_orders, quotations, receipts}}},
       {"inventory",
        {area::inventory, area::serials, {items, serials, inventory_changes, processing, blends}}},
       {"payroll", {area::payroll, area::time_tickets, {employees, paychecks, payroll_batch, time_tickets}}}};
