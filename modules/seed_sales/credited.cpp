@@ -94,22 +94,43 @@ struct sold_lines_of {
     if (sold_both_ways) std::erase_if(left, is_other);
   }
 
-  // What a memo has brought back was on a line that has charged what it gives back.
+  // What a memo has brought back was on a line that has charged what it gives back, or on two that have
+  // charged that on average.
   bool take_as_charged(const record_buffer* sale, const record_buffer* memo, int at, double quantity) {
+    constexpr double rounding = 0.001, decimals = 10000;
     const auto price_on = [this](const record_buffer* r, int n) {
       return static_cast<double>(number_in(r, text::unit_price, n)) *
              num_text_to_double(occ_text(r, text::shipped, n)) / quantity_on(r, n);
     };
-    const double price = price_on(memo, at);
+    const double price = price_on(memo, at), near = std::fabs(price) / decimals;
     const auto from = std::ranges::find_if(left, [&](const sold_part& s) {
-      constexpr double rounding = 0.001, decimals = 10000;
       return s.quantity > quantity - rounding &&
              number_in(sale, text::discount, s.line) == number_in(memo, text::discount, at) &&
-             std::fabs(price_on(sale, s.line) - price) <= std::fabs(price) / decimals;
+             std::fabs(price_on(sale, s.line) - price) <= near;
     });
-    if (from == left.end()) return false;
-    from->quantity -= quantity;
-    return true;
+    if (from != left.end()) {
+      from->quantity -= quantity;
+      return true;
+    }
+    const bool in_full = number_in(memo, text::discount, at);
+    const auto charged_on = [&](const sold_part& s) {
+      constexpr double all = 10000;  // of a discount
+      const amount off = in_full ? 0 : number_in(sale, text::discount, s.line);
+      return price_on(sale, s.line) * (1 - static_cast<double>(off) / all);
+    };
+    for (auto one = left.begin(); one != left.end(); ++one)
+      for (auto other = one + 1; other != left.end(); ++other) {
+        const double others_price = charged_on(*other), apart = charged_on(*one) - others_price,
+                     exact = quantity * (price - others_price) / apart, whole = std::round(exact),
+                     part = std::fabs(exact - whole) <= std::fabs(quantity * near / apart) ? whole : exact;
+        if (std::fabs(apart) <= near || part < rounding || quantity - part < rounding ||
+            part > one->quantity + rounding || quantity - part > other->quantity + rounding)
+          continue;
+        one->quantity -= part;
+        other->quantity -= quantity - part;
+        return true;
+      }
+    return false;
   }
 
   std::vector<sold_part> take(double quantity) {

@@ -1263,6 +1263,20 @@ TEST_F(seed_counter, gives_back_for_seed_of_a_mix_what_it_was_charged_there) {
             "");
 }
 
+// 3 for 30.00 and 2 for 20.00. One is back, and then 3, of both lines: when the first memo was to say 2, one
+// of each is left.
+TEST_F(seed_counter, gives_back_what_is_left_of_several_lines_when_an_earlier_memo_is_corrected) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    memo = "enter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter ";
+  EXPECT_EQ(play("pass has been paid\nopen NV\nenter LINDEN\ngo QO:1\nenter 3 | WHT88.W2 | 2 | WHT88.W2\ngo "
+                 "UP:1\nenter 30\ngo UP:2\n"
+                 "enter 20\n" +
+                 filed + "press F9\nopen ARMEMO\n" + memo + "-1 | WHT88.W2\n" + filed + memo +
+                 "-3 | WHT88.W2\nexpect AM:1 = -80.00\n" + filed +
+                 "go NV\nenter 1002\ngo QO:1\nenter -2\nexpect AM:1 = -50.00\n"),
+            "");
+}
+
 // The invoice that was named first has sold the brome alone, for 29.97 less a discount.
 TEST_F(seed_counter, credits_a_mix_for_what_the_right_invoice_charged) {
   const std::string filed = "press F10\nexpect NA empty\n", named = "click Details\ngo TO\nenter ";
