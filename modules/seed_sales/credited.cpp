@@ -456,12 +456,37 @@ amount tax_coming_back(const seed_sale_block& m, amount taxable, amount by_rate)
   return sale ? -tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), -taxable, -by_rate) : by_rate;
 }
 
+// Of the invoice's lines that say this and name no seed. 0: there is none.
+static int line_saying(const record_buffer* sale, const std::string& words) {
+  const column descriptions(sale, text::description);
+  int line = words.empty() ? 0 : descriptions.lines();
+  while (line && (occ_value(sale, value::variety, line) ||
+                  text_compare_nocase(descriptions[line].c_str(), words.c_str())))
+    --line;
+  return line;
+}
+
 std::optional<std::string> tax_mark_before(const seed_sale_block& m, int line) {
-  if (!m.at.credited.link() || !m.at.item.link(line) || m.at.shipped.quantity(line) > 0) return {};
+  const bool is_seed = m.at.item.link(line);
+  if (!m.at.credited.link() || (is_seed && m.at.shipped.quantity(line) > 0)) return {};
   const record_ptr sale = credited_sale(m);
+  if (!sale) return {};
+  const std::vector<sold_part> parts = is_seed ? sold_on(m, sale.get(), line) : std::vector<sold_part>();
+  const int from = !parts.empty() ? parts[0].line
+                   : is_seed      ? 0
+                                  : line_saying(sale.get(), m.at.description.text(line));
+  if (from) return text_in(sale.get(), text::taxable, from).starts_with('Y') ? "Y" : "N";
+  const filed_sale sold(sale.get(), figures, false);
+  return !sold.taxable() && !sold.tax() ? std::optional<std::string>("N") : std::nullopt;
+}
+
+void take_vat_back(const seed_sale_block& m, int line) {
+  const record_ptr sale =
+      m.at.item.link(line) && m.at.shipped.quantity(line) < 0 ? credited_sale(m) : nullptr;
   const std::vector<sold_part> parts = sale ? sold_on(m, sale.get(), line) : std::vector<sold_part>();
-  if (parts.empty()) return {};
-  return text_in(sale.get(), text::taxable, parts[0].line).starts_with('Y') ? "Y" : "N";
+  if (parts.empty()) return;
+  m.at.is_vat.put(text_in(sale.get(), text::line_taxed, parts[0].line), line);
+  m.at.vat_rate.put(text_in(sale.get(), text::line_tax_rate, parts[0].line), line);
 }
 
 std::optional<amount> tax_rate_before(const seed_sale_block& m) {

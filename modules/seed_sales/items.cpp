@@ -37,6 +37,7 @@ void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
                                                                                       ? m.other_tax
                                                                                       : m.seed_tax;
   m.at.vat_rate.put_amount(rate * rate_per_setting, line);
+  take_vat_back(m, line);
 }
 
 void add_line_code(const seed_sale_block& m, const char* code, int line) {

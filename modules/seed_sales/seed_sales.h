@@ -225,8 +225,10 @@ void charge_back_anew(seed_sale_block&, int line, const sold_for& before);
 // the last of what was taxed those of the tax.
 amount worth_coming_back(const seed_sale_block&, int line, amount by_price);
 amount tax_coming_back(const seed_sale_block&, amount taxable, amount by_rate);
-// It is taxed as it was sold: none where the credited invoice has no such line, or there is no such invoice.
+// It is taxed as it was sold, and what is credited on an invoice without tax brings none back. None: there is
+// no such invoice, or it has no such line.
 std::optional<std::string> tax_mark_before(const seed_sale_block&, int line);
+void take_vat_back(const seed_sale_block&, int line);
 std::optional<amount> tax_rate_before(const seed_sale_block&);
 bool may_credit(const seed_sale_block&);  // false: it's more than was charged, and the clerk has seen that
 void give_back_at_home(const filing&, bool takes_discounts);  // of a memo in a foreign currency, to the cent

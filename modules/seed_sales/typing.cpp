@@ -21,7 +21,8 @@ static double decimal(amount n) { return static_cast<double>(n) / quantity_one; 
 void complete_line(const seed_sale_block& m, int line) {
   if (!m.at.price.number(line)) return;
   put_usual_account(m, line);
-  if (m.at.taxable.empty(line)) m.at.taxable.put(m.is_exempt ? "N" : "Y", line);
+  if (m.at.taxable.empty(line))
+    m.at.taxable.put(tax_mark_before(m, line).value_or(m.is_exempt ? "N" : "Y"), line);
 }
 
 // The line stands alone now, or no longer: that leaves the others of its variety another quantity.

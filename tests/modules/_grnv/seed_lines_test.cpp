@@ -1238,16 +1238,20 @@ TEST_F(seed_counter, credits_in_another_currency_leave_nothing_in_the_books) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Otto paid no tax on the clover, and none at all on the second invoice.
+// Otto paid no tax on the clover and the freight, 7 % VAT on the beans, and no tax at all on the second
+// invoice.
 TEST_F(seed_counter, gives_back_the_tax_that_was_charged) {
   const std::string filed = "press F10\nexpect NA empty\n", soy = "go QO:1\nenter 18 | SOY24.24-01\n",
-                    back = "go QO:1\nenter -18 | SOY24.24-01\n", named = "click Details\ngo TO\nenter ";
+                    back = "go QO:1\nenter -18 | SOY24.24-01\n", named = "click Details\ngo TO\nenter ",
+                    freight = "go DE:3\nenter Freight\ngo UP:3\nenter 20\n";
   EXPECT_EQ(
       play("pass Calculate a discount | N\nopen NV\nenter OTTO\n" + soy +
-           "go QO:2\nenter 10 | CLV12.C3\ngo TA:2\nenter N\n" + filed + "enter OTTO\n" + soy +
+           "go QO:2\nenter 10 | CLV12.C3\ngo TA:2\nenter N\n" + freight +
+           "go TA:3\nenter N\nclick Fees\ngo VR:1\nenter 7\n" + filed + "enter OTTO\n" + soy +
            "go TM\nenter 0\n" + filed + "press F9\nopen ARMEMO\nenter OTTO\n" + named + "1001\nclick Sale\n" +
-           back + "go QO:2\nenter -10 | CLV12.C3\nexpect TA:2 = N\n" + filed + "enter OTTO\n" + back + named +
-           "1002\n" + filed + "press F9\nopen GL\nenter 2100\n" + "expect BALANCE empty\n"),
+           back + "go QO:2\nenter -10 | CLV12.C3\nexpect TA:2 = N\ngo QO:3\nenter -1\n" + freight +
+           "expect TA:3 = N\nclick Fees\nexpect VX:1 = Y\nexpect VR:1 = 7.0000\n" + filed + "enter OTTO\n" +
+           back + named + "1002\n" + filed + "press F9\nopen GL\nenter 2100\n" + "expect BALANCE empty\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
