@@ -504,6 +504,7 @@ int credited_field() {
   const bool has_usual_rate = std::abs(m.at.tax_rate.number() - usual_tax_rate(m)) < per_stored_rate;
   const std::vector<int> taxed_as_usual = lines_taxed_as_usual(m);
   m.at.credited.put_link(0);
+  for (int line = m.at.credited_lines.lines(); line; --line) m.at.credited_lines.put("", line);
   const std::string typed = get::trimmed(m.at.credited.text());
   const mlDMA address =
       typed.empty() ? 0 : get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);

@@ -34,6 +34,7 @@ constexpr known_label<seed_sale_fields> of_sales[] = {
     {"TA",  &s::taxable},
     {"DS",  &s::discount,           optional},
     {"DSX", &s::told_discount,      optional},
+    {"TOL", &s::credited_lines,     optional},
     {"PL",  &s::is_pls,             optional},
     {"PS",  &s::pls_share,          optional},
     {"SC",  &s::seed_count,         optional},
@@ -190,6 +191,7 @@ constexpr document_field fields[] = {
     {.links = value::cleaned},
     {.label = "GC",  .not_copied = true, .links = value::gc},
     {.links = value::receipt},
+    {.label = "TOL", .text = text::credited_lines, .not_copied = true},
     {.label = "TO",  .search = by::document, .source = value::credited, .second = T_SEED_INVOICE, .not_copied = true},
 
     {.label = "SA",  .search = by::name, .links = value::salesman},

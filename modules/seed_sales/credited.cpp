@@ -8,6 +8,7 @@
 
 #include <cmath>
 #include <map>
+#include <sstream>
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "modules/selling/credits.h"
@@ -94,43 +95,42 @@ struct sold_lines_of {
     if (sold_both_ways) std::erase_if(left, is_other);
   }
 
-  // What a memo has brought back was on a line that has charged what it gives back, or on two that have
-  // charged that on average.
+  // What a memo has brought back was on a line that has charged what it gives back. For those that don't say.
   bool take_as_charged(const record_buffer* sale, const record_buffer* memo, int at, double quantity) {
-    constexpr double rounding = 0.001, decimals = 10000;
     const auto price_on = [this](const record_buffer* r, int n) {
       return static_cast<double>(number_in(r, text::unit_price, n)) *
              num_text_to_double(occ_text(r, text::shipped, n)) / quantity_on(r, n);
     };
-    const double price = price_on(memo, at), near = std::fabs(price) / decimals;
+    const double price = price_on(memo, at);
     const auto from = std::ranges::find_if(left, [&](const sold_part& s) {
+      constexpr double rounding = 0.001, decimals = 10000;
       return s.quantity > quantity - rounding &&
              number_in(sale, text::discount, s.line) == number_in(memo, text::discount, at) &&
-             std::fabs(price_on(sale, s.line) - price) <= near;
+             std::fabs(price_on(sale, s.line) - price) <= std::fabs(price) / decimals;
     });
-    if (from != left.end()) {
-      from->quantity -= quantity;
-      return true;
+    if (from == left.end()) return false;
+    from->quantity -= quantity;
+    return true;
+  }
+
+  // As they were noted when that much came back. None: it was another quantity, or they have less left by
+  // now.
+  std::vector<sold_part> take_noted(const record_buffer* sale, const std::string& note, double quantity) {
+    constexpr double rounding = 0.001;
+    std::vector<sold_part> noted;
+    std::istringstream parts(note);
+    for (std::string number, part; std::getline(parts, number, ':') && parts >> part; parts >> std::ws) {
+      const auto from = std::ranges::find_if(
+          left, [&](const sold_part& s) { return text_in(sale, text::line_number, s.line) == number; });
+      const double back = num_text_to_double(part.c_str());
+      if (from == left.end() || from->quantity < back - rounding) return {};
+      noted.push_back({from->line, back});
+      quantity -= back;
     }
-    const bool in_full = number_in(memo, text::discount, at);
-    const auto charged_on = [&](const sold_part& s) {
-      constexpr double all = 10000;  // of a discount
-      const amount off = in_full ? 0 : number_in(sale, text::discount, s.line);
-      return price_on(sale, s.line) * (1 - static_cast<double>(off) / all);
-    };
-    for (auto one = left.begin(); one != left.end(); ++one)
-      for (auto other = one + 1; other != left.end(); ++other) {
-        const double others_price = charged_on(*other), apart = charged_on(*one) - others_price,
-                     exact = quantity * (price - others_price) / apart, whole = std::round(exact),
-                     part = std::fabs(exact - whole) <= std::fabs(quantity * near / apart) ? whole : exact;
-        if (std::fabs(apart) <= near || part < rounding || quantity - part < rounding ||
-            part > one->quantity + rounding || quantity - part > other->quantity + rounding)
-          continue;
-        one->quantity -= part;
-        other->quantity -= quantity - part;
-        return true;
-      }
-    return false;
+    if (std::fabs(quantity) > rounding) return {};
+    for (const sold_part& part : noted)
+      std::ranges::find(left, part.line, &sold_part::line)->quantity -= part.quantity;
+    return noted;
   }
 
   std::vector<sold_part> take(double quantity) {
@@ -176,22 +176,39 @@ record_ptr credited_sale(const seed_sale_block& m) {
   return sale && !is_memo(sale.get()) ? std::move(sale) : nullptr;
 }
 
+// "2:5 3:1.5": five units of the lot of the invoice's line with the number 2, and one and a half of another
+// one.
+std::string noted(const record_buffer* sale, std::span<const sold_part> parts) {
+  std::string note;
+  for (const sold_part& part : parts) {
+    const std::string number = text_in(sale, text::line_number, part.line);
+    if (number.empty()) return "";
+    note +=
+        (note.empty() ? "" : " ") + number + ":" + quantity_text(std::llround(part.quantity * quantity_one));
+  }
+  return note;
+}
+
 // Which of its lines had what comes back on this one.
 std::vector<sold_part> sold_on(const seed_sale_block& m, const record_buffer* sale, int line) {
   sold_lines_of sold(m, sale, line);
   if (sold.left.size() < 2) return sold.left;
   std::vector<double> from_several;
   for (const record_ptr& memo : other_memos(m, sale))
-    for (int at = 1; at <= occ_count_values(memo.get(), value::variety); ++at)
-      if (const double back = sold.is_on(memo.get(), at) ? -sold.quantity_on(memo.get(), at) : 0;
-          back > 0 && !sold.take_as_charged(sale, memo.get(), at, back))
+    for (int at = 1; at <= occ_count_values(memo.get(), value::variety); ++at) {
+      const double back = sold.is_on(memo.get(), at) ? -sold.quantity_on(memo.get(), at) : 0;
+      if (back > 0 && sold.take_noted(sale, text_in(memo.get(), text::credited_lines, at), back).empty() &&
+          !sold.take_as_charged(sale, memo.get(), at, back))
         from_several.push_back(back);
+    }
   for (const double back : from_several) sold.take(back);
   for (int at = 1;; ++at) {
     if (!sold.is_on_screen(m, at)) continue;
-    const double back = -in_own_unit(sold.goods, bulk_quantity(m, sold.goods, at), unit_of(m, at));
-    if (at == line) return sold.take(std::max(back, 0.0));
-    if (back > 0) sold.take(back);
+    const double back =
+        std::max(-in_own_unit(sold.goods, bulk_quantity(m, sold.goods, at), unit_of(m, at)), 0.0);
+    std::vector<sold_part> parts = sold.take_noted(sale, m.at.credited_lines.text(at), back);
+    if (parts.empty() && (at == line || back > 0)) parts = sold.take(back);
+    if (at == line) return parts;
   }
 }
 
@@ -268,6 +285,7 @@ sold_for charged_before(const seed_sale_block& m, int line) {
     quantity += part.quantity;
     charged.emplace_back(one, part.quantity);
   }
+  charged[0].first.lines = noted(sale.get(), parts);
   const sold_for& first = charged[0].first;
   const auto is_as_first = [&](const std::pair<sold_for, double>& other) {
     const sold_for& one = other.first;
@@ -280,6 +298,7 @@ sold_for charged_before(const seed_sale_block& m, int line) {
   sold_for together =
       charged_together(std::llround(in_full / quantity), std::llround(sum / quantity), is_told);
   together.discounts = discounts_together(charged, quantity);
+  together.lines = first.lines;
   return together;
 }
 
@@ -313,6 +332,7 @@ sold_for was_charged(const seed_sale_block& m, int line, field changed, const st
 void charge_back_anew(seed_sale_block& m, int line, const sold_for& before) {
   const sold_for charged = before.price ? charged_before(m, line) : sold_for{};
   if (!charged.price) return;
+  m.at.credited_lines.put(charged.lines, line);
   const amount discount = m.at.discount.number(line);
   const bool was_typed = discount != before.discount;
   if (!was_typed) m.at.discount.put_number(charged.discount, line);

@@ -223,6 +223,7 @@ static bool put_listed_price(const seed_sale_block& m, group_prices& group, cons
   const amount found = group.at(one, group.total(one.unit)), before = exact_price(m, one.line);
   if (is_priced && !comes_back && group.has_price(one, found)) return true;
   const sold_for charged = comes_back ? charged_before(m, one.line) : sold_for{};
+  if (comes_back) m.at.credited_lines.put(charged.lines, one.line);
   const amount agreed = comes_back ? charged.price : agreed_below(m, one.line, found);
   if (!found && !agreed) return !before;
   if (agreed)

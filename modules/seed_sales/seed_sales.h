@@ -25,6 +25,7 @@ struct seed_sale_fields {
   field shipped;  // that amounts go by; on an order, what is still to be shipped
   field unit, package, location, description, price, amount, taxable, discount;
   field exact_price, told_discount;  // hidden: see grkit/line_worth.h
+  field credited_lines;              // hidden: of the credited invoice, from which it comes back
   field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
       coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
   field account, line_codes, unit_cost, weight, price_of_pound;
@@ -213,6 +214,7 @@ struct sold_for {
   amount price = 0, discount = 0;  // the price has 10 decimals; 0: it was not sold there
   amount off = 0;  // of several lines with discounts of their own: what those come to on a unit, exactly
   std::vector<charged_discount> discounts = {};
+  std::string lines = {};  // for `credited_lines`
 };
 sold_for charged_before(const seed_sale_block&, int line);
 // The discount lines that lowered it there come back with it. Gives the last line that belongs to the item.
