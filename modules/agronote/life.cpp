@@ -369,11 +369,7 @@ int ini() { return open_document(recommendation(), recommendation_document); }
 int did_it_change() {
   recommendation_block& b = recommendation();
   PWS* task = current_pws();
-  if (!b.screen) return 0;
-  if (!document_edited(b)) {
-    if (task->reqevent == field_event::delete_line) task->reqevent = field_event::none;
-    return 0;
-  }
+  if (!b.screen || !document_edited(b)) return 0;
   if (is_in_lines(b) && task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
   if (is_in_lines(b) && task->reqevent == field_event::copy_line) b.to_be_tested = true;
   return 0;

@@ -179,8 +179,24 @@ bool show_document(document_block& b, mlDMA address) {
   return load_document(b);
 }
 
+static bool changes_lines(const PWS* task) {
+  constexpr int commands[] = {field_event::delete_line, field_event::insert_line, field_event::join_lines,
+                              field_event::copy_line, field_event::copy_text};
+  return std::ranges::count(commands, task->reqevent);
+}
+
+// The goods, accounts or documents that stand in the lines among which the user edits. What he has picked for
+// the field itself isn't looked at.
+static std::vector<mlDMA> goods_in_lines(const document_block& b, field edited, int edited_line) {
+  std::vector<mlDMA> all;
+  for (const std::uint16_t prompt : b.common.line_columns)
+    for (int line = prompt && is_in_lines(prompt) ? last_line(b) : 0; line > 0; --line)
+      all.push_back(prompt == edited && line == edited_line ? 0 : prompt_field(prompt).link(line));
+  return all;
+}
+
 // Somebody has filed it since it was shown: the user goes on with that version, and with what he has typed.
-// False: that was meant for another figure than stands there now, or for other goods.
+// False: that was meant for another figure than stands there now, or for another line.
 static bool renew_around_edit(document_block& b) {
   const PWS* task = current_pws();
   const field edited = prompt_field(task->curprompt);
@@ -192,23 +208,23 @@ static bool renew_around_edit(document_block& b) {
   std::vector<mlDMA> values;
   for (int n = 0; n <= behind; ++n) values.push_back(edited.behind(n).link(line));
   const bool is_typed = task->has(flag::changed);
-  const auto figure_and_goods = [&] {
-    return std::pair(edited.text(line), is_in_lines(b) ? prompt_field(b.common.item).text(line) : "");
-  };
+  const auto figure_and_goods = [&] { return std::pair(edited.text(line), goods_in_lines(b, edited, line)); };
   if (is_typed) edited.put(task->before_text, line);
   const auto seen = figure_and_goods();
   put_on_screen(b);
   if (!is_typed) return true;
-  if (!task->has(flag::driven) && figure_and_goods() != seen) return false;
+  if (!task->has(flag::driven) && (changes_lines(task) || figure_and_goods() != seen)) return false;
   edited.put(text, line);
   for (int n = 0; n <= behind; ++n) edited.behind(n).put_link(values[n], line);
   return true;
 }
 
 static bool show_unchanged(document_block& b) {
+  PWS* task = current_pws();
+  if (changes_lines(task)) task->reqevent = field_event::none;  // or a line would go all the same
   forget_stored(b);
   load_document(b);
-  current_pws()->raise(flag::jump);
+  task->raise(flag::jump);
   stop_funcs();
   return false;
 }

@@ -332,10 +332,7 @@ int line_deleted() {
   PWS* task = current_pws();
   const pay_fields& at = b.at;
   const int line = current_line();
-  if (!document_edited(b)) {
-    task->reqevent = field_event::none;
-    return 0;
-  }
+  if (!document_edited(b)) return 0;
   const auto keep_empty = [&](field value) {
     value.put("0", line);
     task->reqevent = field_event::none;

@@ -665,10 +665,7 @@ static void hand_salary_on(const wg_block& b, const worker& who) {
 // The overtime of a line that goes stays, and belongs to no other.
 int line_deleted() {
   wg_block& b = ticket_screen();
-  if (!document_edited(b)) {
-    current_pws()->reqevent = field_event::none;
-    return 0;
-  }
+  if (!document_edited(b)) return 0;
   const ticket_fields& at = b.at;
   const int line = current_line();
   if (!is_in_lines(at.date)) return 0;
