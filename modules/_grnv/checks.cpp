@@ -220,7 +220,9 @@ bool check_invoice(document_block& b) {
                            m.own.paid_by, row);
   if (letters & invoice_flag::at_till && m.own.paid_by.empty() && m.own.on_account.empty())
     return refuse_filing("Pay Type requires a value", m.own.paid_by);
-  if (!may_leave_payments(m, seed_invoice::value::receipts, m.at.customer.link())) return false;
+  if (!may_leave_payments(m, seed_invoice::value::receipts, m.at.customer.link()) ||
+      !may_leave_memos(m, m.at.customer.link()))
+    return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
       !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
     return refuse_filing(nullptr);

@@ -167,7 +167,8 @@ bool check_invoice(document_block& b) {
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   if (!sells_something(m) || !accounts_given(m) || !marks_are_named(m) || !serials_are_single(m) ||
       !goods_are_there(m) || !certificates_suffice(m) ||
-      !may_leave_payments(m, nv::value::receipts, m.at.customer.link()))
+      !may_leave_payments(m, nv::value::receipts, m.at.customer.link()) ||
+      !may_leave_memos(m, m.at.customer.link()))
     return false;
   return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
          ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||

@@ -5,6 +5,7 @@
 #include "get/common.h"
 #include "grkit/line_worth.h"
 #include "modules/document/lines.h"
+#include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
@@ -150,6 +151,17 @@ bool credited_is_on_file(const document_block& b, field credited) {
   const record_ptr invoice = named ? read_of(b.database, b.kind->table, named) : nullptr;
   return !named || number_of(text_in(invoice.get(), nv::text::number)) == number_of(credited.text()) ||
          refuse_filing("The invoice is no longer on file.", credited);
+}
+
+bool may_leave_memos(const document_block& b, mlDMA customer) {
+  const record_buffer* stored = b.working_record;
+  const mlDMA former = occ_value(b.stored_tj, tj::value::name, 1);
+  if (!stored || is_memo(stored) || former == customer || other_memos(b, stored).empty()) return true;
+  const std::string code = text_in(read_of(b.database, T_NAME, former).get(), name::text::code);
+  const std::string question = "This is paid by a credit memo of " + code +
+                               ". It will stay on that account,\xFE"
+                               "and must be applied again - file anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
 }
 
 namespace {

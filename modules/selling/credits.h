@@ -70,6 +70,10 @@ void give_back_at_home(const filing&, const record_buffer* sale, const filed_fig
 // stand in its place by now.
 bool credited_is_on_file(const document_block&, field credited);
 
+// Before an invoice is filed for another customer: asks whether its credit memos may stay with the former
+// one.
+bool may_leave_memos(const document_block&, mlDMA customer);
+
 // What the invoice under way is.
 struct crediting {
   mlDMA customer = 0;

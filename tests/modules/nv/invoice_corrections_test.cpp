@@ -392,6 +392,15 @@ TEST_F(corrections, a_credit_above_its_invoice_is_asked_about) {
   EXPECT_EQ(customers(), (figures{{"BAKER", -21'40}}));
 }
 
+TEST_F(corrections, a_credit_stays_with_its_customer_when_the_invoice_leaves_and_that_is_asked) {
+  ASSERT_EQ(on_invoice("enter BAKER | | 1 | RAKE\n" + filed +
+                       "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed +
+                       "press F9\ngo NV\nenter 1001\ngo NM\nenter MILLER\npress F10\n" +
+                       told("paid by a credit memo of BAKER", "Y") + "expect NM empty"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", -21'40}, {"MILLER", 20'00}}));
+}
+
 TEST_F(corrections, what_the_till_has_given_away_stays_free) {
   ASSERT_EQ(company.play("open POS\npass supervisor password\nenter RAKE\ngo DP:1\nenter 100\npress F10\n"
                          "expect NV = 1002\nclose\nopen NV\ngo NV\nenter 1001\ngo DS:1\nenter Garden rake\n"
