@@ -196,7 +196,7 @@ static std::vector<mlDMA> goods_in_lines(const document_block& b, field edited, 
 }
 
 // Somebody has filed it since it was shown: the user goes on with that version, and with what he has typed.
-// False: that was meant for another figure than stands there now, or for another line.
+// False: what he does was meant for another figure than stands there now, or for another line.
 static bool renew_around_edit(document_block& b) {
   const PWS* task = current_pws();
   const field edited = prompt_field(task->curprompt);
@@ -212,8 +212,8 @@ static bool renew_around_edit(document_block& b) {
   if (is_typed) edited.put(task->before_text, line);
   const auto seen = figure_and_goods();
   put_on_screen(b);
-  if (!is_typed) return true;
   if (!task->has(flag::driven) && (changes_lines(task) || figure_and_goods() != seen)) return false;
+  if (!is_typed) return true;
   edited.put(text, line);
   for (int n = 0; n <= behind; ++n) edited.behind(n).put_link(values[n], line);
   return true;

@@ -210,9 +210,10 @@ TEST_F(orders, that_got_another_price_or_were_deleted_meanwhile_are_not_invoiced
 TEST_F(orders, that_were_changed_since_they_were_shown_take_no_figure_that_was_meant_for_other_goods) {
   const std::string order = "open KO\ngo KO\nenter 2001\n", look = told("Another user has just changed this");
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 2 | RAKE | 5 | HOSE | 5 | SHOVEL\n" + filed + order +
-                         order + order + "go QO:1\npress Ctrl+Delete\n" + filed +
+                         order + order + order + "go QO:1\npress Ctrl+Delete\n" + filed +
                          "press F9\nexpect IN:1 = RAKE\ngo QO:1\nenter 3\n" + look +
-                         "expect QO:1 = 5\npress F9\nexpect IN:1 = RAKE\ngo QO:2\npress Ctrl+Delete\n" +
+                         "expect QO:1 = 5\npress F9\nexpect IN:1 = RAKE\ngo QO:2\npress F8\n" + look +
+                         "expect @ = Select:\npress F9\nexpect IN:1 = RAKE\ngo QO:2\npress Ctrl+Delete\n" +
                          look + "expect IN:2 = SHOVEL\ngo QO:1\nenter 6\n" + filed +
                          "go KO\nenter 2001\nexpect QO:1 = 6\nexpect IN:1 = HOSE\nexpect IN:2 = SHOVEL"),
             "");
