@@ -63,14 +63,19 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
   };
   check.wages = check_on_screen(b).wages;
   std::erase_if(check.wages, &wage_line::deduction);
+  const auto paid_as = [&](const wage_line& line) -> amount {
+    const auto paid = std::ranges::find_if(check.wages, [&](const wage_line& l) {
+      return kind_of(l) == kind_of(line) && l.wage_code.empty() && l.rate;
+    });
+    return paid == check.wages.end() ? 0 : paid->rate;
+  };
   // The wrong one may have got a raise since a stored check was filed: its lines tell what he earned then.
-  if (b.doc_address)
-    for (wage_line& line : before) {
-      const auto paid = std::ranges::find_if(check.wages, [&](const wage_line& l) {
-        return kind_of(l) == kind_of(line) && l.wage_code.empty() && l.rate;
-      });
-      if (paid != check.wages.end()) line.rate = paid->rate;
-    }
+  // Where one of them has what he earns today, another rate was typed.
+  const bool earned_otherwise = b.doc_address && std::ranges::none_of(before, [&](const wage_line& l) {
+                                  return l.rate && paid_as(l) == l.rate;
+                                });
+  for (wage_line& line : before)
+    if (const amount rate = earned_otherwise ? paid_as(line) : 0) line.rate = rate;
   for (wage_line& line : check.wages) {
     const auto same_kind = std::ranges::find(before, kind_of(line), kind_of) - before.begin(),
                same_rate = std::ranges::find(before, line.rate, &wage_line::rate) - before.begin();

@@ -694,6 +694,16 @@ expect @ = Add:)")),
             "");
 }
 
+// Gus earns 18.00. For these hours 20.00 were agreed, and they were Petra's.
+TEST_F(payday, a_rate_that_was_typed_stays_when_a_stored_check_goes_to_the_right_one) {
+  EXPECT_EQ(checked(company.play(june + "open PY\nenter GUS\ngo UN:1\npress Home Delete x9\nenter 31.00\n"
+                                        "go RT:1\npress Home Delete x9\nenter 20.00\npress F10\n"
+                                        "expect @ = Add:\npress F2\ngo NM\npress End Shift+Home\n"
+                                        "enter PETRA\nmessage Recompute\nanswer Y\nexpect GW = 620.00\n"
+                                        "expect RT:2 = 26.62\npress F10\nexpect @ = Add:")),
+            "");
+}
+
 // 3 % of 1,960.00 go into her 401(k), which leaves 49,431.20 a year: 3,751.74 federal and 1,384.39 state tax.
 TEST_F(payday, a_new_employee_is_paid_as_her_record_says) {
   EXPECT_EQ(checked(company.play(june + R"(open EMP
