@@ -184,7 +184,7 @@ int name_field() {
     return 0;
   }
   const column agreed = agreements_by_names(m);
-  if (!take_other_name()) return 0;
+  if (!take_other_name(m)) return 0;
   follow_names(m, agreed);
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.end_user) take_agreement(m, line);

@@ -366,7 +366,7 @@ int name_field() {
   }
   const column agreed = agreements_by_names(m);
   const mlDMA former = m.at.ship_to.link(), salesmans_centre = salesmans_account(m).centres[0];
-  if (!take_other_name()) return 0;
+  if (!take_other_name(m)) return 0;
   follow_names(m, agreed);
   if (chosen == m.at.ship_to) ship_to_chosen(m, former);
   if (chosen == m.at.salesman) {

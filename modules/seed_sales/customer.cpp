@@ -239,7 +239,18 @@ bool tell_notes(const record_buffer* customer) {
   return may_owe(customer);
 }
 
-bool take_other_name() {
+// He has come to the lines below from this one, without being typed. Whom their own orders name stays.
+static void correct_end_user_below(const seed_sale_block& m, int line, mlDMA former) {
+  const mlDMA right = m.at.end_user.link(line);
+  const auto is_from_order = [&](int n) {
+    const line_source from = source_of(m, n);
+    return from.line && occ_value(from.order.get(), seed_order::value::end_user, from.line) == former;
+  };
+  for (int n = line + 1; former && m.at.end_user.link(n) == former && !is_from_order(n); ++n)
+    m.at.end_user.put_linked(m.at.end_user.text(line), right, n);
+}
+
+bool take_other_name(const seed_sale_block& m) {
   const PWS* task = current_pws();
   const field chosen{task->curprompt};
   const int line = task->curline;
@@ -250,7 +261,9 @@ bool take_other_name() {
     take_star_back();
     return false;
   }
+  const mlDMA former = chosen.link(line);
   chosen.put_link(found, line);
+  if (chosen == m.at.end_user) correct_end_user_below(m, line, former);
   return true;
 }
 

@@ -37,9 +37,9 @@ amount fee_for_unit(const seed_sale_block&, const line_fee&, int line);  // by w
 // what the line's order says.
 std::vector<int> drop_agreements(const seed_sale_block&, const column& by_names_before);
 
-// Any other name, that was typed into the current field: ship-to, salesman, end user. False: there is no new
-// one.
-bool take_other_name();
+// Any other name, that was typed into the current field: ship-to, salesman, end user. The lines below an end
+// user that was corrected are for the right one, too. False: there is no new one.
+bool take_other_name(const seed_sale_block&);
 
 composite_account account_in(const record_buffer*, int field);  // six values, one behind the other
 composite_account sales_account_of(const seed_sale_block&, const record_buffer* customer);

@@ -445,7 +445,9 @@ TEST_F(seed_desk, charges_for_a_trait_what_was_agreed_with_whoever_sows_all_line
   EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | "
                          "CRN4210 | 5 | CRN4210\n"
                          "click Shipping\ngo EU:1\nenter RUSK\ngo EU:2\nexpect EU:2 = RUSK\nclick Fees\n"
-                         "expect ZO:1 = PLAINS\nexpect ZO:2 = PLAINS"),
+                         "expect ZO:1 = PLAINS\nexpect ZO:2 = PLAINS\n"
+                         "click Shipping\ngo EU:1\nenter LINDEN\nexpect EU:2 = LINDEN\nclick Fees\n"
+                         "expect ZO:1 = VALLEY\nexpect ZO:2 = VALLEY\n"),
             "");
 }
 

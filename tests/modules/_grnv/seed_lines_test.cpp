@@ -650,11 +650,13 @@ TEST_F(seed_counter, owes_for_a_trait_what_the_grower_has_agreed_on) {
             "");
 }
 
-// Both lines are for Rusk.
+// Both lines are for Rusk. In truth they are for Linden.
 TEST_F(seed_counter, owes_for_traits_what_whoever_sows_all_lines_has_agreed_on) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F | 5 | CRN4210.4210-R\n"
                  "click Shipping\ngo EU:1\nenter RUSK\ngo EU:2\nexpect EU:2 = RUSK\n"
-                 "expect ZO:2 = PLAINS\nexpect TFP:2 = 38.5000\n"),
+                 "expect ZO:2 = PLAINS\nexpect TFP:2 = 38.5000\npress F10\nexpect NA empty\n"
+                 "go NV\nenter 1001\nclick Shipping\ngo EU:1\nenter LINDEN\nexpect EU:2 = LINDEN\n"
+                 "expect ZO:2 = VALLEY\nexpect TFP:2 = 35.0000\n"),
             "");
 }
 
