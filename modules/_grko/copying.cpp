@@ -263,7 +263,7 @@ void forget_terms(const order_block& m, const record_buffer* contract) {
   leave_terms(m, text_in(contract, sales_contract::text::terms));
 }
 
-void take_contract(order_block& m, mlDMA address, int line) {
+void take_contract(order_block& m, mlDMA address, bool by_mistake, int line) {
   using contract = sales_contract;
   const seed_sale_fields& at = m.at;
   const record_ptr r = read_of(m.database, T_SALES_CONTRACT, address);
@@ -286,7 +286,9 @@ void take_contract(order_block& m, mlDMA address, int line) {
   take_agreed_price(m, r.get(), line);
   m.item_refused = {};
   m.own.contract.put_linked(text_in(r.get(), contract::text::number), address, line);
-  if (const std::string terms = text_in(r.get(), contract::text::terms); !terms.empty())
+  document_comes(m, by_mistake);
+  if (const std::string terms = text_in(r.get(), contract::text::terms);
+      !terms.empty() && gives_way(m, at.terms))
     at.terms.put(terms_in_words(terms));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(r.get(), contract::value::sold_to, 1));
   add_up_order(m);
@@ -472,6 +474,7 @@ int CustContract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
+  const bool by_mistake = !m.doc_address && m.own.contract.link(line);
   leave_sales_contract(m, line);
   m.left_contracts->erase(number_of_line(m, line));  // whoever takes it off means that
   if (typed->empty()) {
@@ -483,7 +486,7 @@ int CustContract() {
       listed ? pick_contract(m, line)
              : get::find_exact(T_SALES_CONTRACT, sales_contract::index::number, get::upper(*typed));
   if (found) {
-    take_contract(m, found, line);
+    take_contract(m, found, by_mistake, line);
     return 0;
   }
   if (!listed) show_alert(alert::plain, "Contract not found");

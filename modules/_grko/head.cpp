@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grko.h"
+#include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -45,6 +46,7 @@ void fill_head(order_block& m, const record_buffer* customer) {
     put_name(m.at.salesman, salesman);
   if (const std::string via = text_in(customer, customer_text::ship_via); !via.empty())
     m.at.ship_via.put(via);
+  forget_replaced_conditions(m);
   if (m.at.ordered_by.empty()) m.at.ordered_by.put(text_in(customer, customer_text::ordered_by));
   if (m.at.warehouse.empty()) m.at.warehouse.put(text_in(customer, customer_text::warehouse));
   const composite_account receivable = account_in(customer, customer_value::account);

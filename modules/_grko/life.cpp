@@ -9,6 +9,7 @@
 #include "modules/document/bound.h"
 #include "modules/document/finding.h"
 #include "modules/seed_sales/labels.h"
+#include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
@@ -200,6 +201,7 @@ void blanked(document_block& b) {
 // Nothing of a new order has been shipped, nor drawn by others.
 void copied(document_block& b) {
   order_block& m = order_of(b);
+  note_copied_head(m);
   char codes[64];
   const std::uint32_t flags = flags_from_text(m.own.status.text().c_str());
   m.own.status.put(flags_to_text(flags & ~(status::voided | status::closed | status::refiled), codes));

@@ -155,6 +155,7 @@ static void fill_head(invoice_block& m, const record_buffer* customer, bool is_a
       put_name(m.at.salesman, salesman);
     if (const std::string via = text_in(customer, customer_text::ship_via); !via.empty())
       m.at.ship_via.put(via);
+    forget_replaced_conditions(m);
     if (const std::string by = text_in(customer, customer_text::ordered_by); !by.empty())
       m.at.ordered_by.put(by);
     m.at.receivable_account.put_account(receivable_of(m, customer));

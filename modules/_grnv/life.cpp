@@ -8,6 +8,7 @@
 #include "modules/document/bound.h"
 #include "modules/seed_sales/labels.h"
 #include "modules/seed_sales/seed_units.h"
+#include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "printers/printers.h"
@@ -314,6 +315,7 @@ void blanked(document_block& b) {
 // What was paid and shipped is the original's.
 void copied(document_block& b) {
   invoice_block& m = invoice_of(b);
+  note_copied_head(m);
   m.prior_paid = 0;
   m.tendered_total = 0;  // a sale of the till is paid anew
   clear_money(m, m.own.paid);

@@ -50,9 +50,7 @@ static std::string without_marks(const std::string& comment) {
   return comment.substr(std::min(comment.find_first_not_of(";|~?&^:>"), comment.size()));
 }
 
-void forget_what_he_brought(seed_sale_block& m) {
-  const bool has_typed_salesman = typed_into(m, m.at.salesman);
-  forget_typed_conditions(m);
+void forget_what_he_brought(const seed_sale_block& m) {
   const record_ptr former = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   if (!former) return;
   column comments(0, m.at.comments);
@@ -69,7 +67,7 @@ void forget_what_he_brought(seed_sale_block& m) {
     if ((m.at.*column).text() == text_in(former.get(), his)) take_back(m, m.at.*column);
   if (m.at.ship_via.empty()) m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   if (m.at.terms.text() == terms_in_words(terms_code_of(m, former.get()))) m.at.terms.put("");
-  if (m.at.salesman.link() == occ_value(former.get(), value::salesman, 1) && !has_typed_salesman)
+  if (m.at.salesman.link() == occ_value(former.get(), value::salesman, 1) && !typed_into(m, m.at.salesman))
     m.at.salesman.clear();
 }
 

@@ -7,7 +7,7 @@
 bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // false, after a message
 // Another customer comes: the comments, names and salesman of the one on the screen go, but for what somebody
 // has typed.
-void forget_what_he_brought(seed_sale_block&);
+void forget_what_he_brought(const seed_sale_block&);
 void put_customer(seed_sale_block&, mlDMA);
 void remember_customer(const seed_sale_block&);
 void repeat_last_customer();  // on "+": whoever was remembered last, on any screen of the module

@@ -23,14 +23,18 @@ void note_typed_head(seed_sale_block& m) {
   if (!is_in_lines(m)) note_typed(m, f);
 }
 
+void note_copied_head(seed_sale_block& m) {
+  for (const field f : {m.at.terms, m.at.salesman, m.at.ship_via, m.at.ship_to}) note_typed(m, f);
+}
+
 const typed_field* typed_into(const seed_sale_block& m, field f) {
   const typed_field* typed = find(const_cast<typed_head&>(m.typed), f);
   return typed && *typed->text ? typed : nullptr;
 }
 
-void forget_typed_conditions(seed_sale_block& m) {
+void forget_replaced_conditions(seed_sale_block& m) {
   for (const field f : {m.at.terms, m.at.salesman, m.at.ship_via})
-    if (typed_field* const typed = find(m.typed, f)) *typed->text = 0;
+    if (typed_field* const typed = find(m.typed, f); typed && typed->text != f.text()) *typed->text = 0;
 }
 
 void take_back(const seed_sale_block& m, field f) {

@@ -5,10 +5,11 @@
 
 void note_typed_head(seed_sale_block&);    // on "changed"
 void note_typed(seed_sale_block&, field);  // it has come with something that he has typed
-// What he has typed there last; null: nothing, or another customer has brought his own since.
+void note_copied_head(seed_sale_block&);   // the document whose copy this is said so
+// What he has typed there last; null: nothing, or the customer has brought his own since.
 const typed_field* typed_into(const seed_sale_block&, field);
-// Another customer brings his own terms, salesman and way of shipping.
-void forget_typed_conditions(seed_sale_block&);
+// The customer has brought his own terms, salesman and way of shipping in their place.
+void forget_replaced_conditions(seed_sale_block&);
 // A wrong document has filled the field: what was typed before stands there again, or nothing.
 void take_back(const seed_sale_block&, field);
 

@@ -487,6 +487,15 @@ TEST_F(seed_desk, leaves_what_the_clerk_typed_whatever_contract_was_the_wrong_on
                          "go CS:1\npress Home Shift+End Delete Enter\n" + stays + "press F6\nenter LINDEN\n" +
                          wrong + typed + "click Shipping\ngo CS:1\nenter 26002\n" + stays),
             "");
+  // A copy says what the original does. A customer who is typed again brings his own terms again.
+  const std::string off = "go CS:1\npress Home Shift+End Delete Enter\n";
+  EXPECT_EQ(
+      company.play("pass this season\npass Abandon | Y\npass Copy this | Y\npass Calculate | N\nopen KO\n"
+                   "enter LINDEN\ngo TE\nenter NET 60\ngo OQ:1\nenter 5 | CRN4210\npress F10\n"
+                   "expect NA empty\ngo ON\nenter 26003\npress Alt+F10\nexpect ON = 26004\n" +
+                   wrong + "expect TE = NET 45\n" + off + "expect TE = NET 60\ngo NA\nenter LINDEN\n" +
+                   wrong + off + "expect TE = NET 30\n"),
+      "");
 }
 
 TEST_F(seed_desk, sells_the_right_variety_as_agreed_where_a_wrong_one_was_taken_from_the_contract) {
