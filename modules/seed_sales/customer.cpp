@@ -1,6 +1,7 @@
 #include "customer.h"
 
 #include <cmath>
+#include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "levycalc/levycalc.h"
@@ -42,6 +43,7 @@ void forget_conditions(seed_sale_block& m) {
   m.open_orders = -1;
   m.needs_order_number = m.is_exempt = m.credit_warned = false;
   m.name_refused = m.account_refused = m.item_refused = {};
+  m.unknown_end_user = {};
   forget_names(m.at.ship_to);
   if (m.at.end_user) forget_names(m.at.end_user);
 }
@@ -238,8 +240,14 @@ bool tell_notes(const record_buffer* customer) {
 }
 
 // He has come to the lines below from this one, without being typed. Whom their own orders name stays.
-static void correct_end_user_below(const seed_sale_block& m, int line, mlDMA former) {
+static void correct_end_user_below(seed_sale_block& m, int line, mlDMA former) {
   const mlDMA right = m.at.end_user.link(line);
+  const auto unknown = std::exchange(m.unknown_end_user, {});
+  if (!former && unknown.line == line) former = unknown.before;
+  if (!right && !m.at.end_user.empty(line)) {  // he will type it once more
+    m.unknown_end_user = {line, former};
+    return;
+  }
   const auto is_from_order = [&](int n) {
     const line_source from = source_of(m, n);
     return from.line && occ_value(from.order.get(), seed_order::value::end_user, from.line) == former;
@@ -248,7 +256,7 @@ static void correct_end_user_below(const seed_sale_block& m, int line, mlDMA for
     m.at.end_user.put_linked(m.at.end_user.text(line), right, n);
 }
 
-bool take_other_name(const seed_sale_block& m) {
+bool take_other_name(seed_sale_block& m) {
   const PWS* task = current_pws();
   const field chosen{task->curprompt};
   const int line = task->curline;
@@ -262,6 +270,13 @@ bool take_other_name(const seed_sale_block& m) {
   const mlDMA former = chosen.link(line);
   chosen.put_link(found, line);
   if (chosen == m.at.end_user) correct_end_user_below(m, line, former);
+  return true;
+}
+
+bool other_names_known(const seed_sale_block& m) {
+  for (const field names : {m.at.ship_to, m.at.salesman, m.at.end_user})
+    for (int line = 1; names && line <= names.lines(); ++line)
+      if (!names.empty(line) && !names.link(line)) return refuse_filing("Name error", names, line);
   return true;
 }
 

@@ -71,6 +71,10 @@ struct seed_sale_block : document_block {
   amount places_rate;  // where the seed goes to, on the day of the document
 
   refusal name_refused, account_refused, item_refused;
+  struct {
+    int line;
+    mlDMA before;
+  } unknown_end_user;   // nobody has the name that was typed there, in place of that one
   int line_below_cost;  // that the user was told of last
 
   // A price that was converted into another unit, and what it was before: the next unit, or the first again,

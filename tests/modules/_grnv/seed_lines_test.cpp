@@ -655,7 +655,8 @@ TEST_F(seed_counter, owes_for_traits_what_whoever_sows_all_lines_has_agreed_on) 
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F | 5 | CRN4210.4210-R\n"
                  "click Shipping\ngo EU:1\nenter RUSK\ngo EU:2\nexpect EU:2 = RUSK\n"
                  "expect ZO:2 = PLAINS\nexpect TFP:2 = 38.5000\npress F10\nexpect NA empty\n"
-                 "go NV\nenter 1001\nclick Shipping\ngo EU:1\nenter LINDEN\nexpect EU:2 = LINDEN\n"
+                 "pass add it now | N\ngo NV\nenter 1001\nclick Shipping\ngo EU:1\nenter XQZY\n"
+                 "go EU:1\nenter LINDEN\nexpect EU:2 = LINDEN\n"
                  "expect ZO:2 = VALLEY\nexpect TFP:2 = 35.0000\n"),
             "");
 }
@@ -840,6 +841,16 @@ TEST_F(seed_counter, leaves_what_the_clerk_typed_whatever_order_was_the_wrong_on
                  "press F9\nopen NV\nenter LINDEN\n" + typed + wrong + "go KO:1\npress Delete Enter\n" +
                  stays + "press F6\nenter LINDEN\n" + wrong + "click Sale\n" + typed +
                  "click Shipping\ngo KO:1\nenter 26002\n" + stays),
+            "");
+}
+
+// Else the invoice would be taxed as if it stayed at the customer's place.
+TEST_F(seed_counter, files_no_invoice_for_a_place_that_nobody_knows) {
+  const std::string refused = "press F10\nmessage Name error\nanswer\n";
+  EXPECT_EQ(play("pass add it now | N\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CLV12.C3\ngo ST\n"
+                 "enter XQZY\n" +
+                 refused + "expect at ST\nenter RUSK\nclick Shipping\ngo EU:1\nenter XQZY\n" + refused +
+                 "expect at EU\npress Delete Enter\npress F10\nexpect NA empty\n"),
             "");
 }
 
