@@ -185,14 +185,19 @@ static bool changes_lines(const PWS* task) {
   return std::ranges::count(commands, task->reqevent);
 }
 
-// The goods, accounts or documents that stand in the lines among which the user edits. What he has picked for
-// the field itself isn't looked at.
-static std::vector<mlDMA> goods_in_lines(const document_block& b, field edited, int edited_line) {
-  std::vector<mlDMA> all;
-  for (const std::uint16_t prompt : b.common.line_columns)
-    for (int line = prompt && is_in_lines(prompt) ? last_line(b) : 0; line > 0; --line)
-      all.push_back(prompt == edited && line == edited_line ? 0 : prompt_field(prompt).link(line));
-  return all;
+// What he sees where he works: the figure, or the whole line that a command is for, and which goods, accounts
+// or documents stand in the lines. What he has picked for the field itself isn't looked at.
+static std::pair<std::string, std::vector<mlDMA>> seen_at(const document_block& b, field edited, int line) {
+  const bool is_for_line = changes_lines(current_pws());
+  std::pair<std::string, std::vector<mlDMA>> seen(edited.text(line), {});
+  for (const std::uint16_t prompt : b.common.line_columns) {
+    const field column = prompt_field(prompt);
+    if (!prompt || !is_in_lines(prompt)) continue;
+    if (is_for_line) seen.first += '\n' + column.text(line);
+    for (int n = last_line(b); n > 0; --n)
+      seen.second.push_back(column == edited && n == line ? 0 : column.link(n));
+  }
+  return seen;
 }
 
 // Somebody has filed it since it was shown: the user goes on with that version, and with what he has typed.
@@ -208,11 +213,10 @@ static bool renew_around_edit(document_block& b) {
   std::vector<mlDMA> values;
   for (int n = 0; n <= behind; ++n) values.push_back(edited.behind(n).link(line));
   const bool is_typed = task->has(flag::changed);
-  const auto figure_and_goods = [&] { return std::pair(edited.text(line), goods_in_lines(b, edited, line)); };
   if (is_typed) edited.put(task->before_text, line);
-  const auto seen = figure_and_goods();
+  const auto seen = seen_at(b, edited, line);
   put_on_screen(b);
-  if (!task->has(flag::driven) && (changes_lines(task) || figure_and_goods() != seen)) return false;
+  if (!task->has(flag::driven) && seen_at(b, edited, line) != seen) return false;
   if (!is_typed) return true;
   edited.put(text, line);
   for (int n = 0; n <= behind; ++n) edited.behind(n).put_link(values[n], line);
