@@ -233,7 +233,7 @@ const char* refuses_invoice(const document_block& b, const record_buffer* invoic
   if (browsing && is_memo != m.only_memos)  // one whose number is typed opens on its own screen
     return m.only_memos ? "Can't select an invoice with this screen"
                         : "Can't select a debit/credit memo with this screen";
-  if (browsing && m.at_till && !(letters & invoice_flag::at_till))
+  if (browsing && m.opened_at_till && !(letters & invoice_flag::at_till))
     return "Can't select an invoice with this screen";
   if (m.own_salesman_only && !is_own_salesmans(invoice, value::salesman))
     return "This invoice belongs to another\rsalesman. You may not view it.";

@@ -95,6 +95,17 @@ TEST(seed_till, takes_the_money_for_invoices_that_are_cash_sales_unless_told_oth
   EXPECT_EQ(company.check(), "");
 }
 
+// Whichever of them the office has before it.
+TEST(seed_till, goes_through_its_own_sales_and_the_office_through_all_invoices) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\n"
+                         "enter 100 | ALF301.A26\npress F10\nexpect NA empty\npress F9\nopen POS\ngo IN:1\n"
+                         "enter CRN4210.4210-F\npress F5 F10\nexpect NV = 1003\npress F2\nexpect NV = 1002\n"
+                         "press F2\nmessage At beginning of file\nanswer\npress F9\nopen NV\npress F2\n"
+                         "expect NV = 1002\npress F2\nexpect NV = 1001"),
+            "");
+}
+
 // 348.00, of which the customer has sent 148.00.
 TEST(seed_till, collects_only_what_is_still_open_of_an_invoice) {
   sample_company company("seed");
