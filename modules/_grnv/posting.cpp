@@ -201,7 +201,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
   const mlDMA journal = f.journal ? head_of(f.journal.get())->address : 0;
   if (!post_lot_move(m.database, document_of(f, day), before, moves) ||
       (f.old_record &&
-       !explain_corrections(m.database, {moved_by::sale, f.address, journal, former, moves, day})))
+       !explain_corrections(m.database, {moved_by::sale, f.address, journal, former, before, moves, day})))
     return false;
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
@@ -215,7 +215,7 @@ bool return_goods(const filing& f) {
   const std::vector<lot_move> before = moves_of(standing_version(f));
   const std::uint16_t day = day_in(f.journal.get(), tj::fixed::date);
   return post_lot_move(f.notes.database, document_of(f, day), before, none) &&
-         explain_corrections(f.notes.database, {moved_by::sale, f.address, 0, before, none, day}) &&
+         explain_corrections(f.notes.database, {moved_by::sale, f.address, 0, before, before, none, day}) &&
          count_allocations(f.notes.database, stored_uses(f), {});
 }
 

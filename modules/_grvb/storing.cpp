@@ -173,12 +173,17 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
       if (is_stock(lines[n])) paid_for.push_back(&moves[n]);
     settle_oversold(m.database, former, stored_version_stands(f), paid_for);
   }
+  const refiled_moves refiled{moved_by::purchase,
+                              f.address,
+                              f.journal ? head_of(f.journal.get())->address : 0,
+                              former,
+                              before,
+                              moves,
+                              m.at.date.in(f.screen.get()).day()};
   if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), before, moves) ||
-      !explain_corrections(m.database,
-                           {moved_by::purchase, f.address, f.journal ? head_of(f.journal.get())->address : 0,
-                            former, moves, m.at.date.in(f.screen.get()).day()}))
+      !explain_corrections(m.database, refiled))
     return false;
-  tell_of_followers(m.database, f.address, before, moves, true);
+  tell_of_followers(m.database, refiled, true);
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) {
     const int line = lines[n];
@@ -338,12 +343,13 @@ bool unpost_bill(filing& f, undo why) {
                         billed_on = day_in(f.journal.get(), tj::fixed::date),
                         day = received_on ? received_on : billed_on;
     std::vector<receipt_line> no_receipts;
+    const std::vector<lot_move> before = stored_moves(f);
     std::vector<lot_move> no_moves;
+    const refiled_moves undone{moved_by::purchase, f.address, 0, before, before, no_moves, billed_on};
     if (!receive_on_orders({db, f.address}, stored_receipts(f), no_receipts) ||
-        !post_lot_move(db, document_of(f, day), stored_moves(f), no_moves) ||
-        !explain_corrections(db, {moved_by::purchase, f.address, 0, stored_moves(f), no_moves, billed_on}))
+        !post_lot_move(db, document_of(f, day), before, no_moves) || !explain_corrections(db, undone))
       return false;
-    tell_of_followers(db, f.address, no_moves, stored_moves(f));  // what brought value alone
+    tell_of_followers(db, undone);
   }
   if (why == undo::remove) release_payments(f);
   return true;

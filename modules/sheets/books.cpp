@@ -472,11 +472,15 @@ bool move_lots(working& w) {
   // What lies there now tells nothing about a sheet that is un-voided.
   if (before.empty() && !former.empty())
     for (std::size_t n = 0; n < moves.size(); ++n) moves[n].like_lot = moving[n]->move.like_lot;
-  if (!explain_corrections(
-          w.p.db, {moved_by::sheet, w.p.address, w.p.journal ? head_of(w.p.journal)->address : 0, former,
-                   moves, day_in(w.p.now, process::fixed::date)}))
-    return false;
-  tell_of_followers(w.p.db, w.p.address, before, moves);
+  const refiled_moves refiled{moved_by::sheet,
+                              w.p.address,
+                              w.p.journal ? head_of(w.p.journal)->address : 0,
+                              former,
+                              before,
+                              moves,
+                              day_in(w.p.now, process::fixed::date)};
+  if (!explain_corrections(w.p.db, refiled)) return false;
+  tell_of_followers(w.p.db, refiled);
   for (std::size_t n = 0; n < moves.size(); ++n) moving[n]->move = moves[n];
   return true;
 }
@@ -572,7 +576,7 @@ bool unpost_lots(int db, mlDMA address, const record_buffer* stored) {
   const std::vector<lot_move> before = stored_moves(stored);
   return post_lot_move(db, document_of(stored, address), before, none) &&
          explain_corrections(
-             db, {moved_by::sheet, address, 0, before, none, day_in(stored, process::fixed::date)});
+             db, {moved_by::sheet, address, 0, before, before, none, day_in(stored, process::fixed::date)});
 }
 
 bool unpost_sheet(int db, mlDMA address, const record_buffer* stored) {

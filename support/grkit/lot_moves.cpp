@@ -28,7 +28,7 @@ struct net_move {
   cost_split cents = {};
   std::map<std::string, amount> places;
   bool in_history = false;  // a line of the document as it is now
-  bool brings = false, was_here = false;
+  bool brings = false, brought = false;  // seed: the document, now and before
 
   bool is_nothing() const {
     const auto moves = [](const auto& place) { return place.second != 0; };
@@ -64,7 +64,7 @@ void posting::take(const lot_move& m, int sign) {
   if (place.find(':') != std::string::npos) n.places[place] += sign * m.quantity;
   n.in_history |= sign > 0 && m.tells_origin;
   n.brings |= sign > 0 && m.quantity > 0;
-  n.was_here |= sign < 0;
+  n.brought |= sign < 0 && m.quantity > 0;
 }
 
 bool refuse(const seed_goods& what) {
@@ -157,9 +157,9 @@ bool leave_variety(int db, record_buffer* lot, mlDMA former) {
 // As long as none of these is left, the lot costs what it did before.
 void posting::list_arrival(record_buffer* lot, const net_move& n, const lot_costs& costs) const {
   constexpr int list = lot::value::arrivals;
-  if (const int listed = occ_locate_value(lot, list, document.address); listed && n.was_here && !n.brings)
+  if (const int listed = occ_locate_value(lot, list, document.address); listed && n.brought && !n.brings)
     occ_delete_value(lot, list, listed);
-  if (!n.brings || n.was_here) return;
+  if (!n.brings || n.brought) return;
   if (costs.stock <= 0) {
     while (const int last = occ_count_values(lot, list)) occ_delete_value(lot, list, last);
     put_number_in(lot, lot::text::cost_before, 1, std::llround(costs.whole_cost() * quantity_one));

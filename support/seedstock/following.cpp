@@ -397,8 +397,8 @@ void follower::run(mlDMA first) {
 
 }
 
-std::vector<followed_line> lines_that_follow(int db, mlDMA lot) {
-  follower f{db};
+std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_moves* filing) {
+  follower f{db, filing};
   f.run(lot);
   std::vector<followed_line> lines;
   for (const auto& [key, line] : f.changed) lines.push_back(line);

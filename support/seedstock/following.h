@@ -20,9 +20,10 @@ struct followed_line {
   cost_split like = {};    // what its worth is made up like; nothing in it: as before
   amount shown = 0;        // what its cost on the sheet comes to, when that is another sum
 };
-std::vector<followed_line> lines_that_follow(int db, mlDMA lot);
-// The lot goes on costing what it was told, now that its documents have changed: inside that change. `filing`
-// is the one that is being filed. What that changes is posted as told_on in correct_lot_by.
+// `filing`: the document that is being filed, whose record still tells its last version.
+std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_moves* filing = nullptr);
+// The lot goes on costing what it was told, now that its documents have changed: inside that change. What
+// that changes is posted as told_on in correct_lot_by.
 bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_moves* filing = nullptr);
 amount worth_when_followed(int db, mlDMA lot);
 // False: one was changed meanwhile, or can't be written. Nothing is changed then.

@@ -34,7 +34,8 @@ enum class moved_by { purchase, sheet, sale };
 struct refiled_moves {
   moved_by kind;
   mlDMA document, journal;                   // 0: a new one
-  const std::vector<lot_move>&before, &now;  // `before`: the last version, also a voided one
+  // `before`: the last version, also a voided one. `standing`: what of that had moved until now.
+  const std::vector<lot_move>&before, &standing, &now;
   std::uint16_t day;
 };
 bool explain_corrections(int db, const refiled_moves&);

@@ -749,81 +749,58 @@ static bool brings_seed(const std::vector<lot_move>& moves, mlDMA lot) {
   return std::ranges::any_of(moves, [&](const lot_move& m) { return m.lot == lot && m.quantity > 0; });
 }
 
-// By lot: what a line costs more than the one that stood there, for its quantity. A bill may bring value
-// alone; beside new seed that is its freight, and changes no other's cost.
-static std::map<mlDMA, amount> dearer_by(const std::vector<lot_move>& before,
-                                         const std::vector<lot_move>& now) {
-  std::map<mlDMA, amount> more;
-  std::vector<lot_move> former = before;
-  const bool is_undone = now.empty();  // that explains nothing
-  for (const lot_move& b : before)
-    if (b.lot) more[b.lot] -= b.quantity || is_undone ? 0 : total(b.cents);
-  for (const lot_move& m : now) {
-    if (!m.lot || m.at_own_cost || m.quantity < 0) continue;
-    amount& dearer = more[m.lot];  // 0 for new seed
-    const bool is_new = std::ranges::none_of(before, [&](const lot_move& b) { return b.lot == m.lot; });
-    if (!m.quantity && !(is_new && brings_seed(now, m.lot))) dearer += total(m.cents);
-    const auto same = std::ranges::find_if(
-        former, [&](const lot_move& b) { return b.lot == m.lot && b.quantity > 0 && !b.at_own_cost; });
-    if (!m.quantity || same == former.end()) continue;
-    const amount change = total(m.cents) - rounded_product(total(same->cents), m.quantity, same->quantity);
-    if (m.quantity == same->quantity || std::abs(change) > rounding_of_cost(m.quantity)) dearer += change;
-    former.erase(same);
+namespace {
+// What a document brings into a lot. Its lines may have changed places.
+struct brought {
+  amount quantity = 0, cents = 0, late = 0;
+  bool operator==(const brought&) const = default;
+};
+brought brought_into(mlDMA lot, const std::vector<lot_move>& moves) {
+  brought all;
+  for (const lot_move& m : moves) {
+    if (m.lot != lot || m.quantity < 0 || m.at_own_cost) continue;
+    all.quantity += m.quantity;
+    all.cents += posted_by(m);
+    all.late += m.late.cents;
   }
-  return more;
+  return all;
+}
 }
 
-static amount late_cost(const std::vector<lot_move>& moves, mlDMA lot) {
-  amount late = 0;
-  for (const lot_move& m : moves)
-    if (m.lot == lot) late += m.late.cents;
-  return late;
-}
-
-// Growers' seed comes for nothing, and their bills are for all of it.
-static amount brought_unbilled(const std::vector<lot_move>& moves, mlDMA lot) {
-  amount quantity = 0;
-  for (const lot_move& m : moves)
-    if (m.lot == lot && m.quantity > 0 && !m.at_own_cost && !total(m.cents)) quantity += m.quantity;
-  return quantity;
-}
-
-void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& before,
-                       const std::vector<lot_move>& now, bool tells_late) {
+void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
   constexpr std::size_t most = 6;
-  const auto was_used = [&](const lot_line& l) {
-    return l.quantity < 0 && l.kind != cost_of::purchase && l.document != document;
+  const auto has_others_follow = [&](mlDMA lot) {
+    const brought before = brought_into(lot, r.standing), now = brought_into(lot, r.now);
+    // What comes first changes the cost of others only where it was sold before, or was there and comes back.
+    const bool comes_first = now.quantity && !before.quantity,
+               may_change = !comes_first || (now.late ? tells_late : !r.before.empty());
+    return before != now && may_change &&
+           std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
+             return !l.is_closed && l.line.kind != cost_of::lot && l.line.document != r.document;
+           });
   };
-  // What the document brought was billed later, to be shared by as much as it was then.
-  const auto was_billed = [&](const std::vector<lot_line>& lines) {
-    const auto own = std::ranges::find(lines, document, &lot_line::document);
-    return std::any_of(own, lines.end(), [](const lot_line& l) {
-      return l.kind == cost_of::purchase && !l.quantity && l.worth;
-    });
-  };
-  std::set<std::string> lots;
-  for (const auto& [lot, dearer] : dearer_by(before, now)) {
-    const bool costs_other = dearer || (tells_late && late_cost(before, lot) != late_cost(now, lot)),
-               is_other_share = !now.empty() && brought_unbilled(before, lot) != brought_unbilled(now, lot);
-    if ((!costs_other && !is_other_share) || lots.size() >= most) continue;
-    const std::vector<lot_line> lines = lines_of_lot(db, lot);
-    if (std::ranges::any_of(lines, was_used) && (costs_other || was_billed(lines)))
-      lots.insert(seed_goods(lot, db).number());
-  }
+  std::set<mlDMA> lots;
+  for (const std::vector<lot_move>* moves : {&r.standing, &r.now})
+    for (const lot_move& m : *moves)
+      if (m.lot) lots.insert(m.lot);
+  std::set<std::string> told;
+  for (const mlDMA lot : lots)
+    if (told.size() < most && has_others_follow(lot)) told.insert(seed_goods(lot, db).number());
   std::string names;
-  for (const std::string& lot : lots) names += (names.empty() ? "" : ", ") + lot;
-  if (!lots.empty())
+  for (const std::string& lot : told) names += (names.empty() ? "" : ", ") + lot;
+  if (!told.empty())
     show_alert(alert::plain, ("Seed of " + names +
                               " was used at its former cost.\r\"Costs of a Lot\" corrects what followed.")
                                  .c_str());
 }
 
 // Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where
-// other seed has come, what the last of that did.
-static bool forget_cost(int db, mlDMA lot, const refiled_moves& r) {
+// other seed has come, what the last of that did. So it does when seed comes back that was taken of it.
+static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
   const seed_goods goods(lot, db);
-  const auto is_here = [&](const lot_move& m) { return m.lot == lot; };
-  if (!brings_seed(r.before, lot) || std::ranges::any_of(r.now, is_here) || stock_of(goods) > 0) return true;
+  const bool is_here = std::ranges::any_of(r.now, [&](const lot_move&m) { return m.lot == lot; }),
+             comes_back = brings_seed(r.now, lot) && !brings_seed(r.standing, lot);
+  if (!brings_seed(r.before, lot) || (is_here && !comes_back) || stock_of(goods) > 0) return true;
   const std::string before = text_in(goods.record(), lot::text::cost_before);
   if (!before.empty() && !occ_count_values(goods.record(), lot::value::arrivals))
     return put_last_cost(db, lot, static_cast<double>(text_to_int64(before.c_str())) / quantity_one);
@@ -839,5 +816,5 @@ bool explain_corrections(int db, const refiled_moves& r) {
     for (const lot_move& m : *moves)
       if (m.lot) lots.insert(m.lot);
   return std::ranges::all_of(
-      lots, [&](mlDMA lot) { return keep_told_cost(db, lot, r.day, &r) && forget_cost(db, lot, r); });
+      lots, [&](mlDMA lot) { return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r); });
 }

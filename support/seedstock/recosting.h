@@ -12,6 +12,7 @@
 #pragma once
 #include <set>
 #include "grkit/lot_moves.h"
+#include "lot_entries.h"
 
 // As requests name them.
 namespace cost_of {
@@ -55,10 +56,9 @@ void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line,
 // What of late costs no correction of the sales has explained.
 amount unexplained(const std::vector<lot_line>&);
 
-// When a document is filed whose seed was made into something or sold before, at another cost. A grower's
-// bill may come after that. `tells_late`: also of seed that has come by no other document.
-void tell_of_followers(int db, mlDMA document, const std::vector<lot_move>& before,
-                       const std::vector<lot_move>& now, bool tells_late = false);
+// Inside a change that files, voids or un-voids a document: tells of which lots others have taken seed that
+// has cost something else by now. `tells_late`: also of seed that was sold before it came.
+void tell_of_followers(int db, const refiled_moves&, bool tells_late = false);
 
 // For lines that follow others (following.h)
 bool may_change_costs();                                     // the user: of all kinds of documents

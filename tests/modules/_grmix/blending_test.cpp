@@ -284,7 +284,7 @@ TEST_F(blender, gives_later_blends_the_analysis_that_follows_from_a_corrected_on
   EXPECT_EQ(told(company), told(right));
   ASSERT_EQ(company.play(first + undone("V")), "");
   EXPECT_NE(told(company), told(right));
-  ASSERT_EQ(company.play(first + undone("U")), "");
+  ASSERT_EQ(company.play("pass used at its former cost\n" + first + undone("U")), "");
   EXPECT_EQ(told(company), told(right));
   EXPECT_EQ(company.check(), "");
 }

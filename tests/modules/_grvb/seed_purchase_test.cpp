@@ -689,6 +689,48 @@ TEST_F(seed_buyer, keeps_the_cost_that_was_typed_for_an_emptied_lot_when_seed_ca
   EXPECT_EQ(company.check(), "");
 }
 
+// 50 pounds were sold out of 100 at 2.00 and 100 at 9.00. The dear ones turn out to be another lot's, then
+// never to have come, and then to be there after all. Oversold, the lot goes on costing what was sold of it.
+TEST_F(seed_buyer, tells_of_sales_when_seed_that_lay_there_was_never_in_the_lot) {
+  const std::string find = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n",
+                    told = "message ALF301.K1 was used at its former cost\nanswer\n", done = "press F9\n";
+  const auto undone_and_told = [&](const char* letter) {
+    return "press F8\nmessage or delete\nanswer " + std::string(letter) + "\n" + told + "expect @ = Add:\n";
+  };
+  const auto followed = [](const char* worth) {
+    return std::string(
+               "open LOTCOST\nenter ALF301.K1\npress F7\nmessage Invoice 1001\nanswer Y\nexpect ALL = ") +
+           worth + "\npress F9\n";
+  };
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass Quantity on Hand\npass is below cost\n" +
+                       bought("K-1", 100, 2.00) + bought("K-2", 100, 9.00) + sold("50") + find +
+                       "go IN:1\nenter ALF301.A27\ngo UP:1\nenter 9.00\npress F10\n" + told +
+                       "expect NM empty\n" + done + followed("100.00") + find +
+                       "go IN:1\nenter ALF301.K1\ngo UP:1\nenter 9.00\npress F10\n" + told +
+                       "expect NM empty\n" + done + followed("825.00") + find + undone_and_told("V") + done +
+                       followed("100.00") + find + undone_and_told("U") + done + followed("825.00"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Oversold, the lot goes on costing what was sold of it.
+TEST_F(seed_buyer, costs_what_it_did_when_the_only_purchase_of_an_oversold_lot_is_voided_and_comes_back) {
+  EXPECT_EQ(company.play(without_standard_cost + "pass Quantity on Hand\npass its former cost\n" +
+                             bought("K-1", 100, 2.00) +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 110 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n" +
+                             undone("V") + "go VB\nenter 6001\nexpect @ = Select:\n" + undone("U") +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect NOW = 2.0000\n",
+                         "IRIS"),
+            "");
+}
+
 // The first of two sheets that fill a lot is corrected when the other's seed lies there, too.
 TEST_F(seed_buyer, has_a_corrected_sheet_follow_its_own_seed) {
   const auto cleaned = [](const char* from, int pounds, int clean) {
