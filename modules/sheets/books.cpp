@@ -574,9 +574,12 @@ bool unpost_lots(int db, mlDMA address, const record_buffer* stored) {
   if (!is_in_books(stored)) return true;
   std::vector<lot_move> none;
   const std::vector<lot_move> before = stored_moves(stored);
-  return post_lot_move(db, document_of(stored, address), before, none) &&
-         explain_corrections(
-             db, {moved_by::sheet, address, 0, before, before, none, day_in(stored, process::fixed::date)});
+  const refiled_moves undone{
+      moved_by::sheet, address, 0, before, before, none, day_in(stored, process::fixed::date)};
+  if (!post_lot_move(db, document_of(stored, address), before, none) || !explain_corrections(db, undone))
+    return false;
+  tell_of_followers(db, undone);
+  return true;
 }
 
 bool unpost_sheet(int db, mlDMA address, const record_buffer* stored) {

@@ -852,7 +852,7 @@ TEST_F(seed_plant, leaves_no_worth_in_a_lot_when_the_sheet_takes_the_rest) {
   // The rest that was taken at 160.00, 300 pounds, is that also when the sheet is un-voided after more came.
   const std::string sheet = "enter 1,K\ngo IF:1\nenter ", find = "go PN\nenter P503\nexpect @ = Select:\n";
   EXPECT_EQ(
-      company.play("pass add it now | Y\nopen PROCESS\n" + sheet +
+      company.play("pass add it now | Y\npass used at its former cost\nopen PROCESS\n" + sheet +
                    "ALF301.A25 | 100\ngo IT:1\nenter ALF301.K3 | 300\n" + filed + sheet +
                    "ALF301.K3 | 300\ngo IT:1\nenter ALF301.K4 | 300\n" + filed + sheet +
                    "ALF301.A25 | 100\ngo IT:1\nenter ALF301.K3 | 100\n" + filed + find + undone("V") + find +

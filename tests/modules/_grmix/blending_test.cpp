@@ -243,7 +243,7 @@ TEST_F(blender, leaves_the_newest_analysis_when_older_blends_are_voided_unvoided
   ASSERT_EQ(company.play(find("B803") + undone("V")), "");
   EXPECT_EQ(told(), by_two);
   // Most of the seed has gone since: what the last blend has found there counts as it did.
-  ASSERT_EQ(company.play(find("B803") + undone("U") +
+  ASSERT_EQ(company.play("pass used at its former cost\n" + find("B803") + undone("U") +
                          "press F9\npass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\n"
                          "enter PLOT1.W1 | 1500\ngo IT:1\nenter PLOT1.W2\n" +
                          correct + "press F9\n" + find("B803") + undone("V") + find("B803") + undone("U")),
@@ -282,7 +282,7 @@ TEST_F(blender, gives_later_blends_the_analysis_that_follows_from_a_corrected_on
                          "go IF:1\nenter BRM40.B7 | 600\ngo QT:1\nenter 600\npress F10\nexpect IF:1 empty\n"),
             "");
   EXPECT_EQ(told(company), told(right));
-  ASSERT_EQ(company.play(first + undone("V")), "");
+  ASSERT_EQ(company.play("pass used at its former cost\n" + first + undone("V")), "");
   EXPECT_NE(told(company), told(right));
   ASSERT_EQ(company.play("pass used at its former cost\n" + first + undone("U")), "");
   EXPECT_EQ(told(company), told(right));
