@@ -473,8 +473,8 @@ int time_field() {
     put_usual_rate(b, who, line);
   }
   const std::uint32_t kind = kind_of(b.at, line);
-  if (const amount now = b.at.hours.number(line); edited && now < before && who.counts(kind)) {
-    line = refill(b, who, line, b.at.date.text(line), before - now);
+  if (const amount now = b.at.hours.number(line); edited && now < before) {
+    line = refill(b, who, line, b.at.date.text(line), who.counts(kind) ? before - now : 0);
     current_pws()->curline = line;
   }
   if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
@@ -675,7 +675,6 @@ int line_deleted() {
   const worker who(b);
   if (line == 1) hand_salary_on(b, who);
   const amount lost = regular_hours(b, who, line);
-  if (!lost) return 0;
   at.hours.put("", line);
   current_pws()->curline = refill(b, who, line, at.date.text(line), lost);
   return 0;

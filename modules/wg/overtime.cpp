@@ -275,7 +275,7 @@ int recount_line(const wg_block& b, const worker& who, int line, std::uint32_t b
   if (limits_of(who, now) > limits_of(who, before) && at.split_off.empty(line)) at.split_off.put("?", line);
   const amount lost = who.counts(before) && !who.counts(now) ? at.hours.number(line) : 0;
   if (earns_no_overtime(who, now)) join_overtime(b, who, line);
-  return lost ? refill(b, who, line, at.date.text(line), lost) : line;
+  return refill(b, who, line, at.date.text(line), lost);
 }
 
 void recount_ticket(const wg_block& b, const worker& who) {

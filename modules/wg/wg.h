@@ -89,8 +89,8 @@ std::string letters(std::uint32_t kind);
 // Overtime (overtime.cpp)
 // Gives how many lines it has made below. The line may stand higher then, as behind `refill`.
 int offer_overtime(const wg_block&, const worker&, int& line);
-// After a line has lost so many regular hours of that day. Gives where the line stands now: there may be less
-// overtime above it.
+// After a line has lost so many regular hours of that day, or overtime: others may count double then no
+// longer. Gives where the line stands now: there may be less overtime above it.
 int refill(const wg_block&, const worker&, int line, const std::string& date, amount lost);
 amount regular_hours(const wg_block&, const worker&, int line);  // that count for the limits
 // The line's kind of pay was another one, and may have counted otherwise. Hours that earn no overtime any

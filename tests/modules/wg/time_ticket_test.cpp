@@ -464,6 +464,20 @@ TEST_F(time_ticket, has_no_overtime_on_two_days_whose_hours_stood_on_one) {
             "");
 }
 
+// Lucy's first eight hours were typed as overtime. Then there were fewer, or they were piecework, or none at
+// all.
+TEST_F(time_ticket, counts_no_hour_double_when_its_day_has_less_overtime) {
+  const std::string day = "pass make O/T line | Y\n" + new_ticket +
+                          "enter LUCY | 06012026 | 06142026\ngo DT:1\nenter 06012026\ngo CD:1\nenter 1\n"
+                          "go UN:1\nenter 8\ngo DT:2\nenter 06012026 | | | | 7\nexpect CD:3 = 2\n";
+  EXPECT_EQ(company.play(day +
+                         "go UN:1\npress Home Delete x9\nenter 5\nexpect UN:2 = 7.00\n"
+                         "expect TW = 290.00\npress F6\n" +
+                         day + "go CD:1\npress Home Delete x4\nenter A\nexpect UN:2 = 7.00\npress F6\n" +
+                         day + "go DT:1\npress Ctrl+Delete\nexpect UN:1 = 7.00\nexpect TW = 140.00\n"),
+            "");
+}
+
 // Wade's ten hours were those of another day than his five, and only six.
 TEST_F(time_ticket, takes_the_overtime_of_a_long_day_along_when_others_stay_on_that_date) {
   EXPECT_EQ(company.play("pass Doubletime | Y\npass Overtime | Y\n" + new_ticket +
