@@ -379,15 +379,13 @@ bool movement::counts_sold_goods() const {
   });
 }
 
-// What the goods that are left can't bear goes with the sale. That may be more than its own have cost. Only
-// an invoice can post less than nothing.
+// What the goods that are left can't bear goes with the sale. That may be more than its own have cost, but no
+// sale costs less than nothing: that waits for a bill.
 value movement::with_what_is_unbearable(value before, value lost) {
   const value more = whole_cents(bearable(entries, before + lost) - before - lost);
-  if (!more || quantity > 0) return lost;
-  const bool may_give = rules & stock_rule::books_follow && !within;
-  const value all = may_give ? lost + more : std::min<value>(lost + more, 0);
-  cost = unit_cost_of(static_cast<amount>(all / cent), quantity);
-  return all;
+  if (!more || quantity > 0 || lost + more > 0) return lost;
+  cost = unit_cost_of(static_cast<amount>((lost + more) / cent), quantity);
+  return lost + more;
 }
 
 // A line that is filed again takes what it has just given back. Where a document is too old to tell what that

@@ -158,11 +158,12 @@ TEST_F(stock_value, is_right_when_an_oversold_sale_is_corrected_after_goods_have
 }
 
 // 10 went at 10.00 when there were none, and then 12 came. The two that are left can't bear what those have
-// cost more, or less: the next sale does.
+// cost more: the next sale does. What they have cost less waits for a bill, as no sale costs less than
+// nothing.
 TEST_F(stock_value, that_the_goods_on_hand_cant_bear_goes_with_the_next_sale) {
   constexpr struct {
-    amount paid, next_one, then_left, last_two;
-  } cases[] = {{192'00, 76'00, 16'00, 92'00}, {24'00, -78'00, 2'00, -76'00}};
+    amount paid, next_one, then_left, last_two, in_the_end;
+  } cases[] = {{192'00, 76'00, 16'00, 92'00, 0}, {24'00, 2'00, -78'00, 4'00, -80'00}};
   for (const auto& c : cases)
     for (const bool both : {false, true}) {
       const mlDMA item = item_at_10();
@@ -170,7 +171,7 @@ TEST_F(stock_value, that_the_goods_on_hand_cant_bear_goes_with_the_next_sale) {
       receive({item, {}, 12 * one, c.paid});
       const line next = sell({item, {}, both ? 2 * one : one});
       EXPECT_EQ(next.cents, both ? c.last_two : c.next_one);
-      EXPECT_EQ(worth(), both ? 0 : c.then_left);
+      EXPECT_EQ(worth(), both ? c.in_the_end : c.then_left);
       EXPECT_EQ(worth(), account);
       take_back_sale(next);
       take_back_sale(short_of);
@@ -178,7 +179,6 @@ TEST_F(stock_value, that_the_goods_on_hand_cant_bear_goes_with_the_next_sale) {
       sell({item, {}, 12 * one});
       EXPECT_EQ(std::pair(worth(), account), std::pair(amount{0}, amount{0}));
     }
-  take_shown();  // that some have cost less than nothing
 }
 
 // What is told about one that was taken back is no stock.
@@ -351,7 +351,6 @@ TEST_F(any_movement, leaves_the_stock_worth_what_is_posted) {
         (done += deed()) += ", ";
         ASSERT_EQ(worth(), account) << "costing " << rule << ", run " << run << ": " << done;
       }
-      take_shown();  // that some sales have cost less than nothing
     }
 }
 
