@@ -102,6 +102,7 @@ void copied(document_block& b) {
   }
   m.brought_by = m.own.order.link();
   note_order(m, nullptr);
+  m.credited = 0;
   if (has_memo_terms(m) || !m.own.credited) return;
   occ_put_text(0, m.own.credited, 0, "");  // the memos are the original's
   occ_put_value(0, m.own.credited, 0, 0);

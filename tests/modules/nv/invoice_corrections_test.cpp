@@ -392,6 +392,20 @@ TEST_F(corrections, a_credit_above_its_invoice_is_asked_about) {
   EXPECT_EQ(customers(), (figures{{"BAKER", -21'40}}));
 }
 
+// What else is changed on the invoice doesn't matter to the memo.
+TEST_F(corrections, a_credit_is_asked_about_when_its_invoice_got_another_price_meanwhile) {
+  const std::string invoice = "open NV\ngo NV\nenter 1001\n", question = "Invoice 1001 has been changed";
+  ASSERT_EQ(on_invoice("enter BAKER | | 10 | RAKE\n" + filed +
+                       "open ARMEMO\nenter BAKER | | 2 | RAKE\nclick Details\ngo TO\nenter 1001\n" + invoice +
+                       "go DS:1\nenter , red\n" + filed + "press F9\n" + filed +
+                       "enter BAKER | | 2 | RAKE\nclick Details\ngo TO\nenter 1001\n" + invoice +
+                       "go UP:1\nenter 15\n" + filed + "press F9\npress F10\n" + told(question, "N") +
+                       "click Sale\ngo IN:1\nenter RAKE\nexpect UP:1 = 15.00\npress F10\n" +
+                       told(question, "Y") + "expect NM empty"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 160'50 - 42'80 - 32'10}}));
+}
+
 TEST_F(corrections, a_credit_stays_with_its_customer_when_the_invoice_leaves_and_that_is_asked) {
   ASSERT_EQ(on_invoice("enter BAKER | | 1 | RAKE\n" + filed +
                        "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed +
