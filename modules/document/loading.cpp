@@ -186,15 +186,16 @@ static bool changes_lines(const PWS* task) {
 }
 
 // What he sees where he works: the figure, or the whole line that a command is for, and which goods, accounts
-// or documents stand in the lines. What he has picked for the field itself isn't looked at.
-static std::pair<std::string, std::vector<mlDMA>> seen_at(const document_block& b, field edited, int line) {
+// or documents stand in so many lines. What he has picked for the field itself isn't looked at.
+static std::pair<std::string, std::vector<mlDMA>> seen_at(const document_block& b, field edited, int line,
+                                                          int lines) {
   const bool is_for_line = changes_lines(current_pws());
   std::pair<std::string, std::vector<mlDMA>> seen(edited.text(line), {});
   for (const std::uint16_t prompt : b.common.line_columns) {
     const field column = prompt_field(prompt);
     if (!prompt || !is_in_lines(prompt)) continue;
     if (is_for_line) seen.first += '\n' + column.text(line);
-    for (int n = last_line(b); n > 0; --n)
+    for (int n = std::max(lines, line); n > 0; --n)
       seen.second.push_back(column == edited && n == line ? 0 : column.link(n));
   }
   return seen;
@@ -214,9 +215,12 @@ static bool renew_around_edit(document_block& b) {
   for (int n = 0; n <= behind; ++n) values.push_back(edited.behind(n).link(line));
   const bool is_typed = task->has(flag::changed);
   if (is_typed) edited.put(task->before_text, line);
-  const auto seen = seen_at(b, edited, line);
+  const int lines = last_line(b);
+  const auto seen = seen_at(b, edited, line, lines);
   put_on_screen(b);
-  if (!task->has(flag::driven) && seen_at(b, edited, line) != seen) return false;
+  // More of them at the end move none, which only goods can tell.
+  const int now = b.common.item ? std::min(last_line(b), lines) : last_line(b);
+  if (!task->has(flag::driven) && (now != lines || seen_at(b, edited, line, lines) != seen)) return false;
   if (!is_typed) return true;
   edited.put(text, line);
   for (int n = 0; n <= behind; ++n) edited.behind(n).put_link(values[n], line);

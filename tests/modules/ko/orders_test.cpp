@@ -205,6 +205,15 @@ TEST_F(orders, that_got_another_price_or_were_deleted_meanwhile_are_not_invoiced
       "");
 }
 
+TEST_F(orders, that_got_more_lines_since_they_were_shown_take_figures_for_the_others) {
+  const std::string order = "open KO\ngo KO\nenter 2001\n", more = "go QO:2\nenter 2 | SHOVEL\n";
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 5 | RAKE\n" + filed + order + order + order + more +
+                         filed + "press F9\ngo QO:1\nenter 6\nexpect IN:2 = SHOVEL\n" + filed +
+                         "press F9\ngo QO:2\nenter 3\n" + told("Another user has just changed this") +
+                         "expect QO:2 = 2\nexpect QO:1 = 6"),
+            "");
+}
+
 // What was typed for the rake isn't meant for the hose that stands in its line by now, and who deletes the
 // hose doesn't delete the shovel.
 TEST_F(orders, that_were_changed_since_they_were_shown_take_no_figure_that_was_meant_for_other_goods) {
