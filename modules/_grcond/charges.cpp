@@ -333,7 +333,7 @@ int charge_field() {
   const field current{current_pws()->curprompt};
   const int line = current_pws()->curline;
   if (!m.screen || !c.name || is_abandoned()) return 0;
-  const bool proposes = current == c.weight && has_ended_with('+');
+  const bool proposes = current == c.weight && proposal_typed();
   if ((!was_edited() && !proposes) || !may_change(m)) return 0;
   const bool in_weights =
       current == c.in || current == c.dirt || current == c.screenings || current == c.clean;

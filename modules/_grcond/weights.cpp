@@ -174,7 +174,7 @@ int weight_field() {
     return 0;
   }
   if (m.load.date.is_current()) {
-    if (has_ended_with('+') && may_change(m)) m.load.date.put(m.today_text, line);
+    if (proposal_typed() && may_change(m)) m.load.date.put(m.today_text, line);
     return 0;
   }
   if (!was_edited() || !may_change(m)) return 0;

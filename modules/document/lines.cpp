@@ -58,6 +58,13 @@ void repeat_last(const char* name) {
   task->raise(flag::changed);
 }
 
+bool proposal_typed(const char* signs) {
+  PWS* task = current_pws();
+  const bool is_typed = std::ranges::any_of(std::string_view(signs), has_ended_with);
+  if (is_typed) task->raise(flag::changed);
+  return is_typed;
+}
+
 void take_star_back() { get::take_star_back(current_pws()); }
 
 bool scanner_lead_typed() { return has_ended_with(*task_printer_block().pos.scanner_lead); }
@@ -81,8 +88,7 @@ std::string typed_with_star() {
 
 bool may_change(document_block& b) {
   PWS* task = current_pws();
-  const bool proposes = has_ended_with('+') || has_ended_with('-');  // "now", "all that there is"
-  if (task->has(flag::changed) || proposes) {
+  if (task->has(flag::changed)) {
     const std::string typed = task->edit_text;
     document_edited(b);
     if (b.stored_loaded) {

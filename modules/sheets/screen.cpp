@@ -347,7 +347,7 @@ amount renew_hours(const work_fields& w) {
 bool takes_time(document_block& b) {
   const field current{current_pws()->curprompt};
   const int line = current_pws()->curline;
-  const bool is_now = has_ended_with('+') || has_ended_with('-');
+  const bool is_now = proposal_typed("+-");
   if (is_abandoned() || (!was_edited() && !is_now) || !may_change(b)) return false;
   const bool is_hour = current == labelled("STM") || current == labelled("ETM");
   if (!is_hour || (!is_now && current.empty(line))) return true;

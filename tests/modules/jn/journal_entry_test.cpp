@@ -364,6 +364,14 @@ TEST_F(journal_entry, of_balances_can_move_the_stock_of_the_account) {
   EXPECT_EQ(worth("HOSE"), hoses - 44'00);
 }
 
+// It adds a difference to what the line costs: here none was typed.
+TEST_F(journal_entry, keeps_what_a_filed_line_bills_when_plus_is_all_that_is_typed) {
+  EXPECT_EQ(company.play("open JN\nenter 6100 | 80.00 | Timber\ngo JAM:1\nenter 20\ngo AC:2\nenter 5300\n"
+                         "go CR:2\nenter 80\n" +
+                         filed + newest + "go JAM:1\ntype +\nexpect JAM:1 = 100.00\nexpect @ = Select:\n"),
+            "");
+}
+
 TEST_F(journal_entry, takes_stock_for_jobs_as_their_work_in_progress) {
   const mlDMA shed = add_job("SHED"), fence = add_job("FENCE");
   {
