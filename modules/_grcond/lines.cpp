@@ -723,9 +723,8 @@ int weigh() {
   const field current{current_pws()->curprompt};
   const bool is_load =
       m.load.gross && (current == m.load.gross || current == m.load.tare || current == m.load.net);
-  if (!m.screen || (current != m.from.quantity && current != m.to.quantity && !is_load) || !may_change(m))
-    return 0;
-  if (!weigh_line(is_load ? m.to : side_of(m, current), current_pws()->curline, is_load)) return 0;
+  if (!m.screen || (current != m.from.quantity && current != m.to.quantity && !is_load)) return 0;
+  if (!weigh_line(m, is_load ? m.to : side_of(m, current), current_pws()->curline, is_load)) return 0;
   return is_load ? weight_field() : quantity_field();
 }
 

@@ -273,8 +273,8 @@ int pls_field() {
 int weigh() {
   blend_block& m = current_blend();
   const field current{current_pws()->curprompt};
-  if (!m.screen || (current != m.from.quantity && current != m.to.quantity) || !may_change(m)) return 0;
-  return weigh_line(side_of(m, current), current_pws()->curline) ? line_field() : 0;
+  if (!m.screen || (current != m.from.quantity && current != m.to.quantity)) return 0;
+  return weigh_line(m, side_of(m, current), current_pws()->curline) ? line_field() : 0;
 }
 
 int show_stock() {
@@ -289,7 +289,7 @@ int show_stock() {
 // As many bags as the finished seed fills: what one holds stands in its own record.
 int pack() {
   blend_block& m = current_blend();
-  if (!m.screen || !may_change(m)) return 0;
+  if (!m.screen || !document_edited(m)) return 0;
   const double pounds = blended(parts_of(m.to)).pounds;
   for (int n = 1; n <= m.from.lines(); ++n) {
     const seed_goods bag = m.from.goods(n);

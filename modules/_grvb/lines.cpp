@@ -294,8 +294,8 @@ int weigh() {
   const int line = current_pws()->curline;
   const field quantity{current_pws()->curprompt};
   char weight[20] = "", unit[10] = "";
-  if ((quantity != m.at.ordered && quantity != m.seed.second) || !may_change(m)) return 0;
-  if (!scale_weight(weight, unit) || !*weight) return 0;
+  if (quantity != m.at.ordered && quantity != m.seed.second) return 0;
+  if (!scale_weight(weight, unit) || !*weight || !document_edited(m)) return 0;
   const seed_unit of_scale{*unit ? unit : "L", m.seed.package.text(line)};
   if (m.seed.unit.empty(line)) m.seed.unit.put(of_scale.unit, line);
   double weighed = static_cast<double>(text_to_int64(weight)) / quantity_one;

@@ -58,13 +58,6 @@ void repeat_last(const char* name) {
   task->raise(flag::changed);
 }
 
-bool proposal_typed(const char* signs) {
-  PWS* task = current_pws();
-  const bool is_typed = std::ranges::any_of(std::string_view(signs), has_ended_with);
-  if (is_typed) task->raise(flag::changed);
-  return is_typed;
-}
-
 void take_star_back() { get::take_star_back(current_pws()); }
 
 bool scanner_lead_typed() { return has_ended_with(*task_printer_block().pos.scanner_lead); }

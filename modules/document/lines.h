@@ -20,7 +20,6 @@ bool is_abandoned();             // by a key that quits, browses or searches: no
 bool has_ended_with(char sign);  // which ends the field
 bool star_typed();
 void repeat_last(const char* name);  // "+" is the last name once more, as if it was typed
-bool proposal_typed(const char* signs = "+");  // one of them ends a field that puts something in then
 void take_star_back();               // nothing was picked from the list: the field is as it was
 bool scanner_lead_typed();           // a code comes: it belongs into an item's field
 void listen_for(char sign, std::span<const field>);  // it ends them from now on

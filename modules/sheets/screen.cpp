@@ -157,10 +157,10 @@ bool accounts_fit(const any_sheet& m, const sheet_fields& at, sheet_side side) {
   return true;
 }
 
-bool weigh_line(const sheet_fields& at, int line, bool in_pounds) {
+bool weigh_line(document_block& b, const sheet_fields& at, int line, bool in_pounds) {
   const field current{current_pws()->curprompt};
   char weight[20] = "", unit[10] = "";
-  if (!scale_weight(weight, unit) || !*weight) return false;
+  if (!scale_weight(weight, unit) || !*weight || !document_edited(b)) return false;
   const seed_unit of_scale{*unit ? unit : "L"};
   if (at.unit.empty(line)) at.unit.put(of_scale.unit, line);
   double weighed = static_cast<double>(text_to_int64(weight)) / quantity_one;
@@ -341,6 +341,13 @@ amount renew_hours(const work_fields& w) {
   w.all_hours.put_amount(all);
   w.all_task_time.put_amount(in_hours(task_minutes));
   return all;
+}
+
+bool proposal_typed(const char* signs) {
+  PWS* task = current_pws();
+  const bool is_typed = std::ranges::any_of(std::string_view(signs), has_ended_with);
+  if (is_typed) task->raise(flag::changed);
+  return is_typed;
 }
 
 // Without a half of the day it's that of the hours told: 930 is in the morning, 1330 past noon.

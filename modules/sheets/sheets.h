@@ -133,7 +133,7 @@ void take_accounts(const any_sheet&, const sheet_fields&, sheet_side, const shee
 // Refuses those that can't be, unless the stored sheet is booked so.
 bool accounts_fit(const any_sheet&, const sheet_fields&, sheet_side);
 // What lies on the scale goes into the current field, in the line's unit, or in pounds.
-bool weigh_line(const sheet_fields&, int line, bool in_pounds = false);
+bool weigh_line(document_block&, const sheet_fields&, int line, bool in_pounds = false);
 
 void sheet_number_entered(document_block&);  // Next goes on behind it, also when no sheet has it
 int take_account(any_sheet&);                // the current field was changed
@@ -171,6 +171,7 @@ struct work_fields {
   field start, end, pause, hours, all_hours, task, task_time, all_task_time;
 };
 amount renew_hours(const work_fields&);  // all of them, with 2 decimals
+bool proposal_typed(const char* signs = "+");  // one of them has ended a field that puts something in then
 bool takes_time(document_block&);        // the current field was changed; a + in it is the time now
 int turn_sheet_page(int pages);          // by the key that was pressed; behind the last comes the first
 

@@ -1,9 +1,8 @@
 #include "bookkit/bookkit.h"
-#include <fcntl.h>
-#include <thread>
 #include "tables/ee.h"
 #include "tables/tj.h"
 #include "tests/fixtures/books.h"
+#include "tests/fixtures/scale.h"
 
 TEST(flag_letters, stand_in_the_order_of_their_bits) {
   char text[64];
@@ -105,13 +104,8 @@ TEST(scale, gives_only_whole_and_steady_readings) {
   } cases[] = {
       {"ST,GS,+  12.34 lb\r\n", "123400", "lb"}, {"-  .5\r", "-5000", ""}, {"US,GS,+ 7.0kg\r\n", "", ""}};
   for (const auto& c : cases) {
-    const int scale = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK);
-    ASSERT_TRUE(!grantpt(scale) && !unlockpt(scale));
-    put_station_setting("SCALE PORT", (ptsname(scale) + std::string(",9600")).c_str());
-    const std::jthread sending([&](std::stop_token stop) {
-      for (; !stop.stop_requested(); thread_sleep(10))
-        std::ignore = write(scale, c.line, std::strlen(c.line));
-    });
+    const steady_scale scale(c.line);
+    put_station_setting("SCALE PORT", scale.port.c_str());
     char weight[20], unit[10];
     EXPECT_EQ(scale_weight(weight, unit), *c.weight != 0);
     EXPECT_STREQ(weight, c.weight);

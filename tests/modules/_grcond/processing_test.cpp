@@ -14,6 +14,7 @@
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
 #include "tests/fixtures/clerks/seed.h"
+#include "tests/fixtures/scale.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -110,6 +111,17 @@ TEST_F(seed_plant, counts_loads_without_their_dirt_on_a_contract_for_clean_seed)
                 "expect NM empty\npress F9\nopen RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\ngo "
                 "DE\nenter Damp\n"
                 "press F10\nexpect GC empty\npress F9\nopen INVENTORY\nenter WHT88\nexpect RE = 800.0000\n"),
+            "");
+}
+
+// The truck comes back empty when its receiver has long been filed.
+TEST_F(seed_plant, weighs_for_a_filed_receiver) {
+  const steady_scale scale("ST,GS,+ 9000 lb\r\n");
+  company.set_station("SCALE PORT=" + scale.port);
+  EXPECT_EQ(company.play("open RECEIVER\ngo IT:1\nenter WHT88.W2\ngo GW:1\nenter 30000\n"
+                         "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\ngo TW:1\npress F12\n"
+                         "expect @ = Change:\nexpect TW:1 = 9000\nexpect NW:1 = 21000\n"
+                         "press F10\nexpect @ = Add:\npress F2\nexpect NW:1 = 21000\n"),
             "");
 }
 
