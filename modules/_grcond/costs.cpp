@@ -191,20 +191,15 @@ void propose_costs(const sheet_block& m, const std::vector<int>& lines) {
   }
 }
 
-// Also those that have no cost as nobody could tell what they are made of. What stands beside a line that was
-// just put in has its cost from another.
+// Also those that have no cost as nobody could tell what they are made of.
 std::vector<int> all_heirs(const sheet_block& m) {
   const quiet_units quiet;
   std::vector<int> heirs;
   for (int n = m.to.lines(); n; --n) {
     const std::vector<int> sources = sources_of(m, n);
     const amount now = m.to.cost.number(n);
-    const auto is_from = [&](const std::vector<int>& lines) {
-      return now == std::llround(cost_from(m, n, lines) * quantity_one);
-    };
-    bool has_inherited = (!sources.empty() && is_from(sources)) || std::ranges::count(m.left_costs, now);
-    for (int f = sources.empty() ? m.from.lines() : 0; f; --f)
-      has_inherited |= m.from.item.link(f) && is_from({f});
+    const bool has_inherited =
+        !sources.empty() && now == std::llround(cost_from(m, n, sources) * quantity_one);
     if (now ? has_inherited && !has_own_cost(m, n) : sources.empty()) heirs.push_back(n);
   }
   return heirs;
@@ -218,14 +213,10 @@ std::vector<int> heirs_before(const sheet_block& m, field typed, int line) {
   return heirs;
 }
 
-// One of which nobody can tell any more what it is made of keeps its cost, until that can be told again: the
-// wrong lot was deleted, and the right one is typed next.
-void inherit_anew(sheet_block& m, const std::vector<int>& lines) {
+// One of which nobody can tell any more what it is made of has none, until the right lot is typed: the wrong
+// one was deleted, and took what it has cost along.
+void inherit_anew(const sheet_block& m, const std::vector<int>& lines) {
   for (const int n : lines) {
-    if (sources_of(m, n).empty()) {
-      m.left_costs[n % m.left_costs.size()] = m.to.cost.number(n);
-      continue;
-    }
     m.to.put_cost(0, n);
     inherit_cost(m, n);
   }

@@ -52,7 +52,6 @@ struct sheet_block : any_sheet {
   plant_fields work;
 
   std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
-  std::array<amount, 8> left_costs;  // that TO lines have from seed which doesn't go in any more
   charged_work charged;
   mlDMA last_contract;           // of line 1 that was named, also when its number has gone since
   mlDMA begun_like;              // the template that was taken last
@@ -92,7 +91,7 @@ void show_percentage(const sheet_block&);  // the one of the two that counts
 // lines.cpp
 int item_field();
 bool is_in_list_of(field column);                        // the current field
-void follow_line_command(sheet_block&, int line);        // it is about to be deleted, copied or put in
+void follow_line_command(const sheet_block&, int line);  // it is about to be deleted, copied or put in
 int unit_field();
 int package_field();
 int quantity_field();
@@ -128,7 +127,7 @@ void pass_cost_on(const sheet_block&, int from_line);
 // TO lines that cost what went into them, now or before the field was typed; and those get their cost anew.
 std::vector<int> all_heirs(const sheet_block&);
 std::vector<int> heirs_before(const sheet_block&, field typed, int line);
-void inherit_anew(sheet_block&, const std::vector<int>& lines);
+void inherit_anew(const sheet_block&, const std::vector<int>& lines);
 // TO lines whose cost nobody has told; and those get what the sheet's types propose now.
 std::vector<int> lines_at_proposed_cost(const sheet_block&);
 void propose_costs(const sheet_block&, const std::vector<int>& lines);

@@ -212,7 +212,6 @@ void offer_work(const sheet_block& m) {
 void blanked(document_block& b) {
   sheet_block& m = sheet_of(b);
   m.item_refused = m.account_refused = {};
-  m.left_costs = {};
   m.makes_lots = false;
   m.last_order = m.last_contract = m.begun_like = 0;
   screen_page(1);

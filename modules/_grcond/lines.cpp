@@ -489,7 +489,7 @@ void shift(std::vector<int>& lines, int at, bool is_deleted) {
 
 // The screen does it when this has run. TO lines have other FROM lines beside them then: their costs are
 // found as it will be, and the lines put back.
-void follow_line_command(sheet_block& m, int line) {
+void follow_line_command(const sheet_block& m, int line) {
   const PWS* const task = current_pws();
   const int event = task->reqevent;
   const bool deletes = event == field_event::delete_line, copies = event == field_event::copy_line;

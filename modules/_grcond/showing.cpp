@@ -125,7 +125,6 @@ std::string show_sheet(document_block& b) {
   sheet_block& m = sheet_of(b);
   tell_missing_entry(m);
   m.item_refused = m.account_refused = {};
-  m.left_costs = {};
   m.makes_lots = false;
   m.at.types.put(text_in(m.working_record, text::types));
   std::string names = occ_text(m.working_record, text::names, 0);

@@ -829,8 +829,10 @@ TEST_F(seed_plant, costs_follow_deleted_lines) {
                    "expect AT:3 = 1.7200\n"
                    // The right lot goes in where the wrong one was deleted
                    "press F6\nenter H\ngo IF:1\nenter ALF301.A25 | 100\ngo IT:1\nenter ALF301.N1 | 90\n"
-                   "expect AT:1 = 1.6000\ngo IF:1\npress Ctrl+Delete\ngo IF:1\nenter ALF301.A26 | 100\n"
-                   "expect AT:1 = 2.0500\n"),
+                   "expect AT:1 = 1.6000\ngo IF:1\npress Ctrl+Delete\nexpect AT:1 empty\ngo IF:1\n"
+                   "enter ALF301.A26 | 100\nexpect AT:1 = 2.0500\n"
+                   // What somebody has told stays
+                   "go AT:1\nenter 2.50\ngo IF:1\npress Ctrl+Delete\nexpect AT:1 = 2.5000\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
