@@ -63,7 +63,7 @@ void tell_others_order(const invoice_block& m) {
 
 // What comes back has quantities below 0: a memo that charges is a debit memo. The customer may have been
 // changed after the invoice was named.
-bool memo_accepted(const invoice_block& m) {
+bool memo_accepted(invoice_block& m) {
   const std::uint32_t letters = typed_letters(m);
   if (!m.only_memos && !(letters & invoice_flag::memo)) return true;
   if (!credited_is_on_file(m, m.at.credited)) return false;
@@ -82,7 +82,8 @@ bool memo_accepted(const invoice_block& m) {
   if (charges) return refuse_filing("What comes back has quantities below 0", m.at.ordered);
   if (customer_of(credited.get()) != m.at.customer.link())
     return refuse_filing("Invoice doesn't belong to customer", m.at.credited);
-  return letters & invoice_flag::debit_memo || may_credit(m);
+  return credited_is_as_noted(m, m.at.credited, m.credited) &&
+         (letters & invoice_flag::debit_memo || may_credit(m));
 }
 
 // Lines -----------------------------------------------------------------------------------------------------

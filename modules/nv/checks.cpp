@@ -3,7 +3,6 @@
 #include "forex/forex.h"
 #include "life.h"
 #include "lines.h"
-#include "modules/document/open_orders.h"
 #include "modules/document/payments.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -126,10 +125,7 @@ bool credited_is_his(nv_block& m) {
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
   if (customer_of(credited_sale(m).get()) != m.at.customer.link())
     return refuse_filing(not_his_invoice, m.own.credited);
-  if (!m.doc_address &&
-      !order_is_as_noted(m.credited, prices_on_credited(m), "Invoice " + m.own.credited.text()))
-    return false;
-  return may_credit(m);
+  return credited_is_as_noted(m, m.own.credited, m.credited) && may_credit(m);
 }
 
 // Others may have sold some since the lines were typed.
@@ -207,7 +203,7 @@ static int name_credited(nv_block& m) {
     return show_alert(alert::plain, not_his_invoice);
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
   m.own.credited.put_link(address);
-  m.credited = prices_on_credited(m);
+  m.credited = state_of_credited(m, m.own.credited);
   composite_account owed;  // what is taken off the invoice is taken off its account
   if (const auto n = static_cast<int>(number_in(credited.get(), nv::text::account_posting)))
     trnaccount(journal.get(), n, &owed, nullptr, 0);

@@ -44,7 +44,6 @@ int compare_invoice(document_block&, int prompt, record_buffer*);
 // and the tax on all.
 record_ptr credited_sale(const nv_block&);
 bool credits_untaxed_sale(const nv_block&);
-std::size_t prices_on_credited(const nv_block&);  // and the goods, in short
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 amount tax_given_back(const nv_block&, amount taxable, amount by_rate);
 bool may_credit(const nv_block&);

@@ -67,7 +67,7 @@ struct nv_block : sale_block, till_state {
   bool order_repeats;       // the order's quantities aren't counted as ordered
   mlDMA brought_by;         // the order that the lines come from, even when it is no longer named
   std::size_t brought;      // the lines as it has brought them, in short
-  std::size_t credited;     // of the invoice that a new memo names: goods and prices, in short
+  std::size_t credited;     // the invoice that a new memo names, as it was then, in short
 };
 
 // labels.cpp: the calling task's block, made at the first call; its fields found on the current screen.

@@ -100,15 +100,6 @@ bool credits_untaxed_sale(const nv_block& m) {
   return !sale.taxable() && !sale.tax();
 }
 
-std::size_t prices_on_credited(const nv_block& m) {
-  const record_ptr sale = credited_sale(m);
-  if (!sale) return 0;
-  std::string all = occ_text(sale.get(), nv::text::unit_price, 0);
-  for (int n = occ_count_values(sale.get(), nv::value::item); n; --n)
-    all += ' ' + std::to_string(occ_value(sale.get(), nv::value::item, n));
-  return std::hash<std::string>()(all);
-}
-
 std::optional<former_charge> charged_on_credited(const sale_block& s, int line) {
   const nv_block& m = invoice_of(s);
   const mlDMA item = m.at.item.link(line);

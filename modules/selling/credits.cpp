@@ -5,6 +5,7 @@
 #include "get/common.h"
 #include "grkit/line_worth.h"
 #include "modules/document/lines.h"
+#include "modules/document/open_orders.h"
 #include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/seed_invoice.h"
@@ -14,6 +15,7 @@ static_assert(seed_invoice::value::credited == nv::value::credited &&
               seed_invoice::value::variety == nv::value::item &&
               seed_invoice::value::receipts == nv::value::receipts &&
               seed_invoice::text::number == nv::text::number &&
+              seed_invoice::text::unit_price == nv::text::unit_price &&
               seed_invoice::text::account_posting == nv::text::account_posting &&
               seed_invoice::text::cash_posting == nv::text::cash_posting &&
               seed_invoice::text::sales_posting == nv::text::sales_posting &&
@@ -22,6 +24,7 @@ static_assert(seed_invoice::value::credited == nv::value::credited &&
               seed_invoice::fixed::tax_rate.field == nv::fixed::tax_rate.field &&
               seed_invoice::fixed::paid.field == nv::fixed::paid.field &&
               seed_invoice::fixed::flags.field == nv::fixed::flags.field &&
+              seed_invoice::flags::voided == nv::flags::voided &&
               seed_invoice::flags::credit_memo == nv::flags::credit_memo &&
               seed_invoice::flags::no_stock == nv::flags::as_ordered &&
               seed_invoice::flags::debit_memo == nv::flags::debit_memo);
@@ -151,6 +154,21 @@ bool credited_is_on_file(const document_block& b, field credited) {
   const record_ptr invoice = named ? read_of(b.database, b.kind->table, named) : nullptr;
   return !named || number_of(text_in(invoice.get(), nv::text::number)) == number_of(credited.text()) ||
          refuse_filing("The invoice is no longer on file.", credited);
+}
+
+std::size_t state_of_credited(const document_block& b, field credited) {
+  const record_ptr sale = read_of(b.database, b.kind->table, credited.link());
+  if (!sale || is_memo(sale.get())) return 0;
+  std::string state = occ_text(sale.get(), nv::text::unit_price, 0);
+  for (int n = occ_count_values(sale.get(), nv::value::item); n; --n)
+    state += ' ' + std::to_string(occ_value(sale.get(), nv::value::item, n));
+  if (fixed_int(sale.get(), nv::fixed::flags) & nv::flags::voided) state += " voided";
+  return std::hash<std::string>()(state);
+}
+
+bool credited_is_as_noted(const document_block& b, field credited, std::size_t& noted) {
+  return b.doc_address ||
+         order_is_as_noted(noted, state_of_credited(b, credited), "Invoice " + credited.text());
 }
 
 bool may_leave_memos(const document_block& b, mlDMA customer) {

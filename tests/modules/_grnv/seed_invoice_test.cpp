@@ -109,6 +109,16 @@ TEST_F(seed_seller, credits_what_comes_back) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_seller, is_told_when_an_invoice_was_changed_while_its_credit_was_typed) {
+  EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\ngo UP:1\nenter 3.50\n" + filed +
+                 "open ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+                 "enter -50 | ALF301.A26\nexpect UP:1 = 3.5000\n"
+                 "open NV\ngo NV\nenter 1001\ngo UP:1\nenter 3.00\n" +
+                 filed + "press F9\npress F10\nmessage Invoice 1001 has been changed\nanswer N\n" +
+                 "expect QO:1 = -50"),
+            "");
+}
+
 TEST_F(seed_seller, is_told_what_keeps_an_invoice_from_being_filed) {
   EXPECT_EQ(
       play("open NV\ngo QO:1\nenter 1\npress F10\nmessage Name error\nanswer\nexpect at NA\nenter SANDHILL\n"
