@@ -113,7 +113,7 @@ bool take_figures(const hidden_order& order, const dealer_request& request, int 
   const std::string place = "Line " + std::to_string(from) + ": ";
   const std::string quantity = request.words(12, from), price = request.words(17, from);
   for (const std::string& figure : {quantity, price})
-    if (!figure.empty() && !is_number(figure)) return refuse(place + figure + " is no number.");
+    if (!is_figure(figure, from)) return false;
   const auto type = [&](const char* label, int field, const char* function) {
     if (const std::string typed = get::upper(request.words(field, from)); !typed.empty())
       order.type(label, typed, function, line);
@@ -242,6 +242,11 @@ void draw_as_before(const order_block& m, std::vector<drawing_line> before) {
 }
 
 mlDMA order_in_request(record_buffer* r) { return dealer_request{r}.order(); }
+
+bool is_figure(const std::string& text, int line) {
+  return text.empty() || is_number(text) ||
+         refuse("Line " + std::to_string(line) + ": " + text + " is no number.");
+}
 
 int dealer_create_salesorder() {
   record_buffer* const answer = current_pws()->work_record;

@@ -1,5 +1,7 @@
 // Exports for programs of dealers (support/conduit/README.md). They work on the calling task's record.
 #pragma once
+#include <string>
+
 #include "mem_block.h"
 
 int dealer_create_salesorder();
@@ -15,3 +17,4 @@ int AddLotsToWebSalesorder();
 int WebOrderSeed();
 
 mlDMA order_in_request(record_buffer*);  // of field 1, by its address or number; 0: there is none
+bool is_figure(const std::string&, int line);  // of the request; else the caller is told so. None is fine

@@ -304,9 +304,11 @@ int web_add_lots() {
   if (!screen) return 0;
   const record_ptr asked(rctmp());
   rccpy(answer, asked.get());
+  const int requests = std::max(occ_count_values(asked.get(), 1), occ_count(asked.get(), 1));
+  for (int n = 1; n <= requests; ++n)
+    if (!is_figure(get::trimmed(text_in(asked.get(), 1, n)), n)) return 0;
   rcclr(answer);
   int line = 0;
-  const int requests = std::max(occ_count_values(asked.get(), 1), occ_count(asked.get(), 1));
   for (int n = 1; n <= requests; ++n) {
     mlDMA address = occ_value(asked.get(), 1, n);
     if (!address)
