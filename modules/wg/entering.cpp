@@ -220,8 +220,9 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
   } else if (had.any()) {
     at.rate.put("", line);
     put_usual_rate(b, now, line);
-    // His salary pays no overtime, nor what was typed as another kind of pay or as free of a tax.
-    if (at.rate.empty(line) && own_kind) put_rate(b, line, base_rate(b, now, line, 0));
+    // His salary pays no overtime, for instance, nor what was typed as free of a tax.
+    if (at.rate.empty(line) && own_kind && !is_paid_by_salary(now, line, own_kind))
+      put_rate(b, line, base_rate(b, now, line, 0));
   }
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
   if (!before.counts(kind) && now.counts(kind_of(at, line)) && at.split_off.empty(line))
@@ -578,6 +579,8 @@ int kind_field() {
   } else if (had_share && !(kind & pay_kind::any) && (line == 1 || !who.hourly)) {
     b.at.rate.put("", line);
     if (line == 1) put_usual_rate(b, who, line);  // which pays the salary for all
+  } else if ((had_share || b.at.rate.empty(line)) && is_paid_by_salary(who, line, kind)) {
+    b.at.rate.put("", line);
   } else if (base && !(kind & pay_kind::salary)) {
     put_rate(b, line, base);
   }

@@ -104,7 +104,7 @@ void make_regular(const wg_block& b, const worker& who, int line, amount hours) 
     const bool had_share = has_share_of_salary(b, who, line, kind);
     at.split_off.put("", line);
     at.kind.put(letters(before | who.exempt), line);
-    if (had_share && !who.hourly && !before)
+    if (had_share && !who.hourly && (!before || is_paid_by_salary(who, line, before)))
       at.rate.put("", line);  // the salary pays for regular hours
     else
       put_rate(b, line, base);

@@ -81,6 +81,8 @@ void put_rate(const wg_block&, int line, amount base);  // base: of a regular ho
 amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 // What his salary comes to by the hour, for that kind of pay: nobody has typed it.
 bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t kind);
+// Beside his salary he isn't paid once more for hours at work, nor for those he is away.
+bool is_paid_by_salary(const worker&, int line, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
 void drop_charge(const wg_block&, const worker&, int line);  // that the price of an hour has made
 void put_totals(const wg_block&);

@@ -46,7 +46,7 @@ constexpr std::uint32_t salary = 0x1, overtime = 0xE, sick = 0x10, vacation = 0x
 constexpr std::uint32_t bonus = 0x80, reimbursement = 0x100, other = 0x200, piecework = 0x400,
                         prepaid = 0x800;
 constexpr std::uint32_t any = 0xFFF;
-constexpr std::uint32_t not_worked = sick | vacation | holiday | bonus | other;
+constexpr std::uint32_t away = sick | vacation | holiday, not_worked = away | bonus | other;
 constexpr std::uint32_t once = 0xFF0;             // without hours such a line pays its rate once
 constexpr std::uint32_t untaxed = 0x1000;         // free of all taxes
 constexpr std::uint32_t of_deduction = 0x400000;  // stays with the deduction line that made it

@@ -232,6 +232,31 @@ expect JCS:2 = 153.12
             "");
 }
 
+// Whichever is typed first, and also when the ticket was begun under Marco's name, who is paid by the hour.
+TEST_F(time_ticket, pays_a_salary_and_no_more_for_a_week_with_a_holiday_and_a_sick_day) {
+  const std::string week = R"(
+enter 06012026 | | | | 8
+go DT:2
+enter 06022026
+go CD:2
+enter 6
+go UN:2
+enter 8
+go DT:3
+enter 06032026
+go UN:3
+enter 8
+go CD:3
+enter 4
+)";
+  const std::string period = " | 06012026 | 06142026", dana = "expect TW = 2,450.00\nexpect TH = 24.00\n";
+  EXPECT_EQ(company.play(new_ticket + "enter DANA" + period + week + dana +
+                         "go CD:3\npress Home Delete x4\nenter\n" + dana + "press F6\nenter MARCO" + period +
+                         week + "expect TW = 516.00\ngo NM\npress Home Delete x9\nenter DANA\n" + dana +
+                         "go NM\npress Home Delete x9\nenter MARCO\nexpect TW = 516.00\n"),
+            "");
+}
+
 // 22.50 an hour are 33.75 for overtime. Without the code he earns his own rate again, and Eli his salary.
 TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
   EXPECT_EQ(
