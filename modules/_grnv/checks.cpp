@@ -61,6 +61,18 @@ void tell_others_order(const invoice_block& m) {
     show_alert(alert::plain, "Sales order doesn't belong to customer");
 }
 
+// A line has one tax mark.
+bool comes_back_as_taxed(const invoice_block& m) {
+  for (int line = m.at.tax_rate.number() ? last_line(m) : 0; line; --line) {
+    if (!m.at.amount.number(line) || !was_taxed_in_part(m, line)) continue;
+    const std::string question = "Only part of the seed on line " + std::to_string(line) +
+                                 " was taxed.\xFE"
+                                 "The rest needs a line of its own - file anyway";
+    if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr, m.at.ordered, line);
+  }
+  return true;
+}
+
 // What comes back has quantities below 0: a memo that charges is a debit memo. The customer may have been
 // changed after the invoice was named.
 bool memo_accepted(invoice_block& m) {
@@ -83,7 +95,7 @@ bool memo_accepted(invoice_block& m) {
   if (customer_of(credited.get()) != m.at.customer.link())
     return refuse_filing("Invoice doesn't belong to customer", m.at.credited);
   return credited_is_as_noted(m, m.at.credited, m.credited) &&
-         (letters & invoice_flag::debit_memo || may_credit(m));
+         (letters & invoice_flag::debit_memo || (comes_back_as_taxed(m) && may_credit(m)));
 }
 
 // Lines -----------------------------------------------------------------------------------------------------

@@ -487,8 +487,12 @@ static std::string usual_tax_mark(const invoice_block& m, int line) {
                               : tax_mark_before(m, line).value_or(m.is_exempt ? "N" : "Y");
 }
 
+void tax_as_usual(const invoice_block& m, const std::vector<int>& lines) {
+  for (const int line : lines) m.at.taxable.put(usual_tax_mark(m, line), line);
+}
+
 // But for discounts, which belong to a line of seed.
-static std::vector<int> lines_taxed_as_usual(const invoice_block& m) {
+std::vector<int> lines_taxed_as_usual(const invoice_block& m) {
   std::vector<int> lines;
   for (int line = m.at.taxable.lines(); line; --line)
     if ((m.at.item.link(line) || m.at.group.empty(line)) && !m.at.taxable.empty(line) &&
@@ -525,7 +529,7 @@ int credited_field() {
     m.tax_rate = 0;
     take_tax(m, m.is_exempt);
   }
-  for (const int line : taxed_as_usual) m.at.taxable.put(usual_tax_mark(m, line), line);
+  tax_as_usual(m, taxed_as_usual);
   for (int line = m.at.item.lines(); line; --line) take_vat_back(m, line);
   if (is_his || !of_former.empty())
     take_back_for_what_was_charged(m, of_former);

@@ -91,21 +91,29 @@ void quantity_changed(invoice_block& m, int line, const std::string& before) {
   if (quantity_of(before.c_str()) >= 0 && m.at.shipped.quantity(line) < 0) {
     take_discounts_back(m, line);
     take_fee_back(m, line);
+    take_vat_back(m, line);
   }
 }
 
 // As they stood while that column had another text. What comes back on a line decides which of the invoice's
 // lines are left for those below.
-charged_lines lines_as_charged(const invoice_block& m, int line, field changed, const std::string& before) {
+struct lines_before {
+  charged_lines charged;
+  std::vector<int> taxed_as_usual;
+};
+lines_before lines_as_charged(const invoice_block& m, int line, field changed, const std::string& before) {
+  if (!m.at.credited.link()) return {};
   const std::string now = changed.text(line);
   changed.put(before, line);
-  charged_lines lines = lines_as_charged(m);
+  lines_before lines{lines_as_charged(m), lines_taxed_as_usual(m)};
   changed.put(now, line);
   return lines;
 }
 
-void charge_back_anew(invoice_block& m, int line, const charged_lines& before) {
-  for (const auto& [n, charged] : std::views::reverse(before)) {  // upwards: their discounts stand below them
+void charge_back_anew(invoice_block& m, int line, const lines_before& before) {
+  tax_as_usual(m, before.taxed_as_usual);
+  // Upwards: their discounts stand below them.
+  for (const auto& [n, charged] : std::views::reverse(before.charged)) {
     charge_back_anew(m, n, charged);
     if (n > line) renew_line(m, n);
   }
@@ -116,7 +124,7 @@ void ordered_typed(invoice_block& m, int line) {
   const std::string before = m.at.shipped.text(line);
   tidy_seed_quantity(m.at.ordered, line);
   m.at.shipped.put(m.at.ordered.text(line), line);
-  const charged_lines charged = lines_as_charged(m, line, m.at.shipped, before);
+  const lines_before charged = lines_as_charged(m, line, m.at.shipped, before);
   follow_list(m, lines_at_list(m, line, m.at.shipped, before));
   charge_back_anew(m, line, charged);
   take_customers_discount(m, line);
@@ -128,7 +136,7 @@ void shipped_typed(invoice_block& m, int line) {
   tidy_seed_quantity(m.at.shipped, line);
   const std::string ordered = m.opened_at_till ? "" : m.at.ordered.text(line), now = m.at.shipped.text(line);
   const auto size = [](const std::string& quantity) { return std::abs(quantity_of(quantity.c_str())); };
-  const charged_lines charged = lines_as_charged(m, line, m.at.shipped, before);
+  const lines_before charged = lines_as_charged(m, line, m.at.shipped, before);
   if (std::max(size(before), size(now)) > size(ordered)) {
     const std::vector<int> at_list = lines_at_list(m, line, m.at.shipped, before);
     if (size(now) < size(ordered)) m.at.shipped.put(ordered, line);
@@ -267,7 +275,7 @@ int unit_field() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
   if (!m.screen) return 0;
-  charged_lines charged;
+  lines_before charged;
   if (was_edited())
     charged = lines_as_charged(m, line, {current_pws()->curprompt}, current_pws()->before_text);
   if (!unit_typed(m, line)) return 0;

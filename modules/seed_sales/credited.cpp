@@ -500,6 +500,17 @@ std::optional<std::string> tax_mark_before(const seed_sale_block& m, int line) {
   return !sold.taxable() && !sold.tax() ? std::optional<std::string>("N") : std::nullopt;
 }
 
+bool was_taxed_in_part(const seed_sale_block& m, int line) {
+  const record_ptr sale =
+      m.at.item.link(line) && m.at.shipped.quantity(line) < 0 ? credited_sale(m) : nullptr;
+  const std::vector<sold_part> parts = sale ? sold_on(m, sale.get(), line) : std::vector<sold_part>();
+  const auto is_taxed = [&](const sold_part& part) {
+    return text_in(sale.get(), text::taxable, part.line).starts_with('Y');
+  };
+  const auto taxed = std::ranges::count_if(parts, is_taxed);
+  return taxed && taxed < std::ssize(parts);
+}
+
 void take_vat_back(const seed_sale_block& m, int line) {
   const record_ptr sale =
       m.at.item.link(line) && m.at.shipped.quantity(line) < 0 ? credited_sale(m) : nullptr;

@@ -177,11 +177,11 @@ void fill_line(seed_sale_block& m, const std::string& place, int line) {
   const record_ptr sold = get::read(T_ITEM, m.at.item.link(line));
   const seed_goods goods = goods_of(m, line);
   if (!sold || !goods) return;
-  fill_tax(m, goods, line);
   if (goods.has_class("NDS")) m.at.discount.put("", line);
   if (goods.has_class("NOR") || list_shares_item(goods.text(lot::text::classes).c_str(), "NOR"))
     add_line_code(m, "N", line);
   fill_packing(m, goods, place, line);
+  fill_tax(m, goods, line);  // by the quantity in its unit, if it comes back
   put_cost(m, line);
   if (!goods.has_class("NSD")) fill_analysis(m, goods, line);
   put_if_empty(m.at.description, SeedBuildDescription(sold.get()), line);

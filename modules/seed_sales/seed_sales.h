@@ -234,6 +234,7 @@ amount tax_coming_back(const seed_sale_block&, amount taxable, amount by_rate);
 // It is taxed as it was sold, and what is credited on an invoice without tax brings none back. None: there is
 // no such invoice, or it has no such line.
 std::optional<std::string> tax_mark_before(const seed_sale_block&, int line);
+bool was_taxed_in_part(const seed_sale_block&, int line);  // it comes from lines with and without tax
 void take_vat_back(const seed_sale_block&, int line);
 std::optional<amount> tax_rate_before(const seed_sale_block&);
 bool may_credit(const seed_sale_block&);  // false: it's more than was charged, and the clerk has seen that

@@ -1262,10 +1262,31 @@ TEST_F(seed_counter, gives_back_the_tax_that_was_charged) {
            "go QO:2\nenter 10 | CLV12.C3\ngo TA:2\nenter N\n" + freight +
            "go TA:3\nenter N\nclick Fees\ngo VR:1\nenter 7\n" + filed + "enter OTTO\n" + soy +
            "go TM\nenter 0\n" + filed + "press F9\nopen ARMEMO\nenter OTTO\n" + named + "1001\nclick Sale\n" +
-           back + "go QO:2\nenter -10 | CLV12.C3\nexpect TA:2 = N\ngo QO:3\nenter -1\n" + freight +
-           "expect TA:3 = N\nclick Fees\nexpect VX:1 = Y\nexpect VR:1 = 7.0000\n" + filed + "enter OTTO\n" +
-           back + named + "1002\n" + filed + "press F9\nopen GL\nenter 2100\n" + "expect BALANCE empty\n"),
+           "go IN:1\nenter SOY24.24-01\ngo QO:1\nenter -18\ngo QO:2\nenter -10 | CLV12.C3\nexpect TA:2 = "
+           "N\ngo QO:3\nenter -1\n" +
+           freight + "expect TA:3 = N\nclick Fees\nexpect VX:1 = Y\nexpect VR:1 = 7.0000\n" + filed +
+           "enter OTTO\n" + back + named + "1002\n" + filed + "press F9\nopen GL\nenter 2100\n" +
+           "expect BALANCE empty\n"),
       "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Otto paid tax on five bags of the corn, and not on the other eight.
+TEST_F(seed_counter, gives_back_the_tax_of_those_lines_that_had_what_comes_back) {
+  const std::string memo = "press F9\nopen ARMEMO\n";
+  EXPECT_EQ(play("pass Calculate a discount | N\npass has been paid\nopen NV\nenter OTTO\ngo QO:1\n"
+                 "enter 5 | CRN4210.4210-F\ngo QO:2\nenter 8 | CRN4210.4210-F\ngo TA:2\nenter N\npress F10\n"
+                 "expect NA empty\n" +
+                 memo +
+                 "enter OTTO\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo IN:1\nenter CRN4210.4210-F\n"
+                 "go QO:1\nenter -8\nexpect TA:1 = N\ngo QO:1\nenter -13\npress F10\n"
+                 "message Only part of the seed on line 1 was taxed\nanswer N\ngo QO:1\nenter -5\n"
+                 "expect TA:1 = Y\npress F10\nexpect NA empty\n" +
+                 memo +
+                 "go NV\nenter 1002\ngo QO:1\nenter -8\nexpect TA:1 = N\ngo QO:2\nenter -5 | CRN4210.4210-F\n"
+                 "expect TA:2 = Y\npress F10\nexpect @ = Add:\npress F9\nopen GL\nenter 2100\n"
+                 "expect BALANCE empty\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
