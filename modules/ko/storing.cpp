@@ -21,6 +21,7 @@ bool check_order(document_block& b) {
   const bool is_one_time = m.at.customer.empty() && !m.at.one_time_name.empty();
   if (!is_one_time && (m.name_refused.where || !m.at.customer.link()))
     return refuse_filing("Name error", m.at.customer);
+  if (!names_known({m.at.ship_to, m.at.salesman})) return false;
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
   if (!items_accepted(m, m.item_refused)) return false;

@@ -32,6 +32,7 @@ bool fields_accepted(const nv_block& m) {
   }
   if (m.name_refused.where) return refuse_filing("Name error", m.name_refused.where);
   if (m.at.one_time_name.empty() && !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
+  if (!names_known({m.at.ship_to, m.at.salesman})) return false;
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
   if (!items_accepted(m, m.item_refused)) return false;

@@ -10,6 +10,7 @@ bool check_quotation(document_block& b) {
   if (ck_required()) return refuse_filing(nullptr);
   if (m.at.one_time_name.empty() && (m.name_refused.where || !m.at.customer.link()))
     return refuse_filing("Name error", m.at.customer);
+  if (!names_known({m.at.ship_to, m.at.salesman})) return false;
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
   if (!items_accepted(m, m.item_refused)) return false;

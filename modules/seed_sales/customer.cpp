@@ -273,13 +273,6 @@ bool take_other_name(seed_sale_block& m) {
   return true;
 }
 
-bool other_names_known(const seed_sale_block& m) {
-  for (const field names : {m.at.ship_to, m.at.salesman, m.at.end_user})
-    for (int line = 1; names && line <= names.lines(); ++line)
-      if (!names.empty(line) && !names.link(line)) return refuse_filing("Name error", names, line);
-  return true;
-}
-
 std::string next_pallet_tag(const std::string& tag) {
   char number[40];
   text_copy_max(number, tag.substr(0, tag.size() - 1).c_str(), sizeof number - 2);

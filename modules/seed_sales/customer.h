@@ -40,7 +40,6 @@ std::vector<int> drop_agreements(const seed_sale_block&, const column& by_names_
 // Any other name, that was typed into the current field: ship-to, salesman, end user. The lines below an end
 // user that was corrected are for the right one, too. False: there is no new one.
 bool take_other_name(seed_sale_block&);
-bool other_names_known(const seed_sale_block&);  // false, after a message: nobody has one that stands there
 
 composite_account account_in(const record_buffer*, int field);  // six values, one behind the other
 composite_account sales_account_of(const seed_sale_block&, const record_buffer* customer);

@@ -120,6 +120,13 @@ std::string terms_in_words(const std::string& code) {
   return text_upper(description);
 }
 
+bool names_known(std::initializer_list<field> all) {
+  for (const field names : all)
+    for (int line = 1; names && line <= names.lines(); ++line)
+      if (!names.empty(line) && !names.link(line)) return refuse_filing("Name error", names, line);
+  return true;
+}
+
 bool passes_hold(const document_block& b, const record_buffer* customer) {
   if (!(fixed_int(customer, ar::fixed::status) & ar::status::on_hold)) return true;
   bool authorized;

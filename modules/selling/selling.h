@@ -125,6 +125,9 @@ head head_for(const sale_block&, mlDMA stored, mlDMA customer);
 std::string terms_code_of(const document_block&, const record_buffer* customer);
 std::string terms_in_words(const std::string& code);                     // as documents show them
 bool passes_hold(const document_block&, const record_buffer* customer);  // false, after a message
+// Of ship-tos, salesmen and the like. False, after a message: nobody has one that stands there, and the
+// document would lose it.
+bool names_known(std::initializer_list<field>);
 composite_account take_tax_rate(sale_block&);  // of the place that the goods go to; gives its tax account
 bool tax_rate_fits(field);  // into an invoice's record, as a share with 5 decimals. False, after a message
 // His mask, laid over the account's number. One that leads to no other account changes nothing.

@@ -45,6 +45,16 @@ struct orders : invoices {
   }
 };
 
+// Else it would be taxed as if the goods stayed at the customer's place.
+TEST_F(orders, are_not_filed_for_a_place_that_nobody_knows_nor_are_quotations_or_invoices) {
+  for (const char* screen : {"QUOTE", "KO", "NV"})
+    EXPECT_EQ(company.play("pass add it now | N\nopen "s + screen +
+                           "\ngo NM\nenter BAKER\ngo QO:1\nenter 1 | SHOVEL\ngo ST\nenter XQZY\n"
+                           "press F10\nmessage Name error\nanswer\nexpect at ST\n"
+                           "press Delete Enter F10\nexpect ST empty\nexpect QO:1 empty\n"),
+              "");
+}
+
 TEST_F(orders, are_open_until_all_is_invoiced) {
   using numbers = std::vector<std::string>;
   const std::string taken =
