@@ -769,12 +769,17 @@ brought brought_into(mlDMA lot, const std::vector<lot_move>& moves) {
 
 void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
   constexpr std::size_t most = 6;
+  const auto is_billed = [db](mlDMA lot) {
+    return std::ranges::any_of(lines_of_lot(db, lot),
+                               [](const lot_line& l) { return l.kind == cost_of::purchase && l.worth; });
+  };
+  // Seed that comes before its bill tells nothing of what others have cost.
   const auto has_others_follow = [&](mlDMA lot) {
     const brought before = brought_into(lot, r.standing), now = brought_into(lot, r.now);
     // What comes first changes the cost of others only where it was sold before, or was there and comes back.
     const bool comes_first = now.quantity && !before.quantity,
                may_change = !comes_first || (now.late ? tells_late : !r.before.empty());
-    return before != now && may_change &&
+    return before != now && may_change && (before.cents || now.cents || is_billed(lot)) &&
            std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
              return !l.is_closed && l.line.kind != cost_of::lot && l.line.document != r.document;
            });
