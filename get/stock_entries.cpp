@@ -1,6 +1,8 @@
 #include "stock_entries.h"
 
+#include <algorithm>
 #include <charconv>
+#include <cstring>
 
 #include "corekit/corekit.h"
 #include "get.h"
@@ -30,34 +32,53 @@ amount mark_count(const record_buffer* mark) {
 
 namespace get {
 
-value bearable(const stock& entries, value worth) {
-  constexpr value cut_from_cents = value{quantity_one} * quantity_one;
-  value there = 0, lying = 0, paid = 0;
-  for (const stock_entry& e : entries) {
-    there += e.quantity;
-    if (e.quantity < 0) continue;
-    lying += e.quantity;
-    paid += value{e.cost} * e.quantity;
+void net_shortages(stock& entries, const std::function<void(const stock_entry&, const stock&)>& tell) {
+  for (std::size_t n = 0; n < entries.size(); ++n) {
+    const stock_entry shortage = entries[n];
+    if (shortage.quantity >= 0) continue;
+    std::vector<stock_entry*> others;
+    for (stock_entry& e : entries)
+      if (e.quantity > 0) others.push_back(&e);
+    std::ranges::stable_sort(others, {}, [&](const stock_entry* e) {
+      return e->of != shortage.of ? 2 : e->document != shortage.document;
+    });
+    stock used;
+    for (stock_entry* e : others) {
+      const amount count = std::min(e->quantity, -entries[n].quantity);
+      if (!count) break;
+      used.push_back(*e);
+      used.back().quantity = count;
+      e->quantity -= count;
+      entries[n].quantity += count;
+    }
+    if (tell && !used.empty()) tell(shortage, used);
   }
-  if (there < 0) return worth;
-  if (!there) return 0;
-  const value fair = paid * there / lying;
-  const bool can_bear =
-      worth >= 0 && worth >= fair / 2 - cut_from_cents && worth <= fair * 2 + cut_from_cents;
-  return can_bear ? worth : fair;
+  std::erase_if(entries, [](auto& e) { return !e.quantity; });
 }
 
-amount unbearable_value(const record_buffer* item, amount pieces, amount cents) {
-  stock entries = stock_of(item);
-  entries.push_back({.cost = unit_cost_of(cents, pieces), .quantity = pieces});
-  const value worth = (stock_value(item) + cents) * cent;
-  return static_cast<amount>((worth - bearable(entries, worth)) / cent);
+value cut_from_cents(const stock& entries) {
+  value most = value{quantity_one} * quantity_one;
+  for (const stock_entry& e : entries) most += std::abs(e.quantity);
+  return most;
 }
 
-void add_to_worth(record_buffer* item, amount cents) {
+void change_worth(record_buffer* item, amount cents) {
   const amount before = text_to_int64(occ_text(item, inventory::text::stock_left_over, 1));
   const value now = before + cents * cent;
   occ_put_text(item, inventory::text::stock_left_over, 1, std::to_string(static_cast<amount>(now)).c_str());
+}
+
+amount unsettled(const record_buffer* item) {
+  const value left_over = text_to_int64(occ_text(item, inventory::text::stock_left_over, 1));
+  const bool is_short = std::strchr(occ_text(item, inventory::text::stock, 0), '-');
+  if (!is_short && left_over < cent && left_over > -cent) return 0;  // as nearly always
+  stock entries = stock_of(item);
+  value off = left_over;
+  for (const stock_entry& e : entries) off += value{e.cost} * e.quantity;
+  if (is_short) net_shortages(entries);
+  for (const stock_entry& e : entries) off -= value{e.cost} * e.quantity;
+  const value limit = is_short || entries.empty() ? 0 : cut_from_cents(entries);
+  return off <= limit && off >= -limit ? 0 : static_cast<amount>(off / cent);
 }
 
 mlDMA& marks::place_for(const record_buffer* mark) {

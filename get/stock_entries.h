@@ -2,6 +2,7 @@
 // that came in at one cost. A quantity below 0 is a shortage.
 #pragma once
 #include <array>
+#include <functional>
 #include "fixed_amount.h"
 #include "mem_block.h"
 
@@ -30,14 +31,18 @@ using stock = std::vector<stock_entry>;
 using value = wide_amount;
 constexpr value cent = quantity_one * quantity_one / money_one;
 
-// The `worth` of all entries, as far as the goods can bear it. Nothing on hand is worth nothing, and what is
-// there costs neither less than half of what was paid for it nor more than the double. What is cut from cents
-// isn't counted. Short goods keep their worth until others come.
-value bearable(const stock&, value worth);
-// How many cents the stock can't bear when `pieces` have come for `cents`: below 0 where it's worth too
-// little. They belong to the cost of sales.
-amount unbearable_value(const record_buffer* item, amount pieces, amount cents);
-void add_to_worth(record_buffer* item, amount cents);
+// Goods make up for a shortage at what they have cost: what the same document brought, what has the same
+// marks, and then any. `tell` hears which.
+void net_shortages(stock&,
+                   const std::function<void(const stock_entry& shortage, const stock& used)>& tell = {});
+
+value cut_from_cents(const stock&);  // at most, of what can't be expressed as quantity times unit cost
+
+// The stock is worth what its goods have cost. What was sold before it came, or was taken back since, may
+// have left the books something else: these cents, which belong to the cost of sales. What is cut from cents
+// waits for the last unit.
+amount unsettled(const record_buffer* item);
+void change_worth(record_buffer* item, amount cents);
 
 stock stock_of(const record_buffer* item);
 void put_stock(record_buffer* item, const stock&);

@@ -60,15 +60,16 @@ value movement::worth() const {
   return sum;
 }
 
-// Only what is there counts, no shortage.
+// Only what is there counts, no shortage, and as much of what is left over as it can bear.
 void movement::average() {
   const value before = worth();
-  value sum = whole_cents(left_over), total = 0;
+  value sum = 0, total = 0;
   for (const stock_entry& e : entries)
     if (e.quantity > 0) {
       sum += value{e.cost} * e.quantity;
       total += e.quantity;
     }
+  if (const value all = sum + whole_cents(left_over); all >= sum / 2 && all <= sum * 2) sum = all;
   const amount cost_of_all = total ? static_cast<amount>(sum / total) : 0;
   averaged = cost_of_all > 0;
   for (stock_entry& e : entries)
@@ -122,8 +123,8 @@ static void blend(stock_entry& e, amount unit_cost, amount quantity) {
   if (e.quantity) e.cost = rounded_quotient(all, e.quantity);
 }
 
-// What was short never lay here. Goods that have made up for it since get back what they have borne: those
-// that go next. An entry without a quantity stays until the next sale, and tells that there are none.
+// What was short never lay here. Goods that have made up for it since lie here again: as those that go next.
+// An entry without a quantity stays until the next sale, and tells that there are none.
 void movement::end_shortage(stock_entry part) {
   part.number = -part.number;
   const auto own = std::ranges::find(entries, part.number, &stock_entry::number);
@@ -136,7 +137,7 @@ void movement::end_shortage(stock_entry part) {
   if (!part.quantity) return;
   const auto next = std::ranges::find_if(entries, [&](auto& e) { return e.quantity > 0 && e.of == part.of; });
   if (next != entries.end())
-    blend(*next, part.cost, part.quantity);
+    next->quantity += part.quantity;
   else if (own != entries.end())
     blend(*own, part.cost, part.quantity);
   else
@@ -167,14 +168,6 @@ void movement::take_in_again(const taken_goods& goods) {
   if (averages) average();
 }
 
-// As where goods that are gone have cost more than those that make up for them. The next sale would take more
-// out than there is.
-bool movement::is_worth_less(amount unit_cost) const {
-  value left = 0;
-  for (const stock_entry& e : entries) left += e.quantity;
-  return left > 0 && worth() < left * unit_cost;
-}
-
 void movement::add(amount added_cost) {
   const value before = worth();
   if (rules & stock_rule::purchase && !(rules & stock_rule::standard_cost) && !inquiry && cost)
@@ -194,10 +187,7 @@ void movement::add(amount added_cost) {
   else
     add_goods(within ? of : by_their_kinds(of));
   if (rules & stock_rule::average_cost) average();
-  const value agreed = before + posted.value_or(booked(quantity, cost));
-  agree_with_books(agreed);
-  if (posted && is_worth_less(cost)) net_shortages();
-  agree_with_books(agreed);
+  agree_with_books(before + posted.value_or(booked(quantity, cost)));
   follow_cost_with_prices(item, cost);
 }
 
@@ -379,15 +369,6 @@ bool movement::counts_sold_goods() const {
   });
 }
 
-// What the goods that are left can't bear goes with the sale. That may be more than its own have cost, but no
-// sale costs less than nothing: that waits for a bill.
-value movement::with_what_is_unbearable(value before, value lost) {
-  const value more = whole_cents(bearable(entries, before + lost) - before - lost);
-  if (!more || quantity > 0 || lost + more > 0) return lost;
-  cost = unit_cost_of(static_cast<amount>((lost + more) / cent), quantity);
-  return lost + more;
-}
-
 // A line that is filed again takes what it has just given back. Where a document is too old to tell what that
 // was, it is what lies there at the cost that was booked.
 value movement::sell() {
@@ -402,8 +383,8 @@ value movement::sell() {
   const bool tells_its_goods = taken && !taken->before.empty() && rules & stock_rule::books_follow;
   if (kept_cost && !tells_its_goods) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
-  const value with_left_over = whole_cents(t.moved - left_over);
-  if (t.empties_an_entry && quantity < 0 && !differs_by_intent() && with_left_over <= 0 &&
+  const value with_left_over = whole_cents(t.moved - left_over), most = cut_from_cents(entries);
+  if (t.empties_an_entry && quantity < 0 && !differs_by_intent() && left_over <= most && left_over >= -most &&
       with_left_over != whole_cents(t.moved))
     t.told = t.moved = with_left_over;
   if (t.remaining) {
@@ -418,8 +399,7 @@ value movement::sell() {
   if (cost < 0) cost = standard_cost();
   if (!t.was_short) net_shortages(&t.parts);
   const bool by_entries = within || differs_by_intent();
-  value lost = by_entries ? whole_cents(t.moved) : booked(quantity, cost);
-  if (!differs_by_intent()) lost = with_what_is_unbearable(before, lost);
+  const value lost = by_entries ? whole_cents(t.moved) : booked(quantity, cost);
   lose(before, lost, t);
   return at_standard_cost() || cost_is_given ? t.told : lost;
 }
@@ -449,61 +429,14 @@ static void move_parts(stock& parts, const stock_entry& shortage, const stock& u
   }
 }
 
-// Stock makes up for a shortage: what the same document brought, what has the same marks, and then any. As
-// many entries are blended as can bear the difference in cost. Where all together can't, no more than are
-// needed, at what they have cost. `parts` is what a removal took.
+// `parts`: what a removal took.
 void movement::net_shortages(stock* parts) {
   std::erase_if(entries, [&](auto& e) { return !e.quantity || (e.quantity < 0 && is_kit()); });
-  for (std::size_t n = 0; n < entries.size(); ++n) {
-    const stock_entry shortage = entries[n];
-    if (shortage.quantity > 0) continue;
-    const auto distance = [&](std::size_t other) {
-      const stock_entry& e = entries[other];
-      return e.of != shortage.of ? 2 : e.document != shortage.document;
-    };
-    std::vector<std::size_t> others;
-    for (std::size_t m = 0; m < entries.size(); ++m)
-      if (entries[m].quantity > 0) others.push_back(m);
-    std::ranges::stable_sort(others, {}, distance);
-    stock sharing{shortage};
-    value left = shortage.quantity, worth_left = left * shortage.cost;
-    const auto add_next = [&] {
-      const stock_entry& e = entries[others[sharing.size() - 1]];
-      sharing.push_back(e);
-      left += e.quantity;
-      worth_left += value{e.cost} * e.quantity;
-    };
-    const auto is_borne = [&] { return !whole_cents(bearable(sharing, worth_left) - worth_left); };
-    while (left < 0 && sharing.size() <= others.size()) add_next();
-    if (left < 0) continue;
-    const value left_of_needed = left, worth_of_needed = worth_left;
-    std::size_t needed = sharing.size() - 1;
-    while (!is_borne() && sharing.size() <= others.size()) add_next();
-    if (is_borne()) {
-      needed = sharing.size() - 1;
-    } else {
-      sharing.resize(needed + 1);
-      left = left_of_needed;
-      worth_left = bearable(sharing, worth_of_needed);
-    }
-    stock used;
-    for (std::size_t m = 0; m < needed; ++m) {
-      used.push_back(entries[others[m]]);
-      entries[others[m]].quantity = 0;
-    }
-    if (parts) {
-      used.back().quantity -= static_cast<amount>(left);
-      move_parts(*parts, shortage, used);
-    }
-    if (left) {
-      stock_entry& last = entries[others[needed - 1]];
-      last.quantity = static_cast<amount>(left);
-      last.cost = static_cast<amount>(worth_left / left);
-    }
-    entries[n].quantity = 0;
-    std::erase_if(entries, [](auto& e) { return !e.quantity; });
-    n = static_cast<std::size_t>(-1);  // from the start
-  }
+  const value before = worth();
+  get::net_shortages(entries, [parts](const stock_entry& shortage, const stock& used) {
+    if (parts) move_parts(*parts, shortage, used);
+  });
+  agree_with_books(before);
 }
 
 value movement::remove() {

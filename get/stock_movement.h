@@ -3,10 +3,9 @@
 // The rule that keeps the books right: with each movement an item's stock gains or loses exactly the cents
 // that are posted for it. They are its quantity times the unit cost that is told here, cut to cents, or what
 // the caller names (stock_rule::posted_value). What is sold beyond the stock leaves a shortage that carries
-// the cost at which it was booked, and the receipt that makes up for it bears the difference, until the goods
-// that were short are taken back. What the goods on hand can't bear (`bearable`) belongs to the cost of
-// sales: a bill posts it there, or the next sale has it. What quantity times unit cost can't express stays
-// with the item as its left-over; its whole cents go out with the last unit of an entry.
+// the cost at which it was booked. What makes up for it goes at its own cost: the difference stays with the item
+// as its left-over, until a document posts it to the cost of sales (`unsettled`). So does what quantity times
+// unit cost can't express; its whole cents go out with the last unit of an entry.
 //
 // By intent the books have something else for standard, typed, marked-up and percentage costs: there the
 // stock loses what its entries have cost.
@@ -87,7 +86,6 @@ struct movement {
   void add_entry(amount unit_cost, amount count, const marks& place);
   amount add_goods(const marks& place);  // gives the number of their entry
   value worth() const;
-  bool is_worth_less(amount unit_cost) const;  // than this for each piece
   void agree_with_books(value agreed) { left_over += agreed - worth(); }
   void average();
   bool at_standard_cost() const;
@@ -109,7 +107,6 @@ struct movement {
   amount cost_of_posted() const;
   value take_back();
   bool counts_sold_goods() const;
-  value with_what_is_unbearable(value before, value lost);
   value sell();
   void add_markup();
   void net_shortages(stock* parts = nullptr);

@@ -7,6 +7,7 @@
 #pragma once
 #include "modules/document/document.h"
 #include "modules/document/fields.h"
+#include "modules/document/journal.h"
 #include "modules/document/lines.h"
 #include "modules/document/records.h"
 #include "postings/postings.h"
@@ -60,7 +61,7 @@ inline amount quantity_of(const entry_fields& at, int line) {  // below 0: it go
 
 amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity,
                       int line);  // cents, signed alike
-bool move_stock(const filing&, const column& postings, const std::vector<posting_line>&);
+bool move_stock(const filing&, const column& postings, journal_entry&);
 void take_stock_back(const filing&);
 void take_costs_back(const filing&, undo);
 void forget_jobs(const filing&);

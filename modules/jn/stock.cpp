@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "jn.h"
 #include "modules/document/arrival.h"
+#include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 #include "tables/job.h"
@@ -132,7 +133,7 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
 
 // Goods that go out at what the stock says come from its oldest entries, or whichever the company uses first.
 // At any other value they leave a shortage, which the next movement settles.
-bool move_stock(const filing& f, const column& postings, const std::vector<posting_line>& lines) {
+bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   const jn_block& b = entry_of(f.notes);
   const record_buffer* entry = f.record.get();
   const column quantities(entry, jn::text::quantity);
@@ -145,7 +146,7 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
     if (!quantity || !l.item) continue;
     prefer_stored(l, quantity, f.old_record.get(), line, arrival);
     const auto posting = static_cast<std::size_t>(postings.number(line));
-    amount posted = posting ? lines[posting - 1].amount : 0;
+    amount posted = posting ? e.lines[posting - 1].amount : 0;
     if (posted && (posted < 0) != (quantity < 0)) {
       const std::string why =
           "What comes in is a debit, what goes out a credit: see line " + std::to_string(line);
@@ -162,11 +163,15 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
     if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);
   }
   taken.put_into(f.record.get(), jn::text::taken);
+  settle_stock(f, e, jn::text::taken, jn::text::settled);
   tell_costs(f, costs);
   return true;
 }
 
-void take_stock_back(const filing& f) { take_back(f.notes, f.old_record.get(), f.journal.get()); }
+void take_stock_back(const filing& f) {
+  take_back_settled(f, jn::text::settled);
+  take_back(f.notes, f.old_record.get(), f.journal.get());
+}
 
 void take_costs_back(const filing& f, undo why) {
   for (const mlDMA item : items_taken_in(f.old_record.get())) take_told_cost_back(f, item, why);

@@ -17,6 +17,7 @@
 #include "modules/document/journal.h"
 #include "modules/document/parted.h"
 #include "modules/document/payments.h"
+#include "modules/document/settling.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/nv.h"
@@ -270,7 +271,6 @@ void post_cost(entry& e, int line, const composite_account& cost_account, const 
 
 // Goods that have cost nothing are posted too: whoever takes them back must know it.
 void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
-  constexpr mlDMA no_cost_posting = 10;
   const nv_block& m = e.m;
   composite_account cost_account = e.account(m.at.cost_account, line),
                     stock = e.account(m.at.stock_account, line);
@@ -449,6 +449,7 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
 
   const std::int64_t flags = fixed_int(invoice, nv::fixed::flags);
   const bool layaway = flags & nv::flags::as_ordered;
+  if (!layaway) settle_stock(f, e, nv::text::taken, nv::text::settled);
   const std::uint16_t kind = tj::flags::normal | (flags & nv::flags::paid_up ? tj::flags::paid : 0);
   const mlDMA journal = e.post(layaway ? kind | tj::flags::voided : kind, f.journal.release());
   occ_put_value(invoice, nv::value::journal, 1, journal);
@@ -474,6 +475,7 @@ bool returned_goods_are_there(const filing& f) {
 // but for the components of a kit.
 void give_stock_back(const filing& f, const std::vector<bool>& staying) {
   if (!stored_version_stands(f)) return;
+  take_back_settled(f, nv::text::settled);
   const stock_lines stock(f.old_record.get());
   const column cost_lines(stock.invoice, nv::text::cost_posting), posted(f.journal.get(), tj::text::amount);
   const std::uint32_t rule = invoice_of(f.notes).posting_mode;

@@ -1,14 +1,13 @@
 // Goods come into the stock, and go out again when their invoice is undone: with the cents that it has posted
 // for them, neither more nor less.
 //
-// What was sold before its bill came, or was corrected, has cost what that says. Where the goods on hand
-// can't bear the difference, as when none are left, it goes to the cost of sales. What is paid where nothing
-// has come, a share of the freight for instance, is a cost of sales.
+// What is paid where nothing has come, a share of the freight for instance, is a cost of sales.
 #include "alerts/alerts.h"
 #include "costs.h"
 #include "get/taken_goods.h"
 #include "modules/document/arrival.h"
 #include "modules/document/finding.h"
+#include "modules/document/settling.h"
 #include "rightskit/rightskit.h"
 #include "serials.h"
 #include "tables/inventory.h"
@@ -98,31 +97,12 @@ std::vector<bool> staying_lines(const filing& f, const receipt& now, const colum
   return staying;
 }
 
-// By how much the goods of the item that were sold have been cheaper than the books have it.
-amount sold_cheaper(const record_ptr& item, amount pieces, amount cents) {
-  if (pieces <= 0 || cents < 0 || is_kind(item, inventory::kind::moved_by_amount)) return 0;
-  const auto owes = [&](int field) { return std::strchr(occ_text(item.get(), field, 0), '-'); };
-  if (!owes(inventory::text::stock) && !owes(inventory::text::stock_cost) &&
-      !owes(inventory::text::stock_left_over))
-    return 0;  // as nearly always: no need to add up thousands of entries
-  return -get::unbearable_value(item.get(), pieces, cents);
-}
-
 bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_account& a) {
   const mlDMA own = account_of_item(item.get(), inventory::accounts::inventory).account;
   return a.account == (own ? own : m.inventory_account.account);
 }
 
 // Lines -----------------------------------------------------------------------------------------------------
-
-// What its goods can't bear leaves the stock, or comes back to it, without them.
-void change_worth(int db, mlDMA address, amount cents) {
-  if (!cents) return;
-  record_ptr item = lock_of(db, T_ITEM, address);
-  if (!item) return;
-  get::add_to_worth(item.get(), cents);
-  rcwrtd(db, item);
-}
 
 // What the invoice keeps of a line to take it back by.
 struct received_line {
@@ -156,13 +136,9 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
   if (l.came_as.empty()) l.came_as = comes_as(item);
   const amount quantity = now.quantity(line);
   if (quantity > 0) l.taken = arrival ? place_in_stock(arrival, line) : get::place_of(handed_back[before]);
-  if (quantity)
-    l.cheaper = sold_cheaper(item, scaled_product(quantity, pack_of(l.came_as), quantity_one), cents);
-  else if (lies_in_stock(bill_of(f.notes), item, account))
-    l.cheaper = -cents;
+  if (!quantity && lies_in_stock(bill_of(f.notes), item, account)) l.cheaper = -cents;
   if (quantity > 0) known.try_emplace(address, fixed_int(item.get(), inventory::fixed::standard_cost));
   now.move(bill_of(f.notes), line, 1, now.prices.number(line), cents, f.address, l.taken, as_then);
-  if (quantity) change_worth(f.notes.database, address, l.cheaper);
   return l;
 }
 
@@ -254,6 +230,7 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   taken.put_into(f.record.get(), vb::text::taken);
   came_as.put_into(f.record.get(), vb::text::came_as);
   off_sales.put_into(f.record.get(), vb::text::sold_cheaper);
+  settle_stock(f, e, vb::text::taken, vb::text::settled);
   tell_costs(f, known);
 }
 
@@ -263,12 +240,12 @@ column take_goods_back(const filing& f, const std::vector<bool>& staying) {
   const vb_block& m = bill_of(f.notes);
   const receipt before(f.old_record.get());
   const column cents = posted_cents(f), off_sales(f.old_record.get(), vb::text::sold_cheaper);
+  take_back_settled(f, vb::text::settled);
   for (int line = 1; line <= before.lines(); ++line) {
     if (line < std::ssize(staying) && staying[line]) continue;
     std::string taken = text_in(f.old_record.get(), vb::text::taken, line);
-    if (before.quantity(line))
-      change_worth(m.database, occ_value(before.invoice, vb::value::item, line), -off_sales.number(line));
-    before.move(m, line, -1, 0, cents.number(line), f.address, taken,
+    // Older bills have brought their goods at what the stock could bear.
+    before.move(m, line, -1, 0, cents.number(line) + off_sales.number(line), f.address, taken,
                 text_in(f.old_record.get(), vb::text::came_as, line));
     from.put(line, taken);
   }

@@ -53,6 +53,15 @@ struct stock_value : stocked_books {
     account += l.cents;
   }
 
+  void settle() {
+    for (const mlDMA item : items)
+      edit(item, [this](record_buffer* r) {
+        const amount cents = get::unsettled(r);
+        get::change_worth(r, -cents);
+        account -= cents;
+      });
+  }
+
   amount worth() const {
     amount sum = 0;
     for (const mlDMA item : items) sum += ::stock_value(record_ptr(rcred(0, item)).get());
@@ -157,28 +166,22 @@ TEST_F(stock_value, is_right_when_an_oversold_sale_is_corrected_after_goods_have
     }
 }
 
-// 10 went at 10.00 when there were none, and then 12 came. The two that are left can't bear what those have
-// cost more: the next sale does. What they have cost less waits for a bill, as no sale costs less than
-// nothing.
-TEST_F(stock_value, that_the_goods_on_hand_cant_bear_goes_with_the_next_sale) {
-  constexpr struct {
-    amount paid, next_one, then_left, last_two, in_the_end;
-  } cases[] = {{192'00, 76'00, 16'00, 92'00, 0}, {24'00, 2'00, -78'00, 4'00, -80'00}};
-  for (const auto& c : cases)
-    for (const bool both : {false, true}) {
-      const mlDMA item = item_at_10();
-      const line short_of = sell({item, {}, 10 * one});
-      receive({item, {}, 12 * one, c.paid});
-      const line next = sell({item, {}, both ? 2 * one : one});
-      EXPECT_EQ(next.cents, both ? c.last_two : c.next_one);
-      EXPECT_EQ(worth(), both ? c.in_the_end : c.then_left);
-      EXPECT_EQ(worth(), account);
-      take_back_sale(next);
-      take_back_sale(short_of);
-      EXPECT_EQ(std::pair(worth(), account), std::pair(c.paid, c.paid));
-      sell({item, {}, 12 * one});
-      EXPECT_EQ(std::pair(worth(), account), std::pair(amount{0}, amount{0}));
-    }
+// 10 went at 10.00 when there were none, and then 12 came.
+TEST_F(stock_value, is_what_the_rest_has_cost_once_the_cost_of_sales_has_the_difference) {
+  for (const amount unit_cost : {16'00, 2'00}) {
+    const mlDMA item = item_at_10();
+    const line short_of = sell({item, {}, 10 * one});
+    receive({item, {}, 12 * one, 12 * unit_cost});
+    settle();
+    EXPECT_EQ(worth(), 2 * unit_cost);
+    const line next = sell({item, {}, one});
+    EXPECT_EQ(next.cents, unit_cost);
+    take_back_sale(short_of);
+    EXPECT_EQ(held(item), std::string("11@") + (unit_cost == 2'00 ? "2" : "16"));
+    EXPECT_EQ(sell({item, {}, 11 * one}).cents, 11 * unit_cost);
+    settle();
+    EXPECT_EQ(std::pair(worth(), account), std::pair(amount{0}, amount{0}));
+  }
 }
 
 // What is told about one that was taken back is no stock.
@@ -349,6 +352,15 @@ TEST_F(any_movement, leaves_the_stock_worth_what_is_posted) {
       std::string done;
       for (int n = 0; n < deeds; ++n) {
         (done += deed()) += ", ";
+        ASSERT_EQ(worth(), account) << "costing " << rule << ", run " << run << ": " << done;
+        if (roll(3)) continue;
+        settle();
+        done += "settled, ";
+        for (const mlDMA item : items) {
+          const record_ptr r(rcred(0, item));
+          const amount there = on_hand(r.get()), value = ::stock_value(r.get());
+          ASSERT_TRUE(there < 0 || (there ? value >= 0 : !value)) << rule << ", run " << run << ": " << done;
+        }
         ASSERT_EQ(worth(), account) << "costing " << rule << ", run " << run << ": " << done;
       }
     }

@@ -62,16 +62,16 @@ TEST_F(purchase, brings_goods_into_the_stock_at_what_they_have_cost) {
   EXPECT_EQ(worth("HOSE"), before);
 }
 
-// 5 of an item that costs 10.00 go out of nothing; the goods that make up for them have come free of charge.
+// What goes back is what the same bill has brought free of charge: the stock loses nothing by it.
 TEST_F(purchase, of_free_goods_and_of_returns_posts_what_the_stock_changes_by) {
   const amount before = worth("RAKE");
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 10 | RAKE\ngo UP:1\nenter 0\ngo AM:1\nenter 0\n"
                          "go QO:2\nenter -2 | RAKE\ngo UP:2\nenter 11.00\nexpect WG = -22.00\n" +
                          filed),
             "");
-  EXPECT_EQ(accounts(), (figures{{"1230", -22'00}, {"2010", 22'00}}));
+  EXPECT_EQ(accounts(), (figures{{"2010", 22'00}, {"5040", -22'00}}));
   EXPECT_EQ(stock(), (figures{{"RAKE", 8'0000}}));
-  EXPECT_EQ(worth("RAKE") - before, -22'00);
+  EXPECT_EQ(worth("RAKE"), before);
   ASSERT_EQ(company.play("open VB\npress F2\nexpect AC:1 = 1230\n" + undone("V")), "");
   EXPECT_EQ(std::pair(accounts(), worth("RAKE")), std::pair(figures{}, before));
 }
@@ -87,10 +87,10 @@ TEST_F(purchase, that_is_corrected_brings_nothing_newer) {
   EXPECT_EQ(newest(), 30'0000);
   ASSERT_EQ(company.play("open VB\n" + older + "go UP:1\nenter 26.00\n" + filed), "");
   EXPECT_EQ(newest(), 30'0000);
-  // Of its ten 5 are sold at 26.00 when they turn out to have cost 25.00: the others have cost 120.00.
+  // Of its ten 5 are sold at 26.00 when they turn out to have cost 25.00, as the others.
   ASSERT_EQ(
       company.play("open IC\nenter 55 | HOSE\ngo AC:2\nenter 5300\n" + filed + "open VB\n" + older +
-                   "go UP:1\nenter 25.00\n" + filed + "open IC\nenter 7 | HOSE\nexpect CR:1 = 180.00\n"),
+                   "go UP:1\nenter 25.00\n" + filed + "open IC\nenter 5 | HOSE\nexpect CR:1 = 125.00\n"),
       "");
 }
 
@@ -264,7 +264,8 @@ TEST_F(purchase, of_a_kit_in_a_kit_costs_each_component_its_share) {
   const auto stock_text = [this](const char* item) {
     return std::string(occ_text(read(T_ITEM, item).get(), inventory::text::stock, 0));
   };
-  std::vector<component> components = {{"HOSE", 72'00}, {"SHOVEL", 45'00}, {"RAKE", 36'00}, {"GLOVES", 18'00}};
+  std::vector<component> components = {
+      {"HOSE", 72'00}, {"SHOVEL", 45'00}, {"RAKE", 36'00}, {"GLOVES", 18'00}};
   for (component& c : components) {
     c.worth_before = worth(c.item);
     c.stock_before = stock_text(c.item);
@@ -316,6 +317,10 @@ TEST_F(purchase, of_goods_that_were_sold_before_leaves_the_rest_at_what_they_hav
   figures_are(0, 180'00);
   ASSERT_EQ(company.play(again + undone("V") + "expect @ = Add:"), "");
   figures_are(-120'00, 0);
+  ASSERT_EQ(
+      company.play("open IC\ngo QU:1\nenter 12 | RAKE\ngo DR:1\nenter 24.00\ngo AC:2\nenter 5300\n" + filed),
+      "");
+  figures_are(4'00, -100'00);
 }
 
 // An item that is taken off again, one that is put right beside an order, an amount that is taken away, a
@@ -655,11 +660,12 @@ TEST_F(purchase, in_cash_is_paid_when_it_is_filed) {
 }
 
 TEST_F(purchase, from_a_customer_keeps_nothing_of_the_vendor_that_was_typed_before) {
-  ASSERT_EQ(company.play("open AP\nenter HOLLIS\nclick Account\ngo TERMS\npress End Shift+Home Delete\n"
-                         "enter CASH\ngo ACCOUNT\nenter 2010\npress F10 F9\n"
-                         "open VB\nenter HOLLIS\nexpect TN = 2010\ngo ST\nenter HOLLIS-LB\ngo NM\nenter PIKE\n"
-                         "expect TR = CASH\nexpect TN = 1020\nexpect ST empty\n"),
-            "");
+  ASSERT_EQ(
+      company.play("open AP\nenter HOLLIS\nclick Account\ngo TERMS\npress End Shift+Home Delete\n"
+                   "enter CASH\ngo ACCOUNT\nenter 2010\npress F10 F9\n"
+                   "open VB\nenter HOLLIS\nexpect TN = 2010\ngo ST\nenter HOLLIS-LB\ngo NM\nenter PIKE\n"
+                   "expect TR = CASH\nexpect TN = 1020\nexpect ST empty\n"),
+      "");
   // Also when the invoice was filed under that vendor: nobody but vendors is owed anything.
   ASSERT_EQ(
       company.play("open VB\nenter BADGER | B-1 | 10 | HOSE\ngo ST\nenter HOLLIS-LB\n" + filed +
@@ -717,8 +723,9 @@ TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
             "");
   const figures booked = {{"1230", 74'99}, {"1220", 5'30}, {"5200", 7'51}, {"2010", -87'80}};
   EXPECT_EQ(accounts(), booked);
-  ASSERT_EQ(company.play(shown + "expect WG = 117.07\ngo QR:2\nenter 1\nexpect AM:2 = 1.01\n"
-                                 "expect WG = 111.01\n" +
+  ASSERT_EQ(company.play(shown +
+                         "expect WG = 117.07\ngo QR:2\nenter 1\nexpect AM:2 = 1.01\n"
+                         "expect WG = 111.01\n" +
                          filed + "enter IRONWOOD | IW-3 | 1 | HOSE\nexpect AM:1 = 25.00\n"),
             "");
   EXPECT_EQ(accounts(), (figures{{"1230", 74'99}, {"1220", 76}, {"5200", 7'51}, {"2010", -83'26}}));

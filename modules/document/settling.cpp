@@ -1,0 +1,58 @@
+#include "settling.h"
+
+#include <set>
+#include <sstream>
+
+#include "get/taken_goods.h"
+#include "lines.h"
+#include "records.h"
+#include "tables/defaults.h"
+#include "tables/inventory.h"
+
+// With the components of kits.
+static std::set<mlDMA> moved_items(const filing& f, int taken) {
+  const int goods = f.notes.kind->lines.goods[0];
+  std::set<mlDMA> items;
+  for (const record_buffer* version : {f.old_record.get(), f.record.get()}) {
+    for (int line = occ_count_values(version, goods); line; --line)
+      items.insert(occ_value(version, goods, line));
+    for (int line = occ_count(version, taken); line; --line)
+      for (const get::taken_goods& of : get::removal_in(text_in(version, taken, line))) items.insert(of.item);
+  }
+  items.erase(0);
+  return items;
+}
+
+void settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
+  const document_block& b = f.notes;
+  const auto account = [&](const record_ptr& item, int own, int companys) {
+    const composite_account a = account_of_item(item.get(), own);
+    return e.completed(a.account ? a : company_account(b, companys));
+  };
+  std::ostringstream all;
+  for (const mlDMA address : moved_items(f, taken)) {
+    const record_ptr now = read_of(b.database, T_ITEM, address);
+    if (!now || is_kind(now, inventory::kind::moved_by_amount) || !get::unsettled(now.get())) continue;
+    const composite_account cost = account(now, inventory::accounts::cost, defaults::accounts::cost_of_sales),
+                            stock =
+                                account(now, inventory::accounts::inventory, defaults::accounts::inventory);
+    if (!cost.account || cost.account == no_cost_posting || !stock.account) continue;
+    record_ptr item = lock_of(b.database, T_ITEM, address);
+    const amount cents = get::unsettled(item.get());
+    get::change_worth(item.get(), -cents);
+    e.add(cost, cents);
+    e.add(stock, -cents);
+    all << address << ' ' << cents << ' ';
+    rcwrtd(b.database, item);
+  }
+  occ_put_text(f.record.get(), settled, 0, all.str().c_str());
+}
+
+void take_back_settled(const filing& f, int settled) {
+  std::istringstream all(text_in(f.old_record.get(), settled));
+  for (std::pair<mlDMA, amount> of; all >> of.first >> of.second;)
+    if (record_ptr item = lock_of(f.notes.database, T_ITEM, of.first)) {
+      get::change_worth(item.get(), of.second);
+      rcwrtd(f.notes.database, item);
+    }
+}

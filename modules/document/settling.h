@@ -1,0 +1,13 @@
+// The rule: goods on hand are worth what they have cost. What the books have beside that, because some were
+// sold before their price was known, belongs to the cost of sales: the next document that moves the item
+// posts it there, and has it back when it is taken back itself.
+#pragma once
+#include "journal.h"
+
+constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post no cost
+
+// `taken`: the text of each line that tells what it has moved (get/taken_goods.h); `settled`: the one that
+// keeps what was posted. After the goods are moved.
+void settle_stock(const filing&, journal_entry&, int taken, int settled);
+// What the stored version has posted. Before its goods are taken back.
+void take_back_settled(const filing&, int settled);
