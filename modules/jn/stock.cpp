@@ -132,7 +132,7 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
 }
 
 // Goods that go out at what the stock says come from its oldest entries, or whichever the company uses first.
-// At any other value they leave a shortage, which the next movement settles.
+// At any other value they leave a shortage, which the next document settles that brings or sells some.
 bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   const jn_block& b = entry_of(f.notes);
   const record_buffer* entry = f.record.get();
@@ -163,7 +163,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
     if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);
   }
   taken.put_into(f.record.get(), jn::text::taken);
-  settle_stock(f, e, jn::text::taken, jn::text::settled);
+  if (!costs.empty()) settle_stock(f, e, jn::text::taken, jn::text::settled);
   tell_costs(f, costs);
   return true;
 }
