@@ -383,7 +383,8 @@ value movement::sell() {
   const bool tells_its_goods = taken && !taken->before.empty() && rules & stock_rule::books_follow;
   if (kept_cost && !tells_its_goods) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
-  const value with_left_over = whole_cents(t.moved - left_over), most = cut_from_cents(entries);
+  const value with_left_over = whole_cents(t.moved - left_over),
+              most = cut_from_cents(entries) + std::abs(quantity);
   if (t.empties_an_entry && quantity < 0 && !differs_by_intent() && left_over <= most && left_over >= -most &&
       with_left_over != whole_cents(t.moved))
     t.told = t.moved = with_left_over;

@@ -3,9 +3,9 @@
 // The rule that keeps the books right: with each movement an item's stock gains or loses exactly the cents
 // that are posted for it. They are its quantity times the unit cost that is told here, cut to cents, or what
 // the caller names (stock_rule::posted_value). What is sold beyond the stock leaves a shortage that carries
-// the cost at which it was booked. What makes up for it goes at its own cost: the difference stays with the item
-// as its left-over, until a document posts it to the cost of sales (`unsettled`). So does what quantity times
-// unit cost can't express; its whole cents go out with the last unit of an entry.
+// the cost at which it was booked. What makes up for it goes at its own cost: the difference stays with the
+// item as its left-over, until a document posts it to the cost of sales (`unsettled`). So does what quantity
+// times unit cost can't express; its whole cents go out with the last unit of an entry.
 //
 // By intent the books have something else for standard, typed, marked-up and percentage costs: there the
 // stock loses what its entries have cost.

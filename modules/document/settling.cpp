@@ -38,6 +38,7 @@ void settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
                                 account(now, inventory::accounts::inventory, defaults::accounts::inventory);
     if (!cost.account || cost.account == no_cost_posting || !stock.account) continue;
     record_ptr item = lock_of(b.database, T_ITEM, address);
+    if (!item) continue;
     const amount cents = get::unsettled(item.get());
     get::change_worth(item.get(), -cents);
     e.add(cost, cents);

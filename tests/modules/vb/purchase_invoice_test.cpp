@@ -264,8 +264,7 @@ TEST_F(purchase, of_a_kit_in_a_kit_costs_each_component_its_share) {
   const auto stock_text = [this](const char* item) {
     return std::string(occ_text(read(T_ITEM, item).get(), inventory::text::stock, 0));
   };
-  std::vector<component> components = {
-      {"HOSE", 72'00}, {"SHOVEL", 45'00}, {"RAKE", 36'00}, {"GLOVES", 18'00}};
+  std::vector<component> components = {{"HOSE", 72'00}, {"SHOVEL", 45'00}, {"RAKE", 36'00}, {"GLOVES", 18'00}};
   for (component& c : components) {
     c.worth_before = worth(c.item);
     c.stock_before = stock_text(c.item);
@@ -660,12 +659,11 @@ TEST_F(purchase, in_cash_is_paid_when_it_is_filed) {
 }
 
 TEST_F(purchase, from_a_customer_keeps_nothing_of_the_vendor_that_was_typed_before) {
-  ASSERT_EQ(
-      company.play("open AP\nenter HOLLIS\nclick Account\ngo TERMS\npress End Shift+Home Delete\n"
-                   "enter CASH\ngo ACCOUNT\nenter 2010\npress F10 F9\n"
-                   "open VB\nenter HOLLIS\nexpect TN = 2010\ngo ST\nenter HOLLIS-LB\ngo NM\nenter PIKE\n"
-                   "expect TR = CASH\nexpect TN = 1020\nexpect ST empty\n"),
-      "");
+  ASSERT_EQ(company.play("open AP\nenter HOLLIS\nclick Account\ngo TERMS\npress End Shift+Home Delete\n"
+                         "enter CASH\ngo ACCOUNT\nenter 2010\npress F10 F9\n"
+                         "open VB\nenter HOLLIS\nexpect TN = 2010\ngo ST\nenter HOLLIS-LB\ngo NM\nenter PIKE\n"
+                         "expect TR = CASH\nexpect TN = 1020\nexpect ST empty\n"),
+            "");
   // Also when the invoice was filed under that vendor: nobody but vendors is owed anything.
   ASSERT_EQ(
       company.play("open VB\nenter BADGER | B-1 | 10 | HOSE\ngo ST\nenter HOLLIS-LB\n" + filed +
@@ -723,9 +721,8 @@ TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
             "");
   const figures booked = {{"1230", 74'99}, {"1220", 5'30}, {"5200", 7'51}, {"2010", -87'80}};
   EXPECT_EQ(accounts(), booked);
-  ASSERT_EQ(company.play(shown +
-                         "expect WG = 117.07\ngo QR:2\nenter 1\nexpect AM:2 = 1.01\n"
-                         "expect WG = 111.01\n" +
+  ASSERT_EQ(company.play(shown + "expect WG = 117.07\ngo QR:2\nenter 1\nexpect AM:2 = 1.01\n"
+                                 "expect WG = 111.01\n" +
                          filed + "enter IRONWOOD | IW-3 | 1 | HOSE\nexpect AM:1 = 25.00\n"),
             "");
   EXPECT_EQ(accounts(), (figures{{"1230", 74'99}, {"1220", 76}, {"5200", 7'51}, {"2010", -83'26}}));
