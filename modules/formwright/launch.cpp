@@ -157,7 +157,6 @@ int load_screen() {
     put_launch_prompt(standing_prompts + n, told);
   }
   if (count) finish_launch_screen(standing_prompts + count);
-  trial_screen_built();
   current_pws()->leaves_on_moves = true;  // for arrow_keys
   return 0;
 }

@@ -204,7 +204,6 @@ using on_check = document_exports<py_screen>;
 
 int ini() {
   py_block& b = py_screen();
-  payroll_start();
   if (!open_document(b, paycheck_document)) return 0;
   if (payroll_year_is_current(b.database)) return 0;
   close_document(&b);

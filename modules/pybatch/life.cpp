@@ -75,7 +75,6 @@ int ini() {
   register_version("14.2(C)", "PYBATCH");
   if (!is_screen(0, "PYBATCH")) return 0;
   if (!may_open()) return popscreen();
-  payroll_start();
   b.database = task->task_database;
   b.system_defaults = rcone(b.database, defaults::record);
   take_settings(b.system_defaults);

@@ -192,7 +192,6 @@ using on_ticket = document_exports<ticket_screen>;
 
 int ini() {
   wg_block& b = ticket_screen();
-  payroll_start();
   if (!open_document(b, ticket_document) || payroll_year_is_current(b.database)) return 0;
   close_document(&b);
   return 0;

@@ -106,7 +106,3 @@ int date_accepted(const char* date) { return date_text_to_day(date) != 0; }
 int keep_default_date(const char*) { return 1; }
 
 int seed_mode() { return get_global_record()->seed_mode & 0x80; }
-
-void payroll_start() {}
-void trial_screen_built() {}
-int maintenance_pass(int, const char*) { return 1; }

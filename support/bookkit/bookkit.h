@@ -103,8 +103,3 @@ std::uint64_t log_change(record_buffer* old_version, record_buffer* new_version,
 int list_changes(int database, std::uint64_t document, std::uint64_t* entries, int max);  // the newest first
 // 0 the old version, 1 the new one, to be read and freed, never written. Null: there is no sound copy.
 record_buffer* read_change(int database, std::uint64_t entry, int which);
-
-// Told by modules; nothing hangs on them.
-void payroll_start();
-void trial_screen_built();
-int maintenance_pass(int database, const char* pass);  // 1: no records have an older form
