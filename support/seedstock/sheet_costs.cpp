@@ -268,7 +268,7 @@ std::vector<int> lines_gone_into(int line, mlDMA variety, const std::vector<mlDM
     is_one_variety &= from[n - 1] == variety;
   }
   if (std::ranges::count(all, line) && (are_paired || !is_one_variety)) return {line};
-  return is_one_variety && (!are_paired || all.size() == 1) ? all : std::vector<int>{};
+  return is_one_variety ? all : std::vector<int>{};
 }
 
 std::optional<sheet_part> sheet_flow::source_of(const sheet_part& made) const {

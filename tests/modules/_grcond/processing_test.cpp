@@ -822,10 +822,10 @@ TEST_F(seed_plant, costs_follow_deleted_lines) {
                    filed + "press F9\n" + lot_is("ALF301.A31", "900.0000", "1.7778") +
                    "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n" + undone("V") +
                    "press F9\nopen LOTCOST\nenter ALF301.A31\nexpect DOC:1 empty\n" +
-                   // Nobody can tell what the third lot is made of until one has gone in by mistake.
+                   // The third of two lots is made of both, until one turns out to have gone in by mistake.
                    "pass add it now | Y\nopen PROCESS\nenter H\ngo IF:1\nenter ALF301.A25 | 40\n"
                    "enter ALF301.A27 | 440\ngo IT:1\nenter ALF301.N1 | 70 | ALF301.N2 | 90\n"
-                   "enter ALF301.N3 | 110\nexpect AT:3 empty\ngo IF:1\npress Ctrl+Delete\n"
+                   "enter ALF301.N3 | 110\nexpect AT:3 = 1.7100\ngo IF:1\npress Ctrl+Delete\n"
                    "expect AT:3 = 1.7200\n"
                    // The right lot goes in where the wrong one was deleted
                    "press F6\nenter H\ngo IF:1\nenter ALF301.A25 | 100\ngo IT:1\nenter ALF301.N1 | 90\n"
