@@ -57,6 +57,7 @@ struct sheet_block : any_sheet {
   mlDMA begun_like;              // the template that was taken last
   int copied_charge;             // line of one that is being copied
   bool docks_again;              // a load was deleted or copied, and each has its own moisture and dirt
+  amount undocked_share;         // while loads are docked: what was to be left of all of them before; else 0
   bool makes_lots;               // the user's answer: TO lines without a lot get that of the first FROM line
   char kinds[4000];              // the company's own, that the field Kind offers
   source_answers* answers;
@@ -144,7 +145,8 @@ void keep_spread(sheet_block&);
 int weight_field();
 int clean_out_field();
 int sample_field();
-void renew_clean_weights(const sheet_block&);
+void clean_loads(sheet_block&);  // by their own moisture and dirt, or by the sheet's percentage
+void keep_docking(sheet_block&);
 void add_up_loads(const sheet_block&);
 void line_of_loads_changes(sheet_block&);  // one is about to be deleted or copied
 void renew_loads(sheet_block&);            // and then

@@ -199,7 +199,7 @@ int flag_field() {
   const bool is_lost = letters_of(m) & process::flags::by_clean_out;
   if (is_lost == had("F")) return 0;
   exchange_percentage(m);
-  renew_clean_weights(m);
+  clean_loads(m);
   return 0;
 }
 

@@ -45,7 +45,8 @@ void show_posted_worth(const sheet_block& m, const sheet_fields& at, sheet_side 
   }
 }
 
-void show_loads(const sheet_block& m) {
+void show_loads(sheet_block& m) {
+  keep_docking(m);
   if (m.screen->mode != receiving) return;
   show_quantities(m.load.gross, m.working_record, text::gross_weight);
   show_quantities(m.load.tare, m.working_record, text::tare_weight);

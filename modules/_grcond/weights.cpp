@@ -1,7 +1,7 @@
 // Loads of a receiver: what was weighed, and how much of it is clean seed.
 //
 // Either the sheet has a percentage for all loads, what is lost in cleaning or what is left; or each load is
-// docked for its own moisture and dirt.
+// docked for its own moisture and dirt. What was typed last counts.
 #include <cmath>
 #include "alerts/alerts.h"
 #include "grcond.h"
@@ -47,6 +47,11 @@ amount sum_of(field f) {
   return sum;
 }
 
+void put_share_left(const sheet_block& m, amount left) {
+  m.at.clean_out.put_amount(static_cast<amount>(whole) - left);
+  m.at.yield.put_amount(left);
+}
+
 // Each load by its own moisture and dirt. What they have lost together is the sheet's percentage.
 void dock_loads(const sheet_block& m) {
   char answer[100] = "";
@@ -63,9 +68,7 @@ void dock_loads(const sheet_block& m) {
   }
   const amount net = sum_of(m.load.net);
   if (!net) return;
-  const amount left = std::llround(all_clean * whole / static_cast<double>(net));
-  m.at.clean_out.put_amount(1000000 - left);
-  m.at.yield.put_amount(left);
+  put_share_left(m, std::llround(all_clean * whole / static_cast<double>(net)));
 }
 
 bool is_docked(const sheet_block& m) {
@@ -73,6 +76,11 @@ bool is_docked(const sheet_block& m) {
     for (int n = f.lines(); n; --n)
       if (!f.empty(n)) return true;
   return false;
+}
+
+void clean_by_percentage(const sheet_block& m) {
+  for (int n = m.load.net.lines(); n; --n)
+    put_clean(m, n, static_cast<double>(m.load.net.quantity(n)) * share_left(m));
 }
 
 // Two of the three weights tell the third.
@@ -150,18 +158,30 @@ void add_up_loads(const sheet_block& m) {
 }
 
 // What all loads have lost together is another part without one of them, or with one more.
-void line_of_loads_changes(sheet_block& m) { m.docks_again = m.screen->mode == receiving && is_docked(m); }
+void line_of_loads_changes(sheet_block& m) { m.docks_again = m.undocked_share; }
 
 void renew_loads(sheet_block& m) {
-  if (m.docks_again) dock_loads(m);
+  if (m.docks_again) clean_loads(m);
   m.docks_again = false;
   add_up_loads(m);
 }
 
-void renew_clean_weights(const sheet_block& m) {
-  for (int n = m.load.net.lines(); n; --n)
-    put_clean(m, n, static_cast<double>(m.load.net.quantity(n)) * share_left(m));
+// The percentage that was told for all holds again when the last moisture or dirt has gone.
+void clean_loads(sheet_block& m) {
+  if (is_docked(m)) {
+    if (!m.undocked_share) m.undocked_share = std::llround(share_left(m) * whole);
+    dock_loads(m);
+  } else {
+    if (m.undocked_share) put_share_left(m, m.undocked_share);
+    m.undocked_share = 0;
+    clean_by_percentage(m);
+  }
   add_up_loads(m);
+}
+
+// Of a stored sheet nobody knows any more what was told before.
+void keep_docking(sheet_block& m) {
+  m.undocked_share = m.screen->mode == receiving && is_docked(m) ? static_cast<amount>(whole) : 0;
 }
 
 int weight_field() {
@@ -184,14 +204,19 @@ int weight_field() {
     balance_weights(m, line);
     put_clean(m, line, static_cast<double>(m.load.net.quantity(line)) * share_left(m));
   }
-  if (m.load.moisture.is_current() || m.load.dockage.is_current() || is_docked(m)) dock_loads(m);
-  add_up_loads(m);
+  if (m.load.moisture.is_current() || m.load.dockage.is_current() || m.undocked_share)
+    clean_loads(m);
+  else
+    add_up_loads(m);
   return 0;
 }
 
 int clean_out_field() {
   sheet_block& m = current_sheet();
-  if (m.screen && was_edited() && may_change(m)) renew_clean_weights(m);
+  if (!m.screen || !was_edited() || !may_change(m)) return 0;
+  m.undocked_share = 0;
+  clean_by_percentage(m);
+  add_up_loads(m);
   return 0;
 }
 

@@ -270,6 +270,11 @@ TEST_F(seed_plant, weighs_loads) {
                    "go GW:2\nenter 6100\nexpect QT:1 = 4000\nexpect QT:2 = 4947\n"
                    "press F10\nexpect GW:1 empty\npress F9\n" +
                    lot_is("WHT88.W3", "8947.0000", "") +
+                   // A yield that was told for all holds again without the load that was docked.
+                   "open RECEIVER\ngo IT:1\nenter WHT88.W4\nmessage add it now\nanswer Y\ngo PE\nenter 88\n"
+                   "go GW:1\nenter 10000 | 4000\nexpect QT:1 = 5280\ngo GW:2\nenter 9000 | 4000\n"
+                   "go DK:2\nenter 5\nexpect QT:1 = 6000\ngo IT:2\npress Ctrl+Delete\n"
+                   "expect QT:1 = 5280\nexpect PE = 88.0000\npress F9\nmessage Abandon\nanswer Y\n" +
                    // What is left of safflower becomes what is lost.
                    "open INVENTORY\ngo CODE\nenter SAF1\ngo NAME\nenter 1\ngo SPECIE\nenter SAFFLOWER\n"
                    "go UNIT\nenter L\npress F10\nexpect CODE empty\npress F9\n"
