@@ -306,9 +306,10 @@ void working::split_given(worked_line& w, int n) {
   }
 }
 
-// What a FROM line is worth in its lot.
+// What a FROM line is worth in its lot, whatever cost somebody has told: also when the stored sheet still
+// posted that.
 amount working::own_worth(const worked_line& w) const {
-  if (w.before && is_same_quantity(*w.before, w.line))
+  if (w.before && !has_value(p.stored, *w.before) && is_same_quantity(*w.before, w.line))
     if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents)) return -total(m.cents);
   const stock left = left_for(w);
   return left.quantity > 0 ? rounded_product(left.cents, -w.move.quantity, left.quantity)
