@@ -259,16 +259,16 @@ sheet_flow read_flow(int db, mlDMA address) {
 
 std::vector<int> lines_gone_into(int line, mlDMA variety, const std::vector<mlDMA>& from,
                                  const std::vector<mlDMA>& to) {
-  std::vector<int> all;
-  bool are_paired = true, is_one_variety = true;
+  std::vector<int> all, of_variety;
+  bool are_paired = true;
   for (int n = 1; n <= std::ssize(from); ++n) {
     if (!from[n - 1]) continue;
     all.push_back(n);
+    if (from[n - 1] == variety) of_variety.push_back(n);
     are_paired &= n <= std::ssize(to) && to[n - 1];
-    is_one_variety &= from[n - 1] == variety;
   }
-  if (std::ranges::count(all, line) && (are_paired || !is_one_variety)) return {line};
-  return is_one_variety ? all : std::vector<int>{};
+  const bool is_one_variety = all == of_variety;
+  return std::ranges::count(all, line) && (are_paired || !is_one_variety) ? std::vector{line} : of_variety;
 }
 
 std::optional<sheet_part> sheet_flow::source_of(const sheet_part& made) const {

@@ -8,9 +8,9 @@
 #include <optional>
 #include "recosting.h"
 
-// The FROM lines of which the seed in a TO line was made: the one beside it. Where there is none, or nothing
-// comes out beside one of them, all that went in, if it is of the same variety. None: that can't be told.
-// `from` and `to` are the varieties of all lines, 0 where no seed goes in or comes out.
+// The FROM lines of which the seed in a TO line was made: the one beside it. Where there is none, all of the
+// same variety; and so where only that went in, and nothing comes out beside some of it. None: that can't be
+// told. `from` and `to` are the varieties of all lines, 0 where no seed goes in or comes out.
 std::vector<int> lines_gone_into(int line, mlDMA variety, const std::vector<mlDMA>& from,
                                  const std::vector<mlDMA>& to);
 

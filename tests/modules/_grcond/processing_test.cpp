@@ -832,6 +832,9 @@ TEST_F(seed_plant, costs_follow_deleted_lines) {
                    "enter ALF301.A27 | 440\ngo IT:1\nenter ALF301.N1 | 70 | ALF301.N2 | 90\n"
                    "enter ALF301.N3 | 110\nexpect AT:3 = 1.7100\ngo IF:1\npress Ctrl+Delete\n"
                    "expect AT:3 = 1.7200\n"
+                   // A third lot of two varieties costs what its own does.
+                   "press F6\nenter H\ngo IF:1\nenter ALF301.A25 | 100 | CLV12.C3 | 50\ngo IT:1\n"
+                   "enter ALF301.N1 | 60 | CLV12.N1 | 50 | ALF301.N2 | 30\nexpect AT:3 = 1.6000\n"
                    // The right lot goes in where the wrong one was deleted
                    "press F6\nenter H\ngo IF:1\nenter ALF301.A25 | 100\ngo IT:1\nenter ALF301.N1 | 90\n"
                    "expect AT:1 = 1.6000\ngo IF:1\npress Ctrl+Delete\nexpect AT:1 empty\ngo IF:1\n"
