@@ -82,9 +82,12 @@ bool is_accepted(const exchange_record& r) {
 bool has_sound_figures(const exchange_record& r) {
   for (const int date : {sent_order::ship_date, sent_order::arrival_date})
     if (!r.text(date).empty() && !date_text_to_day(r.text(date).c_str())) return false;
-  for (int line = 1; line <= r.count(sent_order::items); ++line)
-    if (!is_figure(r.text(sent_order::quantities, line)) || !is_figure(r.text(sent_order::prices, line)))
-      return false;
+  for (int line = 1; line <= std::max(r.count(sent_order::items), r.count(sent_order::quantities)); ++line) {
+    const std::string &quantity = r.text(sent_order::quantities, line),
+                      &price = r.text(sent_order::prices, line);
+    const bool lacks_item = r.text(sent_order::items, line).empty() && !quantity.empty();
+    if (lacks_item || !is_figure(quantity) || !is_figure(price)) return false;
+  }
   return true;
 }
 
@@ -102,6 +105,15 @@ std::string why_not(const exchange_record& r, const record_buffer* before) {
   return !ship_to.empty() && !find_name(ship_to) ? "There is no name " + ship_to : "";
 }
 
+constexpr struct {
+  const char* label;
+  int sent, stored;
+} head_texts[] = {{"OB", sent_order::ordered_by, ko::text::ordered_by},
+                  {"FO", sent_order::fo, ko::text::fo},
+                  {"SV", sent_order::ship_via, ko::text::ship_via},
+                  {"#0", sent_order::freight_terms, ko::text::column_0},
+                  {"TN", sent_order::label_text, ko::text::tn}};
+
 // It has been taken before, and a station was switched off before its file was deleted; or it was sent twice.
 // What the marketer leaves open the nursery has filled in itself.
 bool is_in_books(const exchange_record& r, const record_buffer* order) {
@@ -117,17 +129,26 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
     return r.text(sent_order::prices, line).empty() || sent == stored ||
            (has_cents_only && rounded_quotient(sent, cent) * cent == stored);
   };
-  for (int line = 1; line <= std::max(r.count(sent_order::items), occ_count_values(order, ko::value::item));
-       ++line) {
+  const auto has_firms = [&](int line) {
+    return std::ranges::all_of(firm_columns, [&](const firm_column& c) {
+      const mlDMA firm = find_name(r.text(c.sent, line));
+      return !firm || firm == occ_value(order, c.link, line);
+    });
+  };
+  const int lines = std::max({r.count(sent_order::items), r.count(sent_order::descriptions),
+                              occ_count_values(order, ko::value::item)});
+  for (int line = 1; line <= lines; ++line) {
     const std::string quantity = r.text(sent_order::quantities, line);
     if (get::number_of(T_ITEM, occ_value(order, ko::value::item, line)) != r.text(sent_order::items, line) ||
         quantity_of(occ_text(order, ko::text::ordered, line)) != quantity_of(quantity.c_str()) ||
-        !is(sent_order::descriptions, text_in(order, ko::text::description, line), line) || !is_price(line))
+        !is(sent_order::descriptions, text_in(order, ko::text::description, line), line) || !is_price(line) ||
+        !has_firms(line))
       return false;
   }
+  for (const auto& t : head_texts)
+    if (!is(t.sent, text_in(order, t.stored))) return false;
   return text_in(order, ko::text::customers_order) == r.text(sent_order::customers_order) &&
          r.whole(sent_order::notes) == occ_text(order, ko::text::comments, 0) &&
-         is(sent_order::ship_via, text_in(order, ko::text::ship_via)) &&
          is(sent_order::ship_date, mmddyyyy(order, ko::fixed::ship_date)) &&
          is(sent_order::arrival_date, mmddyyyy(order, ko::fixed::cancel_date)) &&
          r.text(sent_order::ship_to) == get::number_of(T_NAME, occ_value(order, ko::value::ship_to, 1));
@@ -135,15 +156,15 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
 
 // Where the flowers go, and under which number, is the marketer's affair, also when he has changed his mind.
 void fill_head(driven_screen& ko, const exchange_record& r) {
-  constexpr std::pair<const char*, int> fields[] = {
-      {"SD", sent_order::ship_date}, {"CD", sent_order::arrival_date}, {"OB", sent_order::ordered_by},
-      {"FO", sent_order::fo},        {"SV", sent_order::ship_via},     {"#0", sent_order::freight_terms},
-      {"TN", sent_order::label_text}};
+  constexpr std::pair<const char*, int> dates[] = {{"SD", sent_order::ship_date},
+                                                   {"CD", sent_order::arrival_date}};
   for (const auto& [label, from] :
        {std::pair("ST", +sent_order::ship_to), {"BQ", +sent_order::customers_order}})
     if (ko.text(label) != r.text(from)) ko.put(label, r.text(from));
-  for (const auto& [label, from] : fields)
+  for (const auto& [label, from] : dates)
     if (!r.text(from).empty()) ko.put(label, r.text(from));
+  for (const auto& t : head_texts)
+    if (!r.text(t.sent).empty()) ko.put(t.label, r.text(t.sent));
   char letters[64];
   const auto flags = static_cast<std::uint32_t>(std::atoi(r.text(sent_order::flags).c_str())) & 0x180;
   ko.put("FL", flags_to_text(flags, letters));
@@ -173,6 +194,17 @@ void fill_line(driven_screen& ko, const exchange_record& r, int line) {
       ko.put_linked(c.label, r.text(c.sent, line), firm, line);
 }
 
+// The screen may have refused something.
+bool stands_as_sent(const driven_screen& ko, const exchange_record& r, int line) {
+  const auto item = [](const std::string& number) {
+    return get::find_exact(T_ITEM, inventory::index::number, number);
+  };
+  const std::string& sent = r.text(sent_order::items, line);
+  return sent.empty() || (item(ko.text("IN", line)) == item(sent) &&
+                          quantity_of(ko.text("QO", line).c_str()) ==
+                              quantity_of(r.text(sent_order::quantities, line).c_str()));
+}
+
 std::string file_sales_order(const exchange_record& r) {
   driven_screen ko("KO", "ko");
   if (!ko) return "The order screen can't be opened.";
@@ -182,6 +214,9 @@ std::string file_sales_order(const exchange_record& r) {
   for (int line = 1; line <= r.count(sent_order::descriptions) || line <= r.count(sent_order::items); ++line)
     fill_line(ko, r, line);
   empty_lines_below(ko, std::max(r.count(sent_order::items), r.count(sent_order::descriptions)));
+  for (int line = 1; line <= r.count(sent_order::items); ++line)
+    if (!stands_as_sent(ko, r, line))
+      return "Line " + std::to_string(line) + " can't be taken as it was sent.\n" + ko.why();
   return ko.file() ? "" : ko.why();
 }
 
@@ -210,7 +245,10 @@ bool is_at_main_menu() {
 outcome take_order(const exchange_file& file) {
   const exchange_record& r = file.record;
   const std::string number = r.text(sent_order::number);
-  if (number.empty() || r.count(sent_order::items) == 0 || !has_sound_figures(r)) return outcome::refused;
+  constexpr std::size_t longest_number = 20;
+  if (number.empty() || number.size() > longest_number || !r.count(sent_order::items) ||
+      !has_sound_figures(r))
+    return outcome::refused;
   const record_ptr before = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, number));
   if (is_in_books(r, before.get())) {
     send_answer(number, 'A', file.version);

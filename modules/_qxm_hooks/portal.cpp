@@ -246,6 +246,7 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
     }
     ko.put("QO", line.quantity, n);
     ko.put("IN", line.item, n);
+    faulty |= line.quantity == "0";  // the page tells none
     if (line.cents) ko.put_price("UP", line.cents * (quantity_one / money_one), n);
     const std::pair<const char*, mlDMA> firms[] = {{"NU", line.nursery},
                                                    {"SF", line.ships_from},

@@ -162,13 +162,18 @@ std::size_t state_of_credited(const document_block& b, field credited) {
   std::string state = occ_text(sale.get(), nv::text::unit_price, 0);
   for (int n = occ_count_values(sale.get(), nv::value::item); n; --n)
     state += ' ' + std::to_string(occ_value(sale.get(), nv::value::item, n));
-  if (fixed_int(sale.get(), nv::fixed::flags) & nv::flags::voided) state += " voided";
   return std::hash<std::string>()(state);
 }
 
 bool credited_is_as_noted(const document_block& b, field credited, std::size_t& noted) {
-  return b.doc_address ||
-         order_is_as_noted(noted, state_of_credited(b, credited), "Invoice " + credited.text());
+  const record_ptr sale = read_of(b.database, b.kind->table, credited.link());
+  const bool is_named_anew = credited.link() != occ_value(b.working_record, nv::value::credited, 1),
+             is_voided = fixed_int(sale.get(), nv::fixed::flags) & nv::flags::voided;
+  const std::string name = "Invoice " + credited.text();
+  if (is_named_anew && is_voided &&
+      !ask_yes_no(message::caution, (name + " is void, and charges nothing - file anyway").c_str()))
+    return refuse_filing(nullptr, credited);
+  return b.doc_address || order_is_as_noted(noted, state_of_credited(b, credited), name);
 }
 
 bool may_leave_memos(const document_block& b, mlDMA customer) {

@@ -123,7 +123,7 @@ std::string plain_text(std::string text) {
 }
 
 bool is_figure(std::string_view text, bool whole) {
-  constexpr std::size_t most_digits = 15;
+  constexpr std::size_t most_digits = 12;  // no field of a screen takes more
   if (text.empty()) return true;
   std::string digits(text.substr(text[0] == '-'));
   if (const std::size_t point = digits.find('.'); point != digits.npos && !whole) digits.erase(point, 1);

@@ -308,6 +308,12 @@ TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
       firms.marketer.play(changes + "click Details\ngo SV\npress Home Shift+End\nenter Cool Haul\n" + sent),
       "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect ST = GROVE-01\nclick Details\nexpect SV = COOL HAUL\n"), "");
+  ASSERT_EQ(
+      firms.marketer.play(changes + "click Details\ngo FO\npress Home Shift+End\nenter Dock 7\n" + sent), "");
+  ASSERT_EQ(firms.nursery.play(accepts + "click Details\nexpect FO = Dock 7\n"), "");
+  ASSERT_EQ(firms.marketer.play(changes + "click Nurseries\ngo TK:1\nenter FASTLANE\nclick Order\n" + sent),
+            "");
+  ASSERT_EQ(firms.nursery.play(accepts + "click Nurseries\nexpect TK:1 = FASTLANE\n"), "");
   ASSERT_EQ(firms.marketer.play(changes + "go ST\npress Home Shift+End Delete Enter\n" + sent), "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect ST empty\n"), "");
   ASSERT_EQ(firms.marketer.play(changes + sent + "close\nopen VB\npress F2\nexpect WG = 110.00"), "");

@@ -39,12 +39,16 @@ TEST_F(updates_folder, what_cannot_be_used_is_told_once_and_put_aside_and_the_re
   order.record.put(11, 1, "20");
   order.record.put(4, 1, "13022027");  // a month too many
   put("B9P.KEL", exchange_bytes(order));
+  order.record.put(4, 1, "");
+  order.record.put(11, 2, "5");  // of what?
+  put("BAP.KEL", exchange_bytes(order));
   const std::string told = "message A file has arrived that can't be used\nanswer\n";
-  EXPECT_EQ(nursery.play(told + told + told + told + told + told + "wait 1500"), "");
+  EXPECT_EQ(nursery.play(told + told + told + told + told + told + told + "wait 1500"), "");
   EXPECT_EQ(nursery.play("wait 1500"), "");
   EXPECT_EQ(files_in(updates), (std::vector<std::string>{"refused", "taken"}));
-  EXPECT_EQ(files_in(updates / "refused"),
-            (std::vector<std::string>{"B2P.KEL", "B8P.KEL", "B9P.KEL", "C3.KEL", "F4.KEL", "G5I.KEL"}));
+  EXPECT_EQ(
+      files_in(updates / "refused"),
+      (std::vector<std::string>{"B2P.KEL", "B8P.KEL", "B9P.KEL", "BAP.KEL", "C3.KEL", "F4.KEL", "G5I.KEL"}));
   EXPECT_EQ(nursery.check(), "");
   nursery.open();
   const auto item = [](const char* number) {
@@ -104,6 +108,20 @@ TEST_F(updates_folder, an_order_never_takes_the_place_of_another_customers) {
   put("B7P.KEL", exchange_bytes(order));
   EXPECT_EQ(nursery.play("message that of an order of FARMSTND\nanswer\nopen KO\ngo KO\nenter 2001\n"
                          "expect NM = FARMSTND\nexpect IN:1 = CASE-SUN"),
+            "");
+}
+
+// Nor would it be the marketer's order without some of its lines.
+TEST_F(updates_folder, an_order_with_more_lines_than_the_screen_takes_is_not_filed) {
+  exchange_file order{exchange_kind::order};
+  order.record.put(1, 1, "QX7-01");
+  for (int line = 1; line <= 501; ++line) {
+    order.record.put(10, line, "ROSE-RED");
+    order.record.put(11, line, "1");
+  }
+  put("B7P.KEL", exchange_bytes(order));
+  EXPECT_EQ(nursery.play("message An order is pending\nanswer A\nmessage Line 501 can't be taken\nanswer\n"
+                         "open KO\ngo KO\nenter QX7-01\nexpect NM empty"),
             "");
 }
 

@@ -392,6 +392,20 @@ TEST_F(corrections, a_credit_above_its_invoice_is_asked_about) {
   EXPECT_EQ(customers(), (figures{{"BAKER", -21'40}}));
 }
 
+TEST_F(corrections, a_credit_for_a_void_invoice_is_asked_about_and_counts_when_that_comes_back) {
+  const std::string question = "Invoice 1001 is void";
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 2 | RAKE\n" + filed + recall("1001") + undone("V") + "press F9\n" +
+                 "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\npress F10\n" +
+                 told(question, "N") + "press F10\n" + told(question, "Y") + "expect NM empty"),
+      "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", -21'40}}));
+  EXPECT_EQ(company.check(), "");
+  ASSERT_EQ(on_invoice(recall("1001") + undone("U") + recall("1001") + "expect PD = 21.40\nexpect TO = 1002"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 21'40}}));
+}
+
 // What else is changed on the invoice doesn't matter to the memo.
 TEST_F(corrections, a_credit_is_asked_about_when_its_invoice_got_another_price_meanwhile) {
   const std::string invoice = "open NV\ngo NV\nenter 1001\n", question = "Invoice 1001 has been changed";
