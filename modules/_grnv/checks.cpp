@@ -61,13 +61,13 @@ void tell_others_order(const invoice_block& m) {
     show_alert(alert::plain, "Sales order doesn't belong to customer");
 }
 
-// A line has one tax mark.
 bool comes_back_as_taxed(const invoice_block& m) {
-  for (int line = m.at.tax_rate.number() ? last_line(m) : 0; line; --line) {
-    if (!m.at.amount.number(line) || !was_taxed_in_part(m, line)) continue;
-    const std::string question = "Only part of the seed on line " + std::to_string(line) +
-                                 " was taxed.\xFE"
-                                 "The rest needs a line of its own - file anyway";
+  for (int line = last_line(m); line; --line) {
+    const amount others = m.at.amount.number(line) ? taxed_otherwise(m, line) : 0;
+    if (!others) continue;
+    const std::string question = "Of the " + quantity_text(-m.at.shipped.quantity(line)) + " on line " +
+                                 std::to_string(line) + ", " + quantity_text(others) +
+                                 " had another tax.\xFE" + "That part needs a line of its own - file anyway";
     if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr, m.at.ordered, line);
   }
   return true;

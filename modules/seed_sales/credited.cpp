@@ -500,15 +500,35 @@ std::optional<std::string> tax_mark_before(const seed_sale_block& m, int line) {
   return !sold.taxable() && !sold.tax() ? std::optional<std::string>("N") : std::nullopt;
 }
 
-bool was_taxed_in_part(const seed_sale_block& m, int line) {
-  const record_ptr sale =
-      m.at.item.link(line) && m.at.shipped.quantity(line) < 0 ? credited_sale(m) : nullptr;
+namespace {
+
+struct vat_marks {
+  bool is_taxed = false;
+  amount rate = 0;
+  bool operator==(const vat_marks&) const = default;
+};
+vat_marks vat_on(const record_buffer* sale, int line) {
+  const bool is_taxed = text_in(sale, text::line_taxed, line).starts_with('Y');
+  return {is_taxed, is_taxed ? number_in(sale, text::line_tax_rate, line) : 0};
+}
+
+}
+
+amount taxed_otherwise(const seed_sale_block& m, int line) {
+  const amount back = m.at.item.link(line) ? -m.at.shipped.quantity(line) : 0;
+  const record_ptr sale = back > 0 ? credited_sale(m) : nullptr;
   const std::vector<sold_part> parts = sale ? sold_on(m, sale.get(), line) : std::vector<sold_part>();
-  const auto is_taxed = [&](const sold_part& part) {
-    return text_in(sale.get(), text::taxable, part.line).starts_with('Y');
+  const bool has_sales_tax = m.at.tax_rate.number();
+  const auto taxes_on = [&](int sold) {
+    return std::pair(has_sales_tax && text_in(sale.get(), text::taxable, sold).starts_with('Y'),
+                     vat_on(sale.get(), sold));
   };
-  const auto taxed = std::ranges::count_if(parts, is_taxed);
-  return taxed && taxed < std::ssize(parts);
+  double all = 0, others = 0;
+  for (const sold_part& part : parts) {
+    all += part.quantity;
+    if (taxes_on(part.line) != taxes_on(parts[0].line)) others += part.quantity;
+  }
+  return others > 0 ? std::llround(static_cast<double>(back) * others / all) : 0;
 }
 
 void take_vat_back(const seed_sale_block& m, int line) {
@@ -518,6 +538,19 @@ void take_vat_back(const seed_sale_block& m, int line) {
   if (parts.empty()) return;
   m.at.is_vat.put(text_in(sale.get(), text::line_taxed, parts[0].line), line);
   m.at.vat_rate.put(text_in(sale.get(), text::line_tax_rate, parts[0].line), line);
+}
+
+std::vector<int> lines_with_vat_as_charged(const seed_sale_block& m) {
+  std::vector<int> lines;
+  const record_ptr sale = m.at.vat_rate ? credited_sale(m) : nullptr;
+  for (int line = sale ? m.at.item.lines() : 0; line; --line) {
+    if (!m.at.item.link(line) || m.at.shipped.quantity(line) >= 0) continue;
+    const std::vector<sold_part> parts = sold_on(m, sale.get(), line);
+    const bool is_taxed = m.at.is_vat.text(line).starts_with('Y');
+    const vat_marks now{is_taxed, is_taxed ? m.at.vat_rate.number(line) : 0};
+    if (!parts.empty() && now == vat_on(sale.get(), parts[0].line)) lines.push_back(line);
+  }
+  return lines;
 }
 
 std::optional<amount> tax_rate_before(const seed_sale_block& m) {

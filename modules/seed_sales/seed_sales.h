@@ -234,8 +234,10 @@ amount tax_coming_back(const seed_sale_block&, amount taxable, amount by_rate);
 // It is taxed as it was sold, and what is credited on an invoice without tax brings none back. None: there is
 // no such invoice, or it has no such line.
 std::optional<std::string> tax_mark_before(const seed_sale_block&, int line);
-bool was_taxed_in_part(const seed_sale_block&, int line);  // it comes from lines with and without tax
+// A line has one mark for each tax. So much of what comes back on it was taxed in another way, in its unit.
+amount taxed_otherwise(const seed_sale_block&, int line);
 void take_vat_back(const seed_sale_block&, int line);
+std::vector<int> lines_with_vat_as_charged(const seed_sale_block&);  // nobody has typed another one
 std::optional<amount> tax_rate_before(const seed_sale_block&);
 bool may_credit(const seed_sale_block&);  // false: it's more than was charged, and the clerk has seen that
 void give_back_at_home(const filing&, bool takes_discounts);  // of a memo in a foreign currency, to the cent

@@ -1280,7 +1280,7 @@ TEST_F(seed_counter, gives_back_the_tax_of_those_lines_that_had_what_comes_back)
                  memo +
                  "enter OTTO\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo IN:1\nenter CRN4210.4210-F\n"
                  "go QO:1\nenter -8\nexpect TA:1 = N\ngo QO:1\nenter -13\npress F10\n"
-                 "message Only part of the seed on line 1 was taxed\nanswer N\ngo QO:1\nenter -5\n"
+                 "message Of the 13 on line 1, 8 had another tax\nanswer N\ngo QO:1\nenter -5\n"
                  "expect TA:1 = Y\npress F10\nexpect NA empty\n" +
                  memo +
                  "go NV\nenter 1002\ngo QO:1\nenter -8\nexpect TA:1 = N\ngo QO:2\nenter -5 | CRN4210.4210-F\n"
@@ -1288,6 +1288,19 @@ TEST_F(seed_counter, gives_back_the_tax_of_those_lines_that_had_what_comes_back)
                  "expect BALANCE empty\n"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Five bags of the corn had 7 % VAT, the other eight 4 %.
+TEST_F(seed_counter, gives_back_the_vat_of_those_lines_that_had_what_comes_back) {
+  EXPECT_EQ(play("pass Calculate a discount | N\nopen NV\nenter OTTO\ngo QO:1\nenter 5 | CRN4210.4210-F\n"
+                 "go QO:2\nenter 8 | CRN4210.4210-F\nclick Fees\ngo VR:1\nenter 7\ngo VR:2\nenter 4\n"
+                 "press F10\nexpect NA empty\npress F9\nopen ARMEMO\nenter OTTO\nclick Details\ngo TO\n"
+                 "enter 1001\nclick Sale\ngo QO:1\nenter -8 | CRN4210.4210-F\ngo QO:1\nenter -5\n"
+                 "click Fees\nexpect VR:1 = 7.0000\nclick Sale\ngo QO:1\nenter -13\npress F10\n"
+                 "message Of the 13 on line 1, 8 had another tax\nanswer N\ngo QO:1\nenter -8\n"
+                 "click Fees\nexpect VR:1 = 4.0000\ngo VR:1\nenter 3\nclick Sale\ngo QO:1\nenter -5\n"
+                 "click Fees\nexpect VR:1 = 3.0000\n"),
+            "");
 }
 
 // 32 pounds were sold for 5.00, and 52 in a mix for 3.58.
