@@ -118,6 +118,20 @@ bool gives_back(const nv_block& m) {
          refuse_filing(nullptr, m.at.ordered);
 }
 
+// A line has one price.
+bool comes_back_as_charged(const nv_block& m) {
+  for (int line = last_line(m); line; --line) {
+    const amount others = m.at.line_amount.number(line) ? charged_otherwise(m, line) : 0;
+    if (!others) continue;
+    const std::string question = "Of the " + quantity_text(m.at.shipped.quantity(line, quantity_one)) +
+                                 " on line " + std::to_string(line) + ", " + quantity_text(others) +
+                                 " had another price or tax.\xFE" +
+                                 "That part needs a line of its own - file anyway";
+    if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr, m.at.ordered, line);
+  }
+  return true;
+}
+
 // The customer may have been changed after the invoice was named.
 bool credited_is_his(nv_block& m) {
   if (!credited_is_on_file(m, m.own.credited)) return false;
@@ -126,7 +140,7 @@ bool credited_is_his(nv_block& m) {
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
   if (customer_of(credited_sale(m).get()) != m.at.customer.link())
     return refuse_filing(not_his_invoice, m.own.credited);
-  return credited_is_as_noted(m, m.own.credited, m.credited) && may_credit(m);
+  return credited_is_as_noted(m, m.own.credited, m.credited) && comes_back_as_charged(m) && may_credit(m);
 }
 
 // Others may have sold some since the lines were typed.

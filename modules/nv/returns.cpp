@@ -100,17 +100,17 @@ bool credits_untaxed_sale(const nv_block& m) {
   return !sale.taxable() && !sale.tax();
 }
 
-std::optional<former_charge> charged_on_credited(const sale_block& s, int line) {
-  const nv_block& m = invoice_of(s);
+namespace {
+
+// The lines of the invoice that have sold the goods of this one, with what the other memos and the lines
+// above have left of them.
+std::vector<sold_line> lines_left(const nv_block& m, const record_buffer* record, int line) {
   const mlDMA item = m.at.item.link(line);
-  const record_ptr record = item ? credited_sale(m) : nullptr;
-  if (!record) return {};
-  const bool foreign = in_its_currency(record.get(), figures);
-  const stored_sale sale(record.get(), foreign);
+  const bool foreign = in_its_currency(record, figures);
   const marks of = marks_of(m, line);
-  std::vector<sold_line> sold = lines_selling(sale, item, of);
-  if (sold.empty()) return {};
-  for (const record_ptr& memo : other_memos(m, record.get()))
+  std::vector<sold_line> sold = lines_selling({record, foreign}, item, of);
+  if (sold.empty()) return sold;
+  for (const record_ptr& memo : other_memos(m, record))
     take_off_memo(m, sold, {memo.get(), foreign}, item, of);
   const auto in_sale = [&](amount figure) { return foreign ? figure : in_home_currency(m, figure); };
   for (int n = 1; n < line; ++n) {
@@ -120,12 +120,47 @@ std::optional<former_charge> charged_on_credited(const sale_block& s, int line) 
                     in_sale(m.at.line_amount.number(n)));
     above.named = true;
   }
+  return sold;
+}
+
+bool was_taxed(const record_buffer* sale, const sold_line& s) {
+  return text_in(sale, nv::text::taxable, s.line).starts_with('Y');
+}
+
+}
+
+std::optional<former_charge> charged_on_credited(const sale_block& s, int line) {
+  const nv_block& m = invoice_of(s);
+  const record_ptr record = m.at.item.link(line) ? credited_sale(m) : nullptr;
+  std::vector<sold_line> sold = record ? lines_left(m, record.get(), line) : std::vector<sold_line>();
+  if (sold.empty()) return {};
   const sold_line& own = next_of(sold);
+  const bool foreign = in_its_currency(record.get(), figures);
   const auto here = [&](amount figure) { return foreign ? figure : in_document_currency(m, figure); };
   return former_charge{.price = price_on_screen(m, here(own.price)),
-                       .taxed = text_in(record.get(), nv::text::taxable, own.line).starts_with('Y'),
+                       .taxed = was_taxed(record.get(), own),
                        .quantity = own.quantity,
                        .total = here(own.left)};
+}
+
+amount charged_otherwise(const nv_block& m, int line) {
+  const auto charged = charged_on_credited(m, line);
+  if (!charged || m.at.price.number(line) != charged->price) return 0;  // another price was agreed
+  const record_ptr sale = credited_sale(m);
+  std::vector<sold_line> sold = lines_left(m, sale.get(), line);
+  const sold_line first = next_of(sold);
+  amount others = 0;
+  for (amount back = m.at.shipped.quantity(line, quantity_one); back > 0;) {
+    sold_line& from = next_of(sold);
+    const amount part = std::min(back, from.quantity);
+    if (part <= 0) break;
+    const bool is_same = price_on_screen(m, from.price) == price_on_screen(m, first.price) &&
+                         was_taxed(sale.get(), from) == was_taxed(sale.get(), first);
+    if (!is_same) others += part;
+    from.quantity -= part;
+    back -= part;
+  }
+  return others;
 }
 
 amount tax_given_back(const nv_block& m, amount taxable, amount by_rate) {

@@ -355,6 +355,21 @@ TEST_F(corrections, a_credit_tells_two_lines_for_one_item_apart) {
   EXPECT_EQ(customers(), figures{});
 }
 
+// Five were 20.00 each, five 10.00, and five 10.00 without tax.
+TEST_F(corrections, a_credit_for_more_than_one_line_had_is_asked_about) {
+  const std::string memo =
+      "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n";
+  ASSERT_EQ(on_invoice("enter BAKER | | 5 | SHOVEL | 5 | SHOVEL | 5 | SHOVEL\ngo UP:1\nenter 20.00\ngo UP:2\n"
+                       "enter 10.00\ngo UP:3\nenter 10.00\ngo TX:3\nenter N\n" +
+                       filed + memo + "enter 8 | SHOVEL\npress F10\n" +
+                       told("Of the 8 on line 1, 3 had another price or tax", "N") +
+                       "go QO:1\nenter 5\ngo QO:2\nenter 10 | SHOVEL\nexpect AM:2 = 100.00\npress F10\n" +
+                       told("Of the 10 on line 2, 5 had another price or tax", "N") +
+                       "go QO:2\nenter 5\ngo QO:3\nenter 5 | SHOVEL\n" + filed),
+            "");
+  EXPECT_EQ(customers(), figures{});
+}
+
 // 10.00 and 0.70 tax for three rakes: one after the other gives back 3.33 and 0.23, the last 3.34 and 0.24.
 TEST_F(corrections, credits_for_parts_of_a_line_give_back_all_of_it) {
   const std::string memo =
