@@ -119,7 +119,10 @@ bool has_left(const record_buffer* employee, std::uint16_t check_day) {
 }
 
 void tell_both_sources(pay_block& b, const paycheck& check) {
-  const bool both = check.ticket && std::ranges::any_of(check.wages, &wage_line::pay);
+  const auto pay = [](const std::vector<wage_line>& lines) {
+    return std::ranges::any_of(lines, &wage_line::pay);
+  };
+  const bool both = pay(check.ticket_lines) && pay(check.wages);
   if (!both || std::exchange(b.told_both_sources, true)) return;
   show_alert(alert::error,
              "Some employees have BOTH a timeticket AND default hours or salary.\r"

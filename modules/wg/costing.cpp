@@ -85,8 +85,8 @@ bool has_share_of_salary(const wg_block& b, const worker& who, int line, std::ui
   return share && b.at.rate.number(line) == share;
 }
 
-bool is_paid_by_salary(const worker& who, int line, std::uint32_t kind) {
-  return line > 1 && who.salary && !who.hourly && !(kind & ~who.exempt & ~pay_kind::away);
+bool is_paid_by_salary(const worker& who, std::uint32_t kind) {
+  return who.salary && !who.hourly && !(kind & ~who.exempt & ~pay_kind::away);
 }
 
 // Of a regular hour: the employee's own, unless another one was typed.

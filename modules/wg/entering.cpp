@@ -115,12 +115,22 @@ void put_salary(const wg_block& b, const worker& who, int line) {
   at.rate.put_amount(shown_rate(b.rules, who.salary), line);
 }
 
-// A salary is the first line's; other hours have the hourly rate.
+// Behind days that he was away, at most.
+bool is_first_of_work(const ticket_fields& at, int line) {
+  for (int n = 1; n <= at.date.lines(); ++n) {
+    const std::uint32_t kind = kind_of(at, n);
+    if (n != line && (kind & pay_kind::salary || (n < line && !(kind & pay_kind::away)))) return false;
+  }
+  return true;
+}
+
+// The first line of work bears his salary; other hours have the hourly rate.
 void put_usual_rate(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   const std::uint32_t kind = kind_of(at, line);
   if (kind & pay_kind::piecework || !at.rate.empty(line)) return;
-  if (line == 1 && who.salary && !(kind & ~(pay_kind::salary | who.exempt))) return put_salary(b, who, line);
+  const bool is_work = !(kind & ~(pay_kind::salary | who.exempt));
+  if (who.salary && is_work && is_first_of_work(at, line)) return put_salary(b, who, line);
   if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
   put_rate(b, line, b.typed_rate ? b.typed_rate : who.hourly);
 }
@@ -221,7 +231,7 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
     at.rate.put("", line);
     put_usual_rate(b, now, line);
     // His salary pays no overtime, for instance, nor what was typed as free of a tax.
-    if (at.rate.empty(line) && own_kind && !is_paid_by_salary(now, line, own_kind))
+    if (at.rate.empty(line) && own_kind && !is_paid_by_salary(now, own_kind))
       put_rate(b, line, base_rate(b, now, line, 0));
   }
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
@@ -557,10 +567,25 @@ int category_field() {
   return 0;
 }
 
-// A salary is paid once. Another kind of pay makes hours of it, and gives it back when that was a mistake.
+// The line that bears his salary goes, or was no work: another one bears it then. Gives where `line` stands
+// now.
+static int hand_salary_on(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  for (int n = 1; n <= at.hours.lines(); ++n) {
+    const bool is_paid_by_it = !at.hours.empty(n) && at.rate.empty(n) && !(kind_of(at, n) & pay_kind::any);
+    if (n == line || !is_paid_by_it) continue;
+    put_salary(b, who, n);
+    cost_line(b, who, n);
+    return stop_counting(b, who, n, line);
+  }
+  return line;
+}
+
+// A salary is paid once, whatever he did. Another kind of pay makes hours of it, unless he was away, and
+// gives it back when that was a mistake.
 int kind_field() {
   wg_block& b = ticket_screen();
-  const int line = current_line();
+  int line = current_line();
   if (!is_changed(b)) return 0;
   const worker who(b);
   const std::uint32_t before = flags_from_text(current_pws()->before_text);
@@ -574,19 +599,22 @@ int kind_field() {
   const bool was_typed = b.typed_rate && is_paid_above(b.at, line, shown_rate(b.rules, b.typed_rate));
   if (begins_as_hour && was_typed && base == who.hourly) base = b.typed_rate;
   b.at.kind.put(letters(kind), line);
+  const bool bore_salary = before & pay_kind::salary && !(kind & pay_kind::salary),
+             is_untyped = had_share || bore_salary || b.at.rate.empty(line),
+             is_salaried =
+                 is_paid_by_salary(who, kind) || (line == 1 && had_share && !(kind & pay_kind::any));
   if (had_share && kind & pay_kind::salary) {
     b.at.rate.put_amount(shown_rate(b.rules, who.salary), line);
-  } else if (had_share && !(kind & pay_kind::any) && (line == 1 || !who.hourly)) {
+  } else if (is_untyped && (is_salaried || kind & pay_kind::salary)) {
     b.at.rate.put("", line);
-    if (line == 1) put_usual_rate(b, who, line);  // which pays the salary for all
-  } else if ((had_share || b.at.rate.empty(line)) && is_paid_by_salary(who, line, kind)) {
-    b.at.rate.put("", line);
+    if (!(kind & pay_kind::away)) put_usual_rate(b, who, line);
   } else if (base && !(kind & pay_kind::salary)) {
     put_rate(b, line, base);
   }
+  if (bore_salary && kind & pay_kind::away) line = hand_salary_on(b, who, line);
   const bool was_offered = is_overtime_as_whole(b.at, line);
   const int now_at = recount_line(b, who, line, before);
-  if (was_offered) b.at.split_off.put("", now_at);
+  if (was_offered) b.at.split_off.put(regular_hours(b, who, now_at) ? "?" : "", now_at);
   current_pws()->curline = now_at;
   follow(b, who, now_at);
   return 0;
@@ -654,29 +682,18 @@ static void forget_typed_rate(wg_block& b, int line) {
   b.typed_rate = above ? rate_as_shown(b.rules, rate.number(above)) : 0;
 }
 
-// The first line goes, and with it his salary: that is the next one's then.
-static void hand_salary_on(const wg_block& b, const worker& who) {
-  constexpr int next = 2;
-  const std::uint32_t kind = kind_of(b.at, next);
-  const bool is_paid_by_salary = !b.at.hours.empty(next) && b.at.rate.empty(next) && !(kind & pay_kind::any);
-  if (!is_paid_by_salary || !(kind_of(b.at, 1) & pay_kind::salary)) return;
-  put_salary(b, who, next);
-  recount_line(b, who, next, kind);
-  cost_line(b, who, next);
-}
-
 // The overtime of a line that goes stays, and belongs to no other.
 int line_deleted() {
   wg_block& b = ticket_screen();
   if (!document_edited(b)) return 0;
   const ticket_fields& at = b.at;
-  const int line = current_line();
+  int line = current_line();
   if (!is_in_lines(at.date)) return 0;
   forget_typed_rate(b, line);
   if (!is_split_off(at, line))
     for (const int below : overtime_of(at, line)) at.split_off.put("", below);
   const worker who(b);
-  if (line == 1) hand_salary_on(b, who);
+  if (kind_of(at, line) & pay_kind::salary) line = hand_salary_on(b, who, line);
   const amount lost = regular_hours(b, who, line);
   at.hours.put("", line);
   current_pws()->curline = refill(b, who, line, at.date.text(line), lost);

@@ -104,7 +104,7 @@ void make_regular(const wg_block& b, const worker& who, int line, amount hours) 
     const bool had_share = has_share_of_salary(b, who, line, kind);
     at.split_off.put("", line);
     at.kind.put(letters(before | who.exempt), line);
-    if (had_share && !who.hourly && (!before || is_paid_by_salary(who, line, before)))
+    if (had_share && !who.hourly && (!before || is_paid_by_salary(who, before)))
       at.rate.put("", line);  // the salary pays for regular hours
     else
       put_rate(b, line, base);
@@ -276,6 +276,14 @@ int recount_line(const wg_block& b, const worker& who, int line, std::uint32_t b
   const amount lost = who.counts(before) && !who.counts(now) ? at.hours.number(line) : 0;
   if (earns_no_overtime(who, now)) join_overtime(b, who, line);
   return refill(b, who, line, at.date.text(line), lost);
+}
+
+int stop_counting(const wg_block& b, const worker& who, int other, int line) {
+  const std::string date = b.at.date.text(other);
+  const int lines = b.at.date.lines();
+  join_overtime(b, who, other);
+  if (other < line) line += b.at.date.lines() - lines;
+  return refill(b, who, line, date, b.at.hours.number(other));
 }
 
 void recount_ticket(const wg_block& b, const worker& who) {

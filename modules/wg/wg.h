@@ -82,7 +82,7 @@ amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 // What his salary comes to by the hour, for that kind of pay: nobody has typed it.
 bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t kind);
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
-bool is_paid_by_salary(const worker&, int line, std::uint32_t kind);
+bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
 void drop_charge(const wg_block&, const worker&, int line);  // that the price of an hour has made
 void put_totals(const wg_block&);
@@ -100,6 +100,8 @@ amount regular_hours(const wg_block&, const worker&, int line);  // that count f
 // now.
 int recount_line(const wg_block&, const worker&, int line, std::uint32_t before);
 void recount_ticket(const wg_block&, const worker&);  // likewise, when all lines are somebody else's
+// The hours of `other` count for no limit any more. Gives where `line` stands now.
+int stop_counting(const wg_block&, const worker&, int other, int line);
 // To the day that the line has now. F10 offers their overtime there. Gives where the line stands now.
 int move_hours(const wg_block&, const worker&, int line, const std::string& before);
 // The period begins on another day, and with it the weeks. F10 offers what is above their limit now.

@@ -58,7 +58,7 @@ composite_account labour_in_progress(const record_buffer* job, const labour_acco
 
 // The lines -------------------------------------------------------------------------------------------------
 
-// A salary is paid once, in the first line of the ticket. Of that, a job bears the hours that it has had, in
+// A salary is paid once, in one line of the ticket. Of that, a job bears the hours that it has had, in
 // whichever lines they stand.
 static bool is_of_salary(const wage_line& line) {
   return line.kind & pay_kind::salary || (!line.rate && !(line.kind & pay_kind::any & ~pay_kind::away));

@@ -257,6 +257,21 @@ enter 4
             "");
 }
 
+// Monday was the holiday, whether that is typed at once or turns out later. When she was away all the time,
+// the paycheck brings the salary.
+TEST_F(time_ticket, pays_a_salary_once_when_the_first_day_is_a_holiday) {
+  const std::string begun = new_ticket + "enter DANA | 06012026 | 06142026\ngo DT:1\nenter 06012026\n",
+                    holiday = "go CD:1\npress Home Delete x4\nenter 6\n",
+                    tuesday = "go DT:2\nenter 06022026 | | | | 8\n",
+                    paid = "expect TW = 2,450.00\nexpect RT:1 empty\nexpect RT:2 = 2,450.00\n";
+  EXPECT_EQ(company.play(begun + holiday + "go UN:1\nenter 8\n" + tuesday + paid + "press F6\n" + begun +
+                         "go UN:1\nenter 8\n" + tuesday + holiday + paid +
+                         "go CD:1\npress Home Delete x4\nenter\nexpect TW = 2,450.00\n" + holiday +
+                         "go DT:2\npress Ctrl+Delete\nexpect TW empty\n" + kept +
+                         "open PY\nenter DANA\nexpect GW = 2,450.00\n"),
+            "");
+}
+
 // 22.50 an hour are 33.75 for overtime. Without the code he earns his own rate again, and Eli his salary.
 TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
   EXPECT_EQ(
@@ -568,7 +583,7 @@ TEST_F(time_ticket, gives_a_salary_back_when_another_kind_of_pay_was_a_mistake) 
     return std::string("go CD:") + line + "\npress Home Delete x4\nenter " + letter + "\n";
   };
   EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | | | | 8\n" +
-                         kind("1", "5") + "expect TW = 210.00\n" + kind("1", "") + "expect TW = 2,100.00\n" +
+                         kind("1", "5") + "expect TW empty\n" + kind("1", "") + "expect TW = 2,100.00\n" +
                          kind("1", "6") + kind("1", "0") +
                          "expect TW = 2,100.00\ngo DT:2\nenter 06022026 | | | | 8\n" + kind("2", "7") +
                          "expect RT:2 = 26.25\n" + kind("2", "") + "expect RT:2 empty\n" + kind("2", "2") +
@@ -728,7 +743,7 @@ TEST_F(time_ticket, pays_the_same_in_whichever_order_employee_hours_and_kind_are
   const auto is_now = [](const std::string& name) {
     return "go NM\npress Home Delete x9\nenter " + name + "\n";
   };
-  const std::string of_eli = "expect TW = 288.75\nexpect UN:2 empty\npress F6\n";
+  const std::string of_eli = "expect TW empty\nexpect UN:2 empty\npress F6\n";
   EXPECT_EQ(company.play(begun("ELI") + hours + holiday + of_eli + begun("ELI") + holiday + hours + of_eli +
                          begun("MARCO") + hours + holiday + is_now("ELI") + of_eli),
             "");
