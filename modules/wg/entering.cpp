@@ -115,22 +115,21 @@ void put_salary(const wg_block& b, const worker& who, int line) {
   at.rate.put_amount(shown_rate(b.rules, who.salary), line);
 }
 
-// Behind days that he was away, at most.
-bool is_first_of_work(const ticket_fields& at, int line) {
-  for (int n = 1; n <= at.date.lines(); ++n) {
-    const std::uint32_t kind = kind_of(at, n);
-    if (n != line && (kind & pay_kind::salary || (n < line && !(kind & pay_kind::away)))) return false;
-  }
-  return true;
+bool has_salary_elsewhere(const ticket_fields& at, int line) {
+  for (int n = at.kind.lines(); n; --n)
+    if (n != line && kind_of(at, n) & pay_kind::salary) return true;
+  return false;
 }
 
-// The first line of work bears his salary; other hours have the hourly rate.
+// The first line of work bears his salary; other hours have the hourly rate, or one that was typed above.
 void put_usual_rate(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   const std::uint32_t kind = kind_of(at, line);
   if (kind & pay_kind::piecework || !at.rate.empty(line)) return;
   const bool is_work = !(kind & ~(pay_kind::salary | who.exempt));
-  if (who.salary && is_work && is_first_of_work(at, line)) return put_salary(b, who, line);
+  const bool is_by_hour = line > 1 && b.typed_rate;
+  if (who.salary && is_work && !is_by_hour && !has_salary_elsewhere(at, line))
+    return put_salary(b, who, line);
   if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
   put_rate(b, line, b.typed_rate ? b.typed_rate : who.hourly);
 }

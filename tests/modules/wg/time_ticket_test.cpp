@@ -791,6 +791,18 @@ enter NOSUCH
       "");
 }
 
+// The second half of June was entered and paid first.
+TEST_F(time_ticket, stands_in_the_order_of_its_period_among_those_of_its_employee) {
+  const auto paid = [](const std::string& first, const std::string& last) {
+    return "open TIMETICKET\nenter WADE | " + first + " | " + last + "\nenter " + first + " | | | | 8\n" + kept +
+           "close\nopen PY\nenter WADE\npress F10\nexpect @ = Add:\nclose\n";
+  };
+  EXPECT_EQ(company.play("pass already paid\n" + june + paid("06152026", "06282026") +
+                         paid("06012026", "06142026") +
+                         "open TIMETICKET\npress F3\nexpect SD = 06012026\npress F3\nexpect SD = 06152026\n"),
+            "");
+}
+
 TEST_F(time_ticket, asks_for_the_end_of_a_day_that_was_only_begun) {
   EXPECT_EQ(company.play(new_ticket +
                          "enter MARCO | 06012026 | 06142026\nenter 06012026 | | 8 | 12\n"
