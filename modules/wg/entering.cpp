@@ -115,6 +115,16 @@ void put_salary(const wg_block& b, const worker& who, int line) {
   at.rate.put_amount(shown_rate(b.rules, who.salary), line);
 }
 
+bool is_paid(const wg_block& b) {
+  return fixed_int(b.working_record, timeticket::fixed::flags) & timeticket::flags::paid;
+}
+
+// A ticket that was paid without his salary: the paycheck has it.
+bool is_salary_on_check(const wg_block& b) {
+  return is_paid(b) && std::ranges::none_of(lines_of_ticket(b.working_record),
+                                            [](const wage_line& l) { return l.kind & pay_kind::salary; });
+}
+
 bool has_salary_elsewhere(const ticket_fields& at, int line) {
   for (int n = at.kind.lines(); n; --n)
     if (n != line && kind_of(at, n) & pay_kind::salary) return true;
@@ -128,7 +138,7 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   if (kind & pay_kind::piecework || !at.rate.empty(line)) return;
   const bool is_work = !(kind & ~(pay_kind::salary | who.exempt));
   const bool is_by_hour = line > 1 && b.typed_rate;
-  if (who.salary && is_work && !is_by_hour && !has_salary_elsewhere(at, line))
+  if (who.salary && is_work && !is_by_hour && !has_salary_elsewhere(at, line) && !is_salary_on_check(b))
     return put_salary(b, who, line);
   if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
   put_rate(b, line, b.typed_rate ? b.typed_rate : who.hourly);
@@ -165,10 +175,6 @@ void drop_wage_code(const wg_block& b, const worker& who, const std::string& wro
 }
 
 // The employee ----------------------------------------------------------------------------------------------
-
-bool is_paid(const wg_block& b) {
-  return fixed_int(b.working_record, timeticket::fixed::flags) & timeticket::flags::paid;
-}
 
 // He has one open ticket: its next line is today's. When its period is over, the day is refused, and the
 // clerk knows to prolong it.
@@ -566,10 +572,11 @@ int category_field() {
   return 0;
 }
 
-// The line that bears his salary goes, or was no work: another one bears it then. Gives where `line` stands
-// now.
+// The line that bears his salary goes, or is paid otherwise: another one bears it then. Gives where `line`
+// stands now.
 static int hand_salary_on(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
+  if (!who.salary) return line;
   for (int n = 1; n <= at.hours.lines(); ++n) {
     const bool is_paid_by_it = !at.hours.empty(n) && at.rate.empty(n) && !(kind_of(at, n) & pay_kind::any);
     if (n == line || !is_paid_by_it) continue;
@@ -577,6 +584,7 @@ static int hand_salary_on(const wg_block& b, const worker& who, int line) {
     cost_line(b, who, n);
     return stop_counting(b, who, n, line);
   }
+  if (is_paid(b)) show_alert(alert::plain, "No line bears his salary any more.\rEnter it on the paycheck.");
   return line;
 }
 
@@ -610,7 +618,7 @@ int kind_field() {
   } else if (base && !(kind & pay_kind::salary)) {
     put_rate(b, line, base);
   }
-  if (bore_salary && kind & pay_kind::away) line = hand_salary_on(b, who, line);
+  if (bore_salary && !(kind_of(b.at, line) & pay_kind::salary)) line = hand_salary_on(b, who, line);
   const bool was_offered = is_overtime_as_whole(b.at, line);
   const int now_at = recount_line(b, who, line, before);
   if (was_offered) b.at.split_off.put(regular_hours(b, who, now_at) ? "?" : "", now_at);
