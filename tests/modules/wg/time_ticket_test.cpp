@@ -268,8 +268,12 @@ TEST_F(time_ticket, pays_a_salary_once_when_the_first_day_is_a_holiday) {
                          "go UN:1\nenter 8\n" + tuesday + holiday + paid +
                          "go CD:1\npress Home Delete x4\nenter\nexpect TW = 2,450.00\n" + holiday +
                          "go DT:2\npress Ctrl+Delete\nexpect TW empty\n" + kept +
-                         "open PY\nenter DANA\nexpect GW = 2,450.00\n"),
-            "");
+                         "open PY\nenter DANA\nexpect GW = 2,450.00\npress F10\nexpect @ = Add:\n" + newest +
+                         "go DT:2\nenter 06022026 | | | | 8\nexpect TW empty\npress F10\n" +
+                         told("You MUST refile the paycheck") + "expect @ = Add:\nopen PY\npress F2 F10\n" +
+                         told("Recompute", "Y") + "expect GW = 2,450.00\npress F10\nexpect @ = Add:\n"),
+            "")
+      << "a day that is added then is paid by the salary on the paycheck";
 }
 
 // 22.50 an hour are 33.75 for overtime. Without the code he earns his own rate again, and Eli his salary.
@@ -794,8 +798,8 @@ enter NOSUCH
 // The second half of June was entered and paid first.
 TEST_F(time_ticket, stands_in_the_order_of_its_period_among_those_of_its_employee) {
   const auto paid = [](const std::string& first, const std::string& last) {
-    return "open TIMETICKET\nenter WADE | " + first + " | " + last + "\nenter " + first + " | | | | 8\n" + kept +
-           "close\nopen PY\nenter WADE\npress F10\nexpect @ = Add:\nclose\n";
+    return "open TIMETICKET\nenter WADE | " + first + " | " + last + "\nenter " + first + " | | | | 8\n" +
+           kept + "close\nopen PY\nenter WADE\npress F10\nexpect @ = Add:\nclose\n";
   };
   EXPECT_EQ(company.play("pass already paid\n" + june + paid("06152026", "06282026") +
                          paid("06012026", "06142026") +
