@@ -268,6 +268,7 @@ TEST_F(seed_plant, weighs_loads) {
                    "go IT:1\nenter WHT88.W3\nmessage add it now\nanswer Y\nexpect QT:1 = 4000\n"
                    "go GW:2\nenter 6000 | 1000\ngo DK:2\nenter 3\nexpect QT:2 = 4850\n"
                    "go GW:2\nenter 6100\nexpect QT:1 = 4000\nexpect QT:2 = 4947\n"
+                   "go FL\nenter F\nexpect QT:1 = 4000\nexpect QT:2 = 4947\n"
                    "press F10\nexpect GW:1 empty\npress F9\n" +
                    lot_is("WHT88.W3", "8947.0000", "") +
                    // A yield that was told for all holds again without the load that was docked.
