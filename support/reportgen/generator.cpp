@@ -3,8 +3,6 @@
 #include <cstring>
 #include "dataset/dataset.h"
 #include "definition_file.h"
-#include "pws.h"
-#include "record/record.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"
 #include "scripttypes/scripttypes.h"
@@ -314,14 +312,6 @@ std::string with_variable(const std::string& text, const std::string& name, cons
   return all;
 }
 
-// "CARD PAYMENT" may be CARD_PAYMENT.
-static int file_number(int database, std::string name) {
-  const flag_scope quiet(current_pws(), flag::quiet);
-  if (const int number = dadfil(database, name.c_str())) return number;
-  std::ranges::replace(name, ' ', '_');
-  return dadfil(database, name.c_str());
-}
-
 // The file that is gone through and the index that orders it.
 void generator::read_selection() {
   file = data_lookup::plain(d.text(auto_select).empty() ? d.text(select_file) : d.text(auto_select));
@@ -337,9 +327,7 @@ void generator::read_selection() {
     index_file = file;
   }
   if (index_file != file) path = lookup.path_between(index_file, file);
-  const std::string wanted = "INDEX " + index + " OF " + index_file;
-  const record_ptr opened(
-      ixopen(database, file_number(database, index_file), script_item_number(database, wanted.c_str())));
+  const record_ptr opened = open_index(database, {index_file, index});
   if (!opened) return;
   const index_segment* segments = index_of(opened.get()).segments;
   first_segment = segments[0].type & segment_type::kind;

@@ -11,6 +11,7 @@
 #pragma once
 #include "definition.h"
 #include "lookup.h"
+#include "record/record.h"
 
 // Where a text is looked up, and what was found on the way.
 struct data_words {
@@ -102,6 +103,7 @@ struct named_index {
   std::string file, index;  // the file is empty when only the index was named
 };
 named_index index_of_text(const std::string& text);  // "NAME, CODE" or "CODE OF NAME" or "CODE"
+record_ptr open_index(int database, const named_index&);
 
 // The name of a variable or total: a letter, then letters, digits and '_'.
 bool is_program_name(const std::string&);

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include "dataset/dataset.h"
 #include "generator.h"
+#include "pws.h"
 #include "references.h"
 #include "scriptcomp/bindings.h"
 #include "scriptcomp/scriptcomp.h"
@@ -348,6 +350,29 @@ named_index index_of_text(const std::string& text) {
   return {"", data_lookup::plain(told)};
 }
 
+// "CARD PAYMENT" may be CARD_PAYMENT.
+static int file_number(int database, std::string name) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  if (const int number = dadfil(database, name.c_str())) return number;
+  std::ranges::replace(name, ' ', '_');
+  return dadfil(database, name.c_str());
+}
+
+record_ptr open_index(int database, const named_index& named) {
+  const std::string wanted = "INDEX " + named.index + " OF " + named.file;
+  return record_ptr(
+      ixopen(database, file_number(database, named.file), script_item_number(database, wanted.c_str())));
+}
+
+// That of customers' orders has the paid invoices behind all others, and that of documents their records:
+// what is asked from "PO-1" on would be compared with something else.
+static bool begins_with_its_data(int database, const named_index& named, const data_entry& its_data) {
+  const record_ptr opened = open_index(database, named);
+  const bool is_text = its_data.type == data_type::text && its_data.mask.find('#') == std::string::npos;
+  return !opened || !is_text ||
+         (index_of(opened.get()).segments[0].type & segment_type::kind) == segment_type::text;
+}
+
 std::string index_fault(const report_definition& d, const data_lookup& lookup, int database) {
   const std::string told = trimmed(d.text(select_index));
   if (told.empty()) return "";
@@ -362,8 +387,12 @@ std::string index_fault(const report_definition& d, const data_lookup& lookup, i
   if (named.file != selected && d.is_empty(sort_data))
     return "Index file is different from select\xFE"
            "file, so you must also set a sort\xFEvalue in {Sort Data On}.";
-  if (const data_entry* ordered_by = lookup.find(named.file, named.index))
-    for (const int end : {from_data, to_data})
-      if (std::string fault = date_fault(d.text(end), ordered_by->mask); !fault.empty()) return fault;
+  const data_entry* const ordered_by = lookup.find(named.file, named.index);
+  if (!ordered_by) return "";
+  for (const int end : {from_data, to_data})
+    if (std::string fault = date_fault(d.text(end), ordered_by->mask); !fault.empty()) return fault;
+  const bool has_range = !d.text(from_data).empty() || !d.text(to_data).empty();
+  if (has_range && !begins_with_its_data(database, named, *ordered_by))
+    return "From and To don't work in the order of\xFE{" + told + "}.\xFEUse {Only records whose} instead.";
   return "";
 }

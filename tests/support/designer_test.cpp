@@ -429,7 +429,13 @@ TEST_F(designer, the_file_to_go_through_is_found) {
   d.put(select_file, 1, "");
   d.put(select_index, 1, "COLOUR OF NV");
   EXPECT_EQ(index_fault(d, lookup, db), "Index COLOUR of file NV Doesn't exist.");
+  d.put(from_data, 1, "\"1002\"");
   d.put(select_index, 1, "NUMBER OF NV");
+  EXPECT_EQ(index_fault(d, lookup, db), "");
+  // Its paid invoices stand behind all others.
+  d.put(select_index, 1, "CUSTOMERS ORDER OF NV");
+  EXPECT_EQ(index_fault(d, lookup, db).substr(0, 23), "From and To don't work ");
+  d.put(from_data, 1, "");
   EXPECT_EQ(index_fault(d, lookup, db), "");
 }
 
