@@ -21,9 +21,9 @@ bool refuse(const char* why) {
 
 mlDMA master_of(const record_buffer* job) { return occ_value(job, value::master, 1); }
 
-// Another customer brings his terms.
+// Another customer brings his terms. A master without one leaves the job its own.
 void put_owner(record_buffer* job, mlDMA owner) {
-  if (occ_value(job, value::owner, 1) == owner) return;
+  if (!owner || occ_value(job, value::owner, 1) == owner) return;
   occ_put_value(job, value::owner, 1, owner);
   occ_put_text(job, job::text::terms, 0, terms_of_owner(job->database, owner).c_str());
 }
@@ -46,8 +46,7 @@ bool join_master(const filing& f, mlDMA address) {
   const bool own_class = is_class(f.record.get()), its_class = is_class(master.get());
   if (its_class && !own_class) return refuse(all_classes);
   if (own_class && !its_class) return refuse("A class can only belong to another class");
-  if (const mlDMA owner = occ_value(master.get(), value::owner, 1); owner && !own_class)
-    put_owner(f.record.get(), owner);
+  if (!own_class) put_owner(f.record.get(), occ_value(master.get(), value::owner, 1));
   occ_put_value(f.record.get(), value::master, 1, address);
   return !add_link(master.get(), value::sub_jobs, f.address) || rcwrtd(db, master);
 }
@@ -148,7 +147,7 @@ mlDMA take_sub_job(const filing& f, mlDMA address) {
   sub.reset();
   std::set<mlDMA> seen{f.address};
   const mlDMA owner = occ_value(f.record.get(), value::owner, 1);
-  return own_class || give_owner(db, address, owner, seen) ? address : 0;
+  return own_class || !owner || give_owner(db, address, owner, seen) ? address : 0;
 }
 
 bool delete_tree(int db, mlDMA address, mlDMA master) {
