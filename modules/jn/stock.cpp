@@ -3,6 +3,7 @@
 #include <set>
 
 #include "alerts/alerts.h"
+#include "get/taken_goods.h"
 #include "jn.h"
 #include "modules/document/arrival.h"
 #include "modules/document/settling.h"
@@ -73,6 +74,17 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
   return scaled_product(quantity, move(b, l, quantity, nullptr), per_cent);
 }
 
+// The books lose these cents more than the goods that have just gone had cost. They come back with the goods.
+void lose_beside_cost(const document_block& b, stock_line& l, amount cents) {
+  get::removal gone = get::removal_in(l.taken);
+  record_ptr item = gone.empty() ? nullptr : lock_of(b.database, T_ITEM, gone.back().item);
+  if (!item) return;
+  get::change_worth(item.get(), -cents);
+  rcwrtd(b.database, item);
+  gone.back().cents += cents;
+  l.taken = get::text_of(gone);
+}
+
 // A line that is filed again gets first what its stored version took out of the stock. What it brings stands
 // where that of the stored version did, if the entry doesn't tell when it was filed first.
 void prefer_stored(stock_line& l, amount quantity, const record_buffer* stored, int line, amount arrival) {
@@ -131,8 +143,9 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
   return value;
 }
 
-// Goods that go out at what the stock says come from its oldest entries, or whichever the company uses first.
-// At any other value they leave a shortage, which the next document settles that brings or sells some.
+// What goes out comes from the oldest entries, or whichever the company uses first, and the rest stays worth
+// what it has cost. Where the entry posts another value than that of the goods, the cost of sales bears the
+// difference.
 bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   const jn_block& b = entry_of(f.notes);
   const record_buffer* entry = f.record.get();
@@ -153,17 +166,18 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
       show_alert(alert::plain, why.c_str());
       return false;
     }
-    const bool as_stock_says = quantity < 0 && value_of(b, l, quantity) == posted;
-    if (move(b, l, quantity, as_stock_says ? nullptr : &posted) < 0) {
+    const amount beside_cost = quantity < 0 ? posted - value_of(b, l, quantity) : 0;
+    if (move(b, l, quantity, quantity < 0 ? nullptr : &posted) < 0) {
       const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";
       show_alert(alert::plain, why.c_str());
       return false;
     }
+    if (beside_cost) lose_beside_cost(b, l, -beside_cost);
     taken.put(line, l.taken);
     if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);
   }
   taken.put_into(f.record.get(), jn::text::taken);
-  if (!costs.empty()) settle_stock(f, e, jn::text::taken, jn::text::settled);
+  settle_stock(f, e, jn::text::taken, jn::text::settled);
   tell_costs(f, costs);
   return true;
 }

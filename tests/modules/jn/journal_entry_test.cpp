@@ -135,7 +135,8 @@ TEST_F(journal_entry, moves_stock_that_is_worth_what_it_posts) {
                          "expect DR:2 = 200.00\n" +
                          filed),
             "");
-  EXPECT_EQ(worth("HOSE"), first - 200'00);
+  EXPECT_EQ(worth("HOSE"), first - 268'00) << "the others are worth what they have cost";
+  EXPECT_EQ(accounts(), (figures{{"1230", -268'00}, {"5040", 68'00}, {"5300", 200'00}}));
   ASSERT_EQ(company.play("open IC\n" + newest + undone("V") + "expect @ = Add:"), "");
   EXPECT_EQ(worth("HOSE"), first);
   EXPECT_EQ(stock(), figures{});
