@@ -216,31 +216,46 @@ struct delivery {
 };
 
 // Gives what each line of the order has got. An invoice that comes again gives to the lines that it had
-// served, by `before`. What none of them waits for is the first one's excess.
+// served, by `before`: each of its lines first to its own, so that none takes the share of another. What no
+// line waits for is the first one's excess.
 std::vector<amount> lower_open_quantities(delivery& d, std::vector<amount> before, bool& backordered) {
   const column open_before = d.order.open;
   std::vector<amount> got(d.order.lines() + 1);
+  struct sent_line {
+    amount left;
+    std::vector<int> lines;  // of the order, its own first
+    std::set<int> served = {};
+  };
+  std::vector<sent_line> sent;
   for (int line = 1; line <= d.last; ++line) {
-    amount left = d.quantity(line);
-    const auto give = [&](int n, amount quantity) {
-      d.order.take(n, quantity);
-      got[n] += quantity;
-      left -= quantity;
-      backordered |= quantity && d.order.rest(n) > 0 && d.ordered.quantity(line) > d.quantity(line);
-    };
-    const auto part_of = [&](amount wanted) {
-      return left > 0 ? std::clamp<amount>(wanted, 0, left) : std::clamp<amount>(wanted, left, 0);
-    };
-    std::vector<int> lines = d.open_lines_for(line, open_before);
-    std::ranges::copy(d.category_lines_for(line), std::back_inserter(lines));
-    for (const int n : lines) {
-      const amount again = part_of(before[n]);
-      before[n] -= again;
-      give(n, again);
-    }
-    for (const int n : lines) give(n, part_of(d.order.rest(n)));
-    if (!lines.empty()) give(lines.front(), left);
+    sent.push_back({d.quantity(line), d.open_lines_for(line, open_before)});
+    std::ranges::copy(d.category_lines_for(line), std::back_inserter(sent.back().lines));
   }
+  const auto give = [&](sent_line& s, int n, amount wanted) {
+    const amount part =
+        s.left > 0 ? std::clamp<amount>(wanted, 0, s.left) : std::clamp<amount>(wanted, s.left, 0);
+    if (!part) return amount{0};
+    d.order.take(n, part);
+    got[n] += part;
+    s.left -= part;
+    s.served.insert(n);
+    return part;
+  };
+  const auto give_again = [&](sent_line& s, int n) { before[n] -= give(s, n, before[n]); };
+  const auto give_rest = [&](sent_line& s, int n) { give(s, n, d.order.rest(n)); };
+  for (sent_line& s : sent)
+    if (!s.lines.empty()) give_again(s, s.lines.front());
+  for (sent_line& s : sent)
+    if (!s.served.empty()) give_rest(s, s.lines.front());
+  for (sent_line& s : sent)
+    for (const int n : s.lines) give_again(s, n);
+  for (sent_line& s : sent)
+    for (const int n : s.lines) give_rest(s, n);
+  for (sent_line& s : sent)
+    if (!s.lines.empty()) give(s, s.lines.front(), s.left);
+  for (int line = 1; line <= d.last; ++line)
+    backordered |= d.ordered.quantity(line) > d.quantity(line) &&
+                   std::ranges::any_of(sent[line - 1].served, [&](int n) { return d.order.rest(n) > 0; });
   return got;
 }
 

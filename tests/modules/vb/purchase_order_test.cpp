@@ -343,6 +343,19 @@ TEST_F(purchase_order, with_an_item_twice_gets_each_line_back) {
   EXPECT_EQ(open_lines("3001"), (numbers{"1", "0", "5"}));
 }
 
+// One more has come on the first line than was typed.
+TEST_F(purchase_order, with_an_item_twice_waits_for_less_on_the_line_that_was_corrected) {
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n"
+                   "go QO:2\nenter 5 | HOSE\ngo UC:2\nenter 22.00\n" +
+                   filed +
+                   "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo QR:1\nenter 4\n"
+                   "go QR:2\nenter 2\n" +
+                   filed + "open VB\ngo VI\nenter IW-1\nexpect @ = Select:\ngo QR:1\nenter 5\n" + filed),
+      "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"5", "3"}));
+}
+
 TEST_F(purchase_order, doesnt_bring_a_serial_number_back_that_has_come_again) {
   const auto received = [](const char* number) {
     return "open VB\nenter IRONWOOD | "s + number +
