@@ -373,7 +373,6 @@ bool movement::counts_sold_goods() const {
 // was, it is what lies there at the cost that was booked.
 value movement::sell() {
   const value before = worth();
-  if (counts_sold_goods()) net_shortages();
   if (rules & stock_rule::average_cost) average();
   taking t{quantity};
   if (quantity > 0)
@@ -440,7 +439,15 @@ void movement::net_shortages(stock* parts) {
   agree_with_books(before);
 }
 
+// What was sold before came out of the first goods. A line that is filed again finds them as it has left
+// them.
+void movement::make_up_for_former_sales() {
+  const bool comes_again = taken && !taken->before.empty();
+  if (!is_kit() && !goes_at_own_cost() && (!comes_again || counts_sold_goods())) net_shortages();
+}
+
 value movement::remove() {
+  make_up_for_former_sales();
   if (!posted && !cost_is_given && current_pws()->has(flag::first_entry_cost))
     cost = cost_of_first().value_or(cost);
   value moved = 0;

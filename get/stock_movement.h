@@ -107,6 +107,7 @@ struct movement {
   amount cost_of_posted() const;
   value take_back();
   bool counts_sold_goods() const;
+  void make_up_for_former_sales();
   value sell();
   void add_markup();
   void net_shortages(stock* parts = nullptr);

@@ -80,11 +80,11 @@ TEST_F(stock_value, is_what_the_books_have_after_overselling_refiling_and_voidin
   const struct {
     std::uint32_t costing;
     amount oversold, refiled, voided;
-  } cases[] = {// 5 at 10.00, then 10 at 12.00, of which 2 go: -50 + 120 - 24.
+  } cases[] = {// Of 10 at 12.00, 5 were sold before and 2 go now.
                // 10 at 12.00 and 10 at 15.00, of which 6 go: 270 less 72, 90 or 81.
-               {oldest_first, 46'00, 198'00, 78'00},
-               {newest_first, 46'00, 180'00, 60'00},
-               {average_cost, 46'00, 189'00, 69'00}};
+               {oldest_first, 36'00, 198'00, 78'00},
+               {newest_first, 36'00, 180'00, 60'00},
+               {average_cost, 36'00, 189'00, 69'00}};
   const mlDMA first_bill = add_partner("V1"), second_bill = add_partner("V2");
   for (const auto& c : cases) {
     SCOPED_TRACE(c.costing);
@@ -92,6 +92,7 @@ TEST_F(stock_value, is_what_the_books_have_after_overselling_refiling_and_voidin
     mlDMA item = item_at_10();
     sell({item, {}, 5 * one});
     receive({item, {}, 10 * one, 120'00});
+    settle();
     sell({item, {}, 2 * one});
     EXPECT_EQ(std::pair(account, worth()), std::pair(c.oversold, c.oversold));
     EXPECT_EQ(entries_of(item).size(), 1u);
@@ -182,6 +183,19 @@ TEST_F(stock_value, is_what_the_rest_has_cost_once_the_cost_of_sales_has_the_dif
     settle();
     EXPECT_EQ(std::pair(worth(), account), std::pair(amount{0}, amount{0}));
   }
+}
+
+// 3 went at 10.00 before 11 came at 2.00, and now 20 go.
+TEST_F(stock_value, leaves_nothing_of_a_former_shortage_to_the_next) {
+  const mlDMA item = item_at_10();
+  sell({item, {}, 3 * one});
+  receive({item, {}, 11 * one, 22'00});
+  settle();
+  EXPECT_EQ(sell({item, {}, 20 * one}).cents, 40'00);
+  const amount posted = account;
+  settle();
+  EXPECT_EQ(account, posted);
+  EXPECT_EQ(held(item), "-12@2");
 }
 
 // What is told about one that was taken back is no stock.
