@@ -442,6 +442,7 @@ void movement::net_shortages(stock* parts) {
 // What was sold before came out of the first goods. A line that is filed again finds them as it has left
 // them.
 void movement::make_up_for_former_sales() {
+  if (std::ranges::none_of(entries, [](auto& e) { return e.quantity < 0; })) return;
   const bool comes_again = taken && !taken->before.empty();
   if (!is_kit() && !goes_at_own_cost() && (!comes_again || counts_sold_goods())) net_shortages();
 }

@@ -9,8 +9,17 @@
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 
-// With the components of kits.
-static std::set<mlDMA> moved_items(const filing& f, int taken) {
+using settled_items = std::vector<std::pair<mlDMA, amount>>;  // with their cents
+
+static settled_items settled_in(const record_buffer* document, int settled) {
+  std::istringstream text(text_in(document, settled));
+  settled_items all;
+  for (settled_items::value_type of; text >> of.first >> of.second;) all.push_back(of);
+  return all;
+}
+
+// With the components of kits, and what the stored version has settled: that was just taken back.
+static std::set<mlDMA> moved_items(const filing& f, int taken, int settled) {
   const int goods = f.notes.kind->lines.goods[0];
   std::set<mlDMA> items;
   for (const record_buffer* version : {f.old_record.get(), f.record.get()}) {
@@ -19,6 +28,7 @@ static std::set<mlDMA> moved_items(const filing& f, int taken) {
     for (int line = occ_count(version, taken); line; --line)
       for (const get::taken_goods& of : get::removal_in(text_in(version, taken, line))) items.insert(of.item);
   }
+  for (const auto& [item, cents] : settled_in(f.old_record.get(), settled)) items.insert(item);
   items.erase(0);
   return items;
 }
@@ -30,7 +40,7 @@ void settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
     return e.completed(a.account ? a : company_account(b, companys));
   };
   std::ostringstream all;
-  for (const mlDMA address : moved_items(f, taken)) {
+  for (const mlDMA address : moved_items(f, taken, settled)) {
     const record_ptr now = read_of(b.database, T_ITEM, address);
     if (!now || is_kind(now, inventory::kind::moved_by_amount) || !get::unsettled(now.get())) continue;
     const composite_account cost = account(now, inventory::accounts::cost, defaults::accounts::cost_of_sales),
@@ -50,10 +60,9 @@ void settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
 }
 
 void take_back_settled(const filing& f, int settled) {
-  std::istringstream all(text_in(f.old_record.get(), settled));
-  for (std::pair<mlDMA, amount> of; all >> of.first >> of.second;)
-    if (record_ptr item = lock_of(f.notes.database, T_ITEM, of.first)) {
-      get::change_worth(item.get(), of.second);
+  for (const auto& [address, cents] : settled_in(f.old_record.get(), settled))
+    if (record_ptr item = lock_of(f.notes.database, T_ITEM, address)) {
+      get::change_worth(item.get(), cents);
       rcwrtd(f.notes.database, item);
     }
 }

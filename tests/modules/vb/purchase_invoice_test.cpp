@@ -320,6 +320,10 @@ TEST_F(purchase, of_goods_that_were_sold_before_leaves_the_rest_at_what_they_hav
       company.play("open IC\ngo QU:1\nenter 12 | RAKE\ngo DR:1\nenter 24.00\ngo AC:2\nenter 5300\n" + filed),
       "");
   figures_are(4'00, -100'00);
+  // The sale was of another item, and of fewer.
+  const std::string sale = "open NV\npress F2\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play(sale + "go IN:1\nenter SHOVEL\n" + filed + sale + "go QO:1\nenter 1\n" + filed), "");
+  EXPECT_EQ(worth("RAKE"), 1'224'00);
 }
 
 // An item that is taken off again, one that is put right beside an order, an amount that is taken away, a
