@@ -439,12 +439,19 @@ void movement::net_shortages(stock* parts) {
   agree_with_books(before);
 }
 
-// What was sold before came out of the first goods. A line that is filed again finds them as it has left
-// them.
+// What was sold before came out of the first goods. Those with other marks wait until the sale has had its
+// own. A line that is filed again finds them as it has left them.
 void movement::make_up_for_former_sales() {
+  if (is_kit() || goes_at_own_cost()) return;
   if (std::ranges::none_of(entries, [](auto& e) { return e.quantity < 0; })) return;
-  const bool comes_again = taken && !taken->before.empty();
-  if (!is_kit() && !goes_at_own_cost() && (!comes_again || counts_sold_goods())) net_shortages();
+  if (counts_sold_goods()) return net_shortages();
+  if (taken && !taken->before.empty()) return;
+  const auto behind = std::ranges::stable_partition(entries, [this](auto& e) { return e.of == of; }).begin();
+  const stock others(behind, entries.end());
+  entries.erase(behind, entries.end());
+  net_shortages();
+  entries.insert(entries.end(), others.begin(), others.end());
+  std::ranges::stable_sort(entries, {}, &stock_entry::number);
 }
 
 value movement::remove() {
