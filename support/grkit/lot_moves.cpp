@@ -266,9 +266,30 @@ bool comes_like_lot(int db, const lot_move& m, const std::vector<lot_move>& stor
   return is_same_cost(quantity, cents);
 }
 
-// A line that moves at the lot's own cost takes what it took before, as long as it is the same.
-void fill_own_cost(int db, lot_move& m, const std::vector<lot_move>& stored,
-                   std::vector<lot_move>& stored_ones) {
+// Whether the lot was empty when the document first came into it.
+bool fills_empty_lot(int db, const lot_move& m, mlDMA document, const std::vector<lot_move>& stored) {
+  const seed_goods lot(m.lot, db);
+  if (!m.lot || m.quantity <= 0) return false;
+  const bool was_there =
+      std::ranges::any_of(stored, [&](const lot_move& s) { return s.lot == m.lot && s.quantity > 0; });
+  return was_there ? occ_value(lot.record(), lot::value::arrivals, 1) == document : stock_of(lot) <= 0;
+}
+
+// A line that moves at the lot's own cost takes what it took before, as long as it is the same. Into an empty
+// lot it comes at the cost of the seed that it comes with.
+void fill_own_cost(int db, lot_move& m, mlDMA document, const std::vector<lot_move>& stored,
+                   const std::vector<lot_move>& now, std::vector<lot_move>& stored_ones) {
+  amount quantity = 0;
+  cost_split cents = {};
+  for (const lot_move& other : now) {
+    if (other.at_own_cost || other.quantity <= 0 || target_of(other) != target_of(m)) continue;
+    quantity += other.quantity;
+    add(cents, split_like(posted_by(other), other.cents));
+  }
+  if (total(cents) > 0 && fills_empty_lot(db, m, document, stored)) {
+    m.cents = split_like(rounded_product(total(cents), m.quantity, quantity), cents);
+    return;
+  }
   const auto same = std::ranges::find_if(stored_ones, [&](const lot_move& s) {
     return s.at_own_cost && s.quantity == m.quantity && target_of(s) == target_of(m);
   });
@@ -295,7 +316,7 @@ bool post_lot_move(int db, const moving_document& document, const std::vector<lo
         return false;
       }
       if (!find_stock(db, m)) continue;
-      if (m.at_own_cost) fill_own_cost(db, m, stored, at_own_cost);
+      if (m.at_own_cost) fill_own_cost(db, m, document.address, stored, now, at_own_cost);
       m.like_lot |= comes_like_lot(db, m, stored, now);
       all.take(m, 1);
     }

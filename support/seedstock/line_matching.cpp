@@ -77,7 +77,8 @@ void matching::take(matched_line& l) {
   constexpr double roundings =
       2.5 / quantity_one;  // of both documents: nothing is left of what was pure live seed
   if ((l.is_pure || l.is_for_pure) && std::fabs(needed - l.quantity) < roundings) needed = l.quantity;
-  const double served = below_zero ? needed : std::min(needed, l.quantity);
+  const bool gives_back = needed < 0;  // also on a line that waits for that, or has got too much
+  const double served = below_zero || gives_back ? needed : std::min(needed, l.quantity);
   l.quantity = rounded(l.quantity - served);
   wanted.quantity = served == needed ? 0 : (needed - served) / factor;
   found.push_back({l.number, served, theirs, l.is_pure});

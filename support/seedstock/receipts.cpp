@@ -17,21 +17,20 @@
 using text = seed_purchase_order::text;
 using value = seed_purchase_order::value;
 
-bool has_come_whole(const record_buffer* order) {
-  int lines = 0;
-  for (int n = occ_count_values(order, value::variety); n; --n) {
-    if (!occ_value(order, value::variety, n)) continue;
-    const char* const open = occ_text(order, text::open, n);
-    if (!*open || num_text_to_double(open) > 0) return false;
-    ++lines;
-  }
-  return lines > 0;
-}
-
 // Seed that is to go back is ordered below 0.
 bool awaits_more(const record_buffer* order, int line) {
   const double open = num_text_to_double(occ_text(order, text::open, line));
   return num_text_to_double(occ_text(order, text::ordered, line)) < 0 ? open < 0 : open > 0;
+}
+
+bool has_come_whole(const record_buffer* order) {
+  int lines = 0;
+  for (int n = occ_count_values(order, value::variety); n; --n) {
+    if (!occ_value(order, value::variety, n)) continue;
+    if (text_in(order, text::open, n).empty() || awaits_more(order, n)) return false;
+    ++lines;
+  }
+  return lines > 0;
 }
 
 namespace {

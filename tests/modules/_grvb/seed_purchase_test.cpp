@@ -95,6 +95,29 @@ TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 10 pounds are to go back, and go in two parts: the order stays open until then. Of 2 that came too many 1
+// goes back.
+TEST_F(seed_buyer, sends_seed_back_on_an_order_part_by_part) {
+  const auto sent = [](const char* quantity) {
+    return std::string("open VB\nenter BASIN | X") + quantity +
+           "\nclick Receiving\ngo BQ:1\nenter 3001\ngo QR:1\nenter " + quantity + "\n" + filed + "press F9\n";
+  };
+  const std::string is_closed = "open BQ\ngo BQ\nenter 3001\nexpect FL = 1\npress F9\n";
+  EXPECT_EQ(
+      company.play("open BQ\nenter BASIN | -10 | ALF301.A26\n" + filed + "enter BASIN | 10 | CLV12.C3\n" +
+                       filed + "press F9\n" + sent("-4") + order_awaits("1", "-6") +
+                       "open BQ\ngo BQ\nenter 3001\nexpect FL empty\npress F9\n" + sent("-6") +
+                       order_awaits("1", "0") + is_closed +
+                       "open VB\nenter BASIN | X-3\nclick Receiving\ngo BQ:1\nenter 3002\ngo QR:1\n"
+                       "enter 12\npress F10\nmessage greater than on order\nanswer\nexpect NM empty\n"
+                       "enter BASIN | X-4 | -1 | CLV12.C3\nclick Receiving\ngo BQ:1\nenter 3002\n"
+                       "message Nothing is open on this order\nanswer\n" +
+                       filed,
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Whichever was filed last.
 TEST_F(seed_buyer, tells_on_which_day_the_last_seed_of_a_contract_came) {
   const auto last_came = [](const std::string& day) {
@@ -1490,6 +1513,19 @@ TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
   EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.A26\ngo DOC:3\nexpect WORTH:3 = 205.00\npress F5\n"
                          "message What does it cost\nanswer 2.50\nmessage Change\nanswer Y\npress F9\n" +
                              lot_costs("ALF301.A26", "2.0500") + cost_variance("-70.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Into a new lot free seed of code V comes at what the seed beside it costs, also when that is corrected.
+TEST_F(seed_buyer, takes_free_seed_of_a_new_lot_at_the_cost_of_the_rest) {
+  const std::string again = "go VB\nenter 6001\nexpect @ = Select:\nclick Invoice\n";
+  EXPECT_EQ(company.play(without_standard_cost +
+                             "open VB\nenter BASIN | X-1 | 100 | ALF301.K1 | 1.50 | 10 | ALF301.K1\n"
+                             "click Costs\ngo LC:2\nenter V\n" +
+                             filed + again + "go UP:1\nenter 2.50\ngo QO:2\nenter 12\n" + filed +
+                             "press F9\n" + lot_costs("ALF301.K1", "2.5000") + cost_variance("-30.00"),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
