@@ -53,6 +53,8 @@ paid_receipt read_receipt(int db, mlDMA address) {
   return p;
 }
 
+constexpr const char* paid_totals[] = {"CCT", "PD"};
+
 void put_receipts(const order_block& m, const std::vector<mlDMA>& receipts) {
   const field number = labelled("CCR"), day = labelled("CCD"), paid = labelled("CCA");
   for (const field f : {number, day, paid}) column().put_into(0, f);
@@ -68,7 +70,7 @@ void put_receipts(const order_block& m, const std::vector<mlDMA>& receipts) {
     paid.put_amount(p.paid, line);
     total += p.paid;
   }
-  for (const char* label : {"CCT", "PD"}) labelled(label).put_amount(total);
+  for (const char* label : paid_totals) labelled(label).put_amount(total);
 }
 
 std::vector<mlDMA> receipts_on_screen() {
@@ -400,8 +402,9 @@ int EditCrList() {
 
 // Its row goes when this has run.
 int receipt_deleted(int line) {
-  const field total = labelled("CCT");
-  if (labelled("CCR").is_current()) total.put_amount(total.number() - labelled("CCA").number(line));
+  if (!labelled("CCR").is_current()) return 0;
+  const amount left = labelled("CCT").number() - labelled("CCA").number(line);
+  for (const char* label : paid_totals) labelled(label).put_amount(left);
   return 0;
 }
 

@@ -29,6 +29,7 @@ int ResortVariety() {
     if (lot && line > 1 && lot == m.at.lot().link(line - 1)) list_add_item(codes, sizeof codes - 1, "+");
     m.at.line_codes.put(codes, line);
   }
+  add_up_order(m);  // those that go on with another may be worth a cent more or less now
   return 0;
 }
 

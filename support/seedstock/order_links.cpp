@@ -15,6 +15,7 @@
 #include "tables/seed_invoice.h"
 #include "tables/seed_order.h"
 #include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
 #include "tables/variety.h"
 
 using text = seed_order::text;
@@ -287,13 +288,26 @@ void drawing::settle_status(mlDMA address, bool is_drawn_from, bool was_drawn_fr
   if (shipped) settle_ship_date(source, is_drawn_from);
 }
 
-// An order without a ship date has that of its first invoice, as long as this ships it.
+// An order without a ship date has that of its first invoice, as long as this ships it, and then that of the
+// next one.
 void drawing::settle_ship_date(record_buffer* source, bool is_drawn_from) {
   const mlDMA dated_by = occ_value(source, value::dated_by, 1);
   const bool has_date = fixed_int(source, seed_order::fixed::ship_date_first);
   if (dated_by != order && (has_date || !is_drawn_from)) return;
-  put_fixed_int(source, seed_order::fixed::ship_date_first, is_drawn_from ? shipped->day : 0);
-  occ_put_value(source, value::dated_by, 1, is_drawn_from ? order : 0);
+  std::int64_t day = is_drawn_from ? shipped->day : 0;
+  mlDMA invoice = is_drawn_from ? order : 0;
+  for (int n = 1; !invoice && n <= occ_count_values(source, value::followers); ++n) {
+    const record_ptr r(rcred(db, occ_value(source, value::followers, n)));
+    if (!r || head_of(r.get())->file != table_of(db, T_SEED_INVOICE)) continue;
+    day = fixed_int(r.get(), seed_invoice::fixed::ship_date);
+    if (!day) {
+      const record_ptr journal(rcred(db, occ_value(r.get(), seed_invoice::value::journal, 1)));
+      day = fixed_int(journal.get(), tj::fixed::date);
+    }
+    invoice = head_of(r.get())->address;
+  }
+  put_fixed_int(source, seed_order::fixed::ship_date_first, day);
+  occ_put_value(source, value::dated_by, 1, invoice);
 }
 
 bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {

@@ -131,7 +131,8 @@ TEST_F(paid_orders, are_put_away_when_they_are_closed) {
 TEST_F(paid_orders, keep_their_lines_when_a_receipt_is_taken_off_the_list) {
   EXPECT_EQ(company.play(std::string(order) +
                          "go CC4\nenter 100.00\npress F7\nexpect CCT = 100.00\ngo CCR:1\npress Ctrl+Delete\n"
-                         "expect CCR:1 empty\nexpect CCT empty\nexpect GT = 2,410.00\npress F10\nexpect NA empty\n"
+                         "expect CCR:1 empty\nexpect CCT empty\nexpect PD empty\nexpect GT = 2,410.00\npress "
+                         "F10\nexpect NA empty\n"
                          "go ON\nenter 26001\nexpect @ = Select:\nexpect GT = 2,410.00\nexpect CCT empty\n"),
             "");
   EXPECT_EQ(company.check(), "");

@@ -87,7 +87,11 @@ TEST_F(seed_seller, dates_an_order_as_long_as_the_invoice_stands) {
            "press F6\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 50 | ALF301.A26\n" + filed +
            "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26002\ngo QS:1\nenter 20\ngo SD\n"
            "enter 12302026\n" +
-           filed + "enter RUSK\nclick Shipping\ngo KO:1\nenter 26002\nexpect SD empty\n"),
+           filed +
+           "enter RUSK\nclick Shipping\ngo KO:1\nenter 26002\nexpect SD empty\ngo QS:1\nenter 5\ngo SD\n"
+           "enter 12312026\n" +
+           filed + "press F9\nopen NV\ngo NV\nenter 1002\nexpect @ = Select:\n" + undone("D") +
+           "press F9\nopen KO\ngo ON\nenter 26002\nexpect SD = 12312026\n"),
       "");
 }
 
