@@ -155,7 +155,7 @@ amount charged_otherwise(const nv_block& m, int line) {
     const amount part = std::min(back, from.quantity);
     if (part <= 0) break;
     const bool is_same = price_on_screen(m, from.price) == price_on_screen(m, first.price) &&
-                         was_taxed(sale.get(), from) == was_taxed(sale.get(), first);
+                         (!m.tax_rate || was_taxed(sale.get(), from) == was_taxed(sale.get(), first));
     if (!is_same) others += part;
     from.quantity -= part;
     back -= part;
