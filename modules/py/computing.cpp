@@ -29,6 +29,7 @@ static void tell_made_up(py_block& b, const paycheck& check) {
 void compute_check(pay_block& on_screen, typed stays) {
   py_block& b = py_of(on_screen);
   if (!b.employee) return;
+  const bool begins = !b.was_asked;
   if (!amounts_follow(b)) return total_check(b);  // a deduction may have been typed over
   paycheck check = check_on_screen(b);
   const bool corrects = b.doc_address && occ_value(b.working_record, py::value::employee, 1) == b.employee;
@@ -36,6 +37,8 @@ void compute_check(pay_block& on_screen, typed stays) {
       corrects ? employee_for_correction(b.database, check, b.rules, b.working_record, b.stored_tj)
                : employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
+  if (corrects && begins)
+    take_salary_back(b.database, check, b.rules, employee.get(), b.working_record, b.stored_tj);
   b.earned_before = earned_this_year(b);
   b.ticket_look = look_of_ticket(check);
   const std::string fault = compute_paycheck(check, b.rules, employee.get(), stays);

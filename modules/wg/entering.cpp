@@ -584,7 +584,6 @@ static int hand_salary_on(const wg_block& b, const worker& who, int line) {
     cost_line(b, who, n);
     return stop_counting(b, who, n, line);
   }
-  if (is_paid(b)) show_alert(alert::plain, "No line bears his salary any more.\rEnter it on the paycheck.");
   return line;
 }
 

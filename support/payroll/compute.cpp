@@ -4,6 +4,8 @@
 #include "bookkit/bookkit.h"
 #include "inside.h"
 #include "tables/gl.h"
+#include "tables/timeticket.h"
+#include "tables/tj.h"
 
 namespace {
 
@@ -287,6 +289,29 @@ static std::map<int, amount> made_by_record(const paycheck& check) {
     if (!line.taken_over) made[line.deduction] += line.rate ? line.pay() : line.hours;
   made.erase(0);
   return made;
+}
+
+// The ticket's lines are posted before those of the distribution, which the check names.
+static bool ticket_bore_salary(const record_buffer* stored, const record_buffer* journal,
+                               const record_buffer* ticket) {
+  using text = timeticket::text;
+  const amount first_share = number_in(stored, py::text::gross_posting, 1);
+  for (int n = 1; n != first_share && number_in(journal, tj::text::amount, n) > 0; ++n)
+    for (int then = occ_count(ticket, text::salary); then; --then)
+      if (number_in(journal, tj::text::amount, n) == number_in(ticket, text::salary, then) / 100) return true;
+  return false;
+}
+
+void take_salary_back(int db, paycheck& check, const pay_rules& rules, const record_buffer* employee,
+                      const record_buffer* stored, const record_buffer* journal) {
+  const auto is_salary = [](const wage_line& line) { return line.kind & pay_kind::salary; };
+  const record_ptr ticket(rcred(db, check.ticket));
+  if (!ticket || std::ranges::any_of(check.wages, is_salary) ||
+      !ticket_bore_salary(stored, journal, ticket.get()))
+    return;
+  paycheck anew{.employee = check.employee, .ticket = check.ticket, .check_day = check.check_day};
+  begin_paycheck(anew, rules, employee);
+  std::ranges::copy_if(anew.wages, std::inserter(check.wages, check.wages.begin()), is_salary);
 }
 
 static bool same_limited_taxes(const paycheck& one, const paycheck& other) {

@@ -276,6 +276,17 @@ TEST_F(time_ticket, pays_a_salary_once_when_the_first_day_is_a_holiday) {
       << "a day that is added then is paid by the salary on the paycheck";
 }
 
+// It turns out after payday that she was away on her only day.
+TEST_F(time_ticket, leaves_its_salary_to_the_paycheck_when_no_line_bears_it_any_more) {
+  EXPECT_EQ(company.play(new_ticket + "enter DANA | 06012026 | 06142026\nenter 06012026 | | | | 8\n" + kept +
+                         "open PY\nenter DANA\nexpect WG = 2,450.00\npress F10\nexpect @ = Add:\n" + newest +
+                         "go CD:1\npress Home Delete x4\nenter 6\npress F10\n" +
+                         told("You MUST refile the paycheck") + "expect @ = Add:\nopen PY\npress F2\n" +
+                         told("gross pay has changed") + "press F10\n" + told("Recompute", "Y") +
+                         "expect GW = 2,450.00\npress F10\nexpect @ = Add:\n"),
+            "");
+}
+
 // 22.50 an hour are 33.75 for overtime. Without the code he earns his own rate again, and Eli his salary.
 TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
   EXPECT_EQ(
