@@ -120,7 +120,7 @@ std::set<std::string> filed(const char* family, const std::string& steps) {
   EXPECT_EQ(company.play("today 12152026\n"
                          "pass refile anyway | Y\npass Recompute paycheck | Y\npass Zero | Y\n"
                          "pass Calculate a discount | N\npass add it now | Y\npass credit limit | Y\n"
-                         "pass Including this order\npass below cost\npass un-pay | Y\n" +
+                         "pass Including this order\npass below cost\npass its former cost\npass un-pay | Y\n" +
                          steps),
             "");
   EXPECT_EQ(company.check(), "");
