@@ -46,7 +46,13 @@ bool join_master(const filing& f, mlDMA address) {
   const bool own_class = is_class(f.record.get()), its_class = is_class(master.get());
   if (its_class && !own_class) return refuse(all_classes);
   if (own_class && !its_class) return refuse("A class can only belong to another class");
-  if (!own_class) put_owner(f.record.get(), occ_value(master.get(), value::owner, 1));
+  const mlDMA owner = own_class ? 0 : occ_value(master.get(), value::owner, 1),
+              typed = occ_value(f.record.get(), value::owner, 1);
+  if (owner && typed && owner != typed)
+    show_alert(alert::plain, ("Its customer is that of the master job: " +
+                              text_in(read_of(db, T_NAME, owner).get(), name::text::code))
+                                 .c_str());
+  put_owner(f.record.get(), owner);
   occ_put_value(f.record.get(), value::master, 1, address);
   return !add_link(master.get(), value::sub_jobs, f.address) || rcwrtd(db, master);
 }

@@ -365,12 +365,14 @@ TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
   EXPECT_EQ(all(T_JOB).size(), 8u) << "K1, K, B and C beside the four of the company";
 }
 
-TEST_F(jobs, keep_their_customer_below_a_master_that_has_none) {
-  EXPECT_EQ(
-      company.play(open_job + "enter A | Estate\n" + kept + "enter B | Barn\ngo OW\nenter BAKER\ngo MJ\n" +
-                   "enter A\n" + kept + job("A") + "go TI\nenter Whole estate\n" + kept + job("B") +
-                   "expect MJ = A\nexpect OW = BAKER\nexpect TP = NET 30\n"),
-      "");
+TEST_F(jobs, have_the_customer_of_their_master_or_their_own_where_that_has_none) {
+  EXPECT_EQ(company.play(
+                open_job + "enter A | Estate\n" + kept + "enter B | Barn\ngo OW\nenter BAKER\ngo MJ\n" +
+                "enter A\n" + kept + job("A") + "go TI\nenter Whole estate\n" + kept + job("B") +
+                "expect MJ = A\nexpect OW = BAKER\nexpect TP = NET 30\n" + job("A") +
+                "go OW\nenter MILLER\n" + kept + job("B") + "expect OW = MILLER\ngo OW\nenter BAKER\n" +
+                "press F10\n" + told("Its customer is that of the master job: MILLER") + "expect @ = Add:\n"),
+            "");
 }
 
 // A center of the accounts that was used as a job: what was charged to it comes along.
