@@ -309,20 +309,32 @@ void fill_composition(sheet_block& m) {
   }
 }
 
+// As much of the component as the packets hold.
+std::optional<amount> quantity_in_packets(const sheet_block& m, int line) {
+  double quantity = m.to.in_units(1);
+  const seed_goods component(m.from.item.link(line), m.database);
+  const bool is_counted = component.has_class("NSD");  // one for each packet, whatever that weighs
+  if (!is_counted && !to_uomf(&quantity, m.to.in_unit(1), m.from.in_unit(line), component))
+    return std::nullopt;
+  return std::llround(quantity * quantity_one);
+}
+
 // Each component of a packet follows how many are made. One that has a quantity for `made_before` keeps its
 // part.
 void scale_component(const sheet_block& m, int line, amount made_before = 0) {
   const amount own = m.from.quantity.quantity(line);
-  if (own && made_before) {
+  if (own && made_before)
     put_units(m.from.quantity, rounded_product(own, m.to.quantity.quantity(), made_before), line);
-    return m.from.extend(line);
-  }
-  double quantity = m.to.in_units(1);
-  const seed_goods component(m.from.item.link(line), m.database);
-  const bool is_counted = component.has_class("NSD");  // one for each packet, whatever that weighs
-  if (is_counted || to_uomf(&quantity, m.to.in_unit(1), m.from.in_unit(line), component))
-    put_units(m.from.quantity, std::llround(quantity * quantity_one), line);
+  else if (const std::optional<amount> quantity = quantity_in_packets(m, line))
+    put_units(m.from.quantity, *quantity, line);
   m.from.extend(line);
+}
+
+// The wrong component stands there, and nobody has told how much of it.
+bool follows_packets(const sheet_block& m, const sheet_fields& at, int line) {
+  const quiet_units quiet;
+  return m.screen->mode == composing && &at == &m.from && at.item.link(line) &&
+         quantity_in_packets(m, line) == at.quantity.quantity(line);
 }
 
 bool moves_stock(const sheet_block& m, const sheet_fields& at, int line) {
@@ -530,7 +542,9 @@ int item_field() {
   std::vector<int> heirs = all_heirs(m);
   if (&at == &m.to) std::erase(heirs, line);
   const write_down down = written_down(m, line);
+  const bool is_in_packets = follows_packets(m, at, line);
   if (!take_goods(m, at, line, &place)) return 0;
+  if (is_in_packets && at.item.link(line) != before) at.quantity.put("", line);
   take_proposal_back(m, proposed, line);
   const mlDMA variety = at.item.link(line);
   if (!variety) {

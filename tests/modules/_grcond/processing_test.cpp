@@ -670,6 +670,14 @@ expect QF:3 = 2)"),
   EXPECT_EQ(company.check(), "");
 }
 
+// 310 pounds of clover were the wrong seed: not as many bushels of wheat go in.
+TEST_F(seed_plant, finds_how_much_of_the_right_component_goes_into_packets) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo QT:1\nenter 31\n"
+                         "go IF:1\nenter CLV12.C3\nexpect QF:1 = 310\ngo IF:1\nenter WHT88.W2\n"
+                         "expect QF:1 = 38.75\n"),
+            "");
+}
+
 // Packets that were composed by mistake tell nothing any more: what the next ones were made of does.
 TEST_F(seed_plant, offers_no_composition_of_a_packet_that_was_a_mistake) {
   const auto composed = [](const char* component) {
