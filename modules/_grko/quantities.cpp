@@ -138,8 +138,8 @@ constexpr struct {
     {&seed_sale_fields::amount, [](order_block& m, int line) { amount_typed(m, line); }},
     {&seed_sale_fields::description, description_typed},
     {&seed_sale_fields::acres, acres_typed},
+    {&seed_sale_fields::vat_rate, [](order_block& m, int line) { vat_rate_typed(m, line); }},
     {&seed_sale_fields::tax_rate, tax_rate_typed}};
-
 }
 
 void put_open(const order_block& m, int line) {

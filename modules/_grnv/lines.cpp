@@ -174,10 +174,6 @@ void description_typed(invoice_block& m, int line) {
 
 void fee_typed(invoice_block& m, int line) { renew_fees(m, line); }
 
-void line_tax_typed(invoice_block& m, int line) {
-  if (m.at.vat_rate.is_current() && !m.at.vat_rate.empty(line)) m.at.is_vat.put("Y", line);
-}
-
 // The foot --------------------------------------------------------------------------------------------------
 
 void acres_typed(invoice_block& m, int) {
@@ -220,7 +216,7 @@ constexpr struct {
                       {&s::agreement, fee_typed},
                       {&s::treatment, fee_typed},
                       {&s::coating, fee_typed},
-                      {&s::vat_rate, line_tax_typed},
+                      {&s::vat_rate, [](invoice_block& m, int line) { vat_rate_typed(m, line); }},
                       {&s::acres, acres_typed},
                       {&s::tax, tax_amount_typed},
                       {&s::tax_rate, tax_rate_typed}};

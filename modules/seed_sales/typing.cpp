@@ -45,6 +45,10 @@ void price_typed(seed_sale_block& m, int line, const std::string& unit) {
   follow_typed_price(m, line, before);
 }
 
+void vat_rate_typed(const seed_sale_block& m, int line) {
+  if (m.at.vat_rate.is_current() && !m.at.vat_rate.empty(line)) m.at.is_vat.put("Y", line);
+}
+
 // An amount that was typed tells the price.
 void amount_typed(seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;

@@ -57,11 +57,14 @@ TEST_F(firm_desk, asks_nothing_about_credit_limits) {
 
 // VAT is told by the line, and part of what the customer will pay: 2,410.00 at 8.25 %.
 TEST_F(firm_desk, tells_value_added_tax_by_line) {
-  EXPECT_EQ(serves("",
-                   "open KO\nenter LINDEN | | 10 | CRN4210\nclick Figures\ngo VX:1\nenter Y | 8.25\n"
-                   "expect VT:1 = 198.83\nexpect WG = 198.83\nexpect GT = 2,608.83\n"
-                   "press F10\nexpect ON = 26002\ngo ON\nenter 26001\nexpect VT:1 = 198.83"),
-            "");
+  EXPECT_EQ(
+      serves("",
+             "open KO\nenter LINDEN | | 10 | CRN4210\nclick Figures\ngo VX:1\nenter Y | 8.25\n"
+             "expect VT:1 = 198.83\nexpect WG = 198.83\nexpect GT = 2,608.83\n"
+             "press F10\nexpect ON = 26002\ngo ON\nenter 26001\nexpect VT:1 = 198.83\n"
+             "press F6\nenter LINDEN | | 10 | CRN4210\nclick Figures\ngo VR:1\nenter 8.25\nexpect VX:1 = Y\n"
+             "expect VT:1 = 198.83"),
+      "");
 }
 
 }
