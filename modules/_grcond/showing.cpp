@@ -45,8 +45,7 @@ void show_posted_worth(const sheet_block& m, const sheet_fields& at, sheet_side 
   }
 }
 
-void show_loads(sheet_block& m) {
-  keep_docking(m);
+void show_loads(const sheet_block& m) {
   if (m.screen->mode != receiving) return;
   show_quantities(m.load.gross, m.working_record, text::gross_weight);
   show_quantities(m.load.tare, m.working_record, text::tare_weight);
@@ -145,6 +144,7 @@ std::string show_sheet(document_block& b) {
   show_loads(m);
   show_charges(m);
   show_percentage_of(m);
+  keep_docking(m);
   renew_packet(m);
   renew_times(m);
   keep_spread(m);

@@ -52,23 +52,27 @@ void put_share_left(const sheet_block& m, amount left) {
   m.at.yield.put_amount(left);
 }
 
-// Each load by its own moisture and dirt. What they have lost together is the sheet's percentage.
-void dock_loads(const sheet_block& m) {
+// Of a load, by its own moisture and dirt.
+double docked_weight(const sheet_block& m, int line) {
   char answer[100] = "";
   get_setting(nullptr, -1, "DOCKEXCESSMOISTURE", answer);
-  const bool docks = *answer != 'N' && *answer != 'n';
-  double all_clean = 0;  // a line in another unit rounds its own
-  for (int n = m.load.net.lines(); n; --n) {
-    const double net = static_cast<double>(m.load.net.quantity(n)),
-                 clean = docks ? dock_moisture(net, percent(m.load.moisture.text(n)),
-                                               percent(m.load.dockage.text(n)))
-                               : net;
-    put_clean(m, n, clean);
-    all_clean += clean;
-  }
+  const auto net = static_cast<double>(m.load.net.quantity(line));
+  return *answer == 'N' || *answer == 'n'
+             ? net
+             : dock_moisture(net, percent(m.load.moisture.text(line)), percent(m.load.dockage.text(line)));
+}
+
+// What all loads have lost together is the sheet's percentage.
+amount docked_share(const sheet_block& m) {
+  double clean = 0;  // a line in another unit rounds its own
+  for (int n = m.load.net.lines(); n; --n) clean += docked_weight(m, n);
   const amount net = sum_of(m.load.net);
-  if (!net) return;
-  put_share_left(m, std::llround(all_clean * whole / static_cast<double>(net)));
+  return std::llround(net ? clean * whole / static_cast<double>(net) : whole);
+}
+
+void dock_loads(const sheet_block& m) {
+  for (int n = m.load.net.lines(); n; --n) put_clean(m, n, docked_weight(m, n));
+  if (sum_of(m.load.net)) put_share_left(m, docked_share(m));
 }
 
 bool is_docked(const sheet_block& m) {
@@ -179,9 +183,13 @@ void clean_loads(sheet_block& m) {
   add_up_loads(m);
 }
 
-// Of a stored sheet nobody knows any more what was told before.
+// On a stored sheet moisture and dirt count if its percentage came of them, and nobody has told another one
+// since. What was told before them nobody knows any more.
 void keep_docking(sheet_block& m) {
-  m.undocked_share = m.screen->mode == receiving && is_docked(m) ? static_cast<amount>(whole) : 0;
+  constexpr double last_digit = 0.0001;  // of older sheets
+  const bool counts = m.screen->mode == receiving && is_docked(m) &&
+                      std::abs(share_left(m) - static_cast<double>(docked_share(m)) / whole) < last_digit;
+  m.undocked_share = counts ? static_cast<amount>(whole) : 0;
 }
 
 int weight_field() {
