@@ -21,6 +21,14 @@ bool has_accounts(const blend_side& at, bool needs_variety) {
   return true;
 }
 
+// What was weighed has gone into the finished lot, also where nobody has told yet what it is.
+bool names_all_components(const blend_block& m) {
+  for (int n = 1; n <= m.from.quantity.lines(); ++n)
+    if (!m.from.item.link(n) && m.from.quantity.quantity(n))
+      return refuse_filing("Variety must be specified", m.from.item, n);
+  return true;
+}
+
 bool has_lots(const blend_side& at) {
   for (int n = 1; n <= at.lines(); ++n)
     if (at.item.link(n) && !at.lot().link(n) && at.quantity.quantity(n) && !at.goods(n).has_class("NSD"))
@@ -86,6 +94,7 @@ bool check_blend(document_block& b) {
   if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
   if (!(letters & is::unfinished) && (!has_accounts(m.from, false) || !has_accounts(m.to, true)))
     return false;
+  if (!names_all_components(m)) return false;
   if (is_done && m.at.date.empty())
     return refuse_filing("Completed blends must have a Completion Date", m.at.date);
   drop_empty_lines(m.from);

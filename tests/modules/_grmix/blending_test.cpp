@@ -356,6 +356,14 @@ TEST_F(blender, leaves_what_each_of_two_lots_got_when_a_component_is_corrected) 
             "");
 }
 
+// 400 pounds would come out of 300.
+TEST_F(blender, drops_no_component_for_want_of_its_name) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 300\ngo QF:2\n"
+                         "enter 100\ngo IT:1\nenter PLOT1.F1\npress F10\nmessage Variety must be specified\n"
+                         "answer\nexpect at IF:2\n"),
+            "");
+}
+
 // The newest test is the laboratory's, which corrects it, and adds another one, while the blend is voided.
 TEST_F(blender, puts_its_tests_back_where_they_belong_whatever_was_tested_meanwhile) {
   const std::string lot = "open LOT\nenter PLOT1.F1\nclick Tests\n", done = "press F10\npress F9\n",
