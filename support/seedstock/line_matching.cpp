@@ -187,8 +187,7 @@ std::string text_of(const served& s) {
   for (const serving& part : s.by)
     if (part.quantity != 0)
       text += (text.empty() ? "" : " ") + std::to_string(part.number) + ":" + quantity_text(part.quantity) +
-              unit_in_word(part.unit) + (part.split_from ? "^" + std::to_string(part.split_from) : "") +
-              (part.is_pure ? "*" : "");
+              unit_in_word(part.unit) + (part.is_pure ? "*" : "");
   return text.empty() ? "" : quantity_text(s.quantity) + "=" + text;
 }
 
@@ -200,13 +199,10 @@ served served_in(const std::string& text) {
     if (colon == word.npos) continue;
     const bool is_pure = word.ends_with('*');
     if (is_pure) word.pop_back();
-    const std::size_t mark = std::min(word.rfind('^'), word.size());
-    const int split_from = mark < word.size() ? std::atoi(word.c_str() + mark + 1) : 0;
-    word.erase(mark);
     const std::size_t unit = std::min(word.find_first_not_of("0123456789.-", colon + 1), word.size());
     s.by.push_back({std::atoi(word.c_str()),
                     num_text_to_double(word.substr(colon + 1, unit - colon - 1).c_str()),
-                    unit_in(word.substr(unit)), is_pure, split_from});
+                    unit_in(word.substr(unit)), is_pure});
   }
   return s;
 }

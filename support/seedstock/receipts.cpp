@@ -1,7 +1,6 @@
 #include "receipts.h"
 
 #include <map>
-#include <utility>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
@@ -129,56 +128,12 @@ bool receiving::is_still_served(const receipt_line& l) {
          std::ranges::all_of(s.by, [&](const serving& part) { return line_numbered(r, part.number); });
 }
 
-// What an order has line by line.
-constexpr int line_texts[] = {
-    text::ordered,   text::description, text::unit_cost, text::pure_cost,  text::open,
-    text::column_0,  text::column_1,    text::column_2,  text::unit,       text::column_3,
-    text::is_pls,    text::package,     text::ship_date, text::line_date,  text::years,
-    text::column_4,  text::column_5,    text::pls_share, text::column_6,   text::price_code,
-    text::zone,      text::column_7,    text::column_8,  text::column_9,   text::column_10,
-    text::column_11, text::column_12,   text::column_13, text::line_codes, text::line_number};
-constexpr int line_links[] = {value::variety,       value::lot,           value::line_account,
-                              value::line_centre,   value::line_centre_2, value::line_centre_3,
-                              value::line_centre_4, value::line_job,      value::column_0_link,
-                              value::column_1_link, value::column_2_link};
-
-void delete_line(record_buffer* order, int line) {
-  for (const int field : line_texts)
-    if (occ_count(order, field) >= line) occ_delete(order, field, line);
-  for (const int field : line_links)
-    if (occ_count_values(order, field) >= line) occ_delete_value(order, field, line);
-}
-
-// What has come in a lot, and is given back now, is awaited in any lot again: by the line from which it was
-// split, as long as that has none itself.
-void join_again(record_buffer* r, int n, int origin, double quantity) {
-  const int from = line_numbered(r, origin);
-  const bool can_join = from && from != n && !occ_value(r, value::lot, from) &&
-                        occ_value(r, value::variety, from) == occ_value(r, value::variety, n) &&
-                        text_in(r, text::unit, from) == text_in(r, text::unit, n);
-  if (!can_join) return occ_put_value(r, value::lot, n, 0);
-  for (const int field : {text::ordered, text::open}) {
-    const auto add = [&](int line, double more) {
-      const double now = num_text_to_double(occ_text(r, field, line)) + more;
-      occ_put_text2(r, field, line, quantity_text(now).c_str());
-    };
-    add(from, quantity);
-    add(n, -quantity);
-  }
-  const bool is_done = num_text_to_double(occ_text(r, text::ordered, n)) == 0 &&
-                       num_text_to_double(occ_text(r, text::open, n)) == 0;
-  if (is_done) delete_line(r, n);
-}
-
 void receiving::give_back(const receipt_line& l) {
   record_buffer* const r = order(l.order).now.get();
   if (!r) return;
   for (const serving& part : served_in(l.taken).by)
-    if (const int n = line_numbered(r, part.number)) {
-      const double quantity = quantity_for(head.db, line_in(r, n), part);
-      add_to_open(r, n, quantity);
-      if (part.split_from) join_again(r, n, part.split_from, quantity);
-    }
+    if (const int n = line_numbered(r, part.number))
+      add_to_open(r, n, quantity_for(head.db, line_in(r, n), part));
 }
 
 void receiving::tell(const receipt_line& l, const record_buffer* order, bool is_found) const {
@@ -207,24 +162,33 @@ void receiving::split(record_buffer* r, const matched_line& wanted, std::vector<
     if (!n || occ_value(r, value::lot, n) || part.quantity <= 0) continue;
     if (num_text_to_double(occ_text(r, text::open, n)) <= 0) {
       occ_put_value(r, value::lot, n, wanted.lot);
-      part.split_from = part.number;
       continue;
     }
+    constexpr int texts[] = {
+        text::ordered,   text::description, text::unit_cost, text::pure_cost,  text::open,
+        text::column_0,  text::column_1,    text::column_2,  text::unit,       text::column_3,
+        text::is_pls,    text::package,     text::ship_date, text::line_date,  text::years,
+        text::column_4,  text::column_5,    text::pls_share, text::column_6,   text::price_code,
+        text::zone,      text::column_7,    text::column_8,  text::column_9,   text::column_10,
+        text::column_11, text::column_12,   text::column_13, text::line_codes, text::line_number};
+    constexpr int links[] = {value::variety,       value::lot,           value::line_account,
+                             value::line_centre,   value::line_centre_2, value::line_centre_3,
+                             value::line_centre_4, value::line_job,      value::column_0_link,
+                             value::column_1_link, value::column_2_link};
     int last = std::atoi(occ_text(r, text::last_number, 1));  // a deleted line may have had it
     for (int at = occ_count(r, text::line_number); at; --at)
       last = std::max(last, std::atoi(occ_text(r, text::line_number, at)));
-    for (const int field : line_texts)
+    for (const int field : texts)
       if (occ_count(r, field) >= n) occ_insert_after(r, field, n, text_in(r, field, n).c_str());
-    for (const int field : line_links)
+    for (const int field : links)
       if (occ_count_values(r, field) >= n) occ_insert_value_after(r, field, n, occ_value(r, field, n));
     const double ordered = num_text_to_double(occ_text(r, text::ordered, n));
     occ_put_text2(r, text::ordered, n, quantity_text(ordered - part.quantity).c_str());
     occ_put_text2(r, text::ordered, n + 1, quantity_text(part.quantity).c_str());
     occ_put_text2(r, text::open, n + 1, "0");
-    for (const auto& [field, line] : {std::pair{text::line_number, n + 1}, {text::last_number, 1}})
-      occ_put_text2(r, field, line, std::to_string(last + 1).c_str());
+    occ_put_text2(r, text::line_number, n + 1, std::to_string(last + 1).c_str());
     occ_put_value(r, value::lot, n + 1, wanted.lot);
-    part.split_from = std::exchange(part.number, last + 1);
+    part.number = last + 1;
   }
 }
 

@@ -511,13 +511,13 @@ TEST_F(seed_buyer, follows_the_settings_of_the_company) {
               "go AM:1\nenter 100.00\n" +
               filed + "press F9\n" + lot_costs("CLV12.C3", "1.8085") +
               "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
-              order_awaits("1", "4000") + "open BQ\ngo BQ\nenter 3001\nexpect IN:2 empty\n",
+              order_awaits("2", "1000"),
           "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
 }
 
-// 400 of 1000 pounds of pure live seed have come in a lot, and go back. All 1000 are to come still.
+// 400 of 1000 pounds of pure live seed have come in a lot, and go back. They are 400 still.
 TEST_F(seed_buyer, awaits_as_much_pure_live_seed_as_was_ordered_before_its_lot_was_known) {
   ASSERT_TRUE(put_setting(company.open(), "SPLITBQLINE", "Y"));
   const std::string receive = "\nclick Receiving\ngo BQ:1\nenter 3001\n";
@@ -525,8 +525,9 @@ TEST_F(seed_buyer, awaits_as_much_pure_live_seed_as_was_ordered_before_its_lot_w
                 "open BQ\nenter BASIN | 1000 | SWG5\nclick Receiving\ngo PL:1\n" + filed + "press F9\n" +
                     "open VB\nenter BASIN | X-1" + receive + "go IN:1\nenter SWG5.S1\ngo QR:1\nenter 400\n" +
                     filed + "press F2\n" + undone("V") + "enter BASIN | X-2" + receive +
-                    "expect QR:1 = 1000\nexpect IN:2 empty\ngo IN:1\nenter SWG5.S1\ngo QR:1\nenter 900\n" +
-                    filed + "press F9\n" + order_awaits("1", "100") + order_awaits("2", "0"),
+                    "expect QR:1 = 600\nexpect IN:2 = SWG5.S1\nexpect QR:2 = 400\ngo QR:2\nenter 300\n"
+                    "go IN:1\nenter SWG5.S1\n" +
+                    filed + "press F9\n" + order_awaits("1", "0") + order_awaits("2", "100"),
                 "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
