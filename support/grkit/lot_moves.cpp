@@ -275,19 +275,35 @@ bool fills_empty_lot(int db, const lot_move& m, mlDMA document, const std::vecto
   return was_there ? occ_value(lot.record(), lot::value::arrivals, 1) == document : stock_of(lot) <= 0;
 }
 
-// A line that moves at the lot's own cost takes what it took before, as long as it is the same. Into an empty
-// lot it comes at the cost of the seed that it comes with.
-void fill_own_cost(int db, lot_move& m, mlDMA document, const std::vector<lot_move>& stored,
-                   const std::vector<lot_move>& now, std::vector<lot_move>& stored_ones) {
+// What a document brings into that lot at a cost of its own.
+struct paid_seed {
   amount quantity = 0;
   cost_split cents = {};
-  for (const lot_move& other : now) {
-    if (other.at_own_cost || other.quantity <= 0 || target_of(other) != target_of(m)) continue;
-    quantity += other.quantity;
-    add(cents, split_like(posted_by(other), other.cents));
+
+  paid_seed(const std::vector<lot_move>& lines, const target& lot) {
+    for (const lot_move& l : lines) {
+      if (l.at_own_cost || l.quantity <= 0 || target_of(l) != lot) continue;
+      quantity += l.quantity;
+      add(cents, split_like(posted_by(l), l.cents));
+    }
   }
-  if (total(cents) > 0 && fills_empty_lot(db, m, document, stored)) {
-    m.cents = split_like(rounded_product(total(cents), m.quantity, quantity), cents);
+  bool is_any() const { return total(cents) > 0; }
+};
+
+// A line that moves at the lot's own cost takes what it took before, as long as it is the same. Into an empty
+// lot it comes at the cost of the seed that it comes with; where that has gone from the document, at what the
+// lot cost before.
+void fill_own_cost(int db, lot_move& m, mlDMA document, const std::vector<lot_move>& stored,
+                   const std::vector<lot_move>& now, std::vector<lot_move>& stored_ones) {
+  const paid_seed beside(now, target_of(m)), former(stored, target_of(m));
+  if ((beside.is_any() || former.is_any()) && fills_empty_lot(db, m, document, stored)) {
+    const seed_goods lot(m.lot, db);
+    m.cents =
+        beside.is_any()
+            ? split_like(rounded_product(total(beside.cents), m.quantity, beside.quantity), beside.cents)
+            : split_cents(rounded_product(number_in(lot.record(), lot::text::cost_before), m.quantity,
+                                          quantity_one * quantity_one / money_one),
+                          lot);
     return;
   }
   const auto same = std::ranges::find_if(stored_ones, [&](const lot_move& s) {

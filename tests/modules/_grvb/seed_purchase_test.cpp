@@ -1518,16 +1518,19 @@ TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Into a new lot free seed of code V comes at what the seed beside it costs, also when that is corrected.
+// Into a new lot free seed of code V comes at what the seed beside it costs, also when that is corrected; and
+// for nothing when that was typed by mistake.
 TEST_F(seed_buyer, takes_free_seed_of_a_new_lot_at_the_cost_of_the_rest) {
   const std::string again = "go VB\nenter 6001\nexpect @ = Select:\nclick Invoice\n";
-  EXPECT_EQ(company.play(without_standard_cost +
-                             "open VB\nenter BASIN | X-1 | 100 | ALF301.K1 | 1.50 | 10 | ALF301.K1\n"
-                             "click Costs\ngo LC:2\nenter V\n" +
-                             filed + again + "go UP:1\nenter 2.50\ngo QO:2\nenter 12\n" + filed +
-                             "press F9\n" + lot_costs("ALF301.K1", "2.5000") + cost_variance("-30.00"),
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play(without_standard_cost +
+                       "open VB\nenter BASIN | X-1 | 100 | ALF301.K1 | 1.50 | 10 | ALF301.K1\n"
+                       "click Costs\ngo LC:2\nenter V\n" +
+                       filed + again + "go UP:1\nenter 2.50\ngo QO:2\nenter 12\n" + filed + "press F9\n" +
+                       lot_costs("ALF301.K1", "2.5000") + cost_variance("-30.00") + "open VB\n" + again +
+                       "go QO:1\npress Ctrl+Delete\n" + filed + "press F9\n" + cost_variance(""),
+                   "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
