@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "jn.h"
+#include "modules/document/job_bills.h"
 #include "modules/selling/job_price.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
@@ -17,9 +18,12 @@ bool is_for_jobs(const jn_block& b) { return b.screen->mode == entry_kind::for_j
 
 // Amounts ---------------------------------------------------------------------------------------------------
 
+job_bill job_bill_of(const jn_block& b) { return {b.at.to_bill, b.at.margin, b.at.billed}; }
+
 void put_debit(const jn_block& b, amount debit, int line) {
   b.at.debit.put_amount(std::max<amount>(debit, 0), line);
   b.at.credit.put_amount(std::max<amount>(-debit, 0), line);
+  renew_job_bill(job_bill_of(b), std::abs(debit), line);
 }
 
 void put_unit_price(const jn_block& b, int line) {
@@ -74,7 +78,7 @@ void value_goods(const jn_block& b, int line) {
   put_debit(b, value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity, line), line);
   put_unit_price(b, line);
   if (!is_for_jobs(b)) return;
-  b.at.to_bill.put_amount(usual_bill(b, line), line);
+  if (b.at.margin.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
   put_account_of_job(b.at.job_cost, item.get(), inventory::accounts::cost, line);
   put_account_of_job(b.at.job_sales, item.get(), inventory::accounts::sales, line);
 }
@@ -101,7 +105,10 @@ void repeat_description(const jn_block& b, const std::string& former, int line) 
 
 void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   const record_ptr item = get::read(T_ITEM, address);
-  if (b.at.item.link(line) != address) forget_accounts_of_job(b, line);
+  if (b.at.item.link(line) != address) {
+    b.at.margin.clear(line);
+    forget_accounts_of_job(b, line);
+  }
   put_item(b, address, of, line);
   if (const std::string text = description_of(item), former = b.at.description.text(line); !text.empty()) {
     b.at.description.put(text, line);
@@ -122,7 +129,7 @@ void take_item_off(const jn_block& b, int line) {
   put_item(b, 0, {}, line);
   if (!former) return;
   put_debit(b, 0, line);
-  for (const field f : {at.price, at.to_bill}) f.clear(line);
+  for (const field f : {at.price, at.to_bill, at.margin}) f.clear(line);
   forget_accounts_of_job(b, line);
   propose_balance(b, line);
 }
@@ -134,22 +141,6 @@ void go_on_behind_item(const jn_block& b, int line) {
 }
 
 // What was typed --------------------------------------------------------------------------------------------
-
-// Beside what the line costs: a difference, a factor, a divisor, or the margin in percent. No margin reaches
-// 100: such a figure is the amount itself. Whoever takes it away bills nothing.
-void calculate_bill(const jn_block& b, int line) {
-  constexpr amount whole = 100'00;
-  const PWS* task = current_pws();
-  const amount cost = std::abs(debit_of(b.at, line)), typed = b.at.to_bill.number(line);
-  const int key = task->reqevent == field_event::exit_char ? task->input.exit_key : 0;
-  if (b.at.to_bill.empty(line) && !key) return;
-  if (typed >= whole && key != '+' && key != '*' && key != '/') return;
-  b.at.to_bill.put_amount(key == '+'   ? cost + typed
-                          : key == '*' ? rounded_product(cost, typed, money_one)
-                          : key == '/' ? rounded_product(cost, money_one, typed)
-                                       : rounded_product(cost, whole, whole - typed),
-                          line);
-}
 
 void follow_price(const jn_block& b, int line) {
   const amount quantity = quantity_of(b.at, line), counted = quantity ? std::abs(quantity) : quantity_one;
@@ -199,7 +190,7 @@ bool take_quantity(const jn_block& b, field typed, int line) {
 bool take_figure(const jn_block& b, field typed, int line) {
   const entry_fields& at = b.at;
   if (typed == at.to_bill) {
-    calculate_bill(b, line);
+    job_bill_typed(job_bill_of(b), std::abs(debit_of(b.at, line)), line);
     return true;
   }
   if (typed == at.quantity_in || typed == at.quantity_out) {
@@ -270,8 +261,8 @@ int account_field() {
   }
   if (refuses_line(b, line)) return 0;
   if (a.account && !a.centres[0]) a.centres[0] = b.at.centre.link();
-  const bool bills_usual =
-      is_for_jobs(b) && b.at.item.link(line) && b.at.to_bill.number(line) == usual_bill(b, line);
+  const bool bills_usual = is_for_jobs(b) && b.at.item.link(line) && b.at.margin.empty(line) &&
+                           b.at.to_bill.number(line) == usual_bill(b, line);
   f.put_account(a, line);
   if (bills_usual) b.at.to_bill.put_amount(usual_bill(b, line), line);  // his price may be another
   if (line == b.kind->lines.most) show_alert(alert::refusal, "This is the last line allowed");

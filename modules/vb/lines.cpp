@@ -2,6 +2,7 @@
 //
 // An amount is the price times the quantity received, rounded to the cent, and the line's share of the
 // freight. Whoever types the amount itself gets the price that makes it.
+#include "modules/document/job_bills.h"
 #include "serials.h"
 #include "tables/inventory.h"
 #include "vb.h"
@@ -56,28 +57,12 @@ void share_typed(vb_block& m, int line) {
   add_to_amount(m, line, m.own.freight_share.number(line) - text_to_int64(current_pws()->before_text));
 }
 
-// What the job is billed for it. The key that ends the field tells how: + adds what was typed to the cost, *
-// and / multiply and divide it; else it is the margin in percent. No margin reaches 100, and goods that went
-// back have none below 0: such a figure is the amount itself.
-void job_amount_typed(vb_block& m, int line) {
-  constexpr amount whole = 100 * money_one;
-  const PWS* task = current_pws();
-  const amount cost = in_home_currency(m, m.at.amount.number(line)),  // in which the job is billed
-      typed = m.own.job_amount.number(line);
-  const int key = task->reqevent == field_event::exit_char ? task->input.exit_key : 0;
-  if (m.own.job_amount.empty(line) && !key) return;
-  const bool is_margin = typed < whole && (typed >= 0 || cost >= 0);
-  amount billed = typed;
-  if (key == '+')
-    billed = cost + typed;
-  else if (key == '*')
-    billed = rounded_product(cost, typed, money_one);
-  else if (key == '/' && typed)
-    billed = rounded_product(cost, money_one, typed);
-  else if (key != '/' && is_margin)
-    billed = rounded_product(cost, whole, whole - typed);
-  m.own.job_amount.put_amount(billed, line);
-}
+job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_margin, m.own.job_billing}; }
+
+// The job is billed in the company's own currency.
+amount home_cost(const vb_block& m, int line) { return in_home_currency(m, m.at.amount.number(line)); }
+
+void job_amount_typed(vb_block& m, int line) { job_bill_typed(job_bill_of(m), home_cost(m, line), line); }
 
 void freight_typed(vb_block& m, int) {
   keep_twin(m, m.bill.freight);
@@ -157,6 +142,8 @@ void add_up(document_block& b) {
 }
 
 void calculate_totals(vb_block& m) {
+  for (int line = m.own.job_margin.lines(); line; --line)
+    renew_job_bill(job_bill_of(m), home_cost(m, line), line);
   add_up(m);
   settle_paid_unless_shown(m);
 }

@@ -202,7 +202,7 @@ int enter_marks(vb_block& m, int line) {
     if (placed++) {
       copy_line(m, line++);
       clear_money(m, m.own.freight_share, line);
-      m.own.job_amount.clear(line);
+      if (m.own.job_margin.empty(line)) m.own.job_amount.clear(line);
     }
     put_mark(m, sheet, of, number, line);
     return true;

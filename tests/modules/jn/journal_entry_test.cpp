@@ -203,16 +203,16 @@ TEST_F(journal_entry, is_found_by_what_has_come_in_or_gone_out) {
 }
 
 TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
-  ASSERT_EQ(
-      company.play(
-          "open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\nexpect DR:1 = 26.00\ngo QU:1\n"
-          "enter 3\nexpect DR:1 = 39.00\ngo UC\nenter Y\n"
-          "go AC:2\nenter 5300\n" +
-          filed +
-          "open JN\nenter 6100 | 80.00 | Timber\ngo JAM:1\nenter 20\nexpect JAM:1 = 100.00\n"
-          "go JAM:1\npress Delete x9\ntype 2*\nexpect JAM:1 = 160.00\npass Abandon | Y\npress F9\nexpect "
-          "screen IC"),
-      "");
+  ASSERT_EQ(company.play(
+                "open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\nexpect DR:1 = 26.00\ngo QU:1\n"
+                "enter 3\nexpect DR:1 = 39.00\ngo UC\nenter Y\n"
+                "go AC:2\nenter 5300\n" +
+                filed +
+                "open JN\nenter 6100 | 80.00 | Timber\ngo JAM:1\nenter 20\nexpect JAM:1 = 100.00\n"
+                "go JAM:1\npress Delete x9\ntype 2*\nexpect JAM:1 = 160.00\ngo DR:1\nenter 90\nexpect JAM:1 "
+                "= 180.00\npass Abandon | Y\npress F9\nexpect "
+                "screen IC"),
+            "");
   EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 13'0000);
   EXPECT_EQ(accounts(), (figures{{"1230", 39'00}, {"5300", -39'00}}));
   const auto cost_after = [this](const std::string& steps) {
@@ -245,8 +245,10 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
             "");
   EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 14'0000);
   // The job is for a customer of the second price.
-  EXPECT_EQ(company.play("open INVJOB\nenter 2 | VS101\nexpect JAM:1 = 6.98\nenter 1200+J100\n"
-                         "expect JAM:1 = 6.50"),
+  EXPECT_EQ(company.play(
+                "open INVJOB\nenter 2 | VS101\nexpect JAM:1 = 6.98\nenter 1200+J100\n"
+                "expect JAM:1 = 6.50\ngo QO:1\nenter 4\nexpect JAM:1 = 13.00\n"
+                "click Billing\ngo JAM:1\nenter 50\nclick Entry\ngo CR:1\nenter 20\nexpect JAM:1 = 40.00\n"),
             "");
 }
 

@@ -1,5 +1,7 @@
 // Purchase invoices: what they do to stock, accounts and orders, and that undoing them restores all of it.
 #include "forex/forex.h"
+#include "get/common.h"
+#include "jobcost/charges.h"
 #include "modules/document/told_costs.h"
 #include "tables/ap.h"
 #include "tables/inventoryaux.h"
@@ -755,6 +757,29 @@ TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
                          "enter 11302026\ngo UP:1\nenter 50.06\ngo AD:1\nenter 6.18\n" +
                          filed + shown + "expect AD:1 = 6.18\ngo UP:1\nenter 24.72\nexpect AM:1 = 203.94\n"),
             "");
+}
+
+// The margin stays with its line, also when the one above it is deleted, until the line has been billed.
+TEST_F(purchase, bills_a_job_the_typed_margin_of_what_a_line_costs_by_now) {
+  const std::string shown = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play(
+                "open VB\nenter IRONWOOD | IW-9\ngo DS:1\nenter Nails | 1.00\ngo DS:2\nenter Beams | 1.11\n"
+                "go DS:3\nenter Planks | 50.00\ngo DS:4\nenter Rent | 40.00\nclick Jobs\n"
+                "go JAM:2\nenter 25\nexpect JAM:2 = 1.48\ngo JAM:3\ntype 5+\nexpect JAM:3 = 55.00\n"
+                "go JAM:4\nenter 200\nclick Goods\ngo DS:1\npress Ctrl+Delete\n"
+                "go UP:1\nenter 80.19\nexpect JAM:1 = 106.92\n" +
+                filed + shown +
+                "go UP:1\nenter 30.00\ngo UP:2\nenter 60.00\ngo UP:3\nenter 70.00\n"
+                "expect JAM:1 = 40.00\nexpect JAM:2 = 65.00\nexpect JAM:3 = 200.00\n" +
+                filed),
+            "");
+  const mlDMA bill = get::find_exact(T_VB, vb::index::number, "6001"),
+              invoice = address_of(T_NAME, "IRONWOOD");
+  ASSERT_TRUE(bill_charges(db, {{bill, 1}}, invoice, "12012026"));
+  EXPECT_EQ(company.play(shown + "go UP:1\nenter 60.00\ngo UP:2\nenter 10.00\nexpect JAM:1 = 40.00\n"
+                                 "expect JAM:2 = 15.00\npass Abandon | Y\npress F9\nexpect menu\n"),
+            "");
+  release_charges(db, bill, invoice);
 }
 
 TEST_F(purchase, for_a_job_is_its_work_in_progress) {

@@ -1,0 +1,41 @@
+// The amount that a job is billed for a line, and how it follows from the cost.
+#include "job_bills.h"
+
+namespace {
+
+constexpr amount whole = 100 * money_one;  // percent
+
+amount bill_for(amount cost, char how, amount typed) {
+  switch (how) {
+    case '+': return cost + typed;
+    case '*': return rounded_product(cost, typed, money_one);
+    case '/': return rounded_product(cost, money_one, typed);
+    default: return rounded_product(cost, whole, whole - typed);
+  }
+}
+
+// 0: the amount itself
+char way_told(amount cost, char key, amount typed) {
+  if (key == '+' || key == '*') return key;
+  if (key == '/') return typed ? key : '\0';
+  return typed < whole && (typed >= 0 || cost >= 0) ? '%' : '\0';
+}
+
+}
+
+void job_bill_typed(const job_bill& at, amount cost, int line) {
+  const PWS* task = current_pws();
+  const char key = task->reqevent == field_event::exit_char ? static_cast<char>(task->input.exit_key) : '\0';
+  at.told.put("", line);
+  if (at.amount.empty(line) && !key) return;
+  const amount typed = at.amount.number(line);
+  const char how = way_told(cost, key, typed);
+  if (how) at.told.put(how + std::to_string(typed), line);
+  at.amount.put_amount(how ? bill_for(cost, how, typed) : typed, line);
+}
+
+void renew_job_bill(const job_bill& at, amount cost, int line) {
+  const std::string told = at.told.text(line);
+  if (told.empty() || !at.billed.empty(line)) return;
+  at.amount.put_amount(bill_for(cost, told[0], text_to_int64(told.c_str() + 1)), line);
+}

@@ -1,0 +1,17 @@
+// What a job's customer is billed for a line: an amount, or how it follows from what the line costs. The key
+// that ends the field tells how: + adds what was typed to the cost, * and / multiply and divide it; else it
+// is the margin in percent. No margin reaches 100, and goods that went back have none below 0: such a figure
+// is the amount itself.
+//
+// The rule: what follows from the cost goes on following it, until it has been billed.
+#pragma once
+#include "fields.h"
+
+struct job_bill {
+  field amount;
+  field told;    // hidden: the key and the figure, "%2500"; empty: the amount itself was typed
+  field billed;  // when
+};
+
+void job_bill_typed(const job_bill&, amount cost, int line);
+void renew_job_bill(const job_bill&, amount cost, int line);  // the line may cost something else now
