@@ -88,6 +88,7 @@ mlDMA party(const portal_page& page, const char* label, const char* called, bool
 struct portal_line {
   std::string item, quantity, note;
   amount cents = 0;
+  bool has_unclear_price = false;
   mlDMA nursery = 0, ships_from = 0, cross_dock = 0;
 };
 
@@ -132,16 +133,27 @@ record_ptr case_with(const std::string& sku, const std::string& description, std
   return nullptr;
 }
 
-// The figure behind the last `label` before a place.
+// Thousands may be parted by commas: "1,006". In "1,5" it would be another one.
+bool parts_thousands(const std::string& figure) {
+  for (std::size_t at = figure.find(','); at != figure.npos; at = figure.find(',', at + 1))
+    if (std::min(figure.find_first_of(",.", at + 1), figure.size()) - at != 4) return false;
+  return true;
+}
+
+// The figure behind the last `label` before a place: "0" without one, "" when it can't be read, as "1O" or
+// "-6".
 std::string figure_before(const portal_page& page, const char* label, std::size_t from, std::size_t before) {
   constexpr std::size_t most_between = 10;
   const std::size_t found = page.upper.rfind(label, before);
   if (found == page.text.npos || found < from) return "0";
-  const std::size_t at = page.text.find_first_of("0123456789", found);
-  if (at == page.text.npos || at > found + std::strlen(label) + most_between) return "0";
-  std::string figure = page.text.substr(at, page.text.find_first_not_of("0123456789.,", at) - at);
+  const std::string behind = page.text.substr(found + std::strlen(label));
+  const std::size_t at = behind.find_first_of("0123456789");
+  if (at > most_between) return "0";
+  const std::size_t begin = behind.find_last_of(" :$\t\r\n", at) + 1;
+  std::string figure = behind.substr(begin, behind.find_first_of(" /\t\r\n", at) - begin);
+  if (!parts_thousands(figure)) return "";
   std::erase(figure, ',');
-  return figure;
+  return is_figure(figure) && figure[0] != '-' ? figure : "";
 }
 
 portal_line read_line(const portal_page& page, std::size_t from, std::size_t at, std::size_t next) {
@@ -149,7 +161,9 @@ portal_line read_line(const portal_page& page, std::size_t from, std::size_t at,
   const std::string price = figure_before(page, "PRICE", from, at);
   char cents[48];
   line.cents = text_to_int64(num_text_scale_up(text_copy_max(cents, price.c_str(), 39), money_decimals, 47));
-  line.quantity = std::to_string(std::atoll(figure_before(page, "QTY", from, at ? at - 1 : 0).c_str()));
+  line.has_unclear_price = price.empty();
+  const amount quantity = quantity_of(figure_before(page, "QTY", from, at ? at - 1 : 0).c_str());
+  line.quantity = quantity % quantity_one ? "0" : std::to_string(quantity / quantity_one);
   const portal_page block(page.text.substr(at, next - at));
   const std::string sku = get::before(block.behind("/SKU", {}, 20), ' ');
   const std::string description = description_before(page, from, at);
@@ -177,7 +191,7 @@ std::vector<portal_line> lines_of(const portal_page& page) {
   for (std::size_t at = page.find(block, from); at != page.text.npos && lines.size() < most;) {
     const std::size_t next = page.find(block, at + 1);
     lines.push_back(read_line(page, from, at, std::min(next, page.text.size())));
-    from = at + 1;
+    from = at + std::strlen(block);
     at = next;
   }
   return lines;
@@ -195,6 +209,21 @@ std::string known_order(const std::string& customers_number, mlDMA customer) {
           !(fixed_int(r.get(), ko::fixed::flags) & (ko::flags::quoted | ko::flags::voided)))
         return text_in(r.get(), ko::text::number);
   return "";
+}
+
+// Whoever has copied a part of the page doesn't mean to take the other lines off.
+bool is_whole(const std::string& known, int lines) {
+  const record_ptr order = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, known));
+  int before =
+      std::max(occ_count_values(order.get(), ko::value::item), occ_count(order.get(), ko::text::description));
+  while (before && !occ_value(order.get(), ko::value::item, before) &&
+         text_in(order.get(), ko::text::description, before).empty())
+    --before;
+  return lines >= before ||
+         ask_yes_no(message::caution,
+                    ("Order " + known + " has " + std::to_string(before) +
+                     " lines, but the copied page only " + std::to_string(lines) + ".\xFETake the others off")
+                        .c_str());
 }
 
 // A haulier from whose yard the flowers leave carries them, whatever the page says, and is their cross dock.
@@ -218,10 +247,12 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
   if (!customer) return "";
   const std::string number = get::before(page.behind("PO NUMBER", {}, 20), ' ');
   const std::vector<portal_line> lines = lines_of(page);
+  const std::string known = known_order(number, customer);
+  if (!known.empty() && !is_whole(known, static_cast<int>(lines.size()))) return "";
   mlDMA usual_dock = 0;
   const std::string carrier = carrier_of(page, usual_dock);
   driven_screen ko("KO", "ko");
-  if (const std::string known = known_order(number, customer); !known.empty()) ko.put("KO", known);
+  if (!known.empty()) ko.put("KO", known);
   ko.put("NM", get::number_of(T_NAME, customer));
   const std::string arrival = digits_of(page.behind("ARRIVAL DATE REQUEST", {" "}, 11)),
                     shipping = digits_of(page.behind("SHIP DATE REQUEST", {" "}, 11));
@@ -246,8 +277,8 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
     }
     ko.put("QO", line.quantity, n);
     ko.put("IN", line.item, n);
-    faulty |= line.quantity == "0";  // the page tells none
-    if (line.cents) ko.put_price("UP", line.cents * (quantity_one / money_one), n);
+    faulty |= line.quantity == "0" || line.has_unclear_price;
+    if (line.cents || line.has_unclear_price) ko.put_price("UP", line.cents * (quantity_one / money_one), n);
     const std::pair<const char*, mlDMA> firms[] = {{"NU", line.nursery},
                                                    {"SF", line.ships_from},
                                                    {"XD", line.cross_dock ? line.cross_dock : usual_dock}};

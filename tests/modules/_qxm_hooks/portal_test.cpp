@@ -64,8 +64,16 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   press("F9");
   await([] { return !front_task(); });
 
-  // The customer has thought better of the second item.
-  put_clipboard(page.substr(0, page.find("\n2\t") + 1).c_str());
+  // The customer has thought better of the second item, or the clerk has copied a part of the page.
+  const std::string shorter = page.substr(0, page.find("\n2\t") + 1);
+  const auto is_asked = [](const char* answer) {
+    await([] { return shown_texts().find("but the copied page only 1") != std::string::npos; });
+    send_key(get::global.main_window, answer);
+  };
+  put_clipboard(shorter.c_str());
+  is_asked("N");
+  put_clipboard(shorter.c_str());
+  is_asked("Y");
   PWS* const changed = front("KO");
   const pws_scope as(changed);
   EXPECT_EQ(text_in(0, find_label("KO"), 1), "QX100");
@@ -73,6 +81,22 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   EXPECT_EQ(text_in(0, find_label("DS"), 2), "");
   press("F9");
   await([] { return !front_task(); });
+
+  // What can't be read isn't guessed, and the clerk is told.
+  const std::pair<const char*, const char*> smudges[] = {
+      {"QTY", "1O"}, {"QTY", "-6"}, {"QTY", "1.5"}, {"QTY", "1,5"}, {"PRICE", "8O.00"}};
+  for (const auto& [label, figure] : smudges) {
+    std::string smudged = shorter;
+    const std::size_t at = smudged.find(label);
+    smudged.replace(at, smudged.find_first_of("\t\r", at) - at, std::string(label) + ' ' + figure);
+    put_clipboard(smudged.c_str());
+    const pws_scope order(front("KO"));
+    EXPECT_EQ(text_in(0, find_label(*label == 'Q' ? "QO" : "UP"), 1), "0") << figure;
+    await([] { return shown_texts().find("has faults") != std::string::npos; });
+    send_key(get::global.main_window, "Return");
+    press("F9");
+    await([] { return !front_task(); });
+  }
   end_menu_task();
 }
 
