@@ -145,6 +145,25 @@ void take_stored_terms(nv_block& m, const record_buffer* customer) {
     m.cash_terms_forced = cash_terms::forced;
 }
 
+// What the invoice shows, where its customer hasn't brought it. "": they are his.
+std::string terms_of_sale(const nv_block& m) {
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!customer || m.at_till || m.cash_terms_forced == cash_terms::forced) return "";
+  const std::string shown = m.at.terms.text(), his = terms_code_of(m, customer.get());
+  const bool brought = shown == get::upper(terms_in_words(his)) ||
+                       (m.screen->mode == invoice_screen::memos &&
+                        shown == get::upper(terms_in_words(terms_in_words(his) + ",CRMEMO")));
+  return brought ? "" : shown;
+}
+
+// A sale for cash, or a memo, would become another document unseen.
+void tell_new_terms(const nv_block& m, const std::string& former) {
+  const std::string now = m.at.terms.text();
+  if (former.empty() || now == former) return;
+  show_alert(alert::warning | alert::stops_keys,
+             ("The customer brings his own terms: " + now + ", not " + former + ".").c_str());
+}
+
 // The one name that all sales without a customer share. It is made when it is first needed.
 mlDMA cash_name(const nv_block& m) {
   if (const mlDMA found = get::find_exact(T_NAME, name::index::code, cash_code)) return found;
@@ -264,6 +283,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const taxation former(m);
   const bool is_another = address != m.at.customer.link();
+  const std::string terms = is_another ? terms_of_sale(m) : "";
   const std::vector<line_price> prices = !is_another ? std::vector<line_price>{}
                                          : m.at_till ? typed_till_prices(m)
                                                      : typed_prices(m);
@@ -310,6 +330,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (m.at_till) show_name_box(m, customers_name.get());
   total_again(m, former, has_new_prices);
   if constexpr (build.by_box) number_boxes(m);
+  tell_new_terms(m, terms);
   return true;
 }
 

@@ -162,6 +162,16 @@ TEST_F(invoice_entry, who_has_no_account_or_may_not_use_it_pays_cash) {
             "");
 }
 
+TEST_F(invoice_entry, terms_that_give_way_to_another_customers_are_told) {
+  const std::string own = "message brings his own terms: ";
+  EXPECT_EQ(on_invoice("enter BAKER | | 1 | RAKE\ngo TR\nenter CASH\ngo NM\nenter MILLER\n" + own +
+                       "2%10,NET 30, not CASH\nanswer\nexpect CA empty\ngo NM\nenter BAKER\npress F10\n"
+                       "expect NM empty\npress F9\nopen ARMEMO\nenter BAKER | | 1 | RAKE\ngo NM\n"
+                       "enter OAKS\ngo TR\nenter NET 15,DRMEMO\ngo NM\nenter BAKER\n" +
+                       own + "NET 30,CRMEMO, not NET 15,DRMEMO\nanswer\nexpect NM = BAKER"),
+            "");
+}
+
 TEST_F(invoice_entry, a_hold_is_passed_with_authority_and_a_limit_is_told_once) {
   EXPECT_EQ(on_invoice(R"(
     enter DUNN
