@@ -185,6 +185,9 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
       calculate_line(m, line);
     }
   }
+  if (line >= first && remaining > 0)
+    show_alert(alert::refusal,
+               ("Insufficient quantity\r" + quantity_text(remaining) + " more were wanted").c_str());
   return line;
 }
 

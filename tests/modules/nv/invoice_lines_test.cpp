@@ -490,7 +490,13 @@ TEST_F(invoice_entry, serial_numbers_and_lots_are_picked_onto_lines_of_their_own
     press Esc
     message Auxiliary record required
     answer
-    expect at IN:5)"),
+    expect at IN:5
+    press F6
+    enter MILLER | | 40 | CORN
+    press Enter                   # that lot alone has 30
+    message 10 more were wanted
+    answer
+    expect QS = 30)"),
             "");
 }
 
