@@ -148,7 +148,7 @@ std::vector<offer> take_in_turn(const nv_block& m, int line, std::vector<offer> 
 }
 
 // The line's quantity is shared out among the picks, each on a line of its own. So is an amount that its
-// price doesn't make.
+// price doesn't make. Of what comes back, the last lot takes the rest, however much it has.
 int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   const mlDMA address = m.at.item.link(first);
   const record_ptr item = get::read(T_ITEM, address);
@@ -165,7 +165,9 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
     const record_ptr r = get::read(T_AUX, pick.mark);
     if (!r || remaining <= 0) continue;
     if (++line > first) copy_line(m, line - 1);
-    const amount share = pick.quantity ? std::min(pick.quantity, remaining) : remaining;
+    const bool is_serial = fixed_int(r.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial,
+               takes_rest = m.credit_memo_terms && !is_serial && pick.mark == picks.back().mark;
+    const amount share = pick.quantity && !takes_rest ? std::min(pick.quantity, remaining) : remaining;
     remaining -= share;
     put_quantities(m, share, line);
     marks of = before;

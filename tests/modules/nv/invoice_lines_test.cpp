@@ -496,7 +496,12 @@ TEST_F(invoice_entry, serial_numbers_and_lots_are_picked_onto_lines_of_their_own
     press Enter                   # that lot alone has 30
     message 10 more were wanted
     answer
-    expect QS = 30)"),
+    expect QS = 30
+    press F6 F9
+    open ARMEMO
+    enter MILLER | | 40 | CORN
+    press Enter                   # they come back, whatever is there
+    expect QS = 40)"),
             "");
 }
 
