@@ -76,10 +76,10 @@ struct wanted_part {
   int weight;
 };
 
-// What the user may want to see: fields, captions and buttons, of a list its filled lines; most of all the
-// line with the cursor and the one below.
+// What the user may want to see: fields, captions and buttons, of a list its filled lines. Fields that he may
+// still fill in count more, and most of all the line with the cursor and the one below.
 std::vector<wanted_part> wanted_parts(const PWS* task, int window_width) {
-  constexpr int of_cursor = 50;
+  constexpr int of_cursor = 50, of_open_field = 3;
   std::vector<wanted_part> parts;
   for (int n = 1; n <= task->maxprompt && task->entry(n); ++n) {
     const prompt_entry& p = *task->entry(n);
@@ -92,7 +92,9 @@ std::vector<wanted_part> wanted_parts(const PWS* task, int window_width) {
     const int filled = lines > 1 ? std::clamp(occ_count(task->work_record, n) - top + 1, 0, lines) : 1;
     parts.push_back(
         {{p.patch.x, p.patch.y, p.patch.width, lines > 1 ? p.mask.y - p.patch.y : p.patch.depth}, 1});
-    parts.push_back({{p.mask.x, p.mask.y, p.mask.width, filled * each}, 1});
+    const bool is_open =
+        lines == 1 && !(p.flags & prompt_flag::display_only) && !*occ_text(task->work_record, n, 1);
+    parts.push_back({{p.mask.x, p.mask.y, p.mask.width, filled * each}, is_open ? of_open_field : 1});
     if (n == task->curprompt)
       parts.push_back(
           {{0, p.mask.y + each * std::clamp(task->curline - top, 0, lines - 1), window_width, 2 * each},
@@ -101,8 +103,8 @@ std::vector<wanted_part> wanted_parts(const PWS* task, int window_width) {
   return parts;
 }
 
-// Where it covers least of that; among equal places the lowest, at the right. A screen with a
-// prompt "@BOX" wants it to begin there.
+// Where it covers least of that; among equal places the lowest, at the right. A screen with a prompt "@BOX"
+// wants it to begin there, while nothing lies under it.
 box place_aside(const PWS* task, box room, int width, int depth) {
   const int gap = measures_for(task)(8), right = std::max(room.width - width - 5 * gap, 0);
   const std::vector<wanted_part> parts = wanted_parts(task, room.width);
@@ -113,7 +115,7 @@ box place_aside(const PWS* task, box room, int width, int depth) {
   long least = LONG_MAX;
   std::vector<int> columns{right, right / 2, std::min(2 * gap, right)};
   if (const prompt_entry* corner = task->entry(find_label("@BOX")))
-    columns = {std::min<int>(corner->mask.x, right)};
+    columns.insert(columns.begin(), std::min<int>(corner->mask.x, right));
   for (const int x : columns)
     for (int y = room.depth - depth - gap; y >= gap; y -= gap) {
       long covered = 0;
