@@ -223,7 +223,8 @@ struct arranger {
     return centres;
   }
 
-  // Each account by centre, and then their sum. With the letters 4 and W the line's total too.
+  // Each account by centre, and then their sum: nothing, in a company that has none of them. With the letters
+  // 4 and W the line's total too.
   void part_by_centre() {
     std::vector<line_entry> parted;
     std::vector<int> place(lines.size() + 1);
@@ -245,8 +246,8 @@ struct arranger {
         part.company = read.second;
         part.parent = part.total = 0;
         parted.push_back(part);
-        e.centre = all_centres;
       }
+      if (by_centre) e.centre = all_centres;
       place[n] = static_cast<int>(parted.size());
       parted.push_back(e);
     }

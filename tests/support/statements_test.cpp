@@ -292,6 +292,7 @@ TEST_F(statements, show_what_their_form_asks_for) {
        {"Name|1", "Sum|U"},
        "No profit center 30000\nTotal 1010 30000\n.10 -10000\nTotal 4010 -10000\n.20 -20000\nTotal 4020 "
        "-20000\n.10 -10000\nSome -10000\n"},
+      {"", {"6010|Wages|2||.99"}, {"Name|1", "Sum|U"}, "Wages 0\n"},  // a center that nobody has
       {"I", {"4*,6*|By center|4,W||*"}, {"Name|1", "Sum|U"}, ".10 -5000\n.20 -13000\nBy center -18000\n"},
       {"I",
        {"4*|Revenue|4"},
