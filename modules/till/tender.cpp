@@ -2,6 +2,7 @@
 
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
+#include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "get/boxes.h"
 #include "key_codes.h"
@@ -158,10 +159,28 @@ static void number_type(field paid_by, int row) {
       if (!text_compare_nocase(typed.c_str(), word)) paid_by.put(t.type, row);
 }
 
+// A number alone is a type.
+static bool gives_credit(const std::string& typed) {
+  if (typed.find_first_not_of("0123456789") == typed.npos) return false;
+  terms_block terms{};
+  terms_text(terms_mode::read, typed.c_str(), &terms, nullptr, 0);
+  return terms.net_days && !(terms.flags & terms_flag::paid_at_once);
+}
+
+// "NET 30" is no way to pay: it means the customer's account.
+static void charge_instead(const till_fields& at, amount total, int row, const may_charge& allowed) {
+  at.paid_by.put(pay_type::cash, row);
+  if (!allowed()) return;
+  remove_tender_row(at, row);
+  at.on_account.put_amount(total - tendered(at));
+  at.on_account.go();
+}
+
 void type_chosen(const till_fields& at, amount total, int row, const may_charge& allowed,
                  amount paid_before) {
   at.payment_result.put("", row);
   number_type(at.paid_by, row);
+  if (gives_credit(at.paid_by.text(row))) return charge_instead(at, total, row, allowed);
   if (at.paid_by.empty(row) && !at.tendered.empty(row)) at.paid_by.put(pay_type::cash, row);
   if (!at.tendered.empty(row)) return;
   at.tendered.put_amount(at.on_account.number() - paid_before, row);
