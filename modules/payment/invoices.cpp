@@ -239,7 +239,8 @@ mlDMA pick_unpaid(const payment_block& b) {
   });
   constexpr std::int64_t last = INT64_MAX;
   for (const auto& [account, left] : owed_without_invoice(b, current_pws()->curline)) {
-    const bool is_prepaid = fixed_int(get::read(T_GL, account.account).get(), gl::fixed::flags) & prepaid;
+    const bool is_prepaid = (kind.source == tj::kind::disbursement && left < 0) ||
+                            fixed_int(get::read(T_GL, account.account).get(), gl::fixed::flags) & prepaid;
     unpaid.push_back({last,
                       "",
                       account.account,
