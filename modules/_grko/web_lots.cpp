@@ -51,28 +51,33 @@ bool is_sold_online(const seed_goods& lot) {
   return !*codes || lot.has_status(codes);
 }
 
-lot_choice SelectLots(const record_buffer* variety, double wanted, const seed_unit& unit) {
+// `promised`: of each lot, in its unit, what the same answer has chosen before.
+lot_choice SelectLots(const record_buffer* variety, double wanted, const seed_unit& unit,
+                      std::map<mlDMA, double>& promised) {
   constexpr std::size_t most = 10;
   struct candidate {
     std::uint16_t day;
     mlDMA lot;
-    double available;
+    double free, available;  // in the lot's unit, and in the one that was asked for
   };
   std::vector<candidate> all;
   for (const mlDMA address : lots_of(variety)) {
     const seed_goods lot(address, variety->database);
     if (!lot.is_lot() || !is_sold_online(lot) || stock(lot) <= 0) continue;
-    double available = stock(lot) - get_lot_committedf(lot).committed;  // in whatever package
+    const double free = stock(lot) - get_lot_committedf(lot).committed - promised[address];
+    double available = free;  // in whatever package
     const int newest = std::max(occ_count(lot.record(), lot::text::history_date), 1);
     if (available > least && FromLotUOMf(&available, unit, lot))
-      all.push_back({day_of(lot, newest), address, available});
+      all.push_back({day_of(lot, newest), address, free, available});
   }
   std::ranges::stable_sort(all, {}, &candidate::day);
   lot_choice choice;
   for (const candidate& c : all) {
     if (wanted <= least || choice.taken.size() == most) break;
-    choice.taken.emplace_back(c.lot, std::min(wanted, c.available));
-    wanted -= choice.taken.back().second;
+    const double taken = std::min(wanted, c.available);
+    choice.taken.emplace_back(c.lot, taken);
+    promised[c.lot] += c.free * taken / c.available;
+    wanted -= taken;
   }
   choice.covers = wanted <= least;
   return choice;
@@ -308,6 +313,7 @@ int web_add_lots() {
   for (int n = 1; n <= requests; ++n)
     if (!is_figure(get::trimmed(text_in(asked.get(), 1, n)), n)) return 0;
   rcclr(answer);
+  std::map<mlDMA, double> promised;
   int line = 0;
   for (int n = 1; n <= requests; ++n) {
     mlDMA address = occ_value(asked.get(), 1, n);
@@ -318,7 +324,7 @@ int web_add_lots() {
     const std::string unit = get::upper(text_in(asked.get(), 2, n));
     const lot_choice choice =
         SelectLots(seed_goods(variety.get()).variety(), num_text_to_double(occ_text(asked.get(), 1, n)),
-                   {unit.empty() ? "L" : unit, norm_package(text_in(asked.get(), 3, n))});
+                   {unit.empty() ? "L" : unit, norm_package(text_in(asked.get(), 3, n))}, promised);
     for (const auto& [lot, quantity] : choice.taken) {
       occ_put_value(answer, 1, ++line, address);
       occ_put_text2(answer, 1, line,

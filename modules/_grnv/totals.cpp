@@ -22,7 +22,7 @@ void follow_grouping(invoice_block& m, sold_lines& lines) {
 }
 
 struct sums {
-  amount lines = 0, discounts = 0, taxable = 0, vat = 0;
+  amount lines = 0, discounts = 0, taxable = 0, vat = 0, with_vat = 0;
   double pounds = 0;
 };
 
@@ -40,6 +40,7 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
   const std::vector<int> mixes = lines.mixes();
   const bool has_vat = m.at.is_vat.lines() || m.at.vat.lines();
   amount above = 0;
+  int last_with_vat = 0;
   for (int line = 1; line <= lines.count; ++line) {
     const double weight = lines.weigh(line);
     if (mixes[line - 1]) {
@@ -52,7 +53,15 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
     all.lines += worth;
     all.discounts += off;
     if (lines.taxable[line].starts_with('Y')) all.taxable += worth - off;
-    if (has_vat) all.vat += put_vat(lines, line, worth - off);
+    const amount vat = has_vat ? put_vat(lines, line, worth - off) : 0;
+    if (!vat) continue;
+    all.vat += vat;
+    all.with_vat += worth - off;
+    last_with_vat = line;
+  }
+  if (const amount missing = vat_coming_back(m, all.with_vat, all.vat) - all.vat) {
+    put_money(m, m.at.vat, m.at.vat.number(last_with_vat) + missing, last_with_vat);
+    all.vat += missing;
   }
   lines.put_weights();
   return all;
@@ -65,7 +74,7 @@ amount tax_on(invoice_block& m, const sums& all) {
   if (m.typed_for != taxed) m.tax_typed = false;
   if (!m.tax_typed) {
     const amount by_rate = rounded_product(all.taxable, m.at.tax_rate.number(), rate_one);
-    return all.vat ? by_rate + all.vat : tax_coming_back(m, all.taxable, by_rate);
+    return tax_coming_back(m, all.taxable, by_rate) + all.vat;
   }
   const amount typed = m.at.tax.number();
   if (m.at.tax.is_current() && was_edited() && all.taxable)

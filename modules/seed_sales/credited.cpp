@@ -473,7 +473,31 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
 
 amount tax_coming_back(const seed_sale_block& m, amount taxable, amount by_rate) {
   const record_ptr sale = taxable < 0 ? credited_sale(m) : nullptr;
-  return sale ? -tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), -taxable, -by_rate) : by_rate;
+  // In its own currency it tells both taxes together.
+  const bool is_told_apart =
+      sale && (!number_in(sale.get(), text::line_tax_posting) || !current_pws()->has(flag::foreign_currency));
+  return is_told_apart ? -tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), -taxable, -by_rate)
+                       : by_rate;
+}
+
+// Likewise. The books have a sum for the whole invoice.
+amount vat_coming_back(const seed_sale_block& m, amount with_vat, amount by_rates) {
+  const record_ptr sale =
+      by_rates < 0 && !current_pws()->has(flag::foreign_currency) ? credited_sale(m) : nullptr;
+  if (!sale) return by_rates;
+  amount open = with_vat, left = 0, cents = 0;  // that rounding can have cost
+  const auto count = [&](const record_buffer* r) {
+    const filed_sale filed(r, figures, false);
+    for (int line = column(r, text::line_tax).lines(); line; --line) {
+      if (!number_in(r, text::line_tax, line)) continue;
+      open += filed.sign * filed.less_discount(line);
+      ++cents;
+    }
+    left -= posted_amount(r, filed.journal.get(), text::line_tax_posting);
+  };
+  count(sale.get());
+  for (const record_ptr& memo : other_memos(m, sale.get())) count(memo.get());
+  return !open && std::abs(left + by_rates) <= cents ? -left : by_rates;
 }
 
 // Of the invoice's lines that say this and name no seed. 0: there is none.

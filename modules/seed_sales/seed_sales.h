@@ -232,6 +232,7 @@ void charge_back_anew(seed_sale_block&, int line, const sold_for& before);
 // the last of what was taxed those of the tax.
 amount worth_coming_back(const seed_sale_block&, int line, amount by_price);
 amount tax_coming_back(const seed_sale_block&, amount taxable, amount by_rate);
+amount vat_coming_back(const seed_sale_block&, amount with_vat, amount by_rates);
 // It is taxed as it was sold, and what is credited on an invoice without tax brings none back. None: there is
 // no such invoice, or it has no such line.
 std::optional<std::string> tax_mark_before(const seed_sale_block&, int line);

@@ -54,6 +54,8 @@ expect("no other function", portal.call("delet").result == "refused")
 
 lots = portal.call("web_add_lots", (1, 1, "100"), (2, 1, "L"), (4, 1, "ALF301"))
 expect("100 pounds of one lot", lots.column(1) == ["100"] and lots.address(2) != 0)
+lots = portal.call("web_add_lots", (1, 1, "7900"), (4, 1, "CLV12"), (1, 2, "100"), (4, 2, "CLV12"))
+expect("no pound of clover twice", lots.column(1) == ["300", "7600", "50"])
 lots = portal.call("web_add_lots", (1, 1, "4O"), (2, 1, "L"), (4, 1, "ALF301"))
 expect("no 4 pounds for 4O", lots.result == "0" and "4O is no number" in lots.messages)
 sold = portal.call("dealer_create_salesorder2", (1, 1, "SOLD"), (3, 1, "LINDEN"), (12, 1, "7000"), (14, 1, "CLV12.C3"), (15, 1, "25LB BAG"))

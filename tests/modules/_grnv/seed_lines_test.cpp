@@ -1271,6 +1271,18 @@ TEST_F(seed_counter, gives_back_the_tax_that_was_charged) {
   EXPECT_EQ(company.check(), "");
 }
 
+// By its rate, 24.36 have 1.71 of VAT. 10.15 and 14.21, which come back, have 1.70.
+TEST_F(seed_counter, gives_back_the_last_cent_of_the_vat) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    memo = "enter OTTO\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter ";
+  EXPECT_EQ(play("pass Calculate a discount | N\nopen NV\nenter OTTO\ngo QO:1\nenter 12 | CLV12.C3\n"
+                 "go UP:1\nenter 2.03\nclick Fees\ngo VR:1\nenter 7\n" +
+                 filed + "press F9\nopen ARMEMO\n" + memo + "-5 | CLV12.C3\n" + filed + memo +
+                 "-7 | CLV12.C3\n" + filed + "press F9\nopen GL\nenter 2100\nexpect BALANCE empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Otto paid tax on five bags of the corn, and not on the other eight.
 TEST_F(seed_counter, gives_back_the_tax_of_those_lines_that_had_what_comes_back) {
   const std::string memo = "press F9\nopen ARMEMO\n";
