@@ -186,7 +186,7 @@ void complete_line(const seed_sale_block&, int line);  // its account and tax, o
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
 void price_typed(seed_sale_block&, int line, const std::string& unit);
 void amount_typed(seed_sale_block&, int line);
-void vat_rate_typed(const seed_sale_block&, int line);  // whoever types one wants that tax
+void vat_rate_typed(const seed_sale_block&, int line);  // whoever types one wants that tax, or none
 // Or its package. False: it was refused, or stays.
 bool unit_typed(seed_sale_block&, int line);
 void change_measure(const seed_sale_block&,

@@ -46,7 +46,8 @@ void price_typed(seed_sale_block& m, int line, const std::string& unit) {
 }
 
 void vat_rate_typed(const seed_sale_block& m, int line) {
-  if (m.at.vat_rate.is_current() && !m.at.vat_rate.empty(line)) m.at.is_vat.put("Y", line);
+  if (!m.at.vat_rate.is_current() || m.at.vat_rate.empty(line)) return;
+  m.at.is_vat.put(m.at.vat_rate.number(line) ? "Y" : "N", line);
 }
 
 // An amount that was typed tells the price.

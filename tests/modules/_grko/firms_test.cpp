@@ -63,7 +63,7 @@ TEST_F(firm_desk, tells_value_added_tax_by_line) {
              "expect VT:1 = 198.83\nexpect WG = 198.83\nexpect GT = 2,608.83\n"
              "press F10\nexpect ON = 26002\ngo ON\nenter 26001\nexpect VT:1 = 198.83\n"
              "press F6\nenter LINDEN | | 10 | CRN4210\nclick Figures\ngo VR:1\nenter 8.25\nexpect VX:1 = Y\n"
-             "expect VT:1 = 198.83"),
+             "expect VT:1 = 198.83\ngo VR:1\nenter 0\nexpect VX:1 = N\nexpect GT = 2,410.00"),
       "");
 }
 
