@@ -256,7 +256,7 @@ TEST_F(seed_plant, takes_another_variety_of_the_specie_from_a_contract_when_told
 TEST_F(seed_plant, weighs_loads) {
   const int scale = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK);
   ASSERT_TRUE(!grantpt(scale) && !unlockpt(scale));
-  const std::string port = ptsname(scale);
+  const std::string port = ptsname(scale), find = "go PN\nenter R702\nexpect @ = Select:\n";
   const std::jthread sending([&](std::stop_token stop) {
     for (; !stop.stop_requested(); usleep(10000)) std::ignore = write(scale, "ST,GS,+ 5000 lb\r\n", 17);
   });
@@ -274,13 +274,14 @@ TEST_F(seed_plant, weighs_loads) {
                    // A yield that was told for all holds again without the load that was docked.
                    "open RECEIVER\ngo IT:1\nenter WHT88.W4\nmessage add it now\nanswer Y\ngo PE\nenter 88\n"
                    "go GW:1\nenter 10000 | 4000\nexpect QT:1 = 5280\ngo GW:2\nenter 9000 | 4000\n"
-                   "go DK:2\nenter 5\nexpect QT:1 = 6000\ngo IT:2\npress Ctrl+Delete\n"
-                   "expect QT:1 = 5280\nexpect PE = 88.0000\n"
+                   "go DK:2\nenter 5\nexpect QT:1 = 6000\n" +
+                   filed + find +
+                   "go IT:2\npress Ctrl+Delete\nexpect QT:1 = 5280\nexpect PE = 88.0000\n"
                    // One that was told after them also holds for what is corrected later.
                    "go GW:2\nenter 9000 | 4000\ngo MO:1\nenter 8\ngo PE\nenter 85\n" +
-                   filed +
-                   "go PN\nenter R702\nexpect @ = Select:\ngo GW:2\nenter 10000\n"
-                   "expect QT:1 = 5100\nexpect QT:2 = 5100\npress F9\nmessage Abandon\nanswer Y\n" +
+                   filed + find +
+                   "go GW:2\nenter 10000\nexpect QT:1 = 5100\nexpect QT:2 = 5100\n"
+                   "press F9\nmessage Abandon\nanswer Y\n" +
                    // What is left of safflower becomes what is lost.
                    "open INVENTORY\ngo CODE\nenter SAF1\ngo NAME\nenter 1\ngo SPECIE\nenter SAFFLOWER\n"
                    "go UNIT\nenter L\npress F10\nexpect CODE empty\npress F9\n"
