@@ -175,7 +175,7 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
         for (const auto column : {&blend_side::package, &blend_side::location})
           (m.to.*column).put((at.*column).text());
     }
-    forget_whole_quantity(m);
+    if (m.to.share.number() == all) forget_whole_quantity(m);
     return follow_component(m, line);
   }
   const bool was_whole = at.share.number() == all || is_by_area(current_pws()->before_text);

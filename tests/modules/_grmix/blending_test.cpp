@@ -352,7 +352,10 @@ TEST_F(blender, leaves_what_each_of_two_lots_got_when_a_component_is_corrected) 
                          "enter PLOT1.F1 | 600\ngo IT:2\nenter PLOT1.F2 | 400\n" +
                          filed +
                          "go PN\nenter B801\nexpect @ = Select:\ngo QF:1\nenter 1100\nexpect QT:1 = 600\n"
-                         "expect QT:2 = 400\nexpect PT:1 = 54.55\nexpect UT:2 = 2.2550\n"),
+                         "expect QT:2 = 400\nexpect PT:1 = 54.55\nexpect UT:2 = 2.2550\n"
+                         // A lot of which somebody has told how much it got isn't all that there is.
+                         "press F6\ngo IF:1\nenter ALF301.A26 | 1000\n"
+                         "enter ALF301.A25 | 50\ngo QT:1\nenter 990\ngo U1:2\nenter K\nexpect QT:1 = 990\n"),
             "");
 }
 
