@@ -4,21 +4,22 @@
 namespace {
 
 constexpr amount whole = 100 * money_one;  // percent
+constexpr char itself = '=';
 
 amount bill_for(amount cost, char how, amount typed) {
   switch (how) {
     case '+': return cost + typed;
     case '*': return rounded_product(cost, typed, money_one);
     case '/': return rounded_product(cost, money_one, typed);
+    case itself: return typed;
     default: return rounded_product(cost, whole, whole - typed);
   }
 }
 
-// 0: the amount itself
 char way_told(amount cost, char key, amount typed) {
   if (key == '+' || key == '*') return key;
-  if (key == '/') return typed ? key : '\0';
-  return typed < whole && (typed >= 0 || cost >= 0) ? '%' : '\0';
+  if (key == '/') return typed ? key : itself;
+  return typed < whole && (typed >= 0 || cost >= 0) ? '%' : itself;
 }
 
 }
@@ -26,13 +27,14 @@ char way_told(amount cost, char key, amount typed) {
 void job_bill_typed(const job_bill& at, amount cost, int line) {
   const PWS* task = current_pws();
   const char key = task->reqevent == field_event::exit_char ? static_cast<char>(task->input.exit_key) : '\0';
-  at.told.put("", line);
-  if (at.amount.empty(line) && !key) return;
+  const bool taken_away = at.amount.empty(line) && !key;
   const amount typed = at.amount.number(line);
-  const char how = way_told(cost, key, typed);
-  if (how) at.told.put(how + std::to_string(typed), line);
-  at.amount.put_amount(how ? bill_for(cost, how, typed) : typed, line);
+  const char how = taken_away ? itself : way_told(cost, key, typed);
+  at.told.put(how + std::to_string(typed), line);
+  at.amount.put_amount(bill_for(cost, how, typed), line);
 }
+
+bool follows_cost(field told, int line) { return !told.empty(line) && told.text(line)[0] != itself; }
 
 void renew_job_bill(const job_bill& at, amount cost, int line) {
   const std::string told = at.told.text(line);

@@ -3,15 +3,17 @@
 // is the margin in percent. No margin reaches 100, and goods that went back have none below 0: such a figure
 // is the amount itself.
 //
-// The rule: what follows from the cost goes on following it, until it has been billed.
+// The rule: what follows from the cost goes on following it, until it has been billed. An amount that was
+// typed, or taken away, stays so.
 #pragma once
 #include "fields.h"
 
 struct job_bill {
   field amount;
-  field told;    // hidden: the key and the figure, "%2500"; empty: the amount itself was typed
+  field told;    // hidden: the key and the figure, "%2500"; "=20000" the amount itself; empty: none typed
   field billed;  // when
 };
 
 void job_bill_typed(const job_bill&, amount cost, int line);
+bool follows_cost(field told, int line);
 void renew_job_bill(const job_bill&, amount cost, int line);  // the line may cost something else now

@@ -78,7 +78,7 @@ void value_goods(const jn_block& b, int line) {
   put_debit(b, value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity, line), line);
   put_unit_price(b, line);
   if (!is_for_jobs(b)) return;
-  if (b.at.margin.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
+  if (b.at.margin.empty(line) && b.at.billed.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
   put_account_of_job(b.at.job_cost, item.get(), inventory::accounts::cost, line);
   put_account_of_job(b.at.job_sales, item.get(), inventory::accounts::sales, line);
 }

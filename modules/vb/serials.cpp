@@ -5,6 +5,7 @@
 #include "get/common.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
+#include "modules/document/job_bills.h"
 #include "modules/document/labels.h"
 #include "printers/printers.h"
 #include "rightskit/rightskit.h"
@@ -202,7 +203,8 @@ int enter_marks(vb_block& m, int line) {
     if (placed++) {
       copy_line(m, line++);
       clear_money(m, m.own.freight_share, line);
-      if (m.own.job_margin.empty(line)) m.own.job_amount.clear(line);
+      if (!follows_cost(m.own.job_margin, line))
+        for (const field f : {m.own.job_amount, m.own.job_margin}) f.clear(line);
     }
     put_mark(m, sheet, of, number, line);
     return true;

@@ -248,7 +248,8 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
   EXPECT_EQ(company.play(
                 "open INVJOB\nenter 2 | VS101\nexpect JAM:1 = 6.98\nenter 1200+J100\n"
                 "expect JAM:1 = 6.50\ngo QO:1\nenter 4\nexpect JAM:1 = 13.00\n"
-                "click Billing\ngo JAM:1\nenter 50\nclick Entry\ngo CR:1\nenter 20\nexpect JAM:1 = 40.00\n"),
+                "click Billing\ngo JAM:1\nenter 50\nclick Entry\ngo CR:1\nenter 20\nexpect JAM:1 = 40.00\n"
+                "click Billing\ngo JAM:1\nenter 150\nclick Entry\ngo QO:1\nenter 3\nexpect JAM:1 = 150.00\n"),
             "");
 }
 

@@ -217,6 +217,7 @@ TEST_F(jobs, are_relieved_of_what_a_billed_line_costs_now) {
   figures now{{"1100", 850'00}, {"4040", -650'00}, {"4060", -200'00},
               {"5040", 356'00}, {"1230", -36'00},  {"2010", -320'00}};
   EXPECT_EQ(accounts(), now);
+  EXPECT_EQ(billed("J200"), 750'00);
   EXPECT_EQ(company.check(), "");
 
   // Its wages cost the job something again, and goods from the shelf take the place of the rakes.
