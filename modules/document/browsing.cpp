@@ -475,7 +475,8 @@ void browse_documents(document_block& b, browse way) {
   show_mode(b, "Searching...");
   redisplay();
   task->pick_list.state = 0;
-  if (way == browse::previous && !b.seek.key_count) start_at_number(b);
+  // A time ticket has no number: the walk goes on from where it has found the one on the screen.
+  if (way == browse::previous && !b.seek.key_count && (b.kind->number || !shown)) start_at_number(b);
   reset_ctrlc();
 
   mlDMA found = 0;
