@@ -37,8 +37,7 @@ void compute_check(pay_block& on_screen, typed stays) {
       corrects ? employee_for_correction(b.database, check, b.rules, b.working_record, b.stored_tj)
                : employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
-  if (corrects && begins)
-    take_salary_back(b.database, check, b.rules, employee.get(), b.working_record, b.stored_tj);
+  if (corrects && begins) take_salary_back(check, b.rules, employee.get(), b.working_record, b.stored_tj);
   b.earned_before = earned_this_year(b);
   b.ticket_look = look_of_ticket(check);
   const std::string fault = compute_paycheck(check, b.rules, employee.get(), stays);

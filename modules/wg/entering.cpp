@@ -572,15 +572,19 @@ int category_field() {
   return 0;
 }
 
-// The line that bears his salary goes, or is paid otherwise: another one bears it then. Gives where `line`
-// stands now.
-static int hand_salary_on(const wg_block& b, const worker& who, int line) {
+// The line that bears his salary goes, or is paid otherwise: the first of his other work bears it then. rate:
+// as that line shows it, for he may have got a raise since. Gives where `line` stands now.
+static int hand_salary_on(const wg_block& b, const worker& who, int line, amount rate) {
   const ticket_fields& at = b.at;
   if (!who.salary) return line;
+  const auto has_own_pay = [&](int n) {
+    const bool is_by_hour = who.hourly && at.rate.number(n) == shown_rate(b.rules, who.hourly);
+    return at.rate.empty(n) || (is_by_hour && at.wage_code.empty(n));
+  };
   for (int n = 1; n <= at.hours.lines(); ++n) {
-    const bool is_paid_by_it = !at.hours.empty(n) && at.rate.empty(n) && !(kind_of(at, n) & pay_kind::any);
-    if (n == line || !is_paid_by_it) continue;
+    if (n == line || at.hours.empty(n) || kind_of(at, n) & pay_kind::any || !has_own_pay(n)) continue;
     put_salary(b, who, n);
+    at.rate.put_amount(rate, n);
     cost_line(b, who, n);
     return stop_counting(b, who, n, line);
   }
@@ -595,8 +599,11 @@ int kind_field() {
   if (!is_changed(b)) return 0;
   const worker who(b);
   const std::uint32_t before = flags_from_text(current_pws()->before_text);
+  const amount rate = b.at.rate.number(line);
   amount base = base_rate(b, who, line, before);
-  const bool had_share = has_share_of_salary(b, who, line, before);
+  const bool had_own_pay = has_share_of_salary(b, who, line, before) ||
+                           (who.salary && who.hourly &&
+                            rate == shown_rate(b.rules, who.hourly) * overtime_factor(before) / usual_rate);
   const std::uint32_t kind = kind_of(b.at, line);
   const auto is_no_hour = [](std::uint32_t k) { return k & pay_kind::any && !(k & pay_kind::overtime); };
   if (is_no_hour(kind) && base == b.typed_rate) b.typed_rate = 0;
@@ -606,10 +613,9 @@ int kind_field() {
   if (begins_as_hour && was_typed && base == who.hourly) base = b.typed_rate;
   b.at.kind.put(letters(kind), line);
   const bool bore_salary = before & pay_kind::salary && !(kind & pay_kind::salary),
-             is_untyped = had_share || bore_salary || b.at.rate.empty(line),
-             is_salaried =
-                 is_paid_by_salary(who, kind) || (line == 1 && had_share && !(kind & pay_kind::any));
-  if (had_share && kind & pay_kind::salary) {
+             is_untyped = had_own_pay || bore_salary || b.at.rate.empty(line),
+             is_salaried = is_paid_by_salary(who, kind) || (had_own_pay && !(kind & pay_kind::any));
+  if (had_own_pay && kind & pay_kind::salary) {
     b.at.rate.put_amount(shown_rate(b.rules, who.salary), line);
   } else if (is_untyped && (is_salaried || kind & pay_kind::salary)) {
     b.at.rate.put("", line);
@@ -617,7 +623,7 @@ int kind_field() {
   } else if (base && !(kind & pay_kind::salary)) {
     put_rate(b, line, base);
   }
-  if (bore_salary && !(kind_of(b.at, line) & pay_kind::salary)) line = hand_salary_on(b, who, line);
+  if (bore_salary && !(kind_of(b.at, line) & pay_kind::salary)) line = hand_salary_on(b, who, line, rate);
   const bool was_offered = is_overtime_as_whole(b.at, line);
   const int now_at = recount_line(b, who, line, before);
   if (was_offered) b.at.split_off.put(regular_hours(b, who, now_at) ? "?" : "", now_at);
@@ -699,7 +705,7 @@ int line_deleted() {
   if (!is_split_off(at, line))
     for (const int below : overtime_of(at, line)) at.split_off.put("", below);
   const worker who(b);
-  if (kind_of(at, line) & pay_kind::salary) line = hand_salary_on(b, who, line);
+  if (kind_of(at, line) & pay_kind::salary) line = hand_salary_on(b, who, line, at.rate.number(line));
   const amount lost = regular_hours(b, who, line);
   at.hours.put("", line);
   current_pws()->curline = refill(b, who, line, at.date.text(line), lost);

@@ -1,5 +1,6 @@
 // The calculation: formulas make lines, lines make taxes and the net pay, and formulas may ask for that.
 #include <map>
+#include <set>
 
 #include "bookkit/bookkit.h"
 #include "inside.h"
@@ -291,27 +292,32 @@ static std::map<int, amount> made_by_record(const paycheck& check) {
   return made;
 }
 
+// What he earns, or did when the ticket was filed, where the stored check was paid it by its ticket; else 0.
 // The ticket's lines are posted before those of the distribution, which the check names.
-static bool ticket_bore_salary(const record_buffer* stored, const record_buffer* journal,
-                               const record_buffer* ticket) {
-  using text = timeticket::text;
+static amount salary_of_ticket(const paycheck& check, const record_buffer* employee,
+                               const record_buffer* stored, const record_buffer* journal) {
+  std::set<amount> salaries{fixed_int(employee, emp::fixed::salary)};
+  const record_ptr ticket(rcred(employee->database, check.ticket));
+  for (int n = occ_count(ticket.get(), timeticket::text::salary); n; --n)
+    salaries.insert(number_in(ticket.get(), timeticket::text::salary, n) / 100);
   const amount first_share = number_in(stored, py::text::gross_posting, 1);
-  for (int n = 1; n != first_share && number_in(journal, tj::text::amount, n) > 0; ++n)
-    for (int then = occ_count(ticket, text::salary); then; --then)
-      if (number_in(journal, tj::text::amount, n) == number_in(ticket, text::salary, then) / 100) return true;
-  return false;
+  for (int n = 1; n != first_share; ++n) {
+    const amount paid = number_in(journal, tj::text::amount, n);
+    if (paid <= 0) return 0;
+    if (salaries.contains(paid)) return paid;
+  }
+  return 0;
 }
 
-void take_salary_back(int db, paycheck& check, const pay_rules& rules, const record_buffer* employee,
+void take_salary_back(paycheck& check, const pay_rules& rules, const record_buffer* employee,
                       const record_buffer* stored, const record_buffer* journal) {
   const auto is_salary = [](const wage_line& line) { return line.kind & pay_kind::salary; };
-  const record_ptr ticket(rcred(db, check.ticket));
-  if (!ticket || std::ranges::any_of(check.wages, is_salary) ||
-      !ticket_bore_salary(stored, journal, ticket.get()))
-    return;
-  paycheck anew{.employee = check.employee, .ticket = check.ticket, .check_day = check.check_day};
-  begin_paycheck(anew, rules, employee);
-  std::ranges::copy_if(anew.wages, std::inserter(check.wages, check.wages.begin()), is_salary);
+  const amount salary = salary_of_ticket(check, employee, stored, journal);
+  if (!salary || std::ranges::any_of(check.wages, is_salary)) return;
+  const std::vector<wage_line> usual = usual_lines(check, rules, employee);
+  const auto line = std::ranges::find_if(usual, is_salary);
+  if (line == usual.end()) return;
+  check.wages.insert(check.wages.begin(), *line)->rate = rate_with(2, salary);
 }
 
 static bool same_limited_taxes(const paycheck& one, const paycheck& other) {

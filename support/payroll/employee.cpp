@@ -233,8 +233,8 @@ static amount hours_of_period(char period) {
   }
 }
 
-static std::vector<wage_line> usual_lines(const paycheck& check, const pay_rules& rules,
-                                          const record_buffer* employee) {
+std::vector<wage_line> usual_lines(const paycheck& check, const pay_rules& rules,
+                                   const record_buffer* employee) {
   const amount salary = fixed_int(employee, emp::fixed::salary);
   const amount hourly = rate_with(rules.rate_decimals, fixed_int(employee, emp::fixed::hourly_rate));
   const amount hours = fixed_int(employee, emp::fixed::standard_hours);

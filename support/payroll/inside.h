@@ -25,6 +25,8 @@ constexpr account_fields expense_accounts{
     {emp::value::expense_centre_2, emp::value::expense_centre_3, emp::value::expense_centre_4}};
 
 std::uint32_t tax_status(const record_buffer* employee);
+// Salary and hours of a new check, beside its time ticket.
+std::vector<wage_line> usual_lines(const paycheck&, const pay_rules&, const record_buffer* employee);
 bool ticket_is_final(int db, mlDMA);
 
 void add_up(paycheck&);

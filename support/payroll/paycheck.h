@@ -219,9 +219,9 @@ void total_paycheck(paycheck&);  // the sums and the net pay alone
 record_ptr employee_for_correction(int db, paycheck& check, const pay_rules&, const record_buffer* stored,
                                    const record_buffer* journal);
 
-// The time ticket bore his salary when the stored check was filed, and has been corrected since: where no
-// line of it does so now, the check gets the salary as a new one would.
-void take_salary_back(int db, paycheck& check, const pay_rules&, const record_buffer* employee,
+// The time ticket bore his salary when the stored check was filed, and has been corrected or deleted since:
+// where no line of it does so now, the check gets the salary that it has paid.
+void take_salary_back(paycheck& check, const pay_rules&, const record_buffer* employee,
                       const record_buffer* stored, const record_buffer* journal);
 
 // Other checks may have come to yearly limits while this one was void: the names of the taxes that it would

@@ -287,6 +287,52 @@ TEST_F(time_ticket, leaves_its_salary_to_the_paycheck_when_no_line_bears_it_any_
             "");
 }
 
+// Eli's paid ticket was another one's. Dana gets 2,600.00 since hers was paid; then both days turn out to be
+// holidays: that check stays one of 2,450.00.
+TEST_F(time_ticket, leaves_the_salary_of_its_day_to_the_paycheck) {
+  const auto paid = [](const std::string& who) {
+    return new_ticket + "enter " + who + " | 06012026 | 06142026\nenter 06012026 | | | | 8\n" +
+           "go DT:2\nenter 06022026 | | | | 8\n" + kept + "open PY\nenter " + who +
+           "\npress F10\nexpect @ = Add:\nclose\n";
+  };
+  const auto refiled = [](const std::string& check, const std::string& gross) {
+    return "open PY\ngo NO\nenter " + check + "\n" + told("gross pay has changed") + "press F10\n" +
+           told("Recompute", "Y") + "expect GW = " + gross + "\npress F10\nexpect @ = Add:\n";
+  };
+  const auto holiday = [](const std::string& line) {
+    return "go CD:" + line + "\npress Home Delete x4\nenter 6\n";
+  };
+  const std::string must = told("You MUST refile the paycheck");
+  ASSERT_EQ(company.play(paid("ELI") + "press F2\npress F8\n" + must + told("Delete this record", "Y") +
+                         "expect @ = Add:\n" + refiled("9001", "2,100.00") + paid("DANA")),
+            "");
+  {
+    record_ptr employee(rcredl(db, index_cursor(db, emp::table, emp::index::code).is("DANA").first()));
+    put_fixed_int(employee.get(), emp::fixed::salary, 2'600'00);
+    rcwrtd(db, employee);
+  }
+  EXPECT_EQ(
+      company.play(newest + holiday("1") + "expect RT:2 = 2,450.00\n" + holiday("2") +
+                   "expect TW empty\npress F10\n" + must + "expect @ = Add:\n" + refiled("D101", "2,450.00")),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Beside her salary Dana has 30.00 for each hour of the other lines, also for a holiday.
+TEST_F(time_ticket, pays_salary_and_hours_alike_whenever_the_holiday_is_typed) {
+  {
+    record_ptr employee(rcredl(db, index_cursor(db, emp::table, emp::index::code).is("DANA").first()));
+    put_fixed_int(employee.get(), emp::fixed::hourly_rate, 3000);
+    rcwrtd(db, employee);
+  }
+  const std::string first = "go CD:1\npress Home Delete x4\nenter", paid = "expect TW = 2,690.00\n";
+  EXPECT_EQ(company.play(new_ticket + "enter DANA | 06012026 | 06142026\nenter 06012026 | | | | 8\n" +
+                         "go DT:2\nenter 06022026 | | | | 8\n" + paid + first + " 6\n" +
+                         "expect RT:1 = 30.00\nexpect RT:2 = 2,450.00\n" + paid + first + "\n" + paid +
+                         "go DT:2\npress Ctrl+Delete\nexpect TW = 2,450.00\n"),
+            "");
+}
+
 // 22.50 an hour are 33.75 for overtime. Without the code he earns his own rate again, and Eli his salary.
 TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
   EXPECT_EQ(
@@ -814,7 +860,8 @@ TEST_F(time_ticket, stands_in_the_order_of_its_period_among_those_of_its_employe
   };
   EXPECT_EQ(company.play("pass already paid\n" + june + paid("06152026", "06282026") +
                          paid("06012026", "06142026") +
-                         "open TIMETICKET\npress F3\nexpect SD = 06012026\npress F3\nexpect SD = 06152026\n"),
+                         "open TIMETICKET\npress F3\nexpect SD = 06012026\npress F3\nexpect SD = 06152026\n"
+                         "press F2\nexpect SD = 06012026\n"),
             "");
 }
 
