@@ -86,9 +86,11 @@ bool movement::differs_by_intent() const {
   return at_standard_cost() || cost_is_given || typed || (rules & stock_rule::markup && !within);
 }
 
-// A receipt is worth what was paid, whatever a sale of the item costs.
+// A receipt is worth what was paid, whatever a sale of the item costs, and has a place of its own in the
+// stock. The components of a kit have none.
 bool movement::goes_at_own_cost() const {
-  if (posted) return rules & stock_rule::purchase || !differs_by_intent();
+  const bool is_receipt = rules & stock_rule::purchase || (has_place() && !is_kit());
+  if (posted) return is_receipt || !differs_by_intent();
   return rules & stock_rule::average_cost &&
          (kept_cost || cost_is_given || document || rules & stock_rule::purchase);
 }

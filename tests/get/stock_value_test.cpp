@@ -1,6 +1,7 @@
 // Whatever is moved, an item's stock is worth what was posted for it, to the cent.
 #include <random>
 
+#include "get/taken_goods.h"
 #include "tests/fixtures/stock.h"
 
 namespace {
@@ -259,7 +260,8 @@ TEST_F(stock_value, of_a_kits_components_is_never_below_0) {
   EXPECT_EQ(worth(), account);
 }
 
-TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_is_voided) {
+// What is found in a corner costs 9.00 whatever a sale of it does.
+TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_or_an_inventory_entry_is_voided) {
   for (const std::uint32_t rule : {markup, standard_removals, standard_cost}) {
     const mlDMA item = item_at_10();
     set(item, inventory::text::cost_markup, "*10");
@@ -271,6 +273,12 @@ TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_is_voided) {
     EXPECT_EQ(sold.cents, rule == markup ? 4'40 : 10'00);
     EXPECT_EQ(worth(), 14'00);
     take_back_sale(sold);
+    EXPECT_EQ(worth(), 18'00);
+    line found{item, {}, one, 9'00, 0, get::text_of_entry(get::time_of_arrival())};
+    move(rule | posted_value, found, one, 0, &found.cents);
+    EXPECT_EQ(worth(), 27'00);
+    amount back = -found.cents;
+    move(rule | posted_value, found, -one, 0, &back);
     EXPECT_EQ(worth(), 18'00);
     costing = oldest_first;
   }
