@@ -362,6 +362,10 @@ value movement::take_back() {
   return lost;
 }
 
+bool movement::has_shortages() const {
+  return std::ranges::any_of(entries, [](const stock_entry& e) { return e.quantity < 0; });
+}
+
 // A bill was corrected after some of its goods were sold: those are short, and lie there once more.
 bool movement::counts_sold_goods() const {
   return std::ranges::any_of(entries, [this](const stock_entry& gone) {
@@ -384,11 +388,11 @@ value movement::sell() {
   const bool tells_its_goods = taken && !taken->before.empty() && rules & stock_rule::books_follow;
   if (kept_cost && !tells_its_goods) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
-  const value with_left_over = whole_cents(t.moved - left_over),
-              most = cut_from_cents(entries) + std::abs(quantity);
-  if (t.empties_an_entry && quantity < 0 && !differs_by_intent() && left_over <= most && left_over >= -most &&
-      with_left_over != whole_cents(t.moved))
-    t.told = t.moved = with_left_over;
+  const value with_left_over = whole_cents(t.moved - left_over);
+  if (t.empties_an_entry && quantity < 0 && !differs_by_intent() && with_left_over != whole_cents(t.moved)) {
+    const value most = cut_from_cents(entries) + std::abs(quantity);
+    if (left_over <= most && left_over >= -most) t.told = t.moved = with_left_over;
+  }
   if (t.remaining) {
     if (kept_cost && rules & stock_rule::books_follow && t.parts.empty())
       cost = kept_cost;  // as it was booked
@@ -434,6 +438,7 @@ static void move_parts(stock& parts, const stock_entry& shortage, const stock& u
 // `parts`: what a removal took.
 void movement::net_shortages(stock* parts) {
   std::erase_if(entries, [&](auto& e) { return !e.quantity || (e.quantity < 0 && is_kit()); });
+  if (!has_shortages()) return;
   const value before = worth();
   get::net_shortages(entries, [parts](const stock_entry& shortage, const stock& used) {
     if (parts) move_parts(*parts, shortage, used);
@@ -445,7 +450,7 @@ void movement::net_shortages(stock* parts) {
 // own. A line that is filed again finds them as it has left them.
 void movement::make_up_for_former_sales() {
   if (is_kit() || goes_at_own_cost()) return;
-  if (std::ranges::none_of(entries, [](auto& e) { return e.quantity < 0; })) return;
+  if (!has_shortages()) return;
   if (counts_sold_goods()) return net_shortages();
   if (taken && !taken->before.empty()) return;
   const auto behind = std::ranges::stable_partition(entries, [this](auto& e) { return e.of == of; }).begin();
@@ -500,6 +505,7 @@ void movement::compact() {
 void movement::store() const {
   std::string numbers = std::to_string(last_number);
   stock lying;
+  lying.reserve(entries.size());
   for (const stock_entry& e : entries)
     if (e.quantity)
       lying.push_back(e);

@@ -106,6 +106,7 @@ struct movement {
   taking take_out_of(amount entry);
   amount cost_of_posted() const;
   value take_back();
+  bool has_shortages() const;
   bool counts_sold_goods() const;
   void make_up_for_former_sales();
   value sell();
