@@ -145,18 +145,31 @@ stock stock_of(const record_buffer* item) {
   return entries;
 }
 
-// Column by column, and only those that have changed: an item may have thousands of entries. The last value
-// goes first, so that the record grows once.
+// Column by column, and only those that have changed: an item may have thousands of entries. Who sells the
+// oldest goods changes the first few, and the text behind them is taken as it was. The last value goes first,
+// so that the record grows once.
 void put_stock(record_buffer* item, const stock& entries) {
   const auto put_texts = [&](int field, amount stock_entry::*member) {
     column& last = last_column(field);
-    if (std::ranges::equal(entries, last.numbers, {}, member) && last.holds(item, field)) return;
+    const bool known = last.holds(item, field);
+    if (known && std::ranges::equal(entries, last.numbers, {}, member)) return;
+    std::size_t same = 0, behind = 0;  // so many entries at the end stand in the last text from there
+    if (known)
+      while (same < std::min(entries.size(), last.numbers.size()) &&
+             entries.rbegin()[same].*member == last.numbers.rbegin()[same])
+        ++same;
+    for (std::size_t n = last.numbers.size(); same && n > same; --n)
+      behind = last.text.find('\xFF', behind) + 1;
     constexpr std::size_t longest = 21;  // with its separator
     const auto text = std::make_unique_for_overwrite<char[]>(entries.size() * longest + 1);
     char* end = text.get();
-    for (const stock_entry& e : entries) {
+    for (std::size_t n = 0; n < entries.size() - same; ++n) {
+      if (n) *end++ = '\xFF';
+      end = std::to_chars(end, end + longest, entries[n].*member).ptr;
+    }
+    if (same) {
       if (end != text.get()) *end++ = '\xFF';
-      end = std::to_chars(end, end + longest, e.*member).ptr;
+      end = std::copy(last.text.begin() + behind, last.text.end(), end);
     }
     *end = 0;
     if (std::strcmp(text.get(), occ_text(item, field, 0))) occ_put_text(item, field, 0, text.get());

@@ -118,6 +118,36 @@ TEST_F(stock, additions_and_components_can_be_posted_by_themselves) {
   EXPECT_EQ(std::tuple(held(bolt), held(nut), cost, quantity), std::tuple("6@4", "", 8 * one, 0));
 }
 
+// Only what has changed of a long list is written anew.
+TEST_F(stock, of_many_receipts_is_kept_whatever_changes_in_it) {
+  const mlDMA item = add_item("A");
+  get::stock entries;
+  for (int n = 1; n <= 200; ++n) entries.push_back({n * one, (n % 3 + 1) * one});
+  const std::function<void()> changes[] = {[] {},
+                                           [&] { entries[0].quantity = 7; },
+                                           [&] { entries.erase(entries.begin(), entries.begin() + 3); },
+                                           [&] {
+                                             entries.push_back({5, -12 * one});
+                                           },
+                                           [&] { entries[90].quantity = entries[90].cost = 1234567; },
+                                           [&] { entries.insert(entries.begin(), entries[0]); },
+                                           [&] { entries.back().quantity = 1; },
+                                           [&] { entries.resize(60); },
+                                           [&] { entries.resize(2); }};
+  for (const auto& change : changes) {
+    change();
+    edit(item, [&](record_buffer* r) { get::put_stock(r, entries); });
+    std::string costs, quantities;
+    for (const get::stock_entry& e : entries) {
+      costs += (costs.empty() ? "" : "\xFF") + std::to_string(e.cost);
+      quantities += (quantities.empty() ? "" : "\xFF") + std::to_string(e.quantity);
+    }
+    const record_ptr r(rcred(0, item));
+    EXPECT_EQ(occ_text(r.get(), inventory::text::stock_cost, 0), costs);
+    EXPECT_EQ(occ_text(r.get(), inventory::text::stock, 0), quantities);
+  }
+}
+
 TEST_F(stock, purchase_units_counters_and_margin_prices) {
   mlDMA item = add_item("A"), none = 0, location = 0;
   get_global_record()->default_location = add_mark("YARD", mark::location, 0);
