@@ -330,6 +330,23 @@ void scale_component(const sheet_block& m, int line, amount made_before = 0) {
   m.from.extend(line);
 }
 
+// The first packets are about to be deleted: the components follow the next ones, which may be larger.
+void follow_next_packets(const sheet_block& m) {
+  const amount made = m.to.quantity.quantity(1);
+  if (!made || !m.to.quantity.quantity(2)) return;
+  const quiet_units quiet;
+  const seed_unit former = m.to.in_unit(1), next = m.to.in_unit(2);
+  const cursor_scope list(m.to.item);
+  DeleteCoupledLine(list.task, 1);
+  for (int n = m.from.lines(); n; --n) {
+    const seed_goods component(m.from.item.link(n), m.database);
+    amount made_before = made;
+    if (!component.has_class("NSD")) to_uom(&made_before, former, next, component);
+    scale_component(m, n, made_before);
+  }
+  CreateCoupledLine(list.task, 1);
+}
+
 // The wrong component stands there, and nobody has told how much of it.
 bool follows_packets(const sheet_block& m, const sheet_fields& at, int line) {
   const quiet_units quiet;
@@ -506,6 +523,7 @@ void follow_line_command(const sheet_block& m, int line) {
   const int event = task->reqevent;
   const bool deletes = event == field_event::delete_line, copies = event == field_event::copy_line;
   const bool is_from = is_in_list_of(m.from.item);
+  if (m.screen->mode == composing && deletes && line == 1 && is_in_list_of(m.to.item)) follow_next_packets(m);
   if (m.screen->mode != processing || (!deletes && !copies && event != field_event::insert_line) ||
       (!is_from && !is_in_list_of(m.to.item)))
     return;

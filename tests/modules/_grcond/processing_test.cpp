@@ -684,6 +684,22 @@ TEST_F(seed_plant, finds_how_much_of_the_right_component_goes_into_packets) {
             "");
 }
 
+// The first packets were a mistake, also on a filed sheet. They were for an acre, the last ones are bags of
+// 25 pounds.
+TEST_F(seed_plant, takes_only_what_the_packets_hold_that_are_left) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo QT:1\nenter 56\n"
+                         "go IT:2\nenter PLOT1.K3\ngo QT:2\nenter 39\ngo IT:3\nenter PLOT1.K4\ngo U2:3\n"
+                         "enter U\ngo QT:3\nenter 8\ngo IF:1\nenter CLV12.C3\nexpect QF:1 = 560\n"
+                         "go IF:2\nenter INOC4.2026\nexpect QF:2 = 56\ngo IT:1\npress Ctrl+Delete\n"
+                         "expect QT:1 = 39\nexpect QF:1 = 390\nexpect QF:2 = 39\n" +
+                         filed +
+                         "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\npress Ctrl+Delete\n"
+                         "expect QT:1 = 8\nexpect QF:1 = 200\nexpect QF:2 = 8\n" +
+                         filed),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Packets that were composed by mistake tell nothing any more: what the next ones were made of does.
 TEST_F(seed_plant, offers_no_composition_of_a_packet_that_was_a_mistake) {
   const auto composed = [](const char* component) {
