@@ -2,6 +2,7 @@
 
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "get/boxes.h"
@@ -159,12 +160,24 @@ static void number_type(field paid_by, int row) {
       if (!text_compare_nocase(typed.c_str(), word)) paid_by.put(t.type, row);
 }
 
-// A number alone is a type.
-static bool gives_credit(const std::string& typed) {
-  if (typed.find_first_not_of("0123456789") == typed.npos) return false;
-  terms_block terms{};
-  terms_text(terms_mode::read, typed.c_str(), &terms, nullptr, 0);
+static bool is_listed(const std::string& type) {
+  return type.empty() || std::ranges::any_of(pay_types, [&](auto& t) { return type == t.type; });
+}
+
+// What isn't on the list may be terms. A number alone is a type that was mistyped.
+static bool reads_as_terms(const std::string& typed, terms_block& terms) {
+  return typed.find_first_not_of("0123456789") != typed.npos &&
+         terms_text(terms_mode::read, typed.c_str(), &terms, nullptr, 0) && !*terms.words;
+}
+
+static bool gives_credit(const terms_block& terms) {
   return terms.net_days && !(terms.flags & terms_flag::paid_at_once);
+}
+
+static void refuse_type(const till_fields& at, const std::string& typed, int row) {
+  at.paid_by.put(current_pws()->before_text, row);
+  at.paid_by.go(row);
+  show_alert(alert::plain, ("There is no way to pay \"" + with_backslashes(typed) + "\"").c_str());
 }
 
 // "NET 30" is no way to pay: it means the customer's account.
@@ -178,9 +191,12 @@ static void charge_instead(const till_fields& at, amount total, int row, const m
 
 void type_chosen(const till_fields& at, amount total, int row, const may_charge& allowed,
                  amount paid_before) {
-  at.payment_result.put("", row);
   number_type(at.paid_by, row);
-  if (gives_credit(at.paid_by.text(row))) return charge_instead(at, total, row, allowed);
+  const std::string type = at.paid_by.text(row);
+  terms_block terms{};
+  if (!is_listed(type) && !reads_as_terms(type, terms)) return refuse_type(at, type, row);
+  at.payment_result.put("", row);
+  if (gives_credit(terms)) return charge_instead(at, total, row, allowed);
   if (at.paid_by.empty(row) && !at.tendered.empty(row)) at.paid_by.put(pay_type::cash, row);
   if (!at.tendered.empty(row)) return;
   at.tendered.put_amount(at.on_account.number() - paid_before, row);

@@ -401,7 +401,9 @@ TEST(till, knows_a_way_to_pay_by_its_word) {
             "");
   EXPECT_EQ(s.posted()[cards], 1600);
   EXPECT_EQ(s.play("open POS\nenter HOSE\ngo NM\nenter BAKER\ngo BY:1\nenter 1\nexpect TEN:1 = 42.80\n"
-                   "go BY:1\nenter 7\nexpect TEN:1 = 42.80\ngo BY:1\nenter NET 30\nexpect WG = 42.80\n"
+                   "go BY:1\nenter 7\nmessage There is no way to pay \"7\"\nanswer\nexpect BY:1 = 1\n"
+                   "go BY:1\nenter CHEKC\nmessage There is no way to pay\nanswer\nexpect BY:1 = 1\n"
+                   "expect TEN:1 = 42.80\ngo BY:1\nenter NET 30\nexpect WG = 42.80\n"
                    "expect TEN:1 empty\ngo NM\nenter CASH\ngo BY:1\nenter NET 30\n"
                    "message This is a CASH customer\nanswer\nexpect TEN:1 = 42.80\nexpect BY:1 = 0"),
             "");
