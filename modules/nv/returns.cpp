@@ -34,7 +34,7 @@ struct stored_sale : filed_sale {
 // A line of the invoice, and what nobody has given back of it yet.
 struct sold_line {
   int line;
-  amount price, quantity, left;
+  amount price, quantity, left, sold = quantity;
   bool named = false;  // by a line above on this memo
 
   // Whoever has agreed on another price for a part has changed nothing for the rest.
@@ -143,7 +143,28 @@ std::optional<former_charge> charged_on_credited(const sale_block& s, int line) 
                        .total = here(own.left)};
 }
 
+// Prices that come from amounts in whole cents may differ by as much as half a cent on each line makes.
+static bool have_same_price(const nv_block& m, const sold_line& a, const sold_line& b) {
+  const wide_amount apart = std::abs(a.price - b.price), a_sold = std::abs(a.sold), b_sold = std::abs(b.sold);
+  return price_on_screen(m, a.price) == price_on_screen(m, b.price) ||
+         2 * apart * a_sold * b_sold < units_in_cent * (a_sold + b_sold);
+}
+
+// Whoever has filed the line so was asked then.
+static bool is_as_filed(const nv_block& m, int line) {
+  if (!m.doc_address || m.own.credited.link() != occ_value(m.working_record, nv::value::credited, 1) ||
+      std::abs(m.tax_rate - fixed_int(m.working_record, nv::fixed::tax_rate) * per_stored_rate) >=
+          per_stored_rate)
+    return false;
+  const stored_sale filed(m.working_record, in_its_currency(m.working_record, figures));
+  return filed.sells(m.at.item.link(line), marks_of(m, line), line) &&
+         filed.quantity(line) == m.at.shipped.quantity(line, quantity_one) &&
+         price_on_screen(m, filed.price(line)) == m.at.price.number(line) &&
+         text_in(m.working_record, nv::text::taxable, line) == m.at.taxable.text(line);
+}
+
 amount charged_otherwise(const nv_block& m, int line) {
+  if (is_as_filed(m, line)) return 0;
   const auto charged = charged_on_credited(m, line);
   if (!charged || m.at.price.number(line) != charged->price) return 0;  // another price was agreed
   const record_ptr sale = credited_sale(m);
@@ -154,7 +175,7 @@ amount charged_otherwise(const nv_block& m, int line) {
     sold_line& from = next_of(sold);
     const amount part = std::min(back, from.quantity);
     if (part <= 0) break;
-    const bool is_same = price_on_screen(m, from.price) == price_on_screen(m, first.price) &&
+    const bool is_same = have_same_price(m, from, first) &&
                          (!m.tax_rate || was_taxed(sale.get(), from) == was_taxed(sale.get(), first));
     if (!is_same) others += part;
     from.quantity -= part;

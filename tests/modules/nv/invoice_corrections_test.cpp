@@ -370,6 +370,30 @@ TEST_F(corrections, a_credit_for_more_than_one_line_had_is_asked_about) {
   EXPECT_EQ(customers(), figures{});
 }
 
+// It was answered when the memo was filed.
+TEST_F(corrections, a_credit_is_asked_about_again_only_when_its_goods_change) {
+  const std::string asked = "press F10\n" + told("Of the 8 on line 1, 3 had another price or tax", "Y");
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 5 | SHOVEL | 5 | SHOVEL\ngo UP:1\nenter 10.00\ngo UP:2\nenter 20.00\n" +
+                 filed + "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\n" +
+                 "go QO:1\nenter 8 | SHOVEL\n" + asked + "expect NM empty\n" + recall("1002") +
+                 "go BQ\nenter PO-7\n" + filed + recall("1002") + "go QO:1\nenter 7\npress F10\n" +
+                 told("Of the 7 on line 1, 2 had another price or tax", "Y") + "expect NM empty\n"),
+      "");
+}
+
+// 8.99 and 8.9914 each: both were sold for 9.99 less a tenth.
+TEST_F(corrections, a_credit_takes_rounded_prices_for_the_same) {
+  company.open();
+  ASSERT_TRUE(put_setting(company_slot, "UNIT PRICE DECIMALS", "4"));
+  company.close();
+  ASSERT_EQ(on_invoice("enter BAKER | | 3 | SHOVEL | 7 | SHOVEL\ngo AM:1\nenter 26.97\ngo AM:2\nenter 62.94\n"
+                       "expect UP:2 = 8.9914\n" +
+                       filed + "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\n" +
+                       "go QO:1\nenter 8 | SHOVEL\n" + filed),
+            "");
+}
+
 // 10.00 and 0.70 tax for three rakes: one after the other gives back 3.33 and 0.23, the last 3.34 and 0.24.
 TEST_F(corrections, credits_for_parts_of_a_line_give_back_all_of_it) {
   const std::string memo =
