@@ -10,6 +10,7 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "keyin/keyin.h"
+#include "modules/selling/selling.h"
 #include "orders.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
@@ -114,6 +115,42 @@ constexpr struct {
                   {"#0", sent_order::freight_terms, ko::text::column_0},
                   {"TN", sent_order::label_text, ko::text::tn}};
 
+int lines_in(const exchange_record& r) {
+  return std::max(r.count(sent_order::items), r.count(sent_order::descriptions));
+}
+
+// What the nursery sells as a kit has its components below it, of which the marketer knows nothing. Where he
+// sells the same kit, he has sent them too.
+struct own_lines {
+  column kits, prices, items, quantities;
+
+  bool is_component(int line) const { return role_of(kits, prices, line) > kit_role::kit; }
+  // Where the next one that was sent belongs, when the last one stands on `line`.
+  int behind(int line, const exchange_record& r, int sent) const {
+    ++line;
+    const std::string item = r.text(sent_order::items, sent);
+    const bool is_sent =
+        !item.empty() && get::same_text(items[line], item) &&
+        quantities.quantity(line) == quantity_of(r.text(sent_order::quantities, sent).c_str());
+    while (!is_sent && is_component(line)) ++line;
+    return line;
+  }
+};
+
+own_lines lines_of(const record_buffer* order) {
+  own_lines own{column(order, ko::text::kit_code),
+                column(order, ko::text::unit_price),
+                {},
+                column(order, ko::text::ordered)};
+  for (int line = occ_count_values(order, ko::value::item); line > 0; --line)
+    own.items.put(line, get::number_of(T_ITEM, occ_value(order, ko::value::item, line)));
+  return own;
+}
+
+own_lines lines_of(const driven_screen& ko) {
+  return {ko.texts("KT"), ko.texts("UP"), ko.texts("IN"), ko.texts("QO")};
+}
+
 // It has been taken before, and a station was switched off before its file was deleted; or it was sent twice.
 // What the marketer leaves open the nursery has filled in itself.
 bool is_in_books(const exchange_record& r, const record_buffer* order) {
@@ -123,26 +160,25 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
   };
   constexpr amount cent = quantity_one / money_one;
   const bool has_cents_only = get::setting("UNIT PRICE DECIMALS") != "4";
-  const auto is_price = [&](int line) {
-    const amount sent = price_of(r.text(sent_order::prices, line)),
-                 stored = number_in(order, ko::text::unit_price, line);
+  const own_lines own = lines_of(order);
+  const auto is_price = [&](int line, int at) {
+    const amount sent = price_of(r.text(sent_order::prices, line)), stored = own.prices.number(at);
     return r.text(sent_order::prices, line).empty() || sent == stored ||
            (has_cents_only && rounded_quotient(sent, cent) * cent == stored);
   };
-  const auto has_firms = [&](int line) {
+  const auto has_firms = [&](int line, int at) {
     return std::ranges::all_of(firm_columns, [&](const firm_column& c) {
       const mlDMA firm = find_name(r.text(c.sent, line));
-      return !firm || firm == occ_value(order, c.link, line);
+      return !firm || firm == occ_value(order, c.link, at);
     });
   };
-  const int lines = std::max({r.count(sent_order::items), r.count(sent_order::descriptions),
-                              occ_count_values(order, ko::value::item)});
-  for (int line = 1; line <= lines; ++line) {
-    const std::string quantity = r.text(sent_order::quantities, line);
-    if (get::number_of(T_ITEM, occ_value(order, ko::value::item, line)) != r.text(sent_order::items, line) ||
-        quantity_of(occ_text(order, ko::text::ordered, line)) != quantity_of(quantity.c_str()) ||
-        !is(sent_order::descriptions, text_in(order, ko::text::description, line), line) || !is_price(line) ||
-        !has_firms(line))
+  const int sent = lines_in(r);
+  for (int line = 1, at = 0; line <= sent || at < own.items.lines(); ++line) {
+    at = own.behind(at, r, line);
+    if (own.items[at] != r.text(sent_order::items, line) ||
+        own.quantities.quantity(at) != quantity_of(r.text(sent_order::quantities, line).c_str()) ||
+        !is(sent_order::descriptions, text_in(order, ko::text::description, at), line) ||
+        !is_price(line, at) || !has_firms(line, at))
       return false;
   }
   for (const auto& t : head_texts)
@@ -177,32 +213,32 @@ void empty_line(driven_screen& ko, int line) {
   for (const firm_column& c : firm_columns) ko.put_linked(c.label, "", 0, line);
 }
 
-void fill_line(driven_screen& ko, const exchange_record& r, int line) {
-  const std::string item = r.text(sent_order::items, line), quantity = r.text(sent_order::quantities, line),
-                    price = r.text(sent_order::prices, line);
+void fill_line(driven_screen& ko, const exchange_record& r, int sent, int line) {
+  const std::string item = r.text(sent_order::items, sent), quantity = r.text(sent_order::quantities, sent),
+                    price = r.text(sent_order::prices, sent);
   if (!item.empty()) {
     ko.put("QO", quantity.empty() ? "0" : quantity, line);
     ko.put("IN", item, line);
   } else {
     empty_line(ko, line);  // a text, whatever stood there before
   }
-  if (ko.text("DS", line) != r.text(sent_order::descriptions, line))
-    ko.put("DS", r.text(sent_order::descriptions, line), line);
+  if (ko.text("DS", line) != r.text(sent_order::descriptions, sent))
+    ko.put("DS", r.text(sent_order::descriptions, sent), line);
   if (!price.empty()) ko.put_price("UP", price_of(price), line);
   for (const firm_column& c : firm_columns)
-    if (const mlDMA firm = find_name(r.text(c.sent, line)); firm)
-      ko.put_linked(c.label, r.text(c.sent, line), firm, line);
+    if (const mlDMA firm = find_name(r.text(c.sent, sent)); firm)
+      ko.put_linked(c.label, r.text(c.sent, sent), firm, line);
 }
 
 // The screen may have refused something.
-bool stands_as_sent(const driven_screen& ko, const exchange_record& r, int line) {
+bool stands_as_sent(const driven_screen& ko, const exchange_record& r, int sent_line, int line) {
   const auto item = [](const std::string& number) {
     return get::find_exact(T_ITEM, inventory::index::number, number);
   };
-  const std::string& sent = r.text(sent_order::items, line);
+  const std::string& sent = r.text(sent_order::items, sent_line);
   return sent.empty() || (item(ko.text("IN", line)) == item(sent) &&
                           quantity_of(ko.text("QO", line).c_str()) ==
-                              quantity_of(r.text(sent_order::quantities, line).c_str()));
+                              quantity_of(r.text(sent_order::quantities, sent_line).c_str()));
 }
 
 std::string file_sales_order(const exchange_record& r) {
@@ -211,11 +247,14 @@ std::string file_sales_order(const exchange_record& r) {
   ko.put("KO", r.text(sent_order::number));
   ko.put("NM", marketer);
   fill_head(ko, r);
-  for (int line = 1; line <= r.count(sent_order::descriptions) || line <= r.count(sent_order::items); ++line)
-    fill_line(ko, r, line);
-  empty_lines_below(ko, std::max(r.count(sent_order::items), r.count(sent_order::descriptions)));
+  std::vector<int> at = {0};
+  for (int line = 1; line <= lines_in(r); ++line) {
+    at.push_back(lines_of(ko).behind(at.back(), r, line));
+    fill_line(ko, r, line, at.back());
+  }
+  empty_lines_below(ko, lines_of(ko).behind(at.back(), r, lines_in(r) + 1) - 1);
   for (int line = 1; line <= r.count(sent_order::items); ++line)
-    if (!stands_as_sent(ko, r, line))
+    if (!stands_as_sent(ko, r, line, at[line]))
       return "Line " + std::to_string(line) + " can't be taken as it was sent.\n" + ko.why();
   return ko.file() ? "" : ko.why();
 }

@@ -10,6 +10,7 @@
 #include "keyin/keyin.h"
 #include "labels.h"
 #include "modules/document/records.h"
+#include "modules/selling/selling.h"
 #include "partners.h"
 #include "popups.h"
 #include "tables/defaults.h"
@@ -94,8 +95,9 @@ std::string customers_code(const std::string& line) {
   return at == line.npos ? "" : get::before(line.substr(at + 4), ']').substr(0, longest);
 }
 
+// The components of an open kit stand on the order themselves, and nobody builds the kit of them.
 void add_made(conversion& c, const record_buffer* item, amount quantity, const std::string& theirs,
-              int depth = 0) {
+              int depth = 0, bool is_open = false) {
   constexpr int deepest = 5;
   const bool in_box = item && is_boxed(item), bouquet = item && !in_box && is_bouquet(item, depth > 0);
   if (!item || depth == deepest || !(in_box || bouquet || has_recipe(item))) return;
@@ -109,10 +111,10 @@ void add_made(conversion& c, const record_buffer* item, amount quantity, const s
     known = kind.insert(known, {.code = code,
                                 .label = bouquet && own.empty() ? c.item_label : own,
                                 .theirs = theirs,
-                                .has_recipe = has_recipe(item)});
+                                .has_recipe = !is_open && has_recipe(item)});
   }
   known->count += quantity / quantity_one;
-  if (!in_box) return;
+  if (!in_box || is_open) return;
   for (int n = occ_count_values(item, inventory::value::components); n > 0; --n)
     add_made(c, get::read(T_ITEM, occ_value(item, inventory::value::components, n)).get(),
              scaled_product(quantity, number_in(item, inventory::text::component_quantity, n), quantity_one),
@@ -126,11 +128,15 @@ void read_order(conversion& c) {
   c.box_label = label_of(c, {"BOX LABEL", "BOXL"}, "BOXL");
   c.item_label = label_of(c, {"UPC LABEL", "UPCL"}, "UPCL");
   c.firms = {occ_value(r, ko::value::ship_to, 1), occ_value(r, ko::value::customer, 1)};
-  for (int line = 1, last = occ_count_values(r, ko::value::item); line <= last; ++line)
+  const column kits(c.order.get(), ko::text::kit_code), prices(c.order.get(), ko::text::unit_price);
+  for (int line = 1, last = occ_count_values(r, ko::value::item); line <= last; ++line) {
+    const kit_role role = role_of(kits, prices, line);
     if (is_grown_here(r, line))
       add_made(c, get::read(T_ITEM, occ_value(r, ko::value::item, line)).get(),
                quantity_of(occ_text(r, ko::text::ordered, line)),
-               customers_code(text_in(r, ko::text::description, line)));
+               customers_code(text_in(r, ko::text::description, line)), role > kit_role::kit,
+               role == kit_role::kit && role_of(kits, prices, line + 1) > kit_role::kit);
+  }
 }
 
 // The invoice -----------------------------------------------------------------------------------------------

@@ -114,6 +114,11 @@ int driven_screen::lines(const char* label) const {
   return as.task ? labelled(label).lines() : 0;
 }
 
+column driven_screen::texts(const char* label) const {
+  const pws_scope as(form);
+  return as.task ? column(0, labelled(label)) : column();
+}
+
 // A document that was filed has left its number, and a blank one stands on the screen.
 bool driven_screen::file_once() {
   const pws_scope as(form);

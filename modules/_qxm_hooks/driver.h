@@ -14,7 +14,7 @@
 #include <utility>
 
 #include "alerts/overheard.h"
-#include "modules/document/fields.h"
+#include "modules/document/records.h"
 #include "screen/workspace.h"
 
 class driven_screen {
@@ -31,6 +31,7 @@ class driven_screen {
   void put_linked(const char* label, const std::string& text, mlDMA, int line);  // likewise
   std::string text(const char* label, int line = 1) const;
   int lines(const char* label) const;
+  column texts(const char* label) const;  // of all lines
 
   bool remove(char how = 'D');  // deletes the stored document on the screen, or voids it: 'V'; true: done
   bool remove_asking(char how = 'D');  // the same, and asks the user what that depends on

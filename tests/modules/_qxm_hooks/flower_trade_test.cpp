@@ -1,7 +1,7 @@
 // A working day between a marketer and his nursery: two stations, each with a company and an FTP server of
 // its own, and a handheld terminal in the packing area.
-#include "bookkit/bookkit.h"
 #include "tests/fixtures/flower_trade.h"
+#include "bookkit/bookkit.h"
 
 #include <pty.h>
 
@@ -287,6 +287,39 @@ expect AC:2 empty
     EXPECT_EQ(of<amount>(firms.nursery, T_ITEM, item, on_hand), std::string("SUNRISE") == item ? 48'0000 : 0)
         << item;
   EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
+}
+
+// The marketer knows nothing of its components. They are what is built, sold and taken from stock.
+TEST_F(trade, what_the_nursery_sells_as_a_kit_arrives_with_its_components) {
+  const int db = firms.nursery.open();
+  record_ptr item(rcredl(db, get::find_exact(T_ITEM, inventory::index::number, "CASE-SUN")));
+  put_flags(item.get(), inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock,
+            true);
+  rcwrtd(db, item);
+  firms.nursery.close();
+  const std::string sent =
+      "press F10\npass Send it again | Y\nexpect screen QXF_POPUP_1\npress F10\nmessage have been sent to "
+      "Carvosta\nanswer\n";
+  const std::string accepts = std::string(accepts_it) + "press F9\nopen KO\ngo KO\nenter QX100-01\n";
+  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE | PO-77 | 1 | CASE-SUN | 1 | CASE-ROM\n" + sent), "");
+  ASSERT_EQ(firms.nursery.play(accepts + "expect QO:2 = 12\nexpect IN:2 = SUNRISE\nexpect IN:4 = CASE-ROM\n"),
+            "");
+  ASSERT_EQ(
+      firms.marketer.play("pass Send it again | Y\nopen KO\ngo KO\nenter QX100\ngo QO:1\nenter 2\n" + sent),
+      "");
+  ASSERT_EQ(
+      firms.nursery.play(std::string(accepts_it) +
+                         "go STEP10\nenter X\ngo STEP10\nenter |\ngo STEP1\nenter X\ngo STEP4\nenter X\n"
+                         "press F10\nmessage has become invoice 1001\nopen NV\ngo NV\nenter 1001\n"
+                         "expect QO:2 = 24\nexpect IN:4 = CASE-ROM\nexpect IN:5 empty\nexpect GT = 157.20\n"),
+      "");
+  for (const char* number : {"SUNRISE", "CASE-SUN", "CASE-ROM"})
+    EXPECT_EQ(of<amount>(firms.nursery, T_ITEM, number, on_hand),
+              std::string("SUNRISE") == number ? 48'0000 : 0)
+        << number;
+  ASSERT_EQ(firms.marketer.play("pass Send it again | Y\nopen KO\ngo KO\nenter QX100\n" + sent), "");
+  ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // nothing is new
+  EXPECT_EQ(firms.nursery.check(), "");
 }
 
 // Neither the items nor their quantities differ at first, and then one of them is only a text.
