@@ -180,13 +180,13 @@ int bill_flag_field(purchase_block& m) {
     shown &= ~flags::voided;
   }
   if (typed & memo) show_alert(alert::plain, "Enter a credit as an invoice with a quantity below 0");
-  const bool changes = (typed ^ before) & authorised;
-  if (changes && !may_authorise(m)) {
+  const bool changes = (typed ^ before) & authorised, allowed = !changes || may_authorise(m);
+  if (!allowed) {
     show_alert(alert::plain, "You don't have authority to change this flag");
     shown = (shown & ~authorised) | (before & authorised);
   }
   show_flags(m, shown);
-  if (changes) show_authorised(m, shown & authorised && (m.doc_address || m.at.vendor.link()));
+  if (changes && allowed) show_authorised(m, shown & authorised && (m.doc_address || m.at.vendor.link()));
   return 0;
 }
 

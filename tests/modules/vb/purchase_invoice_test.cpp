@@ -649,7 +649,9 @@ TEST_F(purchase, by_a_clerk_leaves_authorizing_and_orders_to_others) {
   EXPECT_EQ(company.play(
                 "open VB\nenter NORTHLAND\n" + told("Hold for", "Y") + "go AP\n" +
                     told("You don't have authority to authorize payments") +
-                    "expect AP empty\nexpect AB empty\npass Abandon | Y\npress F9\nexpect menu\nopen BQ\n" +
+                    "expect AP empty\nexpect AB empty\nclick Details\ngo FL\nenter U\n" +
+                    told("You don't have authority to change this flag") +
+                    "expect AB empty\npass Abandon | Y\npress F9\nexpect menu\nopen BQ\n" +
                     told("You don't have the right to use this part of the system.") + "expect menu",
                 "MARCO"),
             "");
