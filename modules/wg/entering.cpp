@@ -144,6 +144,32 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   put_rate(b, line, b.typed_rate ? b.typed_rate : who.hourly);
 }
 
+// Hours at work that have his own pay.
+bool may_bear_salary(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  if (at.hours.empty(line) || kind_of(at, line) & pay_kind::any) return false;
+  const bool is_by_hour = who.hourly && at.rate.number(line) == shown_rate(b.rules, who.hourly);
+  return at.rate.empty(line) || (is_by_hour && at.wage_code.empty(line));
+}
+
+// The line has become work, and stands above the line that bears his salary: now it does, and F10 offers the
+// overtime of the other one.
+void take_salary_up(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  if (!who.salary || !may_bear_salary(b, who, line)) return;
+  int below = line + 1;
+  while (below <= at.kind.lines() && !(kind_of(at, below) & pay_kind::salary)) ++below;
+  if (below > at.kind.lines()) return;
+  const amount rate = at.rate.number(below);
+  put_salary(b, who, line);
+  at.rate.put_amount(rate, line);
+  at.kind.put(letters(kind_of(at, below) & ~pay_kind::salary), below);
+  at.rate.put("", below);
+  put_usual_rate(b, who, below);
+  cost_line(b, who, below);
+  recount_line(b, who, below, pay_kind::salary);
+}
+
 // The rate is for the code's own kind of pay, or else for an hour: then the line is no salary any more.
 void put_rate_of_code(const wg_block& b, const wage_code& code, int line) {
   if (!code.has_rate) return;
@@ -487,6 +513,7 @@ int time_field() {
   if (in_hours || !b.at.hours.empty(line)) {
     put_usual_account(b, who, line);
     put_usual_rate(b, who, line);
+    if (edited && !before) take_salary_up(b, who, line);
   }
   const std::uint32_t kind = kind_of(b.at, line);
   if (const amount now = b.at.hours.number(line); edited && now < before) {
@@ -575,16 +602,11 @@ int category_field() {
 // The line that bears his salary goes, or is paid otherwise: the first of his other work bears it then. rate:
 // as that line shows it, for he may have got a raise since. Gives where `line` stands now.
 static int hand_salary_on(const wg_block& b, const worker& who, int line, amount rate) {
-  const ticket_fields& at = b.at;
   if (!who.salary) return line;
-  const auto has_own_pay = [&](int n) {
-    const bool is_by_hour = who.hourly && at.rate.number(n) == shown_rate(b.rules, who.hourly);
-    return at.rate.empty(n) || (is_by_hour && at.wage_code.empty(n));
-  };
-  for (int n = 1; n <= at.hours.lines(); ++n) {
-    if (n == line || at.hours.empty(n) || kind_of(at, n) & pay_kind::any || !has_own_pay(n)) continue;
+  for (int n = 1; n <= b.at.hours.lines(); ++n) {
+    if (n == line || !may_bear_salary(b, who, n)) continue;
     put_salary(b, who, n);
-    at.rate.put_amount(rate, n);
+    b.at.rate.put_amount(rate, n);
     cost_line(b, who, n);
     return stop_counting(b, who, n, line);
   }
@@ -624,6 +646,7 @@ int kind_field() {
     put_rate(b, line, base);
   }
   if (bore_salary && !(kind_of(b.at, line) & pay_kind::salary)) line = hand_salary_on(b, who, line, rate);
+  if (before & pay_kind::any && !bore_salary) take_salary_up(b, who, line);
   const bool was_offered = is_overtime_as_whole(b.at, line);
   const int now_at = recount_line(b, who, line, before);
   if (was_offered) b.at.split_off.put(regular_hours(b, who, now_at) ? "?" : "", now_at);

@@ -292,10 +292,12 @@ static std::map<int, amount> made_by_record(const paycheck& check) {
   return made;
 }
 
-// What he earns, or did when the ticket was filed, where the stored check was paid it by its ticket; else 0.
-// The ticket's lines are posted before those of the distribution, which the check names.
+// That the stored check was paid by its ticket; else 0. Older checks don't tell it: there it is what he
+// earns, or did when the ticket was filed. The ticket's lines are posted before those of the distribution,
+// which the check names.
 static amount salary_of_ticket(const paycheck& check, const record_buffer* employee,
                                const record_buffer* stored, const record_buffer* journal) {
+  if (const amount paid = number_in(stored, py::text::ticket_salary)) return paid;
   std::set<amount> salaries{fixed_int(employee, emp::fixed::salary)};
   const record_ptr ticket(rcred(employee->database, check.ticket));
   for (int n = occ_count(ticket.get(), timeticket::text::salary); n; --n)

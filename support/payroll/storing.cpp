@@ -139,6 +139,8 @@ void put_head(record_buffer* r, const paycheck& check, const pay_rules& rules) {
   put_fixed_int(r, py::fixed::check_date, check.check_day);
   occ_put_value(r, py::value::employee, 1, check.employee);
   if (check.ticket) occ_put_value(r, py::value::time_ticket, 1, check.ticket);
+  for (const wage_line& line : check.ticket_lines)
+    if (line.kind & pay_kind::salary && line.rate) put_number_in(r, text::ticket_salary, 1, line.pay());
   for (int n = 1; n < check.usual_parts.parts; ++n)
     if (check.usual_parts[n]) occ_put_value(r, py::value::usual_part, n, check.usual_parts[n]);
   const std::uint32_t decimals = rules.rate_decimals == 3   ? flags::rates_have_3_decimals

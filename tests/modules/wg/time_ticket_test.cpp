@@ -287,8 +287,8 @@ TEST_F(time_ticket, leaves_its_salary_to_the_paycheck_when_no_line_bears_it_any_
             "");
 }
 
-// Eli's paid ticket was another one's. Dana gets 2,600.00 since hers was paid; then both days turn out to be
-// holidays: that check stays one of 2,450.00.
+// Eli's paid ticket was another one's, and Dana's days turn out to be holidays. Both got a raise since they
+// were paid: their checks stay those of 2,100.00 and 2,450.00.
 TEST_F(time_ticket, leaves_the_salary_of_its_day_to_the_paycheck) {
   const auto paid = [](const std::string& who) {
     return new_ticket + "enter " + who + " | 06012026 | 06142026\nenter 06012026 | | | | 8\n" +
@@ -303,19 +303,38 @@ TEST_F(time_ticket, leaves_the_salary_of_its_day_to_the_paycheck) {
     return "go CD:" + line + "\npress Home Delete x4\nenter 6\n";
   };
   const std::string must = told("You MUST refile the paycheck");
-  ASSERT_EQ(company.play(paid("ELI") + "press F2\npress F8\n" + must + told("Delete this record", "Y") +
+  const auto raise = [&](const char* who, amount salary) {
+    record_ptr employee(rcredl(db, index_cursor(db, emp::table, emp::index::code).is(who).first()));
+    put_fixed_int(employee.get(), emp::fixed::salary, salary);
+    rcwrtd(db, employee);
+  };
+  ASSERT_EQ(company.play(paid("ELI")), "");
+  raise("ELI", 2'300'00);
+  ASSERT_EQ(company.play(newest + "press F8\n" + must + told("Delete this record", "Y") +
                          "expect @ = Add:\n" + refiled("9001", "2,100.00") + paid("DANA")),
             "");
-  {
-    record_ptr employee(rcredl(db, index_cursor(db, emp::table, emp::index::code).is("DANA").first()));
-    put_fixed_int(employee.get(), emp::fixed::salary, 2'600'00);
-    rcwrtd(db, employee);
-  }
+  raise("DANA", 2'600'00);
   EXPECT_EQ(
       company.play(newest + holiday("1") + "expect RT:2 = 2,450.00\n" + holiday("2") +
                    "expect TW empty\npress F10\n" + must + "expect @ = Add:\n" + refiled("D101", "2,450.00")),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Eli's long first day was no vacation: it bears his salary again, and earns no overtime. So does a day that
+// is typed above his others, and the second one has its overtime.
+TEST_F(time_ticket, pays_a_salary_by_its_first_line_in_whichever_order_lines_and_kinds_are_typed) {
+  const std::string begun = "pass make O/T line | Y\n" + new_ticket + "enter ELI | 06012026 | 06142026\n",
+                    first = "go CD:1\npress Home Delete x4\nenter", again = kept + newest,
+                    monday = "enter 06012026 | | | | 13\n", tuesday = "go DT:2\nenter 06022026 | | | | 10\n",
+                    paid =
+                        "expect RT:1 = 2,100.00\nexpect UN:1 = 13.00\nexpect RT:2 empty\n"
+                        "expect UN:2 = 8.00\nexpect RT:3 = 39.37\nexpect TW = 2,178.74\npress F6\n";
+  EXPECT_EQ(company.play(begun + "enter 06022026 | | | | 8\ngo DT:1\npress Ctrl+B\ngo DT:1\n" + monday +
+                         "expect RT:1 = 2,100.00\nexpect UN:1 = 13.00\nexpect TW = 2,100.00\npress F6\n" +
+                         begun + monday + tuesday + paid + begun + monday + tuesday + first + " 5\n" +
+                         "expect RT:2 = 2,100.00\n" + first + "\n" + again + paid),
+            "");
 }
 
 // Beside her salary Dana has 30.00 for each hour of the other lines, also for a holiday.
