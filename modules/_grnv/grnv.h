@@ -56,6 +56,7 @@ struct invoice_block : seed_sale_block, till_state {
   amount prior_paid;        // besides the cash amount, in the home currency
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
   bool tax_typed;  // the tax is what was typed, whatever the rate says: for these lines and no others
+  amount with_vat;  // what the lines that have value added tax were worth, when they were last added up
   bool rounds_each_discount;  // an old invoice did, also where lines go on with the one above
   std::optional<amount> typed_for;  // what is taxed on them; it is found with the next totals
   bool scan_pending;                // the next item comes from the scanner

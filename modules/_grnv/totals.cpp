@@ -74,7 +74,7 @@ amount tax_on(invoice_block& m, const sums& all) {
   if (m.typed_for != taxed) m.tax_typed = false;
   if (!m.tax_typed) {
     const amount by_rate = rounded_product(all.taxable, m.at.tax_rate.number(), rate_one);
-    return tax_coming_back(m, all.taxable, by_rate) + all.vat;
+    return taxes_coming_back(m, all.taxable, by_rate, all.with_vat, all.vat);
   }
   const amount typed = m.at.tax.number();
   if (m.at.tax.is_current() && was_edited() && all.taxable)
@@ -128,6 +128,7 @@ void add_up_invoice(document_block& b) {
   }
   const sums all = sums_of(m, lines);
   m.summed = sum_of_lines(m);
+  m.with_vat = all.with_vat;
   const amount tax = tax_on(m, all), total = all.lines - all.discounts + tax;
   if (!m.tax_typed) put_money(m, m.at.tax, tax);
   put_money(m, m.own.subtotal, all.lines - all.discounts);

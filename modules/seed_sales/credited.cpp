@@ -26,6 +26,7 @@ constexpr filed_figures figures{.currency = text::currency,
                                 .discount = text::discount,
                                 .discount_posting = text::discount_posting,
                                 .told_discount = text::told_discount,
+                                .line_tax_posting = text::line_tax_posting,
                                 .credits_below_0 = true};
 
 double in_own_unit(const seed_goods& goods, double quantity, const seed_unit& unit) {
@@ -471,33 +472,50 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
   return is_near(rest, by_price) ? rest : by_price;
 }
 
-amount tax_coming_back(const seed_sale_block& m, amount taxable, amount by_rate) {
-  const record_ptr sale = taxable < 0 ? credited_sale(m) : nullptr;
-  // In its own currency it tells both taxes together.
-  const bool is_told_apart =
-      sale && (!number_in(sale.get(), text::line_tax_posting) || !current_pws()->has(flag::foreign_currency));
-  return is_told_apart ? -tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), -taxable, -by_rate)
-                       : by_rate;
-}
+namespace {
 
-// Likewise. The books have a sum for the whole invoice.
-amount vat_coming_back(const seed_sale_block& m, amount with_vat, amount by_rates) {
-  const record_ptr sale =
-      by_rates < 0 && !current_pws()->has(flag::foreign_currency) ? credited_sale(m) : nullptr;
-  if (!sale) return by_rates;
-  amount open = with_vat, left = 0, cents = 0;  // that rounding can have cost
+enum class taxes { of_lines, all };
+
+// By the rates, unless the last of what was taxed comes back: then what is left. `foreign`: `taxed` is as the
+// customer was told, and so are all taxes together. Those of the lines are always as the books have them.
+amount rest_of_tax(const seed_sale_block& m, const record_buffer* sale, bool foreign, taxes which,
+                   amount taxed, amount by_rates) {
+  amount open = taxed, left = 0, cents = 0;  // that rounding can have cost
   const auto count = [&](const record_buffer* r) {
-    const filed_sale filed(r, figures, false);
+    const filed_sale filed(r, figures, foreign);
     for (int line = column(r, text::line_tax).lines(); line; --line) {
       if (!number_in(r, text::line_tax, line)) continue;
       open += filed.sign * filed.less_discount(line);
       ++cents;
     }
-    left -= posted_amount(r, filed.journal.get(), text::line_tax_posting);
+    left += filed.sign * (which == taxes::all ? filed.tax() : filed.line_tax_in_books());
+    if (which == taxes::of_lines) return;
+    open += filed.sign * filed.taxable();
+    ++cents;
   };
-  count(sale.get());
-  for (const record_ptr& memo : other_memos(m, sale.get())) count(memo.get());
+  count(sale);
+  for (const record_ptr& memo : other_memos(m, sale)) count(memo.get());
   return !open && std::abs(left + by_rates) <= cents ? -left : by_rates;
+}
+
+}
+
+amount taxes_coming_back(const seed_sale_block& m, amount taxable, amount by_rate, amount with_vat,
+                         amount vat) {
+  const record_ptr sale = taxable < 0 || with_vat < 0 ? credited_sale(m) : nullptr;
+  // In its own currency it tells both taxes together.
+  if (sale && number_in(sale.get(), text::line_tax_posting) && current_pws()->has(flag::foreign_currency))
+    return in_its_currency(sale.get(), figures)
+               ? rest_of_tax(m, sale.get(), true, taxes::all, taxable + with_vat, by_rate + vat)
+               : by_rate + vat;
+  if (!sale || taxable >= 0) return by_rate + vat;
+  return vat - tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), -taxable, -by_rate);
+}
+
+amount vat_coming_back(const seed_sale_block& m, amount with_vat, amount by_rates) {
+  const record_ptr sale =
+      by_rates < 0 && !current_pws()->has(flag::foreign_currency) ? credited_sale(m) : nullptr;
+  return sale ? rest_of_tax(m, sale.get(), false, taxes::of_lines, with_vat, by_rates) : by_rates;
 }
 
 // Of the invoice's lines that say this and name no seed. 0: there is none.
@@ -642,13 +660,32 @@ void give_discounts_back_at_home(const filing& f, const record_buffer* sale) {
   }
 }
 
+// Of the tax, the books have that of the lines apart.
+void give_vat_back_at_home(const filing& f, const record_buffer* sale, amount with_vat) {
+  const auto& m = static_cast<const seed_sale_block&>(f.notes);
+  if (!f.typed || text_in(sale, text::currency) != text_in(f.typed.get(), m.common.currency)) return;
+  const field vat = m.at.vat.in(f.screen.get());
+  amount sum = 0;
+  int last = 0;
+  for (int line = 1; line <= vat.lines(); ++line) {
+    if (!vat.number(line)) continue;
+    sum += vat.number(line);
+    last = line;
+  }
+  if (!last) return;
+  const amount missing = rest_of_tax(m, sale, true, taxes::of_lines, with_vat, sum) - sum;
+  if (!missing) return;
+  vat.put_number(vat.number(last) + missing, last);
+  put_number_in(f.record.get(), text::line_tax, last, vat.number(last));
+}
 }
 
-void give_back_at_home(const filing& f, bool takes_discounts) {
+void give_back_at_home(const filing& f, bool takes_discounts, amount with_vat) {
   const auto& m = static_cast<const seed_sale_block&>(f.notes);
   const record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.in(f.screen.get()).link());
   if (!sale || is_memo(sale.get())) return;
   give_back_at_home(f, sale.get(), figures,
                     {m.at.item, m.at.amount, takes_discounts ? m.at.discount : field{}, m.at.tax});
   if (takes_discounts) give_discounts_back_at_home(f, sale.get());
+  give_vat_back_at_home(f, sale.get(), with_vat);
 }

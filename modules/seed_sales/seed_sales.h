@@ -231,7 +231,7 @@ void charge_back_anew(seed_sale_block&, int line, const sold_for& before);
 // The last of the seed that comes back brings the very cents that are left of what was charged for it, and
 // the last of what was taxed those of the tax.
 amount worth_coming_back(const seed_sale_block&, int line, amount by_price);
-amount tax_coming_back(const seed_sale_block&, amount taxable, amount by_rate);
+amount taxes_coming_back(const seed_sale_block&, amount taxable, amount by_rate, amount with_vat, amount vat);
 amount vat_coming_back(const seed_sale_block&, amount with_vat, amount by_rates);
 // It is taxed as it was sold, and what is credited on an invoice without tax brings none back. None: there is
 // no such invoice, or it has no such line.
@@ -242,7 +242,8 @@ void take_vat_back(const seed_sale_block&, int line);
 std::vector<int> lines_with_vat_as_charged(const seed_sale_block&);  // nobody has typed another one
 std::optional<amount> tax_rate_before(const seed_sale_block&);
 bool may_credit(const seed_sale_block&);  // false: it's more than was charged, and the clerk has seen that
-void give_back_at_home(const filing&, bool takes_discounts);  // of a memo in a foreign currency, to the cent
+// Of a memo in a foreign currency, to the cent. `with_vat`: as the customer is told.
+void give_back_at_home(const filing&, bool takes_discounts, amount with_vat);
 
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
 // something else was typed. The lines of an order keep what that says. What was

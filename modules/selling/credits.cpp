@@ -101,6 +101,11 @@ amount filed_sale::tax() const {
                  : -sign * posted_amount(record, journal.get(), nv::text::tax_posting);
 }
 
+amount filed_sale::line_tax_in_books() const {
+  return of_kind.line_tax_posting ? -sign * posted_amount(record, journal.get(), of_kind.line_tax_posting)
+                                  : 0;
+}
+
 amount filed_sale::total() const {
   if (!foreign) return sign * posted_total(record, journal.get());
   amount sum = tax();
@@ -209,7 +214,7 @@ struct open_figures {
     for (int line = column(r, nv::text::sales_posting).lines(); line; --line)
       of_goods[occ_value(r, nv::value::item, line)].add(told.sign * told.less_discount(line),
                                                         booked.sign * booked.less_discount(line));
-    of_tax.add(told.sign * told.tax(), booked.sign * booked.tax());
+    of_tax.add(told.sign * told.tax(), booked.sign * (booked.tax() + booked.line_tax_in_books()));
   }
   std::map<mlDMA, open_figure> of_goods;
   open_figure of_tax;

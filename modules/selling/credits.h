@@ -26,6 +26,7 @@ struct filed_figures {
   int currency;                            // the text; the foreign figures stand behind it
   int discount = 0, discount_posting = 0;  // of lines whose amounts are without it
   int told_discount = 0;                   // see grkit/line_worth.h
+  int line_tax_posting = 0;                // of the tax that lines have for themselves
   bool credits_below_0 = false;            // in a foreign currency, as on their screen
 };
 // The screen shows the currency of the sale.
@@ -38,7 +39,8 @@ struct filed_sale {
   amount charged(int line) const;
   amount less_discount(int line) const;
   amount taxable() const;
-  amount tax() const;
+  amount tax() const;  // in a foreign currency with that of the lines, which the books have apart
+  amount line_tax_in_books() const;
   amount total() const;
 
   const record_buffer* record;

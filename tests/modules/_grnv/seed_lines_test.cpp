@@ -1283,6 +1283,21 @@ TEST_F(seed_counter, gives_back_the_last_cent_of_the_vat) {
   EXPECT_EQ(company.check(), "");
 }
 
+// There the customer is told both taxes together, and the books have them apart.
+TEST_F(seed_counter, gives_back_the_last_cent_of_both_taxes_in_another_currency) {
+  const std::string filed = "press F10\nexpect NA empty\n", otto = "go FX\nenter CAD\ngo NA\nenter OTTO\n",
+                    memo = otto + "click Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter ";
+  EXPECT_EQ(
+      play("pass Calculate a discount | N\npass below cost\nopen NV\n" + otto +
+           "go QO:1\nenter 12 | CLV12.C3\ngo UP:1\nenter 2.03\ngo QO:2\nenter 12 | SOY24.24-01\n"
+           "go UP:2\nenter 3.07\nclick Fees\ngo VR:1\nenter 7\n" +
+           filed + "press F9\nopen ARMEMO\n" + memo + "-5 | CLV12.C3\ngo QO:2\nenter -5 | SOY24.24-01\n" +
+           filed + memo + "-7 | CLV12.C3\ngo QO:2\nenter -7 | SOY24.24-01\n" + filed +
+           "press F9\nopen GL\nenter 2100\nexpect BALANCE empty\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Otto paid tax on five bags of the corn, and not on the other eight.
 TEST_F(seed_counter, gives_back_the_tax_of_those_lines_that_had_what_comes_back) {
   const std::string memo = "press F9\nopen ARMEMO\n";
