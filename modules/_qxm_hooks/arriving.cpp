@@ -119,38 +119,6 @@ int lines_in(const exchange_record& r) {
   return std::max(r.count(sent_order::items), r.count(sent_order::descriptions));
 }
 
-// What the nursery sells as a kit has its components below it, of which the marketer knows nothing. Where he
-// sells the same kit, he has sent them too.
-struct own_lines {
-  column kits, prices, items, quantities;
-
-  bool is_component(int line) const { return role_of(kits, prices, line) > kit_role::kit; }
-  // Where the next one that was sent belongs, when the last one stands on `line`.
-  int behind(int line, const exchange_record& r, int sent) const {
-    ++line;
-    const std::string item = r.text(sent_order::items, sent);
-    const bool is_sent =
-        !item.empty() && get::same_text(items[line], item) &&
-        quantities.quantity(line) == quantity_of(r.text(sent_order::quantities, sent).c_str());
-    while (!is_sent && is_component(line)) ++line;
-    return line;
-  }
-};
-
-own_lines lines_of(const record_buffer* order) {
-  own_lines own{column(order, ko::text::kit_code),
-                column(order, ko::text::unit_price),
-                {},
-                column(order, ko::text::ordered)};
-  for (int line = occ_count_values(order, ko::value::item); line > 0; --line)
-    own.items.put(line, get::number_of(T_ITEM, occ_value(order, ko::value::item, line)));
-  return own;
-}
-
-own_lines lines_of(const driven_screen& ko) {
-  return {ko.texts("KT"), ko.texts("UP"), ko.texts("IN"), ko.texts("QO")};
-}
-
 // It has been taken before, and a station was switched off before its file was deleted; or it was sent twice.
 // What the marketer leaves open the nursery has filled in itself.
 bool is_in_books(const exchange_record& r, const record_buffer* order) {
@@ -160,7 +128,7 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
   };
   constexpr amount cent = quantity_one / money_one;
   const bool has_cents_only = get::setting("UNIT PRICE DECIMALS") != "4";
-  const own_lines own = lines_of(order);
+  const own_lines own(order);
   const auto is_price = [&](int line, int at) {
     const amount sent = price_of(r.text(sent_order::prices, line)), stored = own.prices.number(at);
     return r.text(sent_order::prices, line).empty() || sent == stored ||
@@ -174,7 +142,7 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
   };
   const int sent = lines_in(r);
   for (int line = 1, at = 0; line <= sent || at < own.items.lines(); ++line) {
-    at = own.behind(at, r, line);
+    at = own.behind(at, r.text(sent_order::items, line), r.text(sent_order::quantities, line));
     if (own.items[at] != r.text(sent_order::items, line) ||
         own.quantities.quantity(at) != quantity_of(r.text(sent_order::quantities, line).c_str()) ||
         !is(sent_order::descriptions, text_in(order, ko::text::description, at), line) ||
@@ -249,10 +217,11 @@ std::string file_sales_order(const exchange_record& r) {
   fill_head(ko, r);
   std::vector<int> at = {0};
   for (int line = 1; line <= lines_in(r); ++line) {
-    at.push_back(lines_of(ko).behind(at.back(), r, line));
+    at.push_back(own_lines(ko).behind(at.back(), r.text(sent_order::items, line),
+                                      r.text(sent_order::quantities, line)));
     fill_line(ko, r, line, at.back());
   }
-  empty_lines_below(ko, lines_of(ko).behind(at.back(), r, lines_in(r) + 1) - 1);
+  empty_lines_below(ko, at.back());
   for (int line = 1; line <= r.count(sent_order::items); ++line)
     if (!stands_as_sent(ko, r, line, at[line]))
       return "Line " + std::to_string(line) + " can't be taken as it was sent.\n" + ko.why();
@@ -269,8 +238,30 @@ void print_order(const std::string& order) {
 
 }
 
+own_lines::own_lines(const record_buffer* order)
+    : kits(order, ko::text::kit_code),
+      prices(order, ko::text::unit_price),
+      quantities(order, ko::text::ordered) {
+  for (int line = occ_count_values(order, ko::value::item); line > 0; --line)
+    items.put(line, get::number_of(T_ITEM, occ_value(order, ko::value::item, line)));
+}
+
+own_lines::own_lines(const driven_screen& ko)
+    : kits(ko.texts("KT")), prices(ko.texts("UP")), items(ko.texts("IN")), quantities(ko.texts("QO")) {}
+
+bool own_lines::is_component(int line) const { return role_of(kits, prices, line) > kit_role::kit; }
+
+int own_lines::behind(int line, const std::string& item, const std::string& quantity) const {
+  ++line;
+  const bool is_sent = !item.empty() && get::same_text(items[line], item) &&
+                       quantities.quantity(line) == quantity_of(quantity.c_str());
+  while (!is_sent && is_component(line)) ++line;
+  return line;
+}
+
 void empty_lines_below(driven_screen& ko, int last) {
-  for (int line = std::max(ko.lines("IN"), ko.lines("DS")); line > last; --line) empty_line(ko, line);
+  const int first = own_lines(ko).behind(last);
+  for (int line = std::max(ko.lines("IN"), ko.lines("DS")); line >= first; --line) empty_line(ko, line);
 }
 
 // Nobody is interrupted in the middle of his work.

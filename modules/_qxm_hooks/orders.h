@@ -1,5 +1,6 @@
 // A purchase order as it travels: the marketer writes it, a nursery makes it into a sales order.
 #pragma once
+#include "modules/document/records.h"
 #include "partners.h"
 
 // The fields of the file.
@@ -51,8 +52,20 @@ std::string order_key(const std::string& purchase_order);         // "QX100-01":
 std::string without_marketer(const std::string& purchase_order);  // "100-01"
 std::string mmddyyyy(const record_buffer*, fixed_place);          // as dates travel; "": none
 
-// Of an order that comes once more, with fewer lines.
+// A sales order's lines here. What we sell as a kit has its components below it, of which the sender knows
+// nothing. Where he sells the same kit, he has sent them too.
 class driven_screen;
+struct own_lines {
+  column kits, prices, items, quantities;
+
+  explicit own_lines(const record_buffer* order);
+  explicit own_lines(const driven_screen& ko);
+  bool is_component(int line) const;
+  // Where the next one that was sent belongs, when the last one stands on `line`. Without its item and
+  // quantity it is never a component.
+  int behind(int line, const std::string& item = "", const std::string& quantity = "") const;
+};
+// Of an order that comes once more, with fewer lines. The last one keeps its components.
 void empty_lines_below(driven_screen& ko, int last);
 
 // The answer of a nursery goes to the marketer. While somebody has the order open there, what is told of it

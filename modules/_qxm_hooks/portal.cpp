@@ -219,6 +219,8 @@ bool is_whole(const std::string& known, int lines) {
   while (before && !occ_value(order.get(), ko::value::item, before) &&
          text_in(order.get(), ko::text::description, before).empty())
     --before;
+  const own_lines own(order.get());
+  for (int line = before; line > 0; --line) before -= own.is_component(line);
   return lines >= before ||
          ask_yes_no(message::caution,
                     ("Order " + known + " has " + std::to_string(before) +
@@ -267,7 +269,7 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
     if (!text.empty()) ko.put(label, text);
   int n = 0;
   for (const portal_line& line : lines) {
-    ++n;
+    n = own_lines(ko).behind(n);
     if (line.item.empty()) {
       if (!ko.text("IN", n).empty())
         for (const char* label : {"IN", "QO", "UP"}) ko.put(label, "", n);

@@ -97,6 +97,30 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
     press("F9");
     await([] { return !front_task(); });
   }
+
+  // What is sold as a kit has its components below it. The page knows nothing of them, also when it comes
+  // again.
+  item = lock_of(current_database(), T_ITEM, sold);
+  put_flags(item.get(), inventory::fixed::flags, inventory::flags::open_kit, true);
+  ASSERT_TRUE(rcwrtd(current_database(), item));
+  std::string kits = page;
+  kits.replace(kits.find("720099"), 6, "720011").replace(kits.find("QTY 1,006"), 9, "QTY 2");
+  const auto lines_of = [&](const std::string& copied, bool is_shorter) {
+    put_clipboard(copied.c_str());
+    if (is_shorter) is_asked("Y");
+    const pws_scope order(front("KO"));
+    std::string lines;
+    for (int line = 1; line <= 7; ++line)
+      lines += text_in(0, find_label("QO"), line) + ' ' + text_in(0, find_label("IN"), line) + '|';
+    press("F9");
+    await([] { return !front_task(); });
+    return lines;
+  };
+  const std::string other_kit = "4 CASE-SUN|48 SUNRISE|4 BOX-H| |";
+  EXPECT_EQ(lines_of(kits, false), "2 CASE-SUN|24 SUNRISE|2 BOX-H|" + other_kit);
+  EXPECT_EQ(lines_of(kits.replace(kits.find("QTY 2"), 5, "QTY 3"), false),
+            "3 CASE-SUN|36 SUNRISE|3 BOX-H|" + other_kit);
+  EXPECT_EQ(lines_of(kits.substr(0, kits.find("\n2\t") + 1), true), "3 CASE-SUN|36 SUNRISE|3 BOX-H| | | | |");
   end_menu_task();
 }
 
