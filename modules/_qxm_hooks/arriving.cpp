@@ -142,7 +142,7 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
   };
   const int sent = lines_in(r);
   for (int line = 1, at = 0; line <= sent || at < own.items.lines(); ++line) {
-    at = own.behind(at, r.text(sent_order::items, line), r.text(sent_order::quantities, line));
+    at = own.behind(at);
     if (own.items[at] != r.text(sent_order::items, line) ||
         own.quantities.quantity(at) != quantity_of(r.text(sent_order::quantities, line).c_str()) ||
         !is(sent_order::descriptions, text_in(order, ko::text::description, at), line) ||
@@ -217,8 +217,7 @@ std::string file_sales_order(const exchange_record& r) {
   fill_head(ko, r);
   std::vector<int> at = {0};
   for (int line = 1; line <= lines_in(r); ++line) {
-    at.push_back(own_lines(ko).behind(at.back(), r.text(sent_order::items, line),
-                                      r.text(sent_order::quantities, line)));
+    at.push_back(own_lines(ko).behind(at.back()));
     fill_line(ko, r, line, at.back());
   }
   empty_lines_below(ko, at.back());
@@ -251,11 +250,9 @@ own_lines::own_lines(const driven_screen& ko)
 
 bool own_lines::is_component(int line) const { return role_of(kits, prices, line) > kit_role::kit; }
 
-int own_lines::behind(int line, const std::string& item, const std::string& quantity) const {
-  ++line;
-  const bool is_sent = !item.empty() && get::same_text(items[line], item) &&
-                       quantities.quantity(line) == quantity_of(quantity.c_str());
-  while (!is_sent && is_component(line)) ++line;
+int own_lines::behind(int line) const {
+  do ++line;
+  while (is_component(line));
   return line;
 }
 

@@ -52,8 +52,8 @@ std::string order_key(const std::string& purchase_order);         // "QX100-01":
 std::string without_marketer(const std::string& purchase_order);  // "100-01"
 std::string mmddyyyy(const record_buffer*, fixed_place);          // as dates travel; "": none
 
-// A sales order's lines here. What we sell as a kit has its components below it, of which the sender knows
-// nothing. Where he sells the same kit, he has sent them too.
+// A sales order's lines here. What we sell as a kit has its components below it, of which the sender tells
+// nothing.
 class driven_screen;
 struct own_lines {
   column kits, prices, items, quantities;
@@ -61,9 +61,7 @@ struct own_lines {
   explicit own_lines(const record_buffer* order);
   explicit own_lines(const driven_screen& ko);
   bool is_component(int line) const;
-  // Where the next one that was sent belongs, when the last one stands on `line`. Without its item and
-  // quantity it is never a component.
-  int behind(int line, const std::string& item = "", const std::string& quantity = "") const;
+  int behind(int line) const;  // where the next one that was sent belongs, when the last one stands there
 };
 // Of an order that comes once more, with fewer lines. The last one keeps its components.
 void empty_lines_below(driven_screen& ko, int last);

@@ -87,21 +87,21 @@ struct sales_order {
   record_ptr record;
   std::string number, ship_to_name;
   mlDMA customer = 0;
-  int lines = 0;
-  bool is_chain = false;  // its nurseries each see the whole order
+  std::vector<int> lines;  // that nurseries are told of
+  bool is_chain = false;   // its nurseries each see the whole order
 
   explicit sales_order(mlDMA address) : record(get::read(T_ORDER, address)) {
     if (!record) return;
     number = text_in(record.get(), ko::text::number);
     customer = occ_value(record.get(), ko::value::customer, 1);
-    lines = std::max(occ_count(record.get(), ko::text::description),
-                     occ_count_values(record.get(), ko::value::item));
+    lines = lines_to_buy();
     const record_ptr ship_to = get::read(T_NAME, occ_value(record.get(), ko::value::ship_to, 1));
     ship_to_name = text_in(ship_to.get(), name::text::name).substr(0, 59);
     is_chain = get::holds(ship_to_name, "BRESKAN");
   }
   mlDMA link(int field, int line) const { return occ_value(record.get(), field, line); }
   std::string text(int field, int line = 1) const { return text_in(record.get(), field, line); }
+  std::vector<int> lines_to_buy() const;
 };
 
 // Of a line that names no nursery it is the item's own.
@@ -114,14 +114,28 @@ mlDMA nursery_of(const sales_order& o, int line) {
   return 0;
 }
 
+// A kit that a nursery makes is bought whole: its components, which stand below it, come with it.
+std::vector<int> sales_order::lines_to_buy() const {
+  const own_lines own(record.get());
+  const int last = std::max(occ_count(record.get(), ko::text::description), own.items.lines());
+  std::vector<int> all;
+  bool comes_whole = false;
+  for (int line = 1; line <= last; ++line) {
+    const bool is_component = own.is_component(line);
+    if (!is_component) comes_whole = nursery_of(*this, line) != 0;
+    if (!is_component || !comes_whole) all.push_back(line);
+  }
+  return all;
+}
+
 std::vector<mlDMA> nurseries_of(const sales_order& o) {
   std::vector<mlDMA> all;
   const auto add = [&](mlDMA who) {
     if (who && std::ranges::find(all, who) == all.end()) all.push_back(who);
   };
-  for (int line = 1; line <= o.lines; ++line)
+  for (const int line : o.lines)
     if (o.link(ko::value::item, line)) add(nursery_of(o, line));
-  for (int line = 1; line <= o.lines; ++line) add(o.link(ko::value::second_nursery, line));
+  for (const int line : o.lines) add(o.link(ko::value::second_nursery, line));
   return all;
 }
 
@@ -142,7 +156,7 @@ struct order_lines {
 };
 order_lines lines_for(const sales_order& o, mlDMA nursery) {
   order_lines lines;
-  for (int line = 1; line <= o.lines; ++line)
+  for (const int line : o.lines)
     if (const share s = share_of(o, line, nursery); s != share::none) {
       lines.from.push_back(line);
       lines.shares.push_back(s);

@@ -301,12 +301,16 @@ TEST_F(trade, what_the_nursery_sells_as_a_kit_arrives_with_its_components) {
       "press F10\npass Send it again | Y\nexpect screen QXF_POPUP_1\npress F10\nmessage have been sent to "
       "Carvosta\nanswer\n";
   const std::string accepts = std::string(accepts_it) + "press F9\nopen KO\ngo KO\nenter QX100-01\n";
-  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE | PO-77 | 1 | CASE-SUN | 1 | CASE-ROM\n" + sent), "");
-  ASSERT_EQ(firms.nursery.play(accepts + "expect QO:2 = 12\nexpect IN:2 = SUNRISE\nexpect IN:4 = CASE-ROM\n"),
+  ASSERT_EQ(firms.marketer.play(
+                "open KO\nenter GROVE | PO-77 | 1 | CASE-SUN | 12 | SUNRISE | 1 | CASE-ROM\n" + sent),
             "");
-  ASSERT_EQ(
-      firms.marketer.play("pass Send it again | Y\nopen KO\ngo KO\nenter QX100\ngo QO:1\nenter 2\n" + sent),
-      "");
+  ASSERT_EQ(firms.nursery.play(accepts + "expect QO:2 = 12\nexpect IN:2 = SUNRISE\nexpect QO:4 = 12\n"
+                                         "expect IN:4 = SUNRISE\nexpect IN:5 = CASE-ROM\n"),
+            "");
+  ASSERT_EQ(firms.marketer.play("pass Send it again | Y\nopen KO\ngo KO\nenter QX100\ngo QO:1\nenter 2\ngo "
+                                "IN:2\npress Ctrl+Delete\n" +
+                                sent),
+            "");
   ASSERT_EQ(
       firms.nursery.play(std::string(accepts_it) +
                          "go STEP10\nenter X\ngo STEP10\nenter |\ngo STEP1\nenter X\ngo STEP4\nenter X\n"

@@ -8,6 +8,7 @@
 #include "tables/bq.h"
 #include "tables/cd.h"
 #include "tables/defaults.h"
+#include "tables/inventory.h"
 #include "tables/name.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
@@ -215,6 +216,29 @@ TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
                         "message QX100-02 to Oskern stands\nanswer\n"),
             "");
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
+}
+
+// The components of what is sold as a kit stand on lines of their own, and come in the nursery's case. One
+// that the marketer packs himself is bought in parts.
+TEST(purchases, of_a_kit_are_the_kit_or_its_components) {
+  const std::pair<const char*, const char*> firms[] = {{"NURSERY", "2 CASE-SUN|12 SUNRISE| |"},
+                                                       {"PACKER", "24 SUNRISE|12 SUNRISE| |"}};
+  for (const auto& [role, bought] : firms) {
+    marketer_books firm;
+    record_ptr item = lock_of(firm.db, T_ITEM, firm.address_of(T_ITEM, "CASE-SUN"));
+    put_flags(item.get(), inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock,
+              true);
+    occ_put_text2(item.get(), inventory::text::part_numbers, 3, role);
+    ASSERT_TRUE(rcwrtd(firm.db, item));
+    ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 2 | CASE-SUN\ngo QO:4\nenter 12 | SUNRISE"), "");
+    const record_ptr invoice = read_of(firm.db, T_VB, firm.all(T_VB).back());
+    std::string lines;
+    for (int line = 1; line <= 3; ++line)
+      lines += text_in(invoice.get(), vb::text::received, line) + ' ' +
+               firm.name_of(T_ITEM, occ_value(invoice.get(), vb::value::item, line)) + '|';
+    EXPECT_EQ(lines, bought);
+    EXPECT_EQ(firm.company.check(), "");
+  }
 }
 
 // Whatever a clerk has done to what was bought: it is owed once.
