@@ -72,13 +72,26 @@ int make_overtime(const wg_block& b, const worker& who, int line, amount above, 
   if (is_split) {
     split_line(b, line, moved);
     cost_line(b, who, line++);
-  } else {
+  } else if (!is_split_off(at, line)) {
     mark_whole(at, line, is_overtime_as_whole(at, line) ? kind_before(at, line) : kind_of(at, line));
   }
   at.kind.put(letters(kind | who.exempt), line);
   put_rate(b, line, base);
   cost_line(b, who, line);
   return is_split;
+}
+
+// Overtime of the same line above, paid alike, is one line.
+void join_alike(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  const int below = line + 1;
+  const auto is_same = [&](field f) { return f.text(line) == f.text(below); };
+  if (!is_split_off(at, line) || !is_split_off(at, below) || !is_same(at.date) || !is_same(at.kind) ||
+      !is_same(at.rate) || !is_same(at.account) || !is_same(at.category))
+    return;
+  at.hours.put_number(at.hours.number(line) + at.hours.number(below), line);
+  DeleteCoupledLine(cursor_scope(at.date).task, below);
+  cost_line(b, who, line);
 }
 
 // The line of that day that it was split off; 0: none.
@@ -264,15 +277,18 @@ static void refill_all(const wg_block& b, const worker& who) {
   for (const std::string& day : days) refill(b, who, 0, day, any_hours);
 }
 
-// Overtime that was typed as such is left alone.
+// Hours he was away for earn none, though they count for the limits. Overtime that was typed as such is left
+// alone.
 static bool earns_no_overtime(const worker& who, std::uint32_t kind) {
-  return !who.counts(kind) && !(kind & pay_kind::overtime);
+  return kind & pay_kind::not_worked || (!who.counts(kind) && !(kind & pay_kind::overtime));
 }
 
 int recount_line(const wg_block& b, const worker& who, int line, std::uint32_t before) {
   const ticket_fields& at = b.at;
   const std::uint32_t now = kind_of(at, line);
-  if (limits_of(who, now) > limits_of(who, before) && at.split_off.empty(line)) at.split_off.put("?", line);
+  const bool is_other = limits_of(who, now) > limits_of(who, before) ||
+                        (who.counts(now) && earns_no_overtime(who, now) != earns_no_overtime(who, before));
+  if (is_other && at.split_off.empty(line)) at.split_off.put("?", line);
   const amount lost = who.counts(before) && !who.counts(now) ? at.hours.number(line) : 0;
   if (earns_no_overtime(who, now)) join_overtime(b, who, line);
   return refill(b, who, line, at.date.text(line), lost);
@@ -290,7 +306,9 @@ void recount_ticket(const wg_block& b, const worker& who) {
   const ticket_fields& at = b.at;
   for (int line = at.date.lines(); line; --line) {
     if (earns_no_overtime(who, kind_before(at, line))) make_regular(b, who, line, at.hours.number(line));
-    if (!is_split_off(at, line) && earns_no_overtime(who, kind_of(at, line))) join_overtime(b, who, line);
+    if (is_split_off(at, line) || !earns_no_overtime(who, kind_of(at, line))) continue;
+    join_overtime(b, who, line);
+    if (who.counts(kind_of(at, line))) at.split_off.put("?", line);
   }
   refill_all(b, who);
 }
@@ -337,34 +355,53 @@ void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
   }
 }
 
+// The last hours at work, of that day or of the whole week, become overtime: whichever line was typed last,
+// and never those he was away for.
+static void move_above(const wg_block& b, const worker& who, int& line, amount above, std::uint32_t kind,
+                       const char* question, bool in_week = false) {
+  const ticket_fields& at = b.at;
+  const std::uint16_t day = day_of(at, line), first = at.first_day.day();
+  const std::uint32_t others = (who.uncounted | pay_kind::not_worked) & ~(kind == double_time ? overtime : 0);
+  const auto earns_it = [&](int n) {
+    const std::uint16_t own_day = day_of(at, n);
+    const bool is_near = in_week ? week_of(own_day, first) == week_of(day, first) : own_day == day;
+    return is_near && !(kind_of(at, n) & others) && at.hours.number(n) > 0;
+  };
+  int n = at.hours.lines();
+  while (n && !earns_it(n)) --n;
+  if (!n || !wants(question)) return;
+  for (; n && above > 0; --n) {
+    if (!earns_it(n)) continue;
+    const int lines = at.date.lines();
+    const amount moved = std::min(above, at.hours.number(n));
+    join_alike(b, who, n + make_overtime(b, who, n, moved, kind));
+    above -= moved;
+    if (n < line) line += at.date.lines() - lines;
+  }
+}
+
 // Of 13 hours, 8 are regular, 4 overtime and one counts double. What is paid higher already stays so.
 int offer_overtime(const wg_block& b, const worker& who, int& line) {
-  if (b.at.hours.number(line) <= 0) return 0;
-  const amount before = regular_hours(b, who, line);
-  const auto is_none_of = [&](std::uint32_t kinds) { return !(kind_of(b.at, line) & kinds); };
-  int made = 0;
-  worked sum = hours_around(b, who, day_of(b.at, line));
+  const ticket_fields& at = b.at;
+  const std::uint32_t kind = kind_of(at, line);
+  if (at.hours.number(line) <= 0 || !limits_of(who, kind)) return 0;
+  const std::string date = at.date.text(line);
+  const std::uint16_t day = day_of(at, line);
+  const auto split_off = [&] { return static_cast<int>(overtime_of(at, line).size()); };
+  const int had = split_off();
   const overtime_limits& limits = b.limits;
   const auto exceeds = [](amount hours, amount limit) { return limit >= 0 && hours > limit; };
-  const amount whole_day = sum.day + sum.day_overtime;
-  if (is_none_of(who.uncounted & ~overtime) && exceeds(whole_day, limits.double_day) &&
-      wants("Doubletime this date - make O/T line")) {
-    const amount above = whole_day - limits.double_day;
-    made += make_overtime(b, who, line, above, double_time);
-    sum.week -= above;
-    sum.day -= above;
-  }
-  if (is_none_of(who.uncounted) && exceeds(sum.day, limits.day) &&
-      wants("Overtime this date - make O/T line")) {
-    const amount above = sum.day - limits.day;
-    made += make_overtime(b, who, line, above, overtime);
-    sum.week -= above;
-  }
-  if (is_none_of(who.uncounted) && exceeds(sum.week, limits.week) &&
-      wants("Overtime this week - make O/T line"))
-    made += make_overtime(b, who, line, sum.week - limits.week, overtime);
+  const worked before = hours_around(b, who, day);
+  if (const amount all = before.day + before.day_overtime; exceeds(all, limits.double_day))
+    move_above(b, who, line, all - limits.double_day, double_time, "Doubletime this date - make O/T line");
+  if (!who.counts(kind)) return split_off() - had;
+  if (const amount all = hours_around(b, who, day).day; exceeds(all, limits.day))
+    move_above(b, who, line, all - limits.day, overtime, "Overtime this date - make O/T line");
+  if (const amount all = hours_around(b, who, day).week; exceeds(all, limits.week))
+    move_above(b, who, line, all - limits.week, overtime, "Overtime this week - make O/T line", true);
+  const int made = split_off() - had;
   // A day's overtime may leave room in its week.
-  if (const amount lost = before - regular_hours(b, who, line); lost > 0)
-    line = refill(b, who, line, b.at.date.text(line), lost);
+  if (const amount lost = before.week - hours_around(b, who, day).week; lost > 0)
+    line = refill(b, who, line, date, lost);
   return made;
 }

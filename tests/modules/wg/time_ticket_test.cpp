@@ -515,17 +515,18 @@ TEST_F(time_ticket, has_no_overtime_left_when_its_day_was_one_of_another_week) {
             "");
 }
 
-// Overtime stands above a day that is corrected or goes. Wade's Monday was entered too short at first; on
-// Gus's Monday two lines make the day; and of Marco's long Monday, half was Tuesday's work.
+// Overtime stands above a day that is corrected or goes. Wade's Monday was entered too short at first, and
+// his vacation of Saturday makes overtime of Friday's hours; on Gus's Monday two lines make the day; and of
+// Marco's long Monday, half was Tuesday's work.
 TEST_F(time_ticket, has_regular_hours_again_above_and_beside_those_that_are_corrected) {
   std::string week = new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | | | | 4\n";
   for (int day = 2; day <= 5; ++day) week += "enter 060" + std::to_string(day) + "2026 | | | | 8\n";
-  week += "enter 06062026 | | | | 4\ngo UN:1\npress Home Delete x9\nenter 8\n" +
-          told("Overtime this week", "Y") + "expect UN:2 = 4.00\nexpect RT:2 = 39.00\nexpect TW = 1,196.00\n";
+  week += "enter 06062026 | | | | 4\ngo CD:6\nenter 5\ngo UN:1\npress Home Delete x9\nenter 8\n" +
+          told("Overtime this week", "Y") + "expect UN:6 = 4.00\nexpect RT:6 = 39.00\nexpect TW = 1,196.00\n";
   EXPECT_EQ(company.play(week +
-                         "go UN:7\npress Home Delete x9\nenter 2\nexpect UN:1 = 6.00\n"
-                         "expect UN:2 = 2.00\nexpect RT:2 = 39.00\nexpect TW = 1,118.00\n"
-                         "go UN:7\npress Ctrl+Delete\nexpect UN:1 = 8.00\nexpect RT:2 = 26.00\n"
+                         "go UN:7\npress Home Delete x9\nenter 2\nexpect UN:5 = 6.00\n"
+                         "expect UN:6 = 2.00\nexpect RT:6 = 39.00\nexpect TW = 1,118.00\n"
+                         "go UN:7\npress Ctrl+Delete\nexpect UN:5 = 8.00\nexpect RT:5 = 26.00\n"
                          "expect UN:6 empty\nexpect TW = 1,040.00\n" +
                          kept),
             "");
@@ -812,7 +813,8 @@ TEST_F(time_ticket, pays_overtime_beside_a_salary_when_it_was_typed_under_a_wron
   EXPECT_EQ(company.play(typed("ELI") + "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.37"), "");
 }
 
-// Eli has a salary: a long holiday earns him no overtime, whatever was typed first. Marco's does.
+// Eli has a salary: a long holiday earns him no overtime, whatever was typed first. Nor does Marco's, but a
+// long day at work does.
 TEST_F(time_ticket, pays_the_same_in_whichever_order_employee_hours_and_kind_are_typed) {
   const auto begun = [](const std::string& name) {
     return "pass Overtime this | Y\n" + new_ticket + "enter " + name + " | 06012026 | 06142026\ngo DT:1\n" +
@@ -828,18 +830,46 @@ TEST_F(time_ticket, pays_the_same_in_whichever_order_employee_hours_and_kind_are
                          begun("MARCO") + hours + holiday + is_now("ELI") + of_eli),
             "");
   EXPECT_EQ(company.play(begun("ELI") + hours + is_now("MARCO") + again + "expect TW = 268.75\n" + holiday +
-                         "expect TW = 268.75\n"),
+                         "expect TW = 236.50\nexpect UN:1 = 11.00\n"),
             "")
       << "his overtime is offered when the ticket is filed";
   EXPECT_EQ(company.play(begun("WADE") + "go UN:1\nenter 8\ngo DT:2\nenter 06012026\ngo CD:2\nenter 5\n" +
                          "go UN:2\nenter 4\nexpect CD:2 = 1\ngo UN:1\npress Home Delete x9\nenter 4\n" +
                          "expect CD:2 = 5\nexpect TW = 208.00\n"),
             "")
-      << "vacation that isn't overtime any more is vacation again";
+      << "it is his work that was overtime";
   EXPECT_EQ(company.play(begun("ELI") + "go CD:1\nenter 0\ngo UN:1\nenter 80\n" + is_now("GUS") +
                          "press F10\n" + told("A day has 24 hours")),
             "")
       << "the hours of his salary were those of the whole period";
+}
+
+// Wade worked 13 hours, and was sick for 6 more. These stay sick leave, and 11 hours of work are above the
+// limits.
+TEST_F(time_ticket, takes_overtime_from_work_and_never_from_leave_in_whichever_order_they_are_typed) {
+  const auto begun = [](const std::string& name) {
+    return "pass make O/T line | Y\n" + new_ticket + "enter " + name +
+           " | 06012026 | 06142026\ngo DT:1\nenter 06012026\n";
+  };
+  const std::string hours =
+      "expect UN:1 = 2.00\nexpect UN:2 = 4.00\nexpect UN:3 = 7.00\n"
+      "expect CD:4 = 4\nexpect UN:4 = 6.00\nexpect UN:5 empty\n";
+  const std::string work = "go UN:1\nenter 13\n", next = "go DT:4\nenter 06012026\n";
+  EXPECT_EQ(company.play(begun("WADE") + work + next + "go CD:4\nenter 4\ngo UN:4\nenter 6\n" + hours +
+                         "expect TW = 728.00\npress F6\n" + begun("WADE") +
+                         "go CD:1\nenter 4\ngo UN:1\nenter 6\ngo DT:2\nenter 06012026\ngo UN:2\nenter 13\n"
+                         "expect CD:1 = 4\nexpect UN:1 = 6.00\nexpect TW = 728.00\npress F6\n"),
+            "");
+  EXPECT_EQ(company.play(begun("WADE") + "go CD:1\nenter A\n" + work +
+                         "go DT:2\nenter 06012026\ngo CD:2\nenter 4\ngo UN:2\nenter 6\n"
+                         "go CD:1\npress Home Delete x4\npress Enter\n" +
+                         kept + newest + hours + "expect TW = 728.00\n"),
+            "")
+      << "his work had been entered as piecework";
+  EXPECT_EQ(company.play(begun("GUS") + work + next + "go UN:4\nenter 6\ngo CD:4\npress Home Delete x4\n" +
+                         "enter 4\n" + kept + new_ticket + "enter GUS\n" + hours + "expect TW = 504.00\n"),
+            "")
+      << "his sick leave had been entered as work";
 }
 
 // An hour of shop labor is billed at 75.00, whoever does it.
