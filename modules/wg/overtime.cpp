@@ -286,8 +286,9 @@ static bool earns_no_overtime(const worker& who, std::uint32_t kind) {
 int recount_line(const wg_block& b, const worker& who, int line, std::uint32_t before) {
   const ticket_fields& at = b.at;
   const std::uint32_t now = kind_of(at, line);
-  const bool is_other = limits_of(who, now) > limits_of(who, before) ||
-                        (who.counts(now) && earns_no_overtime(who, now) != earns_no_overtime(who, before));
+  const bool is_other =
+      limits_of(who, now) > limits_of(who, before) ||
+      (limits_of(who, now) && earns_no_overtime(who, now) != earns_no_overtime(who, before));
   if (is_other && at.split_off.empty(line)) at.split_off.put("?", line);
   const amount lost = who.counts(before) && !who.counts(now) ? at.hours.number(line) : 0;
   if (earns_no_overtime(who, now)) join_overtime(b, who, line);
@@ -356,7 +357,7 @@ void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
 }
 
 // The last hours at work, of that day or of the whole week, become overtime: whichever line was typed last,
-// and never those he was away for.
+// and never those he was away for. What a job's invoice has of other lines stays as it is.
 static void move_above(const wg_block& b, const worker& who, int& line, amount above, std::uint32_t kind,
                        const char* question, bool in_week = false) {
   const ticket_fields& at = b.at;
@@ -365,7 +366,8 @@ static void move_above(const wg_block& b, const worker& who, int& line, amount a
   const auto earns_it = [&](int n) {
     const std::uint16_t own_day = day_of(at, n);
     const bool is_near = in_week ? week_of(own_day, first) == week_of(day, first) : own_day == day;
-    return is_near && !(kind_of(at, n) & others) && at.hours.number(n) > 0;
+    const bool is_free = n == line || !at.billed.link(n);
+    return is_near && is_free && !(kind_of(at, n) & others) && at.hours.number(n) > 0;
   };
   int n = at.hours.lines();
   while (n && !earns_it(n)) --n;

@@ -232,6 +232,19 @@ TEST_F(jobs, are_relieved_of_what_a_billed_line_costs_now) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Wade was in the shop that day, too: the overtime is there, and nobody is billed for his hours twice.
+TEST_F(jobs, have_no_billed_hours_split_by_the_overtime_of_others) {
+  ASSERT_EQ(company.play(day()), "");
+  EXPECT_EQ(company.play(june +
+                         "open TIMETICKET\npress F2\nexpect @ = Select:\ngo DT:1\npress Ctrl+B\n"
+                         "go DT:1\nenter 06012026 | 6010 | | | 6\n" +
+                         told("Overtime this date", "Y") +
+                         "expect UN:1 = 4.00\nexpect UN:2 = 2.00\nexpect UN:3 = 4.00\nexpect UN:4 empty\n"
+                         "press F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts()["1255"], 0);
+}
+
 TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
   ASSERT_EQ(company.play(foreman::first_day()), "");
   const std::string entry = june + "open JN\npress F2\nexpect @ = Select:\n";

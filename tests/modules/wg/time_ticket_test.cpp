@@ -870,6 +870,11 @@ TEST_F(time_ticket, takes_overtime_from_work_and_never_from_leave_in_whichever_o
                          "enter 4\n" + kept + new_ticket + "enter GUS\n" + hours + "expect TW = 504.00\n"),
             "")
       << "his sick leave had been entered as work";
+  EXPECT_EQ(company.play(begun("PETRA") + "go CD:1\nenter 4\n" + work +
+                         "go CD:1\npress Home Delete x4\nenter 1\n" + kept + newest +
+                         "expect UN:1 = 12.00\nexpect CD:1 = 1\nexpect UN:2 = 1.00\nexpect CD:2 = 2\n"),
+            "")
+      << "her overtime had been entered as sick leave";
 }
 
 // An hour of shop labor is billed at 75.00, whoever does it.
