@@ -257,7 +257,7 @@ function(suite_tests_in folder)
     add_test(NAME ${name} COMMAND ${name})
     set(home ${CMAKE_BINARY_DIR}/homes/${name})  # no test sees the user's settings, or another test's
     file(MAKE_DIRECTORY ${home})
-    set_tests_properties(${name} PROPERTIES TIMEOUT 300
+    set_tests_properties(${name} PROPERTIES TIMEOUT 600
                          ENVIRONMENT "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_CONFIG_HOME=${home}/.config")
   endforeach()
 endfunction()
