@@ -40,6 +40,19 @@ void propose_people(const recommendation_block& b, const record_buffer* grower) 
   propose(b.at.applicator, applicator_for(b.at.method.text()));
 }
 
+// With the field goes whom its grower has brought: the next one has his own people.
+void drop_people(const recommendation_block& b) {
+  const record_ptr crop = agro_record(b, b.at.crop.link()), grower = grower_of(b, crop.get());
+  const auto drop = [&grower](field from, std::initializer_list<int> usual) {
+    const auto is_his = [&](int who) { return from.link() == occ_value(grower.get(), who, 1); };
+    if (from.link() && std::ranges::any_of(usual, is_his)) from.clear();
+  };
+  drop(b.at.scout, {grower::value::adviser});
+  drop(b.at.adviser, {grower::value::adviser});
+  drop(b.at.supplier, {grower::value::supplier});
+  drop(b.at.applicator, {grower::value::applicator, grower::value::air_applicator});
+}
+
 void take_crop(recommendation_block& b, const record_buffer* crop) {
   show_crop(b, crop);
   propose_people(b, grower_of(b, crop).get());
@@ -94,6 +107,7 @@ int crop_field() {
     take_star_back();
     return 0;
   }
+  drop_people(b);
   b.at.crop.put_link(found);
   const record_ptr crop = agro_record(b, found);
   if (crop && fixed_int(crop.get(), crop::fixed::flags) & crop::flags::closed) {

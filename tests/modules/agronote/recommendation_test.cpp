@@ -71,6 +71,19 @@ TEST_F(recommendation, goes_from_one_field_to_another) {
   EXPECT_EQ(logged, (std::vector<std::string>{"Crop ID: M-CORN", "Crop ID: V-ALFALFA"}));
 }
 
+// The adviser is both growers', the supplier was typed, and Valley's fields are sprayed by FLYER.
+TEST_F(recommendation, names_the_people_of_the_field_that_was_meant) {
+  std::ofstream(company.folder / "agro/grower.csv") << "names_code,applicator\nVALLEY,FLYER\n";
+  ASSERT_EQ(import_agrodata(company.open(), company.folder / "agro/"), 1);
+  company.close();
+  EXPECT_EQ(
+      company.play("open AGRONOTE\nenter M-CORN\nclick People\nexpect AP = SPRAYER\ngo CS\nenter BAKER\n"
+                   "go CR\nenter V-ALFALFA\nexpect FS = ADVISER\nexpect CS = BAKER\nexpect AP = FLYER\n"
+                   "press F10\nexpect CR empty\npress F2\ngo CR\nenter M-CORN\nclick People\n"
+                   "expect AP = SPRAYER\nexpect CS = BAKER\n"),
+      "");
+}
+
 TEST_F(recommendation, opens_from_an_older_invoice) {
   ASSERT_EQ(company.play("open AGRONOTE\nenter M-CORN\npress F10\nexpect CR empty\npress F9\n"
                          "open NV\nenter CASH\ngo QO:1\nenter 1 | MULCH\npress F10\nexpect NM empty"),
