@@ -55,6 +55,7 @@ int bloom_field();
 int told_field();
 void show_crop(const recommendation_block&, const record_buffer* crop);
 void show_people(const recommendation_block&);
+void drop_people(const recommendation_block&);
 
 // labels.cpp: the rules of a label --------------------------------------------------------------------------
 

@@ -40,19 +40,6 @@ void propose_people(const recommendation_block& b, const record_buffer* grower) 
   propose(b.at.applicator, applicator_for(b.at.method.text()));
 }
 
-// With the field goes whom its grower has brought: the next one has his own people.
-void drop_people(const recommendation_block& b) {
-  const record_ptr crop = agro_record(b, b.at.crop.link()), grower = grower_of(b, crop.get());
-  const auto drop = [&grower](field from, std::initializer_list<int> usual) {
-    const auto is_his = [&](int who) { return from.link() == occ_value(grower.get(), who, 1); };
-    if (from.link() && std::ranges::any_of(usual, is_his)) from.clear();
-  };
-  drop(b.at.scout, {grower::value::adviser});
-  drop(b.at.adviser, {grower::value::adviser});
-  drop(b.at.supplier, {grower::value::supplier});
-  drop(b.at.applicator, {grower::value::applicator, grower::value::air_applicator});
-}
-
 void take_crop(recommendation_block& b, const record_buffer* crop) {
   show_crop(b, crop);
   propose_people(b, grower_of(b, crop).get());
@@ -65,6 +52,19 @@ void forget_crop(const recommendation_block& b) {
   for (const field told : {b.at.plant, b.at.location, b.at.crop_date, b.at.harvest}) told.clear();
 }
 
+}
+
+// With the field goes whom its grower has brought: the next one has his own people.
+void drop_people(const recommendation_block& b) {
+  const record_ptr crop = agro_record(b, b.at.crop.link()), grower = grower_of(b, crop.get());
+  const auto drop = [&grower](field from, std::initializer_list<int> usual) {
+    const auto is_his = [&](int who) { return from.link() == occ_value(grower.get(), who, 1); };
+    if (from.link() && std::ranges::any_of(usual, is_his)) from.clear();
+  };
+  drop(b.at.scout, {grower::value::adviser});
+  drop(b.at.adviser, {grower::value::adviser});
+  drop(b.at.supplier, {grower::value::supplier});
+  drop(b.at.applicator, {grower::value::applicator, grower::value::air_applicator});
 }
 
 // Where it lies, what grows there, and its dates.
@@ -160,11 +160,14 @@ int rule_field() {
   return 0;
 }
 
-// Bees fly by day.
+// Bees fly by day. What else the applicator is told stays.
 int bloom_field() {
   recommendation_block& b = recommendation();
-  if (is_abandoned() || !was_edited() || !may_change(b) || !b.at.bloom.text().starts_with('Y')) return 0;
-  if (!get::holds(b.at.applied_note.text(), "NIGHT")) b.at.applied_note.put("NIGHT ");
+  if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
+  const std::string note = b.at.applied_note.text();
+  const bool in_bloom = b.at.bloom.text().starts_with('Y');
+  if (in_bloom && !get::holds(note, "NIGHT")) b.at.applied_note.put("NIGHT " + note);
+  if (!in_bloom && get::trimmed(note) == "NIGHT") b.at.applied_note.put("");
   return 0;
 }
 

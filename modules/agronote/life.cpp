@@ -186,6 +186,7 @@ void copied(document_block& base) {
   constexpr std::uint32_t flags = 0x100420;
   b.to_be_tested = true;
   if (ask_yes_no(flags, "Keep same crop and dates", 10, 20)) return;
+  drop_people(b);
   for (const field emptied : {b.at.crop, b.at.location, b.at.plant, b.at.crop_date, b.at.harvest,
                               b.at.completed, b.at.completed_note})
     emptied.clear();

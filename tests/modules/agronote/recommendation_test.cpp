@@ -76,12 +76,20 @@ TEST_F(recommendation, names_the_people_of_the_field_that_was_meant) {
   std::ofstream(company.folder / "agro/grower.csv") << "names_code,applicator\nVALLEY,FLYER\n";
   ASSERT_EQ(import_agrodata(company.open(), company.folder / "agro/"), 1);
   company.close();
-  EXPECT_EQ(
-      company.play("open AGRONOTE\nenter M-CORN\nclick People\nexpect AP = SPRAYER\ngo CS\nenter BAKER\n"
-                   "go CR\nenter V-ALFALFA\nexpect FS = ADVISER\nexpect CS = BAKER\nexpect AP = FLYER\n"
-                   "press F10\nexpect CR empty\npress F2\ngo CR\nenter M-CORN\nclick People\n"
-                   "expect AP = SPRAYER\nexpect CS = BAKER\n"),
-      "");
+  EXPECT_EQ(company.play(
+                "open AGRONOTE\nenter M-CORN\nclick People\nexpect AP = SPRAYER\ngo CS\nenter BAKER\n"
+                "go CR\nenter V-ALFALFA\nexpect FS = ADVISER\nexpect CS = BAKER\nexpect AP = FLYER\n"
+                "press F10\nexpect CR empty\npress F2\ngo CR\nenter M-CORN\nclick People\n"
+                "expect AP = SPRAYER\nexpect CS = BAKER\npress Alt+F10\nmessage copy this record\nanswer Y\n"
+                "message Keep same crop\nanswer N\nenter V-ALFALFA\nexpect AP = FLYER\nexpect CS = BAKER\n"),
+            "");
+}
+
+TEST_F(recommendation, leaves_what_the_applicator_was_told_when_it_asks_for_the_night) {
+  EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo BL\nenter Y\nexpect AN = NIGHT\ngo BL\nenter N\n"
+                         "expect AN empty\nclick Notes\ngo AN\nenter KEEP OFF THE HEDGE\ngo BL\nenter Y\n"
+                         "expect AN = NIGHT KEEP OFF THE HEDGE\n"),
+            "");
 }
 
 TEST_F(recommendation, opens_from_an_older_invoice) {
