@@ -172,8 +172,7 @@ void renew_loads(sheet_block& m) {
 
 // The percentage that was told for all holds again when the last moisture or dirt has gone.
 void clean_loads(sheet_block& m) {
-  if (is_docked(m)) {
-    if (!m.undocked_share) m.undocked_share = std::llround(share_left(m) * whole);
+  if (m.undocked_share && is_docked(m)) {
     dock_loads(m);
   } else {
     if (m.undocked_share) put_share_left(m, m.undocked_share);
@@ -214,7 +213,9 @@ int weight_field() {
     balance_weights(m, line);
     put_clean(m, line, static_cast<double>(m.load.net.quantity(line)) * share_left(m));
   }
-  if (m.load.moisture.is_current() || m.load.dockage.is_current() || m.undocked_share)
+  const bool tells_loss = m.load.moisture.is_current() || m.load.dockage.is_current();
+  if (tells_loss && !m.undocked_share && is_docked(m)) m.undocked_share = std::llround(share_left(m) * whole);
+  if (tells_loss || m.undocked_share)
     clean_loads(m);
   else
     add_up_loads(m);
@@ -224,9 +225,9 @@ int weight_field() {
 int clean_out_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
+  (m.at.yield.is_current() ? m.at.clean_out : m.at.yield).put("");  // it may be what loads have lost
   m.undocked_share = 0;
-  clean_by_percentage(m);
-  add_up_loads(m);
+  clean_loads(m);
   return 0;
 }
 

@@ -281,6 +281,7 @@ TEST_F(seed_plant, weighs_loads) {
                    "go GW:2\nenter 9000 | 4000\ngo MO:1\nenter 8\ngo PE\nenter 85\n" +
                    filed + find +
                    "go GW:2\nenter 10000\nexpect QT:1 = 5100\nexpect QT:2 = 5100\n"
+                   "go PE\nenter 15\ngo FL\nenter F\nexpect QT:1 = 5100\nexpect QT:2 = 5100\n"
                    "press F9\nmessage Abandon\nanswer Y\n" +
                    // What is left of safflower becomes what is lost.
                    "open INVENTORY\ngo CODE\nenter SAF1\ngo NAME\nenter 1\ngo SPECIE\nenter SAFFLOWER\n"
