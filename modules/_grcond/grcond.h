@@ -119,6 +119,19 @@ void put_missing_codes(const sheet_block&);  // by which growers mark their load
 std::vector<int> loads_at_contract_price(const sheet_block&);
 void price_loads(const sheet_block&, const std::vector<int>& lines);
 
+// packets.cpp
+void put_packed_quantity(const sheet_block&, int component);
+bool has_packed_quantity(const sheet_block&, int component);  // nobody has told another one
+void follow_packets(const sheet_block&, int typed);           // there are more or fewer on that line
+// A line of packets is about to be deleted or copied.
+void follow_line_of_packets(const sheet_block&, int line, bool deletes);
+void split_component(const sheet_block&, int line);
+void forget_composition(const sheet_block&, mlDMA former);
+void fill_composition(sheet_block&);
+// How much more of the component the one packets hold than the others. 0: nothing is in those.
+double ratio_of_packets(int db, const std::vector<sheet_line>&, const std::vector<sheet_line>& others,
+                        const sheet_line& component);
+
 // costs.cpp
 void spread_costs(sheet_block&);                  // what went in over what came out
 void spread_anew(sheet_block&);                   // whatever cost was told for a line

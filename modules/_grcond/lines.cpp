@@ -6,8 +6,6 @@
 #include "grcond.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
-#include "linefiles/linefiles.h"
-#include "modules/document/background.h"
 #include "modules/seed_sales/seed_units.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
@@ -16,7 +14,6 @@
 #include "tables/lot.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/variety.h"
-#include "tables/xref.h"
 
 namespace {
 
@@ -274,86 +271,6 @@ void propose_write_down(const sheet_block& m, const write_down& before, int line
   m.to.extend(line);
 }
 
-// Composed packets ------------------------------------------------------------------------------------------
-
-// The packet that stood there was the wrong one: so is what it is made of, unless lots were told for that.
-void forget_composition(const sheet_block& m, mlDMA former) {
-  const record_ptr last(former ? xref_find(m.database, former, "COMPOSE") : nullptr);
-  const int components = last ? occ_count_values(last.get(), xref::value::component) : 0;
-  if (!components || m.from.lines() != components) return;
-  for (int n = components; n; --n)
-    if (m.from.lot().link(n) || m.from.item.link(n) != occ_value(last.get(), xref::value::component, n))
-      return;
-  for (int n = components; n; --n) m.from.item.put_link(0, n);
-  drop_empty_lines(m.from);
-}
-
-// What one packet held when it was first composed, as often as it is to be made.
-void fill_composition(sheet_block& m) {
-  const mlDMA packet = m.to.item.link();
-  if (m.from.lines() || !packet) return;
-  await_filing(m, "The previous record is still filing...");  // it may tell another composition
-  const record_ptr last(xref_find(m.database, packet, "COMPOSE"));
-  if (!last) return;
-  if (m.to.quantity.empty()) put_units(m.to.quantity, quantity_one);
-  for (int n = 1; n <= occ_count_values(last.get(), xref::value::component); ++n) {
-    put_goods(m.from, occ_value(last.get(), xref::value::component, n), 0, n);
-    m.from.unit.put(text_in(last.get(), xref::text::unit, n), n);
-    const packing p = SeparateHowpak(text_in(last.get(), xref::text::package, n));
-    m.from.package.put(p.package, n);
-    m.from.location.put(p.location, n);
-    const amount in_one = quantity_of(occ_text(last.get(), xref::text::quantity, n));
-    put_units(m.from.quantity, rounded_product(in_one, m.to.quantity.quantity(), quantity_one), n);
-    m.from.put_cost(cost_of_goods(m, m.from, n), n);
-    put_accounts(m, m.from, n);
-  }
-}
-
-// As much of the component as the packets hold.
-std::optional<amount> quantity_in_packets(const sheet_block& m, int line) {
-  double quantity = m.to.in_units(1);
-  const seed_goods component(m.from.item.link(line), m.database);
-  const bool is_counted = component.has_class("NSD");  // one for each packet, whatever that weighs
-  if (!is_counted && !to_uomf(&quantity, m.to.in_unit(1), m.from.in_unit(line), component))
-    return std::nullopt;
-  return std::llround(quantity * quantity_one);
-}
-
-// Each component of a packet follows how many are made. One that has a quantity for `made_before` keeps its
-// part.
-void scale_component(const sheet_block& m, int line, amount made_before = 0) {
-  const amount own = m.from.quantity.quantity(line);
-  if (own && made_before)
-    put_units(m.from.quantity, rounded_product(own, m.to.quantity.quantity(), made_before), line);
-  else if (const std::optional<amount> quantity = quantity_in_packets(m, line))
-    put_units(m.from.quantity, *quantity, line);
-  m.from.extend(line);
-}
-
-// The first packets are about to be deleted: the components follow the next ones, which may be larger.
-void follow_next_packets(const sheet_block& m) {
-  const amount made = m.to.quantity.quantity(1);
-  if (!made || !m.to.quantity.quantity(2)) return;
-  const quiet_units quiet;
-  const seed_unit former = m.to.in_unit(1), next = m.to.in_unit(2);
-  const cursor_scope list(m.to.item);
-  DeleteCoupledLine(list.task, 1);
-  for (int n = m.from.lines(); n; --n) {
-    const seed_goods component(m.from.item.link(n), m.database);
-    amount made_before = made;
-    if (!component.has_class("NSD")) to_uom(&made_before, former, next, component);
-    scale_component(m, n, made_before);
-  }
-  CreateCoupledLine(list.task, 1);
-}
-
-// The wrong component stands there, and nobody has told how much of it.
-bool follows_packets(const sheet_block& m, const sheet_fields& at, int line) {
-  const quiet_units quiet;
-  return m.screen->mode == composing && &at == &m.from && at.item.link(line) &&
-         quantity_in_packets(m, line) == at.quantity.quantity(line);
-}
-
 bool moves_stock(const sheet_block& m, const sheet_fields& at, int line) {
   return !(letters_of(m) & process::flags::unfinished) && !has_type(m, "S") &&
          !list_shares_item(at.classes.text(line).c_str(), "S");
@@ -523,7 +440,8 @@ void follow_line_command(const sheet_block& m, int line) {
   const int event = task->reqevent;
   const bool deletes = event == field_event::delete_line, copies = event == field_event::copy_line;
   const bool is_from = is_in_list_of(m.from.item);
-  if (m.screen->mode == composing && deletes && line == 1 && is_in_list_of(m.to.item)) follow_next_packets(m);
+  if (m.screen->mode == composing && (deletes || copies) && is_in_list_of(m.to.item))
+    follow_line_of_packets(m, line, deletes);
   if (m.screen->mode != processing || (!deletes && !copies && event != field_event::insert_line) ||
       (!is_from && !is_in_list_of(m.to.item)))
     return;
@@ -560,7 +478,7 @@ int item_field() {
   std::vector<int> heirs = all_heirs(m);
   if (&at == &m.to) std::erase(heirs, line);
   const write_down down = written_down(m, line);
-  const bool is_in_packets = follows_packets(m, at, line);
+  const bool is_in_packets = &at == &m.from && has_packed_quantity(m, line);
   if (!take_goods(m, at, line, &place)) return 0;
   if (is_in_packets && at.item.link(line) != before) at.quantity.put("", line);
   take_proposal_back(m, proposed, line);
@@ -574,7 +492,7 @@ int item_field() {
   fill_line(m, at, place, line);
   if (&at == &m.from && (is_new || proposed.other_side) && m.screen->mode != composing)
     propose(m, line, proposed.other_side && proposed.came_out);
-  if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) scale_component(m, line);
+  if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) put_packed_quantity(m, line);
   inherit_anew(m, heirs);
   if (&at == &m.to) {
     inherit_cost(m, line);
@@ -674,19 +592,6 @@ int package_field() {
 
 namespace {
 
-void scale_components(const sheet_block& m) {
-  const amount before = quantity_of(current_pws()->before_text);
-  for (int n = 1; n <= m.from.lines(); ++n) scale_component(m, n, before);
-}
-
-// Part of a component comes from another lot, which has its own cost.
-void split_component(const sheet_block& m, int line) {
-  const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
-  if (now >= before || !m.from.item.link(line)) return;
-  split_off(m.from, line, before - now);
-  for (const field column : {m.from.cost, m.from.worth, m.from.classes}) column.put("", line + 1);
-}
-
 // False: what comes out shall keep its cost.
 bool moved_cost_typed(const sheet_block& m, int line) {
   const mlDMA lot = m.from.lot().link(line);
@@ -731,8 +636,8 @@ int quantity_field() {
   if (m.screen->mode == composing) {
     if (is_from && current == at.quantity)
       split_component(m, line);
-    else if (!is_from && line == 1)
-      scale_components(m);
+    else if (current == m.to.quantity)
+      follow_packets(m, line);
   } else if (is_from) {
     const std::vector<int> heirs = heirs_before(m, current, line);
     if (current == at.quantity) renew_cost_of_more(m, at, line);

@@ -1,4 +1,5 @@
 // A processing sheet into its record, and into the books.
+#include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
@@ -233,16 +234,19 @@ struct composition {
   std::vector<mlDMA> components;
   column units, packages, quantities;
 
-  explicit composition(const record_buffer* sheet) {
-    const amount made = number_in(sheet, text::to_quantity);
+  composition(int db, const record_buffer* sheet) {
+    const std::vector<sheet_line> all = sheet_lines(sheet, sheet_side::to);
+    std::vector<sheet_line> one(1, all.empty() ? sheet_line{} : all[0]);
+    one[0].quantity = quantity_one;
     for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) {
       if (!l.variety) continue;
       components.push_back(l.variety);
       const auto line = static_cast<int>(components.size());
       units.put(line, l.unit);
       packages.put(line, l.place);
-      quantities.put(line,
-                     quantity_text(made ? rounded_product(l.quantity, quantity_one, made) : l.quantity));
+      const double part = ratio_of_packets(db, one, all, l);
+      const amount in_one = std::llround(static_cast<double>(l.quantity) * (part != 0 ? part : 1));
+      quantities.put(line, quantity_text(in_one));
     }
   }
   bool is_in(const record_buffer* r) const {
@@ -288,14 +292,14 @@ record_ptr other_composition(int db, mlDMA packet, mlDMA sheet) {
 bool correct_composition(int db, mlDMA sheet, const record_buffer* stored, const record_buffer* now) {
   const mlDMA packet = packet_of(stored);
   record_ptr r(packet ? xref_find(db, packet, "COMPOSE") : nullptr);
-  if (!r || !composition(stored).is_in(r.get())) return true;
+  if (!r || !composition(db, stored).is_in(r.get())) return true;
   const record_ptr other = other_composition(db, packet, sheet);
-  if (other && composition(other.get()).is_in(r.get())) return true;
+  if (other && composition(db, other.get()).is_in(r.get())) return true;
   r = lock_of(db, T_XREF, head_of(r.get())->address);
   const record_buffer* const teller = packet_of(now) == packet ? now : other.get();
   if (!r) return false;
   if (!teller) return rcdel(db, r);
-  composition(teller).put_into(r.get());
+  composition(db, teller).put_into(r.get());
   return rcwrtd(db, r);
 }
 
@@ -307,7 +311,7 @@ bool keep_composition(const sheet_posting& p) {
   if (!r) return false;
   occ_put_text2(r.get(), xref::text::kind, 1, "COMPOSE");
   occ_put_value(r.get(), xref::value::composed, 1, packet);
-  composition(p.now).put_into(r.get());
+  composition(p.db, p.now).put_into(r.get());
   return rcwrtd(p.db, r);
 }
 

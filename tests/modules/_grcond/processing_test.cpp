@@ -685,15 +685,17 @@ TEST_F(seed_plant, finds_how_much_of_the_right_component_goes_into_packets) {
             "");
 }
 
-// The first packets were a mistake, also on a filed sheet. They were for an acre, the last ones are bags of
-// 25 pounds.
-TEST_F(seed_plant, takes_only_what_the_packets_hold_that_are_left) {
+// Packets of two kinds, for an acre and in bags of 25 pounds, are all made of the components: also when some
+// of them turn out to be a mistake, before or after the sheet was filed. The next ones hold as much.
+TEST_F(seed_plant, takes_what_all_packets_hold) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo QT:1\nenter 56\n"
-                         "go IT:2\nenter PLOT1.K3\ngo QT:2\nenter 39\ngo IT:3\nenter PLOT1.K4\ngo U2:3\n"
-                         "enter U\ngo QT:3\nenter 8\ngo IF:1\nenter CLV12.C3\nexpect QF:1 = 560\n"
-                         "go IF:2\nenter INOC4.2026\nexpect QF:2 = 56\ngo IT:1\npress Ctrl+Delete\n"
-                         "expect QT:1 = 39\nexpect QF:1 = 390\nexpect QF:2 = 39\n" +
+                         "go IF:1\nenter CLV12.C3\nexpect QF:1 = 560\ngo IT:2\nenter PLOT1.K3\ngo QT:2\n"
+                         "enter 39\nexpect QF:1 = 950\ngo IT:3\nenter PLOT1.K4\ngo U2:3\nenter U\n"
+                         "go QT:3\nenter 8\nexpect QF:1 = 1150\ngo IF:2\nenter INOC4.2026\n"
+                         "expect QF:2 = 103\ngo IT:1\npress Ctrl+Delete\nexpect QT:1 = 39\n"
+                         "expect QF:1 = 590\nexpect QF:2 = 47\n" +
                          filed +
+                         "go IT:1\nenter PLOT1.K1\nexpect QF:1 = 10\nexpect QF:2 = 1\npress F6\n"
                          "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\npress Ctrl+Delete\n"
                          "expect QT:1 = 8\nexpect QF:1 = 200\nexpect QF:2 = 8\n" +
                          filed),

@@ -1,0 +1,156 @@
+// Composed packets, and how much goes into them. All packets of a sheet are made of all its components.
+#include <cmath>
+#include "grcond.h"
+#include "grkit/packages.h"
+#include "linefiles/linefiles.h"
+#include "modules/document/background.h"
+#include "modules/seed_sales/seed_units.h"
+#include "tables/xref.h"
+
+using packet_lines = std::vector<sheet_line>;
+
+namespace {
+
+packet_lines packets_on(const sheet_block& m) {
+  packet_lines all;
+  for (int n = 1; n <= m.to.quantity.lines(); ++n)
+    all.push_back(
+        {.quantity = m.to.quantity.quantity(n), .unit = m.to.unit.text(n), .place = m.to.package.text(n)});
+  return all;
+}
+
+// In the unit of the component. Bags and the like are counted: one for each packet, whatever that weighs.
+std::optional<double> held_in(int db, const packet_lines& packets, const sheet_line& component,
+                              bool is_counted) {
+  const seed_goods goods(component.variety, db);
+  double all = 0;
+  for (const sheet_line& p : packets) {
+    double quantity = static_cast<double>(p.quantity) / quantity_one;
+    if (!is_counted && !to_uomf(&quantity, p.in_unit(), component.in_unit(), goods)) return std::nullopt;
+    all += quantity;
+  }
+  return all;
+}
+
+bool is_counted(int db, const sheet_line& component) {
+  return seed_goods(component.variety, db).has_class("NSD");
+}
+
+sheet_line component_on(const sheet_block& m, int line) {
+  return {.variety = m.from.item.link(line),
+          .quantity = m.from.quantity.quantity(line),
+          .unit = m.from.unit.text(line),
+          .place = m.from.package.text(line)};
+}
+
+std::optional<amount> quantity_in_packets(const sheet_block& m, int line) {
+  const sheet_line component = component_on(m, line);
+  const std::optional<double> held =
+      held_in(m.database, packets_on(m), component, is_counted(m.database, component));
+  return held ? std::optional(std::llround(*held * quantity_one)) : std::nullopt;
+}
+
+// There were other packets before: a component that has a quantity keeps its part.
+void scale_components(const sheet_block& m, const packet_lines& before, const packet_lines& now) {
+  for (int n = 1; n <= m.from.lines(); ++n) {
+    const sheet_line component = component_on(m, n);
+    const double more = ratio_of_packets(m.database, now, before, component);
+    if (!component.quantity || more == 0) {
+      put_packed_quantity(m, n);
+      continue;
+    }
+    put_units(m.from.quantity, std::llround(static_cast<double>(component.quantity) * more), n);
+    m.from.extend(n);
+  }
+}
+
+}
+
+double ratio_of_packets(int db, const packet_lines& a, const packet_lines& b, const sheet_line& component) {
+  const quiet_units quiet;
+  for (const bool counts : {is_counted(db, component), true}) {  // the weight of some may be unknown
+    const std::optional<double> held = held_in(db, a, component, counts),
+                                other = held_in(db, b, component, counts);
+    if (held && other) return *other != 0 ? *held / *other : 0;
+  }
+  return 0;
+}
+
+// As much as the packets hold.
+void put_packed_quantity(const sheet_block& m, int line) {
+  if (const std::optional<amount> quantity = quantity_in_packets(m, line))
+    put_units(m.from.quantity, *quantity, line);
+  m.from.extend(line);
+}
+
+bool has_packed_quantity(const sheet_block& m, int line) {
+  const quiet_units quiet;
+  return m.screen->mode == composing && m.from.item.link(line) &&
+         quantity_in_packets(m, line) == m.from.quantity.quantity(line);
+}
+
+void follow_packets(const sheet_block& m, int typed) {
+  const packet_lines now = packets_on(m);
+  packet_lines before = now;
+  before.resize(std::max(now.size(), static_cast<std::size_t>(typed)));
+  before[typed - 1].quantity = quantity_of(current_pws()->before_text);
+  scale_components(m, before, now);
+}
+
+// The screen tells twice of a line that it deletes: then it is empty. The only packets may be about to be
+// typed anew.
+void follow_line_of_packets(const sheet_block& m, int line, bool deletes) {
+  const packet_lines before = packets_on(m);
+  packet_lines now = before;
+  if (line > std::ssize(now) || !now[line - 1].quantity) return;
+  const auto at = now.begin() + line - 1;
+  deletes ? now.erase(at) : now.insert(at, before[line - 1]);
+  if (std::ranges::any_of(now, &sheet_line::quantity)) scale_components(m, before, now);
+  if (deletes) m.to.quantity.put("", line);
+}
+
+// Part of a component comes from another lot, which has its own cost.
+void split_component(const sheet_block& m, int line) {
+  const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
+  if (now >= before || !m.from.item.link(line)) return;
+  split_off(m.from, line, before - now);
+  for (const field column : {m.from.cost, m.from.worth, m.from.classes}) column.put("", line + 1);
+}
+
+// What a packet is made of ----------------------------------------------------------------------------------
+
+// The packet that stood there was the wrong one: so is what it is made of, unless lots were told for that.
+void forget_composition(const sheet_block& m, mlDMA former) {
+  const record_ptr last(former ? xref_find(m.database, former, "COMPOSE") : nullptr);
+  const int components = last ? occ_count_values(last.get(), xref::value::component) : 0;
+  if (!components || m.from.lines() != components) return;
+  for (int n = components; n; --n)
+    if (m.from.lot().link(n) || m.from.item.link(n) != occ_value(last.get(), xref::value::component, n))
+      return;
+  for (int n = components; n; --n) m.from.item.put_link(0, n);
+  drop_empty_lines(m.from);
+}
+
+// What one packet held when it was first composed, as often as it is to be made.
+void fill_composition(sheet_block& m) {
+  const mlDMA packet = m.to.item.link();
+  if (m.from.lines() || !packet) return;
+  await_filing(m, "The previous record is still filing...");  // it may tell another composition
+  const record_ptr last(xref_find(m.database, packet, "COMPOSE"));
+  if (!last) return;
+  if (m.to.quantity.empty()) put_units(m.to.quantity, quantity_one);
+  packet_lines all = packets_on(m), one{all[0]};
+  one[0].quantity = quantity_one;
+  for (int n = 1; n <= occ_count_values(last.get(), xref::value::component); ++n) {
+    put_goods(m.from, occ_value(last.get(), xref::value::component, n), 0, n);
+    m.from.unit.put(text_in(last.get(), xref::text::unit, n), n);
+    const packing p = SeparateHowpak(text_in(last.get(), xref::text::package, n));
+    m.from.package.put(p.package, n);
+    m.from.location.put(p.location, n);
+    const amount in_one = quantity_of(occ_text(last.get(), xref::text::quantity, n));
+    const double packets = ratio_of_packets(m.database, all, one, component_on(m, n));
+    put_units(m.from.quantity, std::llround(static_cast<double>(in_one) * packets), n);
+    m.from.put_cost(cost_of_goods(m, m.from, n), n);
+    put_accounts(m, m.from, n);
+  }
+}
