@@ -294,12 +294,9 @@ bool leaves_item_field(const PWS* task) {
 
 void show_box(const PWS* task, std::uint32_t flags, mlDMA item, const marks& of) {
   if (flags & look_up::no_box || task->has(flag::driven) || is_closing(task) || (!item && !of.any())) return;
-  constexpr int top_row = 1, right_column = 100;
-  const bool aside = task->has(flag::info_box_aside);
   const std::string text = with_backslashes(item_box_text(item, of, flags & item_look_up::price_breaks));
   flags &= ~(item_look_up::no_unlisted_1 | item_look_up::no_unlisted_2);
-  show_message(flags | message::about_record, text.c_str(), aside ? top_row : 0, aside ? right_column : 0, "",
-               "");
+  show_message(flags | message::about_record, text.c_str(), 0, 0, "", "");
 }
 
 }

@@ -227,7 +227,6 @@ void test_stock(sale_block& m, int line) {
 void tell_special_price(const sale_block& m, int line) {
   if (!m.special_price && !m.rule_discount) return;
   const cursor_scope on_item(m.at.item, line);
-  const flag_scope aside(on_item.task, flag::info_box_aside);
   get::set_edit_text(on_item.task, m.at.item.text(line));
   showinv();
   redisplay();

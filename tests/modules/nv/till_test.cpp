@@ -409,6 +409,14 @@ TEST(till, knows_a_way_to_pay_by_its_word) {
             "");
 }
 
+// The box about the item keeps off the line that it tells of.
+TEST(till, takes_a_discount_beside_a_special_price) {
+  shop s;
+  EXPECT_EQ(s.play("open POS\ngo NM\nenter VALLEY\ngo IN:1\nenter FEED\nmessage Special Price\nanswer\n"
+                   "go UD:1\nexpect at UD"),
+            "");
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
