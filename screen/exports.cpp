@@ -56,6 +56,22 @@ static int go_on() {
   return 0;
 }
 
+static bool holds_more(const PWS* task, int line) {
+  for (int n = task->curprompt; n < behind_list(task, task->curprompt); ++n)
+    if (!(task->entry(n)->flags & prompt_flag::hidden) && text_length(occ_text(0, n, line))) return true;
+  return false;
+}
+
+// The same, but below the lines that are filled from that column on: what is typed or scanned next is for a
+// line of its own, and takes no other's place.
+static int go_below() {
+  PWS* const task = current_pws();
+  if (task->has(flag::jump)) return 0;
+  go_on();
+  while (task->has(flag::jump) && holds_more(task, task->curline)) ++task->curline;
+  return 0;
+}
+
 // Enter on a line that holds nothing goes on behind the list, as Down does.
 static int leave_empty_line() {
   PWS* const task = current_pws();
@@ -89,6 +105,7 @@ static constexpr module_export exports[] = {
     {8, "take_choice", take_choice},
     {9, "do_task", do_task},
     {20, "go_on", go_on},
+    {46, "go_below", go_below},
     {10, "leave_empty_line", leave_empty_line},
     {21, "type_star", type_for_list<'*'>},
     {45, "type_f5", type_for_list<key::f5>},
