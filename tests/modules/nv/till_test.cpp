@@ -420,8 +420,10 @@ TEST(till, takes_a_discount_beside_a_special_price) {
 // Who names himself late, or has an item corrected, buys what was scanned before as well.
 TEST(till, what_is_scanned_next_takes_no_others_place) {
   EXPECT_EQ(shop().play("open POS\nenter HOSE | GLOVES\ngo NM\nenter BAKER\nenter 420000000372\ngo IN:2\n"
-                        "enter RAKE\nenter FEED\npress F12\nenter 20\nenter MULCH\nexpect IN:1 = HOSE\n"
-                        "expect IN:2 = RAKE\nexpect IN:3 = SHOVEL\nexpect IN:4 = FEED\nexpect IN:5 = MULCH"),
+                        "enter RAKE\nenter FEED\npress F12\nenter 20\nenter MULCH\ngo QS:5\nenter 0\nenter "
+                        "DELIVERY\nexpect IN:1 = HOSE\n"
+                        "expect IN:2 = RAKE\nexpect IN:3 = SHOVEL\nexpect IN:4 = FEED\nexpect IN:5 = "
+                        "MULCH\nexpect IN:6 = DELIVERY"),
             "");
 }
 
