@@ -159,7 +159,7 @@ constexpr document_field fields[] = {
     {.label = "LG", .search = by::account, .source = value::labour_account, .second = 1},
     {.label = "GP", .search = by::account, .source = value::accounts, .behind = 3},
     {.label = "MJ", .search = by::document, .source = value::master, .second = T_JOB, .behind = 1, .not_copied = true},
-    {.label = "SJ", .search = by::document, .source = value::sub_jobs, .second = T_JOB, .behind = 2, .not_copied = true},
+    {.label = "SJ", .search = by::function, .behind = 2, .not_copied = true},
     {.label = "FL", .search = by::flags},
     {.label = "BD", .search = by::date, .day = fixed::bd},
     {.label = "SD", .search = by::date, .day = fixed::sd},
@@ -230,6 +230,24 @@ void copied(document_block& base) {
   b.at.flags.put(flags_to_text(flags & ~job::flags::closed, letters));
 }
 
+// By their numbers, and by the classes under whose names the screen lists them.
+int compare_sub_jobs(document_block& b, int, record_buffer* job) {
+  constexpr int one_of_several = 2;
+  int status = seek_status::untested;
+  const auto compare = [&](const record_buffer* named) {
+    if (!named || status <= 0) return;
+    b.seek.candidate_text = occ_text(named, text::number, 1);
+    b.seek.text_kind = one_of_several;
+    status = keys_compare(&b.seek, seek_mode::text);
+  };
+  for (int n = 1; n <= occ_count_values(job, value::sub_jobs); ++n) {
+    const record_ptr sub = read_of(b.database, T_JOB, occ_value(job, value::sub_jobs, n));
+    compare(sub.get());
+    compare(read_of(b.database, T_JOB, occ_value(sub.get(), value::job_class, 1)).get());
+  }
+  return status;
+}
+
 const char* used_number(const document_block&) { return "?Job number has been used"; }
 
 constexpr document job_document{
@@ -253,6 +271,7 @@ constexpr document job_document{
     .show = show_job,
     .check = check_job,
     .row = job_row,
+    .compare = compare_sub_jobs,
     .copied = copied,
     .closing = closing,
     .linked = linked_jobs,
