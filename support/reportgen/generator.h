@@ -106,6 +106,9 @@ struct generator {
   int pages() const { return static_cast<int>(d.pages.size()); }
   const subtotal_page& page_of(int p) const { return d.pages[p - 1]; }
   bool has_header() const { return !exports; }
+  int length() const {
+    return d.text(report_field::page_length).empty() ? 66 : d.number(report_field::page_length);
+  }
   int body_length() const;  // the last row above the foot
 
   void read_definition();

@@ -570,11 +570,6 @@ void generator::end_loop() {
   emit({"repaint($prompt 01 of rg_report$)", "return"});
 }
 
-int generator::body_length() const {
-  constexpr int usual_foot = 59;
-  return (d.text(footer_line).empty() ? usual_foot : d.number(footer_line)) - 1;
-}
-
 void generator::make_code1() {
   if (!exports) read_old_values();
   for (int n = 1; n <= d.lines(head_translation); ++n)
@@ -587,8 +582,7 @@ void generator::make_code1() {
     emit({"pagelength(66)", "bodylength(66)", export_type == 'F' ? "pagewidth(1000)" : "pagewidth(4000)"});
   } else {
     constexpr int usual_width = 200, usual_bytes = 500;
-    const int length = d.text(page_length).empty() ? 66 : d.number(page_length);
-    emit("pagelength(" + number(length) + ")");
+    emit("pagelength(" + number(length()) + ")");
     emit("bodylength(" + number(body_length()) + ")");
     const int bytes = page.width <= usual_width ? usual_bytes : 2 * page.width + 100;
     // Markup and links take room in a line, too.

@@ -305,6 +305,14 @@ static int printed_rows(const subtotal_page& page) {
   return rows + !!(controls & page_control::line_before) + !!(controls & page_control::line_after);
 }
 
+// On a short page, or when it has many rows, the foot begins further up than it is told to.
+int generator::body_length() const {
+  constexpr int usual_foot = 59;
+  const int foot = d.text(footer_line).empty() ? usual_foot : d.number(footer_line);
+  const int room = length() - (footer_page ? printed_rows(page_of(footer_page)) : 0);
+  return room > 0 ? std::min(foot - 1, room) : foot - 1;
+}
+
 // A group's heading, those of the groups within it, and the first record stay together: where the page has no
 // room for them, the next one begins.
 void generator::keep_heading_with_record(int p) {

@@ -786,6 +786,24 @@ TEST_F(designer, a_group_heading_stands_on_the_page_of_its_first_record) {
             "1004       04/15/2026  bert Birch              7.01\n");
 }
 
+TEST_F(designer, a_short_page_has_its_foot) {
+  report_definition d = sales_by_customer();
+  d.pages.resize(1);
+  d.pages[0] = {};
+  d.pages[0].put(controls, 1, "1");
+  add_item(d.pages[0], 2, 1, "", "Foot");
+  d.put(page_length, 1, "5");
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4\n"
+            "1003       03/15/2026  Anna Ash               -5.00\n"
+            "1001       01/15/2026  bert Birch            125.50\n"
+            "Foot\n"
+            "T1         T2          T3              T4\n"
+            "1002       02/15/2026  bert Birch          1,234.56\n"
+            "1004       04/15/2026  bert Birch              7.01\n"
+            "Foot\n");
+}
+
 // Of an index with an entry for each line a range takes the lines within it. An open one takes all.
 TEST_F(designer, an_index_of_lines_gives_each_record_once) {
   const mlDMA apple = add(inventory::table, {"APPLE"}), pear = add(inventory::table, {"PEAR"});
