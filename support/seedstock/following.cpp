@@ -49,20 +49,20 @@ struct follower {
 };
 
 // Goods that go back to the vendor are worth what he gives for them; those that a customer brings back cost
-// what the lot does, and so does seed that was put with what lay there.
+// what the lot does, and so does seed that was put with what lay there, or that the vendor gave for nothing.
 bool follows(const lot_line& l) {
-  return l.quantity < 0 ? l.kind != cost_of::purchase
-                        : l.quantity && (l.kind == cost_of::invoice || l.is_like_lot);
+  return l.is_like_lot ||
+         (l.quantity < 0 ? l.kind != cost_of::purchase : l.quantity && l.kind == cost_of::invoice);
 }
 
 void add(cost_split& to, const cost_split& cents) {
   for (int c = 0; c < cost_category::count; ++c) to[c] += cents[c];
 }
 
-// Of what is sold the lot tells how its cost is made up. A few cents are rounding.
+// Of what is sold, or free, the lot tells how its cost is made up. A few cents are rounding.
 bool is_made_up_like(const lot_line& l, amount worth, const cost_split& like) {
   constexpr int rounding = 100;  // a part of the worth
-  if (l.kind != cost_of::invoice || total(like) <= 0 ||
+  if ((l.kind != cost_of::invoice && l.kind != cost_of::purchase) || total(like) <= 0 ||
       std::ranges::any_of(like, [](amount c) { return c < 0; }))
     return true;
   const amount most = std::abs(worth) / rounding + rounding_of_cost(l.quantity) + 1;
@@ -177,7 +177,8 @@ void follower::settle_like_lot(std::vector<lot_line>& lines) {
   bool is_whole = false, has_come = false, was_used = false;
   std::uint16_t billed_on = 0;
   for (lot_line& l : lines) {
-    if (!has_come || (filing && l.document == filing->document)) l.is_like_lot = false;
+    const bool fills_lot = !has_come || (l.kind == cost_of::purchase && quantity <= 0);
+    if (fills_lot || (filing && l.document == filing->document)) l.is_like_lot = false;
     if (l.is_like_lot && l.kind == cost_of::sheet_made)
       l.is_like_lot = std::ranges::none_of(flow_of(l.document).to, [&](const sheet_part& p) {
         return p.line.line == l.line && (p.is_spread || p.has_no_value);

@@ -138,6 +138,7 @@ struct correction {
   amount drop_variance();
   void settle_variance(amount paid, const lot_move&);
   void renew_taxes(amount before, amount now);
+  bool keeps_price() const;
   cost_split change_postings(amount worth);
   cost_split change_move(amount worth);
   bool change_lot(const cost_split&) const;
@@ -286,6 +287,18 @@ void correction::settle_variance(amount paid, const lot_move& moved) {
     put_number_in(journal.get(), tj::text::amount, posting_in(document.get(), field, line), sum);
 }
 
+// Free seed follows what its lot costs; the vendor gets for it what he did.
+bool correction::keeps_price() const {
+  return asked.kind == cost_of::purchase && !is_told &&
+         stored_move(0, 0, text_in(told_in(), place->moved, line)).at_own_cost;
+}
+
+cost_split difference(const cost_split& now, const cost_split& before) {
+  cost_split more;
+  for (int c = 0; c < cost_category::count; ++c) more[c] = now[c] - before[c];
+  return more;
+}
+
 // Gives by how much the line has changed the stock's worth.
 cost_split correction::change_postings(amount worth) {
   const auto posted = [&](int n) { return number_in(journal.get(), tj::text::amount, n); };
@@ -296,12 +309,18 @@ cost_split correction::change_postings(amount worth) {
   const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory,
              is_purchase = asked.kind == cost_of::purchase;
   const amount of_variance = is_purchase && !moved.at_own_cost ? drop_variance() : 0;
+  const cost_split before = moved.cents;
+  if (keeps_price()) {
+    moved.cents = split_like(worth, total(like) ? like : before);
+    settle_variance(is_stock ? posted(stock_posting) : 0, moved);
+    occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
+    return difference(moved.cents, before);
+  }
   const amount change = sign * worth - posted(stock_posting);
   put_number_in(journal.get(), tj::text::amount, stock_posting, posted(stock_posting) + change);
   put_number_in(journal.get(), tj::text::amount, counter_posting, posted(counter_posting) - change);
   if (is_purchase && moved.at_own_cost) settle_variance(is_stock ? posted(stock_posting) : 0, moved);
   if (text.empty() || moved.at_own_cost || !is_stock) return {};
-  const cost_split before = moved.cents;
   amount more = change + of_variance;
   if (is_purchase && moved.late.is_any()) {
     moved.late.cents += late_part(moved, more - moved.late.cents);
@@ -311,9 +330,7 @@ cost_split correction::change_postings(amount worth) {
   moved.like_lot &= !is_told;
   if (is_purchase && moved.late.is_any()) settle_variance(posted(stock_posting), moved);
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
-  cost_split gained;
-  for (int c = 0; c < cost_category::count; ++c) gained[c] = moved.cents[c] - before[c];
-  return gained;
+  return difference(moved.cents, before);
 }
 
 cost_split correction::change_move(amount worth) {
@@ -326,9 +343,7 @@ cost_split correction::change_move(amount worth) {
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
   put_number_in(entry.get(), seed_entry::text::amount, asked.line, worth);
   put_number_in(entry.get(), seed_entry::text::amount, asked.line + 1, -worth);
-  cost_split gained;
-  for (int c = 0; c < cost_category::count; ++c) gained[c] = moved.cents[c] - before[c];
-  return gained;
+  return difference(moved.cents, before);
 }
 
 // Where the user has told the lot's new cost first, it has that already.
@@ -429,13 +444,14 @@ void correction::mark_corrected() const {
 bool correction::apply(amount cost, amount worth) {
   const record_ptr document_before = read(db, asked.document),
                    journal_before = read(db, head_of(journal.get())->address);
-  put_number_in(document.get(), place->cost, line, cost);
+  const bool is_repriced = !keeps_price();
+  if (is_repriced) put_number_in(document.get(), place->cost, line, cost);
   mark_corrected();
   const bool has_postings = !only_moves();
   if (has_postings) begin_postings();
   const amount posted_before = stock_posting ? number_in(journal.get(), tj::text::amount, stock_posting) : 0;
   const cost_split gained = has_postings ? change_postings(worth) : change_move(worth);
-  if (asked.kind == cost_of::purchase) {
+  if (asked.kind == cost_of::purchase && is_repriced) {
     forget_currency();
     renew_taxes(posted_before, number_in(journal.get(), tj::text::amount, stock_posting));
     settle_payment();
@@ -652,11 +668,12 @@ void collector::walk(table_slot slot, const char* table, int index, Each each) {
   }
 }
 
-// By their numbers, without what is told behind them. The index gives those of a lot in any order.
+// By their numbers, without what is told behind them. The index gives those of a lot in any order. Free seed
+// costs what the lot did before the rest of its purchase came.
 void collector::put_newest_first() {
   std::ranges::stable_sort(lines, std::greater(), [](const lot_line& l) {
     const std::string number = l.number.substr(0, l.number.find(','));
-    return std::pair(number.size(), number);
+    return std::tuple(number.size(), number, l.is_like_lot);
   });
 }
 
@@ -670,7 +687,8 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   l.quantity = m.quantity;
   l.worth = posted_by(m);
   l.cents = m.cents;
-  l.is_like_lot = m.like_lot && (l.kind == cost_of::sheet_made || l.kind == cost_of::entry);
+  l.is_like_lot = m.quantity && (m.at_own_cost ||
+                                 (m.like_lot && (l.kind == cost_of::sheet_made || l.kind == cost_of::entry)));
   lines.push_back(l);
   if (!m.late.cents) return;
   l.kind = cost_of::lot;

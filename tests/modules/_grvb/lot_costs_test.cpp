@@ -19,9 +19,11 @@ namespace {
 int from_environment(const char* name, int usual) { return getenv(name) ? std::atoi(getenv(name)) : usual; }
 
 std::string text(double price) { return std::to_string(price).substr(0, 4); }
-std::string bought(std::size_t number, int pounds, const std::string& lot, double cost) {
+std::string bought(std::size_t number, int pounds, const std::string& lot, double cost,
+                   const char* codes = "") {
+  const std::string typed = *codes ? std::string("click Costs\ngo LC:1\nenter ") + codes + "\n" : "";
   return "open VB\nenter BASIN | K-" + std::to_string(number) + " | " + std::to_string(pounds) + " | " + lot +
-         "\ngo UP:1\nenter " + text(cost) + "\npress F10\nexpect NM empty\npress F9\n";
+         "\ngo UP:1\nenter " + text(cost) + "\n" + typed + "press F10\nexpect NM empty\npress F9\n";
 }
 std::string sold(int pounds, const std::string& lot) {
   return "open NV\nenter RUSK\ngo QO:1\nenter " + std::to_string(pounds) + " | " + lot +
@@ -42,7 +44,7 @@ constexpr char without_standard_cost[] =
 
 struct lot_life {
   struct event {
-    enum kind { purchase, sale, telling } what;
+    enum kind { purchase, gift, sale, telling } what;
     double pounds, cost;   // of a pound
     bool is_more = false;  // than the documents told
   };
@@ -60,10 +62,11 @@ struct lot_life {
     for (const event& e : events) {
       const double more = pounds * e.cost - money, part = pounds > 0 ? money * e.pounds / pounds : 0;
       if (e.what == event::purchase) money += e.pounds * e.cost;
+      if (e.what == event::gift) money += part;
       if (e.what == event::sale) money -= part;
       if (e.what == event::telling && (more > 0) == e.is_more) money += more;
       if (e.what == event::sale && sales) sales->push_back(part);
-      pounds += e.what == event::purchase ? e.pounds : e.what == event::sale ? -e.pounds : 0;
+      pounds += e.what == event::sale ? -e.pounds : e.pounds;
     }
     return money;
   }
@@ -75,6 +78,15 @@ struct lot_life {
     events.push_back({event::purchase, 1.0 * pounds, cost});
     stock += pounds;
     return bought(purchases.size(), pounds, "ALF301.K1", cost);
+  }
+  // Free seed costs what the lot does.
+  std::string get_free() {
+    const int pounds = 10 + upto(300);
+    const double cost = price();
+    purchases.push_back(events.size());
+    events.push_back({event::gift, 1.0 * pounds, cost});
+    stock += pounds;
+    return bought(purchases.size(), pounds, "ALF301.K1", cost, "V");
   }
   std::string sell() {
     const int pounds = upto(3) ? 1 + upto(stock) : stock;
@@ -110,7 +122,8 @@ struct lot_life {
            "\npress F9\n";
   }
   std::string step() {
-    const int chance = stock ? upto(7) : 0;
+    const int chance = stock ? upto(8) : 0;
+    if (chance == 7) return get_free();
     if (chance == 6 && !sales.empty()) return sell_less();
     return chance == 0 ? buy() : chance < 3 ? sell() : chance < 5 ? correct() : tell();
   }
@@ -118,7 +131,7 @@ struct lot_life {
 
 TEST(lot_costs, follow_one_rule_whatever_is_corrected) {
   constexpr int steps = 14;
-  const int first = from_environment("TEST_SEED", 1);
+  const int first = from_environment("TEST_SEED", 3);
   for (int seed = first; seed < first + from_environment("TEST_ROUNDS", 2); ++seed) {
     lot_life life{std::mt19937(static_cast<unsigned>(seed))};
     std::string script = without_standard_cost;
