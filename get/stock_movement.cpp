@@ -125,8 +125,59 @@ static void blend(stock_entry& e, amount unit_cost, amount quantity) {
   if (e.quantity) e.cost = rounded_quotient(all, e.quantity);
 }
 
-// What was short never lay here. Goods that have made up for it since lie here again: as those that go next.
-// An entry without a quantity stays until the next sale, and tells that there are none.
+// An entry that was used up, or costs something else by now, stands in its old place again. An average takes
+// in whatever comes.
+void movement::put_in_place(const stock_entry& part) {
+  const bool averages = rules & stock_rule::average_cost;
+  const auto behind = std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number);
+  const auto own = std::find_if(entries.begin(), behind, [&](const stock_entry& e) {
+    return e.number == part.number && e.of == part.of &&
+           (e.cost == part.cost || (averages && e.quantity > 0));
+  });
+  if (own == behind)
+    entries.insert(behind, part);
+  else
+    own->quantity += part.quantity;
+}
+
+static taken_goods* goods_of(removal& made_up, amount shortage) {
+  const auto own = std::ranges::find(made_up, static_cast<mlDMA>(shortage), &taken_goods::item);
+  return own == made_up.end() ? nullptr : &*own;
+}
+
+// A sale that was short has had the goods that came for it later. An item keeps that of its last shortages:
+// its record has no room for all.
+void movement::keep_what_made_up(const stock_entry& shortage, const stock& used) {
+  constexpr std::size_t most = 50;
+  if (!goods_of(made_up, shortage.number)) made_up.push_back({static_cast<mlDMA>(shortage.number), 0, {}});
+  stock& parts = goods_of(made_up, shortage.number)->parts;
+  parts.insert(parts.end(), used.begin(), used.end());
+  std::size_t count = 0;
+  for (const taken_goods& goods : made_up) count += goods.parts.size();
+  for (; count > most; made_up.erase(made_up.begin())) count -= made_up.front().parts.size();
+}
+
+// The last ones first: other sales that were short at the same time keep the older ones. Gives how many there
+// were.
+amount movement::return_what_made_up(amount shortage, amount wanted) {
+  taken_goods* const goods = goods_of(made_up, shortage);
+  if (!goods) return 0;
+  amount returned = 0;
+  while (returned < wanted && !goods->parts.empty()) {
+    stock_entry part = goods->parts.back();
+    part.quantity = std::min(part.quantity, wanted - returned);
+    put_in_place(part);
+    returned += part.quantity;
+    goods->parts.back().quantity -= part.quantity;
+    if (!goods->parts.back().quantity) goods->parts.pop_back();
+  }
+  std::erase_if(made_up, [](const taken_goods& of) { return of.parts.empty(); });
+  return returned;
+}
+
+// What was short never lay here. Goods that have made up for it since lie here again; where that is too long
+// ago to tell, as those that go next. An entry without a quantity stays until the next sale, and tells that
+// there are none.
 void movement::end_shortage(stock_entry part) {
   part.number = -part.number;
   const auto own = std::ranges::find(entries, part.number, &stock_entry::number);
@@ -136,38 +187,25 @@ void movement::end_shortage(stock_entry part) {
     blend(*own, part.cost, ended);
     part.quantity -= ended;
   }
+  part.quantity -= return_what_made_up(part.number, part.quantity);
   if (!part.quantity) return;
   const auto next = std::ranges::find_if(entries, [&](auto& e) { return e.quantity > 0 && e.of == part.of; });
   if (next != entries.end())
     next->quantity += part.quantity;
-  else if (own != entries.end())
-    blend(*own, part.cost, part.quantity);
   else
-    entries.insert(std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number), part);
+    put_in_place(part);
 }
 
-// Into the very entries that they came from, and the stock is worth what it was. An entry that was used up,
-// or costs something else by now, stands in its old place again. An average takes in whatever comes.
+// Into the very entries that they came from, and the stock is worth what it was.
 void movement::take_in_again(const taken_goods& goods) {
   const value before = worth();
-  const bool averages = rules & stock_rule::average_cost;
-  for (const stock_entry& part : goods.parts) {
-    if (is_shortage(part)) {
+  for (const stock_entry& part : goods.parts)
+    if (is_shortage(part))
       end_shortage(part);
-      continue;
-    }
-    const auto behind = std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number);
-    const auto own = std::find_if(entries.begin(), behind, [&](const stock_entry& e) {
-      return e.number == part.number && e.of == part.of &&
-             (e.cost == part.cost || (averages && e.quantity > 0));
-    });
-    if (own == behind)
-      entries.insert(behind, part);
     else
-      own->quantity += part.quantity;
-  }
+      put_in_place(part);
   agree_with_books(before + goods.cents * cent);
-  if (averages) average();
+  if (rules & stock_rule::average_cost) average();
 }
 
 void movement::add(amount added_cost) {
@@ -440,7 +478,8 @@ void movement::net_shortages(stock* parts) {
   std::erase_if(entries, [&](auto& e) { return !e.quantity || (e.quantity < 0 && is_kit()); });
   if (!has_shortages()) return;
   const value before = worth();
-  get::net_shortages(entries, [parts](const stock_entry& shortage, const stock& used) {
+  get::net_shortages(entries, [&](const stock_entry& shortage, const stock& used) {
+    keep_what_made_up(shortage, used);
     if (parts) move_parts(*parts, shortage, used);
   });
   agree_with_books(before);
@@ -495,8 +534,14 @@ void movement::compact() {
       ++first;
       continue;
     }
-    first->quantity += second->quantity;
-    entries.erase(second);
+    stock_entry& shortage = first->quantity < 0 ? *first : *second;
+    stock_entry& goods = first->quantity < 0 ? *second : *first;
+    stock_entry used = goods;
+    used.quantity = std::min(goods.quantity, -shortage.quantity);
+    keep_what_made_up(shortage, {used});
+    shortage.quantity += used.quantity;
+    goods.quantity -= used.quantity;
+    if (!second->quantity) entries.erase(second);
     if (!first->quantity) entries.erase(first);
     first = entries.begin();
   }
@@ -514,6 +559,8 @@ void movement::store() const {
   put_stock(item, lying);
   if (left_over != number_in(item, inventory::text::stock_left_over))
     put_number_in(item, inventory::text::stock_left_over, 1, static_cast<amount>(left_over));
+  if (const std::string goods = text_of(made_up); goods != text_in(item, inventory::text::stock_made_up))
+    occ_put_text(item, inventory::text::stock_made_up, 0, goods.c_str());
   if (numbers != occ_text(item, inventory::text::stock_numbers, 0))
     occ_put_text(item, inventory::text::stock_numbers, 0, numbers.c_str());
 }

@@ -57,6 +57,7 @@ struct movement {
   amount last_number = number_in(item, inventory::text::stock_numbers);
   stock entries = numbered_entries();
   value left_over = number_in(item, inventory::text::stock_left_over);
+  removal made_up = removal_in(text_in(item, inventory::text::stock_made_up));  // `item`: which shortage
   bool averaged = false;  // the entries cost their average now
 
   std::optional<amount> cost_of_first() const;
@@ -92,6 +93,9 @@ struct movement {
   bool differs_by_intent() const;
   bool goes_at_own_cost() const;
   void put_back();
+  void put_in_place(const stock_entry&);
+  void keep_what_made_up(const stock_entry& shortage, const stock& used);
+  amount return_what_made_up(amount shortage, amount wanted);
   void end_shortage(stock_entry part);
   void take_from(stock_entry&, amount most, amount told_cost, taking&);
   amount told_cost_of(const stock_entry&);

@@ -1,4 +1,5 @@
 // Whatever is moved, an item's stock is worth what was posted for it, to the cent.
+#include <map>
 #include <random>
 
 #include "get/taken_goods.h"
@@ -388,4 +389,42 @@ TEST_F(any_movement, leaves_the_stock_worth_what_is_posted) {
     }
 }
 
+// No two receipts cost the same, so goods on hand tell whose they are.
+TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
+  constexpr int runs = 60, deeds = 25;
+  for (int run = 0; run < runs; ++run) {
+    set_up(run);
+    const mlDMA item = items[0];
+    items = {item};
+    std::map<amount, amount> received;
+    std::string done;
+    for (int n = 1; n <= deeds; ++n) {
+      const amount count = (1 + roll(9)) * one, cost = (20 + n) * one;  // dearer than what is short
+      if (!roll(3)) {
+        receive({item, {}, count, scaled_product(count, cost, per_cent)});
+        received[cost] = count;
+        done += "receipt, ";
+      } else if (sales.empty() || roll(3)) {
+        sales.push_back(sell({item, {}, count}));
+        done += "sale, ";
+      } else {
+        line l = taken_from(sales);
+        const std::string taken = l.taken;
+        take_back_sale(l);
+        done += "voided sale, ";
+        if (roll(2)) continue;
+        l.taken = taken;
+        if (roll(2)) l.quantity = count;
+        sales.push_back(sell(l, unit_cost_of(l.cents, l.quantity)));
+        done += "refiled sale, ";
+      }
+      get::stock there = entries_of(item);
+      get::net_shortages(there);
+      std::map<amount, amount> lying;
+      for (const get::stock_entry& e : there) lying[e.cost] += e.quantity;
+      for (const auto& [at, quantity] : lying)
+        ASSERT_LE(quantity, received[at]) << "at " << at << ", run " << run << ": " << done;
+    }
+  }
+}
 }
