@@ -207,11 +207,7 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
                 "open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\nexpect DR:1 = 26.00\ngo QU:1\n"
                 "enter 3\nexpect DR:1 = 39.00\ngo UC\nenter Y\n"
                 "go AC:2\nenter 5300\n" +
-                filed +
-                "open JN\nenter 6100 | 80.00 | Timber\ngo JAM:1\nenter 20\nexpect JAM:1 = 100.00\n"
-                "go JAM:1\npress Delete x9\ntype 2*\nexpect JAM:1 = 160.00\ngo DR:1\nenter 90\nexpect JAM:1 "
-                "= 180.00\npass Abandon | Y\npress F9\nexpect "
-                "screen IC"),
+                filed),
             "");
   EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 13'0000);
   EXPECT_EQ(accounts(), (figures{{"1230", 39'00}, {"5300", -39'00}}));
@@ -249,6 +245,8 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
                 "open INVJOB\nenter 2 | VS101\nexpect JAM:1 = 6.98\nenter 1200+J100\n"
                 "expect JAM:1 = 6.50\ngo QO:1\nenter 4\nexpect JAM:1 = 13.00\n"
                 "click Billing\ngo JAM:1\nenter 50\nclick Entry\ngo CR:1\nenter 20\nexpect JAM:1 = 40.00\n"
+                "click Billing\ngo JAM:1\npress Delete x9\ntype 3*\nclick Entry\ngo CR:1\nenter 30\n"
+                "expect JAM:1 = 90.00\n"
                 "click Billing\ngo JAM:1\nenter 150\nclick Entry\ngo QO:1\nenter 3\nexpect JAM:1 = 150.00\n"),
             "");
 }
@@ -370,10 +368,11 @@ TEST_F(journal_entry, of_balances_can_move_the_stock_of_the_account) {
 
 // It adds a difference to what the line costs: here none was typed.
 TEST_F(journal_entry, keeps_what_a_filed_line_bills_when_plus_is_all_that_is_typed) {
-  EXPECT_EQ(company.play("open JN\nenter 6100 | 80.00 | Timber\ngo JAM:1\nenter 20\ngo AC:2\nenter 5300\n"
-                         "go CR:2\nenter 80\n" +
-                         filed + newest + "go JAM:1\ntype +\nexpect JAM:1 = 100.00\nexpect @ = Select:\n"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "open INVJOB\nenter 2 | RAKE | 1230+J100\ngo CR:1\nenter 80\nclick Billing\ngo JAM:1\nenter 20\n" +
+          filed + newest + "click Billing\ngo JAM:1\ntype +\nexpect JAM:1 = 100.00\nexpect @ = Select:\n"),
+      "");
 }
 
 TEST_F(journal_entry, takes_stock_for_jobs_as_their_work_in_progress) {
