@@ -102,7 +102,7 @@ amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t k
   return rate_as_shown(b.rules, shown * usual_rate / factor);
 }
 
-void cost_line(const wg_block& b, const worker& who, int line) {
+void cost_pay(const wg_block& b, const worker& who, int line) {
   const wage_line l = line_on_screen(b, line);
   const record_ptr category = category_of(b, line);
   const std::string own = text_in(who.employee.get(), emp::text::burden);
@@ -112,9 +112,13 @@ void cost_line(const wg_block& b, const worker& who, int line) {
   const bool pays_hours = l.rate && !(l.kind & pay_kind::salary);
   const amount burden = scaled_product(l.hours, pays_hours ? whole - base : whole, hour * rate_of_money);
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
+}
+
+void cost_line(const wg_block& b, const worker& who, int line) {
+  cost_pay(b, who, line);
   // Where hours have no price, what was typed for them stays.
-  if (const amount charge = charge_of(b, who, category.get()))
-    b.at.charge.put_amount(scaled_product(charge, l.hours, hour), line);
+  if (const amount charge = charge_of(b, who, category_of(b, line).get()))
+    b.at.charge.put_amount(scaled_product(charge, b.at.hours.number(line), hour), line);
 }
 
 void drop_charge(const wg_block& b, const worker& who, int line) {

@@ -516,8 +516,9 @@ int time_field() {
     if (edited && !before) take_salary_up(b, who, line);
   }
   const std::uint32_t kind = kind_of(b.at, line);
-  if (const amount now = b.at.hours.number(line); edited && now < before) {
-    line = refill(b, who, line, b.at.date.text(line), who.counts(kind) ? before - now : 0);
+  if (edited) {  // also when only its overtime has gone
+    const amount lost = who.counts(kind) ? std::max<amount>(before - b.at.hours.number(line), 0) : 0;
+    line = refill(b, who, line, b.at.date.text(line), lost);
     current_pws()->curline = line;
   }
   if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
@@ -651,7 +652,8 @@ int kind_field() {
   const int now_at = recount_line(b, who, line, before);
   if (was_offered) b.at.split_off.put(regular_hours(b, who, now_at) ? "?" : "", now_at);
   current_pws()->curline = now_at;
-  follow(b, who, now_at);
+  cost_pay(b, who, now_at);
+  put_totals(b);
   return 0;
 }
 
@@ -663,7 +665,8 @@ int rate_field() {
     b.typed_rate = typed.rate;
   const worker who(b);
   pay_alike(b, who, line, text_to_int64(current_pws()->before_text));
-  follow(b, who, line);
+  cost_pay(b, who, line);
+  put_totals(b);
   return 0;
 }
 
@@ -730,7 +733,7 @@ int line_deleted() {
   const worker who(b);
   if (kind_of(at, line) & pay_kind::salary) line = hand_salary_on(b, who, line, at.rate.number(line));
   const amount lost = regular_hours(b, who, line);
-  at.hours.put("", line);
+  for (const field gone : {at.hours, at.kind}) gone.put("", line);  // a holiday without hours counts as one
   current_pws()->curline = refill(b, who, line, at.date.text(line), lost);
   return 0;
 }

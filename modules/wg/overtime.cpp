@@ -52,7 +52,7 @@ std::uint32_t kind_before(const ticket_fields& at, int line) {
 }
 
 // So many of its hours get a line of their own below.
-void split_line(const wg_block& b, int line, amount hours) {
+void split_line(const wg_block& b, const worker& who, int line, amount hours) {
   const ticket_fields& at = b.at;
   const int below = line + 1;
   DupCoupledLine(cursor_scope(at.date, line).task, line);
@@ -60,6 +60,7 @@ void split_line(const wg_block& b, int line, amount hours) {
   at.hours.put_number(hours, below);
   for (const field of_first : {at.from, at.to, at.charge}) of_first.put("", below);
   at.split_off.put("X", below);
+  for (const int n : {line, below}) cost_line(b, who, n);
 }
 
 // The hours above a limit. A line that is overtime as a whole stays one. Gives how many lines were made.
@@ -70,14 +71,13 @@ int make_overtime(const wg_block& b, const worker& who, int line, amount above, 
   if (moved <= 0) return 0;
   const bool is_split = moved < all;
   if (is_split) {
-    split_line(b, line, moved);
-    cost_line(b, who, line++);
+    split_line(b, who, line++, moved);
   } else if (!is_split_off(at, line)) {
     mark_whole(at, line, is_overtime_as_whole(at, line) ? kind_before(at, line) : kind_of(at, line));
   }
   at.kind.put(letters(kind | who.exempt), line);
   put_rate(b, line, base);
-  cost_line(b, who, line);
+  cost_pay(b, who, line);
   return is_split;
 }
 
@@ -87,7 +87,8 @@ void join_alike(const wg_block& b, const worker& who, int line) {
   const int below = line + 1;
   const auto is_same = [&](field f) { return f.text(line) == f.text(below); };
   if (!is_split_off(at, line) || !is_split_off(at, below) || !is_same(at.date) || !is_same(at.kind) ||
-      !is_same(at.rate) || !is_same(at.account) || !is_same(at.category))
+      !is_same(at.rate) || !is_same(at.account) || !is_same(at.category) ||
+      at.billed.link(line) != at.billed.link(below))
     return;
   at.hours.put_number(at.hours.number(line) + at.hours.number(below), line);
   DeleteCoupledLine(cursor_scope(at.date).task, below);
@@ -102,27 +103,35 @@ int line_above(const ticket_fields& at, int line, const std::string& day) {
 }
 int line_above(const ticket_fields& at, int line) { return line_above(at, line, at.date.text(line)); }
 
-// The line gets its overtime back, but for what stays above the limits.
+// So many hours of a line of overtime are regular. Those that were split off go back to the line above; but
+// what a job's invoice has billed stays a line.
 void make_regular(const wg_block& b, const worker& who, int line, amount hours) {
   const ticket_fields& at = b.at;
   const amount all = at.hours.number(line);
   if (is_split_off(at, line)) {
     const int above = line_above(at, line);
-    DeleteCoupledLine(cursor_scope(at.date).task, line);
-    line = above;
-    at.hours.put_number(at.hours.number(line) + all, line);
-  } else {
-    const std::uint32_t kind = kind_of(at, line), before = kind_before(at, line);
-    const amount base = base_rate(b, who, line, kind);
-    const bool had_share = has_share_of_salary(b, who, line, kind);
-    at.split_off.put("", line);
-    at.kind.put(letters(before | who.exempt), line);
-    if (had_share && !who.hourly && (!before || is_paid_by_salary(who, before)))
-      at.rate.put("", line);  // the salary pays for regular hours
-    else
-      put_rate(b, line, base);
+    if (hours < all || !at.billed.link(line)) {
+      at.hours.put_number(at.hours.number(above) + hours, above);
+      cost_line(b, who, above);
+      at.hours.put_number(all - hours, line);
+      if (hours < all)
+        cost_line(b, who, line);
+      else
+        DeleteCoupledLine(cursor_scope(at.date).task, line);
+      return;
+    }
+    mark_whole(at, line, kind_of(at, above));
   }
-  cost_line(b, who, line);
+  const std::uint32_t kind = kind_of(at, line), before = kind_before(at, line);
+  const amount base = base_rate(b, who, line, kind);
+  const bool had_share = has_share_of_salary(b, who, line, kind);
+  at.split_off.put("", line);
+  at.kind.put(letters(before | who.exempt), line);
+  if (had_share && !who.hourly && (!before || is_paid_by_salary(who, before)))
+    at.rate.put("", line);  // the salary pays for regular hours
+  else
+    put_rate(b, line, base);
+  cost_pay(b, who, line);
   make_overtime(b, who, line, all - hours, overtime);
 }
 
@@ -196,13 +205,12 @@ static int lower_double_time(const wg_block& b, const worker& who, int line, std
     const amount base = base_rate(b, who, n, kind);
     const bool is_split = lowered < all;
     if (is_split) {
-      split_line(b, n, all - lowered);
-      cost_line(b, who, n + 1);
+      split_line(b, who, n, all - lowered);
       if (n < line) ++line;
     }
     at.kind.put(letters(overtime | who.exempt), n);
     put_rate(b, n, base);
-    cost_line(b, who, n);
+    cost_pay(b, who, n);
     n += is_split;
   }
   return line;
@@ -352,7 +360,7 @@ void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
     const bool is_hour = !(kind & pay_kind::any & ~pay_kind::overtime);
     if (!is_hour || at.rate.number(below) != before * overtime_factor(kind) / usual_rate) continue;
     put_rate(b, below, rate_as_shown(b.rules, at.rate.number(line)));
-    cost_line(b, who, below);
+    cost_pay(b, who, below);
   }
 }
 

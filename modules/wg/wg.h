@@ -2,7 +2,8 @@
 // paycheck takes over (support/payroll). He has one open ticket at a time: whoever picks him goes on with it.
 //
 // A line costs its job what it pays, and the burden of its hours; the books get that as payroll/labour.h
-// tells. Amounts follow the line whenever its hours, rate, kind or category change, and can be typed over.
+// tells. The cost follows the line's hours, rate, kind and category, the charge its hours and category. Both
+// can be typed over.
 #pragma once
 #include "bookkit/bookkit.h"
 #include "modules/document/document.h"
@@ -84,6 +85,8 @@ bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
+void cost_pay(const wg_block&, const worker&,
+              int line);  // the same hours, paid otherwise: their charge stays
 void drop_charge(const wg_block&, const worker&, int line);  // that the price of an hour has made
 void put_totals(const wg_block&);
 std::string letters(std::uint32_t kind);

@@ -247,6 +247,28 @@ TEST_F(jobs, have_no_billed_hours_split_by_the_overtime_of_others) {
   EXPECT_EQ(accounts()["1255"], 0);
 }
 
+// Wade's Saturday was billed as 2 hours and 2 of overtime. His Monday had been entered too long: Saturday has
+// no overtime, and its customer the same bill.
+TEST_F(jobs, keep_billed_overtime_as_a_line_when_it_is_regular_after_all) {
+  std::string week = open_job + "enter J1 | Shed\ngo OW\nenter BAKER\npress F10\nexpect @ = Add:\n" +
+                     "open TIMETICKET\nenter WADE | 06012026 | 06142026\nenter 06012026 | 6010 | | | 8\n";
+  for (int day = 2; day <= 5; ++day) week += "enter 060" + std::to_string(day) + "2026 | | | | 8\n";
+  ASSERT_EQ(company.play(week + "go UN:5\npress Home Delete x9\nenter 6\ngo DT:6\n" +
+                         "enter 06062026 | 6010+J1 | | | 4\n" + told("Overtime this week", "Y") +
+                         "click Jobs\ngo JAM:7\nenter 80.00\npress F10\nexpect @ = Add:\n" + open_job +
+                         job("J1") + "click Billing\ngo SA\npress F7\n" + told("Selected for this billing") +
+                         "expect screen NV\nexpect GT = 230.00\n"),
+            "");
+  EXPECT_EQ(accounts()["5060"], 156'00);
+  EXPECT_EQ(company.play(june + "open TIMETICKET\npress F2\nexpect @ = Select:\ngo UN:1\n"
+                                "press Home Delete x9\nenter 6\nexpect TW = 1,040.00\n"
+                                "press F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts()["5060"], 130'00);
+  EXPECT_EQ(billed("J1"), 230'00);
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
   ASSERT_EQ(company.play(foreman::first_day()), "");
   const std::string entry = june + "open JN\npress F2\nexpect @ = Select:\n";

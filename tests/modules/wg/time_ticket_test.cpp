@@ -877,6 +877,21 @@ TEST_F(time_ticket, takes_overtime_from_work_and_never_from_leave_in_whichever_o
       << "her overtime had been entered as sick leave";
 }
 
+// Of a day's hours, 8 are regular, 4 overtime, and the others count double: 6 at first, then 5; and 1 of the
+// 13 that stay without the holiday.
+TEST_F(time_ticket, counts_a_day_anew_when_a_holiday_or_nothing_but_overtime_goes) {
+  const std::string begun = "pass make O/T line | Y\n" + new_ticket +
+                            "enter WADE | 06012026 | 06142026\ngo DT:1\nenter 06012026\n",
+                    next = "enter 06012026\n";
+  EXPECT_EQ(company.play(begun + "go UN:1\nenter 9\ngo DT:3\n" + next + "go UN:3\nenter 9\n" +
+                         "expect TW = 676.00\ngo UN:1\npress Home Delete x9\nenter 8\nexpect TW = 624.00\n"),
+            "");
+  EXPECT_EQ(company.play(begun + "go UN:1\nenter 2\ngo DT:2\n" + next +
+                         "go CD:2\nenter 6\ngo UN:2\nenter 9\n" + "go DT:3\n" + next + "go UN:3\nenter 11\n" +
+                         kept + newest + "go UN:2\npress Ctrl+Delete\n" + "expect TW = 416.00\n"),
+            "");
+}
+
 // An hour of shop labor is billed at 75.00, whoever does it.
 TEST_F(time_ticket, refuses_times_that_cant_be_and_lists_labor_and_wage_codes) {
   EXPECT_EQ(
