@@ -185,7 +185,6 @@ void acres_typed(invoice_block& m, int) {
 void tax_amount_typed(invoice_block& m, int) {
   keep_twin(m, m.at.tax);
   keep_tax(m);
-  if (m.at.tax.number() && moves_on()) m.own.tax_account.go();
 }
 void tax_rate_typed(invoice_block& m, int) {
   m.tax_rate = m.at.tax_rate.number();
@@ -263,7 +262,8 @@ int quantity_field() {
       if ((m.own.*c.typed).is_current()) c.follow(m, line);
   }
   if (m.opened_at_till) name_cash_customer(m);
-  add_up_invoice(m);
+  add_up_invoice(m);  // where a typed tax tells its rate, as long as the cursor is there
+  if (m.at.tax.is_current() && m.at.tax.number() && moves_on()) m.own.tax_account.go();
   if (m.at_till) show_line_to_customer(m, line);
   return 0;
 }

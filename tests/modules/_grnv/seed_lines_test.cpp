@@ -1271,6 +1271,19 @@ TEST_F(seed_counter, gives_back_the_tax_that_was_charged) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 12.00 were typed for 300.00, so that 90.00 had 3.60.
+TEST_F(seed_counter, gives_back_a_typed_tax_part_by_part) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    memo = "enter OTTO\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter ";
+  EXPECT_EQ(
+      play("open NV\nenter OTTO\ngo QO:1\nenter 10 | ALF301.A26\ngo UP:1\nenter 30\ngo TM\n"
+           "enter 12\nexpect at TG\nexpect XR = 4.0000\nexpect GT = 312.00\n" +
+           filed + "press F9\nopen ARMEMO\n" + memo + "-3 | ALF301.A26\nexpect TM = -3.60\n" + filed + memo +
+           "-7 | ALF301.A26\n" + filed + "press F9\nopen GL\nenter 2100\nexpect BALANCE empty\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // By its rate, 24.36 have 1.71 of VAT. 10.15 and 14.21, which come back, have 1.70.
 TEST_F(seed_counter, gives_back_the_last_cent_of_the_vat) {
   const std::string filed = "press F10\nexpect NA empty\n",
