@@ -50,10 +50,13 @@ std::optional<amount> quantity_in_packets(const sheet_block& m, int line) {
   return held ? std::optional(std::llround(*held * quantity_one)) : std::nullopt;
 }
 
-// There were other packets before: a component that has a quantity keeps its part.
-void scale_components(const sheet_block& m, const packet_lines& before, const packet_lines& now) {
+// There were other packets before: a component that has a quantity keeps its part. Who names further packets
+// may have told already what goes into all of them.
+void scale_components(const sheet_block& m, const packet_lines& before, const packet_lines& now,
+                      bool are_further = false) {
   for (int n = 1; n <= m.from.lines(); ++n) {
     const sheet_line component = component_on(m, n);
+    if (are_further && has_packed_quantity(m, n)) continue;
     const double more = ratio_of_packets(m.database, now, before, component);
     if (!component.quantity || more == 0) {
       put_packed_quantity(m, n);
@@ -63,7 +66,6 @@ void scale_components(const sheet_block& m, const packet_lines& before, const pa
     m.from.extend(n);
   }
 }
-
 }
 
 double ratio_of_packets(int db, const packet_lines& a, const packet_lines& b, const sheet_line& component) {
@@ -94,7 +96,7 @@ void follow_packets(const sheet_block& m, int typed) {
   packet_lines before = now;
   before.resize(std::max(now.size(), static_cast<std::size_t>(typed)));
   before[typed - 1].quantity = quantity_of(current_pws()->before_text);
-  scale_components(m, before, now);
+  scale_components(m, before, now, !before[typed - 1].quantity);
 }
 
 // The screen tells twice of a line that it deletes: then it is empty. The only packets may be about to be

@@ -698,7 +698,11 @@ TEST_F(seed_plant, takes_what_all_packets_hold) {
                          "go IT:1\nenter PLOT1.K1\nexpect QF:1 = 10\nexpect QF:2 = 1\npress F6\n"
                          "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\npress Ctrl+Delete\n"
                          "expect QT:1 = 8\nexpect QF:1 = 200\nexpect QF:2 = 8\n" +
-                         filed),
+                         filed +
+                         // Somebody has weighed the clover for both kinds before he names the second.
+                         "go IT:1\nenter PLOT1.K2\ngo QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\ngo QF:1\n"
+                         "enter 950\ngo IT:2\nenter PLOT1.K3\ngo QT:2\nenter 39\nexpect QF:1 = 950\n"
+                         "go QT:2\nenter 40\nexpect QF:1 = 960\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
