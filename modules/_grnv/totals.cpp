@@ -2,6 +2,7 @@
 //
 // A line's amount is set when its price or quantity changes, and is what the books get. Discounts stay apart.
 // A mix has the amount, and its components have none.
+#include <algorithm>
 #include "grnv.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
@@ -77,8 +78,10 @@ amount tax_on(invoice_block& m, const sums& all) {
     return taxes_coming_back(m, all.taxable, by_rate, all.with_vat, all.vat);
   }
   const amount typed = m.at.tax.number();
-  if (m.at.tax.is_current() && was_edited() && all.taxable)
-    m.at.tax_rate.put_number(rounded_product(typed - all.vat, rate_one, all.taxable));
+  if (m.at.tax.is_current() && was_edited() && all.taxable) {
+    const amount rate = rounded_product(typed - all.vat, rate_one, all.taxable);
+    m.at.tax_rate.put_number(std::max<amount>(rate, 0));  // less than the value added tax may be typed, too
+  }
   return typed;
 }
 

@@ -1284,6 +1284,15 @@ TEST_F(seed_counter, gives_back_a_typed_tax_part_by_part) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The VAT alone would be 21.00.
+TEST_F(seed_counter, files_a_typed_tax_below_the_vat) {
+  EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 10 | ALF301.A26\ngo UP:1\nenter 30\nclick Fees\n"
+                 "go VR:1\nenter 7\nclick Sale\ngo TM\nenter 10\npress F10\nexpect NA empty\npress F9\n"
+                 "open GL\nenter 2100\nexpect BALANCE = -10.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // By its rate, 24.36 have 1.71 of VAT. 10.15 and 14.21, which come back, have 1.70.
 TEST_F(seed_counter, gives_back_the_last_cent_of_the_vat) {
   const std::string filed = "press F10\nexpect NA empty\n",
