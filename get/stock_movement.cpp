@@ -125,10 +125,22 @@ static void blend(stock_entry& e, amount unit_cost, amount quantity) {
   if (e.quantity) e.cost = rounded_quotient(all, e.quantity);
 }
 
-// An entry that was used up, or costs something else by now, stands in its old place again. An average takes
-// in whatever comes.
-void movement::put_in_place(const stock_entry& part) {
+// An entry that was used up stands in its old place again. But where its receipt was taken back since, as
+// when a price is corrected, other goods were given for these: those return. An average takes in whatever
+// comes.
+void movement::put_in_place(stock_entry part) {
   const bool averages = rules & stock_rule::average_cost;
+  const auto is_missing = [&](const stock_entry& e) {
+    return e.quantity < 0 && e.number == part.number && e.of == part.of && e.cost == part.cost;
+  };
+  if (const auto missing = std::ranges::find_if(entries, is_missing); missing != entries.end()) {
+    const amount ended = std::min(-missing->quantity, part.quantity);
+    missing->quantity += ended;
+    part.quantity -= ended;
+    if (!missing->quantity) entries.erase(missing);
+  }
+  part.quantity -= return_what_made_up(part.number, part.cost, part.quantity);
+  if (!part.quantity) return;
   const auto behind = std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number);
   const auto own = std::find_if(entries.begin(), behind, [&](const stock_entry& e) {
     return e.number == part.number && e.of == part.of &&
@@ -140,18 +152,16 @@ void movement::put_in_place(const stock_entry& part) {
     own->quantity += part.quantity;
 }
 
-static taken_goods* goods_of(removal& made_up, amount shortage) {
-  const auto own = std::ranges::find(made_up, static_cast<mlDMA>(shortage), &taken_goods::item);
-  return own == made_up.end() ? nullptr : &*own;
-}
-
 // A sale that was short has had the goods that came for it later. An item keeps that of its last shortages:
 // its record has no room for all.
 void movement::keep_what_made_up(const stock_entry& shortage, const stock& used) {
   constexpr std::size_t most = 50;
-  if (!goods_of(made_up, shortage.number)) made_up.push_back({static_cast<mlDMA>(shortage.number), 0, {}});
-  stock& parts = goods_of(made_up, shortage.number)->parts;
-  parts.insert(parts.end(), used.begin(), used.end());
+  const auto number = static_cast<mlDMA>(shortage.number);
+  auto own = std::ranges::find_if(made_up, [&](const taken_goods& goods) {
+    return goods.item == number && goods.cents == shortage.cost;
+  });
+  if (own == made_up.end()) own = made_up.insert(own, {number, shortage.cost, {}});
+  own->parts.insert(own->parts.end(), used.begin(), used.end());
   std::size_t count = 0;
   for (const taken_goods& goods : made_up) count += goods.parts.size();
   for (; count > most; made_up.erase(made_up.begin())) count -= made_up.front().parts.size();
@@ -159,19 +169,23 @@ void movement::keep_what_made_up(const stock_entry& shortage, const stock& used)
 
 // The last ones first: other sales that were short at the same time keep the older ones. Gives how many there
 // were.
-amount movement::return_what_made_up(amount shortage, amount wanted) {
-  taken_goods* const goods = goods_of(made_up, shortage);
-  if (!goods) return 0;
+amount movement::return_what_made_up(amount shortage, std::optional<amount> cost_then, amount wanted) {
   amount returned = 0;
-  while (returned < wanted && !goods->parts.empty()) {
-    stock_entry part = goods->parts.back();
+  while (returned < wanted) {
+    const auto goods = std::find_if(made_up.rbegin(), made_up.rend(), [&](const taken_goods& of) {
+      return of.item == static_cast<mlDMA>(shortage) && of.cents == cost_then.value_or(of.cents) &&
+             !of.parts.empty();
+    });
+    if (goods == made_up.rend()) break;
+    stock_entry& last = goods->parts.back();
+    stock_entry part = last;
     part.quantity = std::min(part.quantity, wanted - returned);
+    last.quantity -= part.quantity;
+    if (!last.quantity) goods->parts.pop_back();
+    if (goods->parts.empty()) made_up.erase(std::next(goods).base());
     put_in_place(part);
     returned += part.quantity;
-    goods->parts.back().quantity -= part.quantity;
-    if (!goods->parts.back().quantity) goods->parts.pop_back();
   }
-  std::erase_if(made_up, [](const taken_goods& of) { return of.parts.empty(); });
   return returned;
 }
 
@@ -187,7 +201,7 @@ void movement::end_shortage(stock_entry part) {
     blend(*own, part.cost, ended);
     part.quantity -= ended;
   }
-  part.quantity -= return_what_made_up(part.number, part.quantity);
+  part.quantity -= return_what_made_up(part.number, {}, part.quantity);
   if (!part.quantity) return;
   const auto next = std::ranges::find_if(entries, [&](auto& e) { return e.quantity > 0 && e.of == part.of; });
   if (next != entries.end())
@@ -322,24 +336,30 @@ void movement::take_wherever_it_lies(taking& t) {
 }
 
 // What comes back with a kit is no shortage: blended into one, it could get a cost below 0. net_shortages
-// sees to both.
-void movement::add_shortage(taking& t) {
+// sees to both. Where a bill's goods are missing, that keeps the number of their entry: the sales that have
+// them name it.
+void movement::add_shortage(taking& t, amount entry) {
   const amount missing = t.remaining;
   if (missing > 0) {
     const amount number = add_goods(of);
     t.parts.push_back({cost, -missing, of, document, number});
     return;
   }
+  const bool keeps_number = document && entry;
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
-    return e.quantity < 0 && e.of == of && e.document == document && (e.cost == cost || !document);
+    return e.quantity < 0 && e.of == of && e.document == document && (e.cost == cost || !document) &&
+           (!keeps_number || e.number == entry);
   });
-  if (like == entries.end()) {
-    add_entry(cost, missing, of);
-    t.parts.push_back({cost, -missing, of, document, -last_number});
-    return;
+  if (like != entries.end()) {
+    t.parts.push_back({cost, -missing, of, document, -like->number});
+    return blend(*like, cost, missing);
   }
-  t.parts.push_back({cost, -missing, of, document, -like->number});
-  blend(*like, cost, missing);
+  if (keeps_number)
+    entries.insert(std::ranges::upper_bound(entries, entry, {}, &stock_entry::number),
+                   {cost, missing, of, document, entry});
+  else
+    add_entry(cost, missing, of);
+  t.parts.push_back({cost, -missing, of, document, keeps_number ? -entry : -last_number});
 }
 
 void movement::lose(value before, value lost, const taking& t) {
@@ -366,7 +386,7 @@ movement::taking movement::take_out_of(amount entry) {
     if (entry && e.number == entry && e.cost == cost && e.of == of && e.quantity > 0)
       take_from(e, e.quantity, cost, t);
   take_at_cost(t, cost);
-  if (t.remaining) add_shortage(t);
+  if (t.remaining) add_shortage(t, entry);
   if (rules & stock_rule::average_cost) {
     net_shortages();
     average();
@@ -538,7 +558,7 @@ void movement::compact() {
     stock_entry& goods = first->quantity < 0 ? *second : *first;
     stock_entry used = goods;
     used.quantity = std::min(goods.quantity, -shortage.quantity);
-    keep_what_made_up(shortage, {used});
+    if (shortage.number != goods.number) keep_what_made_up(shortage, {used});
     shortage.quantity += used.quantity;
     goods.quantity -= used.quantity;
     if (!second->quantity) entries.erase(second);

@@ -57,7 +57,8 @@ struct movement {
   amount last_number = number_in(item, inventory::text::stock_numbers);
   stock entries = numbered_entries();
   value left_over = number_in(item, inventory::text::stock_left_over);
-  removal made_up = removal_in(text_in(item, inventory::text::stock_made_up));  // `item`: which shortage
+  // For each shortage, by its number and cost (`item` and `cents` here).
+  removal made_up = removal_in(text_in(item, inventory::text::stock_made_up));
   bool averaged = false;  // the entries cost their average now
 
   std::optional<amount> cost_of_first() const;
@@ -93,9 +94,9 @@ struct movement {
   bool differs_by_intent() const;
   bool goes_at_own_cost() const;
   void put_back();
-  void put_in_place(const stock_entry&);
+  void put_in_place(stock_entry part);
   void keep_what_made_up(const stock_entry& shortage, const stock& used);
-  amount return_what_made_up(amount shortage, amount wanted);
+  amount return_what_made_up(amount shortage, std::optional<amount> cost_then, amount wanted);
   void end_shortage(stock_entry part);
   void take_from(stock_entry&, amount most, amount told_cost, taking&);
   amount told_cost_of(const stock_entry&);
@@ -105,7 +106,7 @@ struct movement {
   void take_at_cost(taking&, amount wanted);
   void take(taking&, const marks& from);
   void take_wherever_it_lies(taking&);
-  void add_shortage(taking&);  // of what remains
+  void add_shortage(taking&, amount entry = 0);  // of what remains
   void lose(value before, value lost, const taking&);
   taking take_out_of(amount entry);
   amount cost_of_posted() const;

@@ -16,7 +16,7 @@ struct line {
   get::marks of;
   amount quantity, cents;
   mlDMA document = 0;      // of a receipt
-  std::string taken = {};  // of a sale: from which stock entries
+  std::string taken = {};  // of a sale: from which stock entries; of a bill's goods: their own
 };
 
 // Moves stock as documents do, and posts what they post.
@@ -34,6 +34,7 @@ struct stock_value : stocked_books {
   }
 
   line receive(line l) {
+    if (l.document && l.taken.empty()) l.taken = get::text_of_entry(get::time_of_arrival());
     move(costing | purchase | posted_value, l, l.quantity, 0, &l.cents);
     account += l.cents;
     return l;
@@ -389,9 +390,10 @@ TEST_F(any_movement, leaves_the_stock_worth_what_is_posted) {
     }
 }
 
-// No two receipts cost the same, so goods on hand tell whose they are.
+// No two bills' goods cost the same, so goods on hand tell whose they are.
 TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
   constexpr int runs = 60, deeds = 25;
+  const mlDMA bills[] = {add_partner("V1"), add_partner("V2"), add_partner("V3")};
   for (int run = 0; run < runs; ++run) {
     set_up(run);
     const mlDMA item = items[0];
@@ -400,11 +402,20 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
     std::string done;
     for (int n = 1; n <= deeds; ++n) {
       const amount count = (1 + roll(9)) * one, cost = (20 + n) * one;  // dearer than what is short
-      if (!roll(3)) {
-        receive({item, {}, count, scaled_product(count, cost, per_cent)});
-        received[cost] = count;
-        done += "receipt, ";
-      } else if (sales.empty() || roll(3)) {
+      const int deed = roll(9);
+      if (deed < 3) {
+        line l{item, {}, count, scaled_product(count, cost, per_cent), bills[n % std::size(bills)]};
+        done += "bill, ";
+        if (!deed && !receipts.empty()) {
+          l = taken_from(receipts);
+          take_back_receipt(l);
+          received[unit_cost_of(l.cents, l.quantity)] -= l.quantity;
+          l.cents = scaled_product(l.quantity, cost, per_cent);
+          done += "at another price, ";
+        }
+        receipts.push_back(receive(l));
+        received[cost] = l.quantity;
+      } else if (sales.empty() || deed < 7) {
         sales.push_back(sell({item, {}, count}));
         done += "sale, ";
       } else {
