@@ -108,7 +108,8 @@ constexpr document of_a_seed_firm[] = {
 bool tells_the_past(const std::string& line) {
   static const std::regex past(
       "(ee|users|screen|rep_vars)#.*|.*#\\d+ "
-      "(flags|time|stock_numbers?|taken|arrived|cost_told_by|line_id|line_number|last_line_id|last_number|"
+      "(flags|time|stock_numbers?|stock_made_up|taken|arrived|cost_told_by|line_id|line_number|last_line_id|"
+      "last_number|"
       "order_line)"
       "\\b.*"
       "|ko#.* status:1 = 2");
