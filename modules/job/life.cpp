@@ -170,6 +170,7 @@ constexpr document_field fields[] = {
     {.label = "CA", .search = by::fixed_amount, .source = fixed::ca.field},
     {.label = "IV", .search = by::fixed_amount, .source = fixed::iv.field},
     {.label = "RE", .search = by::fixed_amount, .source = fixed::re.field},
+    {.label = "PC", .search = by::function},
     {.label = "AS", .search = by::fixed_amount, .source = fixed::cost.field},
     {.label = "AP", .search = by::fixed_amount, .source = fixed::billed.field},
 
@@ -231,7 +232,7 @@ void copied(document_block& base) {
 }
 
 // By their numbers, and by the classes under whose names the screen lists them.
-int compare_sub_jobs(document_block& b, int, record_buffer* job) {
+int compare_sub_jobs(document_block& b, const record_buffer* job) {
   constexpr int one_of_several = 2;
   int status = seek_status::untested;
   const auto compare = [&](const record_buffer* named) {
@@ -246,6 +247,11 @@ int compare_sub_jobs(document_block& b, int, record_buffer* job) {
     compare(read_of(b.database, T_JOB, occ_value(sub.get(), value::job_class, 1)).get());
   }
   return status;
+}
+
+int compare(document_block& b, int prompt, record_buffer* job) {
+  if (prompt == job_of(b).at.percent_done) return compare_amounts(b.seek, {fixed_int(job, fixed::pc)});
+  return compare_sub_jobs(b, job);
 }
 
 const char* used_number(const document_block&) { return "?Job number has been used"; }
@@ -271,7 +277,7 @@ constexpr document job_document{
     .show = show_job,
     .check = check_job,
     .row = job_row,
-    .compare = compare_sub_jobs,
+    .compare = compare,
     .copied = copied,
     .closing = closing,
     .linked = linked_jobs,

@@ -58,9 +58,9 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   EXPECT_EQ(company.check(), "");
   ASSERT_EQ(company.play(on_nv("1001") + "go QO:2\npress Ctrl+Delete\npress F10\nexpect @ = Add:\n"), "");
   EXPECT_EQ(billed("J200"), 650'00);
-  EXPECT_EQ(
-      company.play(open_job + "go SJ:1\ntype SHELL\npress F4 F3\nexpect NU = J200\n" + job("J200") + kept),
-      "");
+  EXPECT_EQ(company.play(open_job + "go SJ:1\ntype SHELL\npress F4 F3\nexpect NU = J200\n" + job("J200") +
+                         "go PC\nenter 45\n" + kept + "go PC\ntype 45\npress F4 F3\nexpect NU = J200\n"),
+            "");
   EXPECT_EQ(accounts()["1250"], 48'00);
   EXPECT_EQ(company.check(), "");
 
