@@ -51,16 +51,25 @@ std::uint32_t kind_before(const ticket_fields& at, int line) {
   return is_overtime_as_whole(at, line) ? flags_from_text(at.split_off.text(line).c_str() + 1) : 0;
 }
 
+// Hours that go to another line take with them their part of what the job is charged.
+void shift_hours(const ticket_fields& at, int from, int to, amount hours) {
+  const amount all = at.hours.number(from), charge = at.charge.number(from);
+  const amount part = hours == all ? charge : scaled_product(charge, hours, all);
+  at.hours.put_number(all - hours, from);
+  at.hours.put_number(at.hours.number(to) + hours, to);
+  at.charge.put_amount(charge - part, from);
+  at.charge.put_amount(at.charge.number(to) + part, to);
+}
+
 // So many of its hours get a line of their own below.
 void split_line(const wg_block& b, const worker& who, int line, amount hours) {
   const ticket_fields& at = b.at;
   const int below = line + 1;
   DupCoupledLine(cursor_scope(at.date, line).task, line);
-  at.hours.put_number(at.hours.number(line) - hours, line);
-  at.hours.put_number(hours, below);
-  for (const field of_first : {at.from, at.to, at.charge}) of_first.put("", below);
+  for (const field of_first : {at.from, at.to, at.hours, at.charge}) of_first.put("", below);
+  shift_hours(at, line, below, hours);
   at.split_off.put("X", below);
-  for (const int n : {line, below}) cost_line(b, who, n);
+  for (const int n : {line, below}) cost_pay(b, who, n);
 }
 
 // The hours above a limit. A line that is overtime as a whole stays one. Gives how many lines were made.
@@ -90,9 +99,9 @@ void join_alike(const wg_block& b, const worker& who, int line) {
       !is_same(at.rate) || !is_same(at.account) || !is_same(at.category) ||
       at.billed.link(line) != at.billed.link(below))
     return;
-  at.hours.put_number(at.hours.number(line) + at.hours.number(below), line);
+  shift_hours(at, below, line, at.hours.number(below));
   DeleteCoupledLine(cursor_scope(at.date).task, below);
-  cost_line(b, who, line);
+  cost_pay(b, who, line);
 }
 
 // The line of that day that it was split off; 0: none.
@@ -111,11 +120,10 @@ void make_regular(const wg_block& b, const worker& who, int line, amount hours) 
   if (is_split_off(at, line)) {
     const int above = line_above(at, line);
     if (hours < all || !at.billed.link(line)) {
-      at.hours.put_number(at.hours.number(above) + hours, above);
-      cost_line(b, who, above);
-      at.hours.put_number(all - hours, line);
+      shift_hours(at, line, above, hours);
+      cost_pay(b, who, above);
       if (hours < all)
-        cost_line(b, who, line);
+        cost_pay(b, who, line);
       else
         DeleteCoupledLine(cursor_scope(at.date).task, line);
       return;
@@ -179,11 +187,8 @@ bool take_overtime_back(const wg_block& b, int line) {
 }
 
 static void join_overtime(const wg_block& b, const worker& who, int line) {
-  amount all = b.at.hours.number(line);
-  for (const int below : overtime_of(b.at, line)) all += b.at.hours.number(below);
-  if (!take_overtime_back(b, line)) return;
-  b.at.hours.put_number(all, line);
-  cost_line(b, who, line);
+  for (const int below : overtime_of(b.at, line)) shift_hours(b.at, below, line, b.at.hours.number(below));
+  if (take_overtime_back(b, line)) cost_pay(b, who, line);
 }
 
 amount regular_hours(const wg_block& b, const worker& who, int line) {

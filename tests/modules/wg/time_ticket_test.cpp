@@ -892,6 +892,18 @@ TEST_F(time_ticket, counts_a_day_anew_when_a_holiday_or_nothing_but_overtime_goe
             "");
 }
 
+// Two of Wade's hours were to be billed at 100.00, his two of overtime at 150.00. So are all four when none
+// is overtime any more.
+TEST_F(time_ticket, bills_jobs_what_was_agreed_however_the_hours_are_paid) {
+  EXPECT_EQ(
+      company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | 6010+SHED | | | 6\n" +
+                   "enter 06012026 | | | | 4\n" + told("Overtime this date", "Y") +
+                   "click Jobs\nexpect JAM:3 = 150.00\ngo JAM:2\nenter 100.00\nclick Hours\ngo UN:1\n" +
+                   "press Home Delete x9\nenter 4\nexpect UN:2 = 4.00\nclick Jobs\n" +
+                   "expect JAM:1 = 300.00\nexpect JAM:2 = 250.00\n"),
+      "");
+}
+
 // An hour of shop labor is billed at 75.00, whoever does it.
 TEST_F(time_ticket, refuses_times_that_cant_be_and_lists_labor_and_wage_codes) {
   EXPECT_EQ(
