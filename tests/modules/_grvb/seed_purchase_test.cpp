@@ -110,7 +110,7 @@ TEST_F(seed_buyer, sends_seed_back_on_an_order_part_by_part) {
                        order_awaits("1", "0") + is_closed +
                        "open VB\nenter BASIN | X-3\nclick Receiving\ngo BQ:1\nenter 3002\ngo QR:1\n"
                        "enter 12\npress F10\nmessage greater than on order\nanswer\nexpect NM empty\n"
-                       "enter BASIN | X-4 | -1 | CLV12.C3\nclick Receiving\ngo BQ:1\nenter 3002\n"
+                       "enter BASIN | X-5 | -1 | CLV12.C3\nclick Receiving\ngo BQ:1\nenter 3002\n"
                        "message Nothing is open on this order\nanswer\n" +
                        filed,
                    "IRIS"),

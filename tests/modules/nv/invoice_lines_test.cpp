@@ -127,6 +127,12 @@ TEST_F(invoice_entry, a_line_follows_what_is_typed_into_it) {
             "");
 }
 
+TEST_F(invoice_entry, goes_on_below_its_lines_when_the_customer_is_corrected) {
+  EXPECT_EQ(on_invoice("enter BAKER | | 1 | HOSE\ngo NM\nenter OAKS | | 2 | RAKE\nexpect IN:1 = HOSE\n"
+                       "expect IN:2 = RAKE"),
+            "");
+}
+
 TEST_F(invoice_entry, prices_with_four_decimals) {
   set("UNIT PRICE DECIMALS", "4");
   EXPECT_EQ(on_invoice(R"(
