@@ -143,6 +143,18 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
+// Seed that goes back to its vendor, as renew_variance has it.
+bool leaves_at_lots_cost(const bill_block& m, const lot_move& back, const std::vector<lot_move>& before,
+                         const std::vector<lot_move>& now) {
+  if (!back.lot || back.at_own_cost || !m.variance_account.account) return false;
+  const seed_goods lot(back.lot, m.database);
+  amount left = stock_of(lot);
+  for (const auto& [moves, sign] : {std::pair(&before, -1), {&now, 1}})
+    for (const lot_move& l : *moves)
+      if (l.lot == back.lot) left += sign * l.quantity;
+  return left == 0 || (left > 0 && lot_cost(lot).value_or(0) != 0);
+}
+
 // What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever
 // was paid, the rest is a variance: also when nothing was.
 bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column& variances) {
@@ -161,12 +173,15 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     const packing p = SeparateHowpak(move.place);
     if (!to_lot_uom(&move.quantity, {text_in(bill, text::unit, n), p.package}, goods)) return false;
     move.at_own_cost = classes & bill_flag::no_value && m.variance_account.account;
+    move.like_lot = move.quantity < 0 && !(classes & (bill_flag::part_of_cost | bill_flag::freight));
     if (!move.at_own_cost && is_stock(n))
       move.cents = cents_of(f, move, amounts.number(n) - variances.number(n), goods, cost_class_of(classes));
     moves.push_back(move);
     lines.push_back(n);
   }
   const std::vector<lot_move> before = stored_moves(f), former = moves_of(f.old_record.get());
+  for (std::size_t n = 0; n < moves.size(); ++n)
+    moves[n].like_lot &= is_stock(lines[n]) && leaves_at_lots_cost(m, moves[n], before, moves);
   if (m.variance_account.account) {
     std::vector<lot_move*> paid_for;
     for (std::size_t n = 0; n < moves.size(); ++n)

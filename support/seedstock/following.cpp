@@ -48,8 +48,9 @@ struct follower {
   void work_out(mlDMA sheet, mlDMA in_lot);
 };
 
-// Goods that go back to the vendor are worth what he gives for them; those that a customer brings back cost
-// what the lot does, and so does seed that was put with what lay there, or that the vendor gave for nothing.
+// Some goods that go back to the vendor are worth what he gives for them; those that a customer brings back
+// cost what the lot does, and so does seed that was put with what lay there, or that the vendor gave for
+// nothing.
 bool follows(const lot_line& l) {
   return l.is_like_lot ||
          (l.quantity < 0 ? l.kind != cost_of::purchase : l.quantity && l.kind == cost_of::invoice);

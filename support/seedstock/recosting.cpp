@@ -287,10 +287,11 @@ void correction::settle_variance(amount paid, const lot_move& moved) {
     put_number_in(journal.get(), tj::text::amount, posting_in(document.get(), field, line), sum);
 }
 
-// Free seed follows what its lot costs; the vendor gets for it what he did.
+// Free seed, and what went back to the vendor, follows what its lot costs. He gets or pays what he did.
 bool correction::keeps_price() const {
+  const lot_move moved = stored_move(0, 0, text_in(told_in(), place->moved, line));
   return asked.kind == cost_of::purchase && !is_told &&
-         stored_move(0, 0, text_in(told_in(), place->moved, line)).at_own_cost;
+         (moved.at_own_cost || (moved.like_lot && moved.quantity < 0));
 }
 
 cost_split difference(const cost_split& now, const cost_split& before) {
@@ -308,7 +309,6 @@ cost_split correction::change_postings(amount worth) {
   const record_ptr account = read(db, occ_value(journal.get(), tj::value::account, stock_posting));
   const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory,
              is_purchase = asked.kind == cost_of::purchase;
-  const amount of_variance = is_purchase && !moved.at_own_cost ? drop_variance() : 0;
   const cost_split before = moved.cents;
   if (keeps_price()) {
     moved.cents = split_like(worth, total(like) ? like : before);
@@ -316,6 +316,7 @@ cost_split correction::change_postings(amount worth) {
     occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
     return difference(moved.cents, before);
   }
+  const amount of_variance = is_purchase && !moved.at_own_cost ? drop_variance() : 0;
   const amount change = sign * worth - posted(stock_posting);
   put_number_in(journal.get(), tj::text::amount, stock_posting, posted(stock_posting) + change);
   put_number_in(journal.get(), tj::text::amount, counter_posting, posted(counter_posting) - change);
@@ -687,8 +688,9 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   l.quantity = m.quantity;
   l.worth = posted_by(m);
   l.cents = m.cents;
-  l.is_like_lot = m.quantity && (m.at_own_cost ||
-                                 (m.like_lot && (l.kind == cost_of::sheet_made || l.kind == cost_of::entry)));
+  const bool may_lean = l.kind == cost_of::sheet_made || l.kind == cost_of::entry ||
+                        (l.kind == cost_of::purchase && m.quantity < 0);
+  l.is_like_lot = m.quantity && (m.at_own_cost || (m.like_lot && may_lean));
   lines.push_back(l);
   if (!m.late.cents) return;
   l.kind = cost_of::lot;

@@ -1176,6 +1176,7 @@ TEST_F(seed_buyer, adds_all_of_a_growers_bill_to_his_lot) {
 }
 
 // 100 pounds came at 1.60. By now they should cost 2.15, and 40 of them go back; then the rest, for 1.50.
+// Both follow when the first price was wrong: nothing is left of that in the empty lot.
 TEST_F(seed_buyer, gives_seed_back_at_what_its_lot_has_cost) {
   EXPECT_EQ(
       company.play(without_standard_cost + bought("K-1", 100, 1.60) +
@@ -1185,7 +1186,12 @@ TEST_F(seed_buyer, gives_seed_back_at_what_its_lot_has_cost) {
                        "press F9\n" + lot_costs("ALF301.K1", "1.6000") + cost_variance("") +
                        "open VB\nenter BASIN | R-2 | -60 | ALF301.K1\ngo UP:1\nenter 1.50\n" + filed +
                        "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n" +
-                       cost_variance("6.00"),
+                       cost_variance("6.00") +
+                       "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.50\npress F10\n"
+                       "message at its former cost\nanswer\nexpect NM empty\npress F9\n"
+                       "open LOTCOST\nenter ALF301.K1\npress F7\nmessage Correct them\nanswer Y\n"
+                       "expect ALL empty\npress F7\nmessage has cost what it should\nanswer\npress F9\n" +
+                       cost_variance("-4.00"),
                    "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
