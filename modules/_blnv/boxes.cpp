@@ -170,9 +170,18 @@ void drop_box(nv_block& m, int line) {
   settle_line(m, line);
 }
 
+static bool is_box(const record_buffer* item) {
+  return text_in(item, inventory::text::category) == box_category;
+}
+
+void mark_boxes(nv_block& m) {
+  for (int line = last_line(m); line > 0; --line)
+    if (is_box(get::read(T_ITEM, m.at.item.link(line)).get())) mark_box(m, true, line);
+}
+
 // Goods that stood on the line go into the box.
 bool takes_box(nv_block& m, const found_item& found, int line) {
-  if (text_in(found.item.get(), inventory::text::category) != box_category) {
+  if (!is_box(found.item.get())) {
     mark_box(m, false, line);
     return false;
   }

@@ -40,6 +40,7 @@ extern const sale_kind invoice_sale;
 
 // Boxes, for floral firms alone (modules/_blnv)
 bool takes_box(nv_block&, const found_item&, int line);  // it was one, and heads the lines below from now on
+void mark_boxes(nv_block&);                              // on lines that an order has brought
 void drop_box(nv_block&, int line);                      // that has lost its item
 std::string goods_in_boxes(
     const record_buffer* invoice);             // what lists say of it: its first line that is no box

@@ -240,7 +240,10 @@ void copy_lines(nv_block& m, const record_buffer* order) {
     take_part(told, from, text_in(order, ko::text::open, from));
     line = copy_order_line(m, order, told, from, line + 1);
   }
-  if constexpr (build.by_box) share_out_categories(m);
+  if constexpr (build.by_box) {
+    mark_boxes(m);
+    share_out_categories(m);
+  }
   m.line_busy = false;
   m.brought = goods_on_lines(m);
   mark_all_agreed(m);

@@ -107,6 +107,23 @@ expect AM:4 empty)"),
             "");
 }
 
+TEST_F(florist, packs_what_was_ordered_into_the_boxes_of_the_order) {
+  EXPECT_EQ(
+      company.play("open KO\nenter GROVE\ngo QO:1\nenter 2 | BOX-Q | 5 | CARN-WHT | 1 | BOX-H | 7 | BABYS\n" +
+                   filed + R"(open NV
+enter GROVE
+go KO
+enter QX100
+expect BX:2 = 1
+expect BX:4 = 2
+expect QO:1 = 2
+expect QT:2 = 12
+expect QT:3 = 3
+expect GT = 68.30
+)"),
+      "");
+}
+
 TEST_F(florist, goes_on_below_the_flowers_of_a_kit) {
   record_ptr meadow = lock_of(db, T_ITEM, address_of(T_ITEM, "MEADOW"));
   put_flags(meadow.get(), inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock,
