@@ -119,10 +119,13 @@ void movement::put_back() {
   add_goods(place);
 }
 
+// What is taken out at a higher cost than the rest can bear leaves that at its own: no goods cost less than
+// 0.
 static void blend(stock_entry& e, amount unit_cost, amount quantity) {
   const value all = value{e.cost} * e.quantity + value{unit_cost} * quantity;
   e.quantity += quantity;
-  if (e.quantity) e.cost = rounded_quotient(all, e.quantity);
+  const amount cost = e.quantity ? rounded_quotient(all, e.quantity) : 0;
+  if (e.quantity && cost >= 0) e.cost = cost;
 }
 
 // An entry that was used up stands in its old place again. But where its receipt was taken back since, as
