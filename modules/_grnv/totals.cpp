@@ -68,7 +68,8 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
   return all;
 }
 
-// A typed tax tells the rate, which holds as soon as something else is taxed.
+// A typed tax tells the rate, which holds as soon as something else is taxed. The tax may be more than the
+// highest rate gives, and less than the value added tax alone.
 amount tax_on(invoice_block& m, const sums& all) {
   const amount taxed = all.taxable + all.vat;
   if (m.at.tax.is_current() || !m.typed_for) m.typed_for = taxed;
@@ -80,7 +81,7 @@ amount tax_on(invoice_block& m, const sums& all) {
   const amount typed = m.at.tax.number();
   if (m.at.tax.is_current() && was_edited() && all.taxable) {
     const amount rate = rounded_product(typed - all.vat, rate_one, all.taxable);
-    m.at.tax_rate.put_number(std::max<amount>(rate, 0));  // less than the value added tax may be typed, too
+    m.at.tax_rate.put_number(std::clamp<amount>(rate, 0, highest_tax_rate));
   }
   return typed;
 }

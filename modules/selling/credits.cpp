@@ -130,14 +130,17 @@ amount tax_given_back(const document_block& b, const record_buffer* sale, const 
   if (!foreign && current_pws()->has(flag::foreign_currency)) return by_rate;
   const filed_sale sold(sale, figures, foreign);
   const std::vector<record_ptr> others = other_memos(b, sale);
-  amount open = sold.taxable() - taxable, left = sold.tax();
+  const amount taxed = sold.taxable(), tax = sold.tax();
+  const bool was_typed = taxed && tax != rounded_product(taxed, rate, rate_one);
+  const amount share = was_typed ? rounded_product(tax, taxable, taxed) : by_rate;
+  amount open = taxed - taxable, left = tax;
   for (const record_ptr& r : others) {
     const filed_sale memo(r.get(), figures, foreign);
     open -= memo.taxable();
     left -= memo.tax();
   }
   const auto cents = static_cast<amount>(others.size());  // that rounding can have cost
-  return !open && (others.empty() || std::abs(left - by_rate) <= cents) ? left : by_rate;
+  return !open && (others.empty() || std::abs(left - share) <= cents) ? left : share;
 }
 
 bool may_credit(const document_block& b, const record_buffer* sale, const filed_figures& figures,

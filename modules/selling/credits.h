@@ -54,7 +54,8 @@ struct filed_sale {
 };
 // The credit memos of that invoice, without the one on the screen.
 std::vector<record_ptr> other_memos(const document_block&, const record_buffer* sale);
-// By its rate, unless this memo brings the last of what was taxed: then what is left of the tax.
+// By its rate or, where the tax was typed, as much of it as comes back of what was taxed. The memo that
+// brings the last of that gets what is left of the tax.
 amount tax_given_back(const document_block&, const record_buffer* sale, const filed_figures&, amount rate,
                       amount taxable, amount by_rate);
 

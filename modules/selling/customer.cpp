@@ -156,8 +156,7 @@ composite_account take_tax_rate(sale_block& m) {
 }
 
 bool tax_rate_fits(field rate) {
-  constexpr amount highest = 655'350;  // 65.535 percent
-  return (rate.number() >= 0 && rate.number() <= highest) || refuse_filing("Tax rate error", rate);
+  return (rate.number() >= 0 && rate.number() <= highest_tax_rate) || refuse_filing("Tax rate error", rate);
 }
 
 // Accounts --------------------------------------------------------------------------------------------------

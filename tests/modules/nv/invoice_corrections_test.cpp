@@ -113,6 +113,16 @@ TEST_F(corrections, a_memo_gives_the_tax_back_at_the_rate_of_the_invoice_that_it
             "");
 }
 
+// By the rate, 300.00 would have had 21.00.
+TEST_F(corrections, a_typed_tax_comes_back_part_by_part) {
+  const std::string memo = "enter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter ";
+  EXPECT_EQ(company.play("open NV\nenter BAKER\ngo QO:1\nenter 10 | SHOVEL\ngo UP:1\nenter 30\ngo TA\n"
+                         "enter 12\nexpect GT = 312.00\n" +
+                         filed + "open ARMEMO\n" + memo + "3 | SHOVEL\nexpect TA = 3.60\n" + filed + memo +
+                         "7 | SHOVEL\nexpect TA = 8.40\n" + filed),
+            "");
+}
+
 // Feed isn't taxed. What is credited there without having been sold there brings no tax back, either.
 TEST_F(corrections, a_memo_for_an_invoice_without_tax_gives_none_back) {
   EXPECT_EQ(
