@@ -143,6 +143,10 @@ int paid_by_field() {
   } else {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
     m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);
+    if (refuses_scan(m.own, total, row)) {
+      m.at.item.go(last_line(m) + 1);
+      return 0;
+    }
     tender_typed(m.own, total, row, account_rule(m));
     if (added) m.own.tendered.go(row);
     if (shows_rest(m.own, row)) show_alert(alert::plain, "Payment is less than invoice total");

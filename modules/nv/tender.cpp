@@ -155,6 +155,10 @@ int by_field() {
   } else {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
     m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);
+    if (refuses_scan(m.own, m.at.total.number(), row)) {
+      m.at.item.go(last_line(m) + 1);
+      return 0;
+    }
     tender_typed(m.own, m.at.total.number(), row, account_rule(m));
     shows_rest(m.own, row);
   }

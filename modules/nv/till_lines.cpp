@@ -66,12 +66,12 @@ void amount_from_price(const nv_block& m, int line) {
 void price_from_amount(const nv_block& m, int line) {
   const amount typed = m.at.line_amount.number(line), gross = gross_amount(m, line);
   if (!typed) return amount_from_price(m, line);
+  mark_agreed(m.at.price, line);
   const bool discounted = gross > 0 ? typed > 0 && typed <= gross : typed < 0 && typed >= gross;
   m.own.line_discount.put_amount(discounted ? gross - typed : 0, line);
   if (!m.own.line_percent.empty(line)) put_percent(m, line);
   if (discounted || !quantity_sold(m, line)) return;
   m.at.price.put_amount(rounded_product(typed, units_to_cents(m), quantity_sold(m, line)), line);
-  mark_agreed(m.at.price, line);
 }
 
 bool takes_discounts(const nv_block& m, int line) {

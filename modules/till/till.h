@@ -72,6 +72,9 @@ void put_tender_row(const till_fields&, int row, amount, const std::string& type
                     const std::string& result = "", const std::string& reference = "");
 void remove_tender_row(const till_fields&, int row);
 
+// A number that was scanned into the amount's field isn't money: it is taken back, after a message.
+bool refuses_scan(const till_fields&, amount total, int row);
+
 // What was typed, or chosen, in a row; the others follow, so that the total stays covered. `paid_before`, by
 // receipts and credits, stays on the customer's account, unless somebody types it into a row.
 using may_charge = std::function<bool()>;  // to the customer's account; false, after a message

@@ -427,6 +427,20 @@ TEST(till, what_is_scanned_next_takes_no_others_place) {
             "");
 }
 
+TEST(till, takes_no_scanned_item_for_money) {
+  EXPECT_EQ(shop().play("open POS\nenter HOSE\npress F5\ntype 420000000372\npress F10\n"
+                        "message too much money\nanswer\nexpect TEN:1 = 42.80\nenter 420000000372\n"
+                        "expect IN:2 = SHOVEL"),
+            "");
+}
+
+TEST(till, keeps_a_typed_amount_when_the_customer_is_corrected) {
+  EXPECT_EQ(shop().play("open POS\nenter SHOVEL\ngo DI\nenter 5\nmessage supervisor password\nanswer boss\n"
+                        "go AM:1\nenter 13.70\nmessage supervisor password\nanswer boss\ngo NM\n"
+                        "enter GREEN\nexpect AM:1 = 13.70"),
+            "");
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
