@@ -114,6 +114,7 @@ int crop_field() {
     show_message(message::about_record | message::error, "That field is closed", 0, 0, "", "");
     b.at.crop.put("");
     forget_crop(b);
+    show_people(b);
     current_pws()->raise(flag::jump);
     return 0;
   }
