@@ -494,6 +494,7 @@ static void move_parts(stock& parts, const stock_entry& shortage, const stock& u
     if (count) parts.push_back({rest.cost, count, e.of, rest.document, rest.number});
     rest.quantity -= count;
   }
+  if (rest.quantity) parts.push_back(rest);
 }
 
 // `parts`: what a removal took.

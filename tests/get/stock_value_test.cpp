@@ -390,21 +390,23 @@ TEST_F(any_movement, leaves_the_stock_worth_what_is_posted) {
     }
 }
 
-// No two bills' goods cost the same, so goods on hand tell whose they are.
+// No two bills' goods cost the same, so goods on hand tell whose they are. When no sale stands, all do lie
+// there.
 TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
   constexpr int runs = 60, deeds = 25;
   const mlDMA bills[] = {add_partner("V1"), add_partner("V2"), add_partner("V3")};
   for (int run = 0; run < runs; ++run) {
     set_up(run);
-    const mlDMA item = items[0];
+    const mlDMA item = items[1];
     items = {item};
+    const auto any_lot = [this] { return roll(3) ? get::marks{} : lots[roll(2)]; };
     std::map<amount, amount> received;
     std::string done;
     for (int n = 1; n <= deeds; ++n) {
       const amount count = (1 + roll(9)) * one, cost = (20 + n) * one;  // dearer than what is short
       const int deed = roll(9);
       if (deed < 3) {
-        line l{item, {}, count, scaled_product(count, cost, per_cent), bills[n % std::size(bills)]};
+        line l{item, any_lot(), count, scaled_product(count, cost, per_cent), bills[n % std::size(bills)]};
         done += "bill, ";
         if (!deed && !receipts.empty()) {
           l = taken_from(receipts);
@@ -416,7 +418,7 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
         receipts.push_back(receive(l));
         received[cost] = l.quantity;
       } else if (sales.empty() || deed < 7) {
-        sales.push_back(sell({item, {}, count}));
+        sales.push_back(sell({item, any_lot(), count}));
         done += "sale, ";
       } else {
         line l = taken_from(sales);
@@ -436,6 +438,10 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
       for (const auto& [at, quantity] : lying)
         ASSERT_LE(quantity, received[at]) << "at " << at << ", run " << run << ": " << done;
     }
+    while (!sales.empty()) take_back_sale(taken_from(sales));
+    for (const get::stock_entry& e : entries_of(item)) received[e.cost] -= e.quantity;
+    for (const auto& [at, missing] : received)
+      ASSERT_EQ(missing, 0) << "at " << at << ", run " << run << ": " << done;
   }
 }
 }
