@@ -122,7 +122,10 @@ void price_loads(const sheet_block&, const std::vector<int>& lines);
 // packets.cpp
 void put_packed_quantity(const sheet_block&, int component);
 bool has_packed_quantity(const sheet_block&, int component);  // nobody has told another one
-void follow_packets(const sheet_block&, int typed);           // there are more or fewer on that line
+using packet_lines = std::vector<sheet_line>;
+packet_lines packets_on(const sheet_block&);
+packet_lines packets_before(const sheet_block&);  // the current field was typed
+void follow_packets(const sheet_block&, const packet_lines& before, const packet_lines& now);
 // A line of packets is about to be deleted or copied.
 void follow_line_of_packets(const sheet_block&, int line, bool deletes);
 void split_component(const sheet_block&, int line);

@@ -479,6 +479,7 @@ int item_field() {
   if (&at == &m.to) std::erase(heirs, line);
   const write_down down = written_down(m, line);
   const bool is_in_packets = &at == &m.from && has_packed_quantity(m, line);
+  const packet_lines packets = packets_on(m);
   if (!take_goods(m, at, line, &place)) return 0;
   if (is_in_packets && at.item.link(line) != before) at.quantity.put("", line);
   take_proposal_back(m, proposed, line);
@@ -507,6 +508,7 @@ int item_field() {
   repeat_anew(m, line, loads);
   if (m.screen->mode == composing && &at == &m.to) {
     if (line == 1 && variety != before) forget_composition(m, before);
+    if (m.to.quantity.quantity(line)) follow_packets(m, packets, packets_on(m));
     fill_composition(m);
   }
   if (&at == &m.to) put_ip_codes(m, variety != before, first_before);
@@ -574,7 +576,9 @@ int package_field() {
   const int line = current_pws()->curline;
   sheet_fields& at = side_of(m, {current_pws()->curprompt});
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  const bool is_location = at.location.is_current();
+  const bool is_location = at.location.is_current(),
+             packs = m.screen->mode == composing && &at == &m.to && !is_location;
+  const packet_lines packets = packs ? packets_before(m) : packet_lines{};
   if (!is_location) take_package(at.package, at.location, line);
   const std::string limit = limited_places(m);
   if (at.lot().link(line) && !at.location.empty(line) && !is_within_limit(limit, at.location.text(line))) {
@@ -583,6 +587,7 @@ int package_field() {
     return 0;
   }
   if (!is_location) follow_package(m, at, line);
+  if (packs) follow_packets(m, packets, packets_on(m));
   renew_packet(m);
   spread_costs(m);
   return 0;
@@ -637,7 +642,7 @@ int quantity_field() {
     if (is_from && current == at.quantity)
       split_component(m, line);
     else if (current == m.to.quantity)
-      follow_packets(m, line);
+      follow_packets(m, packets_before(m), packets_on(m));
   } else if (is_from) {
     const std::vector<int> heirs = heirs_before(m, current, line);
     if (current == at.quantity) renew_cost_of_more(m, at, line);

@@ -7,10 +7,6 @@
 #include "modules/seed_sales/seed_units.h"
 #include "tables/xref.h"
 
-using packet_lines = std::vector<sheet_line>;
-
-namespace {
-
 packet_lines packets_on(const sheet_block& m) {
   packet_lines all;
   for (int n = 1; n <= m.to.quantity.lines(); ++n)
@@ -18,6 +14,18 @@ packet_lines packets_on(const sheet_block& m) {
         {.quantity = m.to.quantity.quantity(n), .unit = m.to.unit.text(n), .place = m.to.package.text(n)});
   return all;
 }
+
+packet_lines packets_before(const sheet_block& m) {
+  const field typed{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  const std::string now = typed.text(line);
+  typed.put(current_pws()->before_text, line);
+  packet_lines before = packets_on(m);
+  typed.put(now, line);
+  return before;
+}
+
+namespace {
 
 // In the unit of the component. Bags and the like are counted: one for each packet, whatever that weighs.
 std::optional<double> held_in(int db, const packet_lines& packets, const sheet_line& component,
@@ -50,22 +58,39 @@ std::optional<amount> quantity_in_packets(const sheet_block& m, int line) {
   return held ? std::optional(std::llround(*held * quantity_one)) : std::nullopt;
 }
 
-// There were other packets before: a component that has a quantity keeps its part. Who names further packets
-// may have told already what goes into all of them.
-void scale_components(const sheet_block& m, const packet_lines& before, const packet_lines& now,
-                      bool are_further = false) {
+bool has_weighed_for(const sheet_block& m, const packet_lines& packets) {
+  const quiet_units quiet;
+  constexpr double all = 0.9999;  // each component is rounded
+  double filled = 0;
+  for (int n = m.from.lines(); n; --n) {
+    const sheet_line component = component_on(m, n);
+    const std::optional<double> held = held_in(m.database, packets, component, false);
+    if (held && *held > 0 && component.variety && !is_counted(m.database, component))
+      filled += m.from.in_units(n) / *held;
+  }
+  return filled >= all;
+}
+
+}
+
+// A component that has a quantity keeps its part. Who names further packets may have told already what goes
+// into all of them.
+void follow_packets(const sheet_block& m, const packet_lines& before, const packet_lines& now) {
+  const auto kinds = [](const packet_lines& packets) {
+    return std::ranges::count_if(packets, [](const sheet_line& p) { return p.quantity != 0; });
+  };
+  const bool are_further = kinds(now) > kinds(before), is_weighed = are_further && has_weighed_for(m, now);
   for (int n = 1; n <= m.from.lines(); ++n) {
     const sheet_line component = component_on(m, n);
-    if (are_further && has_packed_quantity(m, n)) continue;
     const double more = ratio_of_packets(m.database, now, before, component);
     if (!component.quantity || more == 0) {
       put_packed_quantity(m, n);
       continue;
     }
+    if (is_counted(m.database, component) ? are_further && has_packed_quantity(m, n) : is_weighed) continue;
     put_units(m.from.quantity, std::llround(static_cast<double>(component.quantity) * more), n);
     m.from.extend(n);
   }
-}
 }
 
 double ratio_of_packets(int db, const packet_lines& a, const packet_lines& b, const sheet_line& component) {
@@ -91,14 +116,6 @@ bool has_packed_quantity(const sheet_block& m, int line) {
          quantity_in_packets(m, line) == m.from.quantity.quantity(line);
 }
 
-void follow_packets(const sheet_block& m, int typed) {
-  const packet_lines now = packets_on(m);
-  packet_lines before = now;
-  before.resize(std::max(now.size(), static_cast<std::size_t>(typed)));
-  before[typed - 1].quantity = quantity_of(current_pws()->before_text);
-  scale_components(m, before, now, !before[typed - 1].quantity);
-}
-
 // The screen tells twice of a line that it deletes: then it is empty. The only packets may be about to be
 // typed anew.
 void follow_line_of_packets(const sheet_block& m, int line, bool deletes) {
@@ -107,7 +124,7 @@ void follow_line_of_packets(const sheet_block& m, int line, bool deletes) {
   if (line > std::ssize(now) || !now[line - 1].quantity) return;
   const auto at = now.begin() + line - 1;
   deletes ? now.erase(at) : now.insert(at, before[line - 1]);
-  if (std::ranges::any_of(now, &sheet_line::quantity)) scale_components(m, before, now);
+  if (std::ranges::any_of(now, &sheet_line::quantity)) follow_packets(m, before, now);
   if (deletes) m.to.quantity.put("", line);
 }
 

@@ -699,12 +699,23 @@ TEST_F(seed_plant, takes_what_all_packets_hold) {
                          "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\npress Ctrl+Delete\n"
                          "expect QT:1 = 8\nexpect QF:1 = 200\nexpect QF:2 = 8\n" +
                          filed +
-                         // Somebody has weighed the clover for both kinds before he names the second.
+                         // Somebody has weighed the clover for all kinds before he names the others.
                          "go IT:1\nenter PLOT1.K2\ngo QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\ngo QF:1\n"
-                         "enter 950\ngo IT:2\nenter PLOT1.K3\ngo QT:2\nenter 39\nexpect QF:1 = 950\n"
-                         "go QT:2\nenter 40\nexpect QF:1 = 960\n"),
+                         "enter 700\ngo IF:2\nenter CLV12.C3\ngo QF:2\nenter 450\ngo IT:2\n"
+                         "enter PLOT1.K3\ngo QT:2\nenter 39\nexpect QF:1 = 700\ngo IT:3\n"
+                         "enter PLOT1.K4\ngo QT:3\nenter 20\nexpect QF:1 = 700\nexpect QF:2 = 450\n"
+                         "go QT:3\nenter 43\nexpect QF:1 = 840\nexpect QF:2 = 540\n"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Bags of 25 pounds turn out to hold 10. Then the packet itself was the wrong one: the right one holds 50.
+TEST_F(seed_plant, follows_the_packet_that_is_the_right_one) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo U2:1\nenter U\n"
+                         "go QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\nexpect QF:1 = 1400\ngo TH:1\n"
+                         "enter 10LB BAG\nexpect QF:1 = 560\nexpect AT:1 = 17.9000\ngo IT:1\n"
+                         "enter BRM40.B7\nexpect QF:1 = 2800\nexpect AT:1 = 89.5000\n"),
+            "");
 }
 
 // Packets that were composed by mistake tell nothing any more: what the next ones were made of does.
