@@ -247,7 +247,7 @@ void propose_class(const sheet_block& m, const sheet_fields& at, int line) {
       at.classes.put(code, line);
   if (&at == &m.from || list_shares_item(at.classes.text(line).c_str(), cost_classes)) return;
   const bool is_made_here =
-      m.at.types.empty() || (has_type(m, "1,H,3,4,D,7,8,A,E,9,Z,K,V") && m.from.lines());
+      m.at.types.empty() || (has_type(m, "1,H,3,4,D,7,8,A,E,9,Z,K,V,CMP") && m.from.lines());
   const char* const own = is_made_here ? "Z" : at.goods(line).has_class("PAK") ? "PKG" : "L";
   at.classes.put(add_codes(at.classes.text(line), own), line);
 }
