@@ -57,9 +57,9 @@ struct station : clerk {
     payments.begin_sitting();
     counter.begin_sitting();
     payroll.begin_sitting();
-    std::string steps = "today 06152026\npass Filing broke off\n" + sales.may_hear + purchases.may_hear +
-                        journal.may_hear + payments.may_hear + jobs.may_hear + counter.may_hear +
-                        payroll.may_hear();
+    std::string steps = "today 06152026\npass Filing broke off\npass Another user has just changed\n" +
+                        sales.may_hear + purchases.may_hear + journal.may_hear + payments.may_hear +
+                        jobs.may_hear + counter.may_hear + payroll.may_hear();
     while (deeds--) steps += deed() + "press F9\n";
     return steps + jobs.bill() + "wait 300\n";
   }
