@@ -60,7 +60,7 @@ std::optional<amount> quantity_in_packets(const sheet_block& m, int line) {
 
 bool has_weighed_for(const sheet_block& m, const packet_lines& packets) {
   const quiet_units quiet;
-  constexpr double all = 0.9999;  // each component is rounded
+  constexpr double rounding = 0.0001;
   double filled = 0;
   for (int n = m.from.lines(); n; --n) {
     const sheet_line component = component_on(m, n);
@@ -68,7 +68,7 @@ bool has_weighed_for(const sheet_block& m, const packet_lines& packets) {
     if (held && *held > 0 && component.variety && !is_counted(m.database, component))
       filled += m.from.in_units(n) / *held;
   }
-  return filled >= all;
+  return std::abs(filled - 1) < rounding;
 }
 
 }

@@ -688,30 +688,28 @@ TEST_F(seed_plant, finds_how_much_of_the_right_component_goes_into_packets) {
 // Packets of two kinds, for an acre and in bags of 25 pounds, are all made of the components: also when some
 // of them turn out to be a mistake, before or after the sheet was filed. The next ones hold as much.
 TEST_F(seed_plant, takes_what_all_packets_hold) {
-  EXPECT_EQ(
-      company.play(
-          "pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo QT:1\nenter 56\n"
-          "go IF:1\nenter CLV12.C3\nexpect QF:1 = 560\ngo IT:2\nenter PLOT1.K3\ngo QT:2\n"
-          "enter 39\nexpect QF:1 = 950\ngo IT:3\nenter PLOT1.K4\ngo U2:3\nenter U\n"
-          "go QT:3\nenter 8\nexpect QF:1 = 1150\ngo IF:2\nenter INOC4.2026\n"
-          "expect QF:2 = 103\ngo IT:1\npress Ctrl+Delete\nexpect QT:1 = 39\n"
-          "expect QF:1 = 590\nexpect QF:2 = 47\n" +
-          filed +
-          "go IT:1\nenter PLOT1.K1\nexpect QF:1 = 10\nexpect QF:2 = 1\npress F6\n"
-          "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\npress Ctrl+Delete\n"
-          "expect QT:1 = 8\nexpect QF:1 = 200\nexpect QF:2 = 8\n" +
-          filed +
-          // Somebody has weighed the clover for all kinds before he names the others.
-          "go IT:1\nenter PLOT1.K2\ngo QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\ngo QF:1\n"
-          "enter 400\ngo IF:2\nenter CLV12.C3\ngo QF:2\nenter 750\ngo IF:3\npress Ctrl+Delete\ngo IT:2\n"
-          "enter PLOT1.K3\ngo QT:2\nenter 39\nexpect QF:1 = 400\ngo IT:3\n"
-          "enter PLOT1.K4\ngo QT:3\nenter 20\nexpect QF:1 = 400\nexpect QF:2 = 750\n"
-          "go QT:3\nenter 43\nexpect QF:1 = 480\nexpect QF:2 = 900\n" +
-          filed +
-          // Further packets of a filed sheet cost what all do, in the same classes.
-          "go PN\nenter P501\nexpect @ = Select:\ngo IT:2\nenter PLOT1.K5\nclick Accounts\n"
-          "expect CT:1 = Z\nexpect CT:2 = Z\npress F6\n"),
-      "");
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo QT:1\nenter 56\n"
+                         "go IF:1\nenter CLV12.C3\nexpect QF:1 = 560\ngo IT:2\nenter PLOT1.K3\ngo QT:2\n"
+                         "enter 39\nexpect QF:1 = 950\ngo IT:3\nenter PLOT1.K4\ngo U2:3\nenter U\n"
+                         "go QT:3\nenter 8\nexpect QF:1 = 1150\ngo IF:2\nenter INOC4.2026\n"
+                         "expect QF:2 = 103\ngo IT:1\npress Ctrl+Delete\nexpect QT:1 = 39\n"
+                         "expect QF:1 = 590\nexpect QF:2 = 47\n" +
+                         filed +
+                         "go IT:1\nenter PLOT1.K1\nexpect QF:1 = 10\nexpect QF:2 = 1\npress F6\n"
+                         "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\npress Ctrl+Delete\n"
+                         "expect QT:1 = 8\nexpect QF:1 = 200\nexpect QF:2 = 8\n" +
+                         filed +
+                         // Somebody has weighed the clover for both kinds before he names the second.
+                         "go IT:1\nenter PLOT1.K2\ngo QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\ngo QF:1\n"
+                         "enter 400\ngo IF:2\nenter CLV12.C3\ngo QF:2\nenter 550\ngo IF:3\n"
+                         "press Ctrl+Delete\ngo IT:2\nenter PLOT1.K3\ngo QT:2\nenter 39\n"
+                         "expect QF:1 = 400\nexpect QF:2 = 550\ngo QT:2\nenter 58\nexpect QF:1 = 480\n"
+                         "expect QF:2 = 660\n" +
+                         filed +
+                         // Further packets of a filed sheet cost what all do, in the same classes.
+                         "go PN\nenter P501\nexpect @ = Select:\ngo IT:2\nenter PLOT1.K5\nclick Accounts\n"
+                         "expect CT:1 = Z\nexpect CT:2 = Z\npress F6\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
