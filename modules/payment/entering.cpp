@@ -12,6 +12,8 @@ namespace {
 // Whoever drives the screen has the texts in place.
 bool was_entered() { return was_edited() || is_driven(); }
 
+bool is_check(const payment_block& b) { return kind_of(b).source == tj::kind::disbursement; }
+
 constexpr amount whole = 100'00;  // per cent, with 2 decimals
 
 // The head --------------------------------------------------------------------------------------------------
@@ -66,6 +68,12 @@ void ask_about_old_debt(payment_block& b, int line) {
                                " without an invoice. Is this a part of that";
   b.leaves_old_debt = !ask_yes_no(message::plain, question.c_str());
   if (b.leaves_old_debt) b.at.account.put_account(usual_account(b, line), line);
+}
+
+void propose_account(payment_block& b, int line) {
+  const composite_account former = b.at.account.account(line);
+  b.at.account.put_account(usual_account(b, line), line);
+  if (is_check(b) && b.at.account.account(line) != former) ask_about_old_debt(b, line);
 }
 
 // Whether nobody has typed another account than was proposed for the amount that the line had before.
@@ -184,20 +192,22 @@ void calculate_total(document_block& base) {
   b.at.total.put_amount(total);
 }
 
-// Lines that nobody gave another account follow the name when it is corrected.
+// Lines that nobody gave another account follow the name when it is corrected. On a check these are also
+// those that were no part of what the former vendor is owed.
 int name_field() {
   payment_block& b = payment();
   const mlDMA former = b.at.name.link();
   std::vector<int> usual;
-  for (int line = former && was_edited() ? b.at.amount.lines() : 0; line; --line)
-    if (!b.at.invoice.link(line) && b.at.account.link(line) &&
-        b.at.account.account(line) == usual_account(b, line))
+  for (int line = 1; former && was_edited() && line <= b.at.amount.lines(); ++line)
+    if (const composite_account own = b.at.account.account(line);
+        own.account && !b.at.invoice.link(line) &&
+        (own == usual_account(b, line) || (is_check(b) && own == default_account(b))))
       usual.push_back(line);
   if (!look_up_name(b, kind_of(b).payee, was_entered())) return 0;
   put_address(b);
   if (b.at.name.link() != former) b.leaves_old_debt = false;
   for (const int line : usual)
-    if (b.at.name.link() != former) b.at.account.put_account(usual_account(b, line), line);
+    if (b.at.name.link() != former) propose_account(b, line);
   return 0;
 }
 
@@ -234,16 +244,12 @@ int amount_field() {
   const int line = current_pws()->curline;
   if (is_abandoned() || !may_change(b) || !was_entered()) return 0;
   // Which account a vendor is paid on goes by the amount, also when that was wrong at first.
-  const bool is_check = kind_of(b).source == tj::kind::disbursement,
-             follows_amount = is_check && !b.at.invoice.link(line) && has_usual_account(b, line);
+  const bool follows_amount = is_check(b) && !b.at.invoice.link(line) && has_usual_account(b, line);
   if (b.at.net.is_current())
     follow_net(b, line);
   else
     calculate_net(b, line);
-  const composite_account former = b.at.account.account(line);
-  if (follows_amount) b.at.account.put_account({}, line);
-  put_usual_account(b, line);
-  if (is_check && b.at.account.account(line) != former) ask_about_old_debt(b, line);
+  if (follows_amount || !b.at.account.link(line)) propose_account(b, line);
   calculate_total(b);
   // Whoever pays without an invoice goes on so.
   if (b.at.amount.is_current() && moves_on() && !b.at.invoice.link(line) && b.at.amount.number(line))

@@ -189,6 +189,11 @@ TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid
                    "expect AC:3 = 5020\n" +
                    filed),
       "");
+  EXPECT_EQ(
+      company.play("open CD\nenter OLDMILL\ngo DS:1\nenter Stamps | 1.00\n" + filed +
+                   "press F2\ngo NM\nenter IRONWOOD\n" + told("a part of that", "N") +
+                   "expect AC:1 = 5040\n" + filed + "press F2\ngo NM\nenter OLDMILL\nexpect AC:1 = 5010"),
+      "");
 }
 
 TEST_F(payment, refuses_what_is_wrong) {
