@@ -91,7 +91,10 @@ void settle_till(invoice_block& m) {
   show_accounts(m);
 }
 
-void charge_at_till(invoice_block& m) { charge_to_account(m.own, m.at.total.number(), account_rule(m)); }
+void charge_at_till(invoice_block& m) {
+  if (refuses_scan(m.own.on_account, 1, m.at.total.number())) return m.at.item.go(last_line(m) + 1);
+  charge_to_account(m.own, m.at.total.number(), account_rule(m));
+}
 
 void show_line_to_customer(invoice_block& m, int line) {
   constexpr amount per_cent = quantity_one / money_one;
@@ -143,7 +146,7 @@ int paid_by_field() {
   } else {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
     m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);
-    if (refuses_scan(m.own, total, row)) {
+    if (refuses_scan(m.own.tendered, row, total)) {
       m.at.item.go(last_line(m) + 1);
       return 0;
     }

@@ -155,7 +155,7 @@ int by_field() {
   } else {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
     m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);
-    if (refuses_scan(m.own, m.at.total.number(), row)) {
+    if (refuses_scan(m.own.tendered, row, m.at.total.number())) {
       m.at.item.go(last_line(m) + 1);
       return 0;
     }

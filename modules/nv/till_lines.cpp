@@ -249,6 +249,7 @@ void pos_line_entry(nv_block& m) {
     if (in_lines) {
       if (!refuses_line(m, line) && settle_column(m, line)) line_changed(m, line);
     } else if (m.own.on_account.is_current()) {
+      if (refuses_scan(m.own.on_account, 1, at.total.number())) return at.item.go(last_line(m) + 1);
       charge_to_account(m);
     } else {
       if (m.own.discount.is_current() && may_override(m, m.own.discount, 1)) discount_all_lines(m);

@@ -135,10 +135,10 @@ void remove_tender_row(const till_fields& at, int row) {
 // What is typed ---------------------------------------------------------------------------------------------
 
 // A scanner without a lead character types wherever the cursor is.
-bool refuses_scan(const till_fields& at, amount total, int row) {
-  constexpr amount most_change = 999'999'99;  // that its field can show
-  if (tendered(at) - std::max<amount>(total, 0) <= most_change) return false;
-  at.tendered.put(current_pws()->before_text, row);
+bool refuses_scan(field money, int row, amount total) {
+  constexpr amount most_change = 9'999'99;
+  if (std::abs(money.number(row)) - std::abs(total) <= most_change) return false;
+  money.put(current_pws()->before_text, row);
   show_alert(alert::refusal, "This is too much money. If it was an item, scan it again.");
   return true;
 }

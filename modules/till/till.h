@@ -72,8 +72,9 @@ void put_tender_row(const till_fields&, int row, amount, const std::string& type
                     const std::string& result = "", const std::string& reference = "");
 void remove_tender_row(const till_fields&, int row);
 
-// A number that was scanned into the amount's field isn't money: it is taken back, after a message.
-bool refuses_scan(const till_fields&, amount total, int row);
+// An item's number that was scanned into a field for money is taken back, after a message. It is known by how
+// far it is above the total.
+bool refuses_scan(field money, int row, amount total);
 
 // What was typed, or chosen, in a row; the others follow, so that the total stays covered. `paid_before`, by
 // receipts and credits, stays on the customer's account, unless somebody types it into a row.

@@ -429,8 +429,9 @@ TEST(till, what_is_scanned_next_takes_no_others_place) {
 
 TEST(till, takes_no_scanned_item_for_money) {
   EXPECT_EQ(shop().play("open POS\nenter HOSE\npress F5\ntype 420000000372\npress F10\n"
-                        "message too much money\nanswer\nexpect TEN:1 = 42.80\nenter 420000000372\n"
-                        "expect IN:2 = SHOVEL"),
+                        "message too much money\nanswer\nexpect TEN:1 = 42.80\ngo NM\nenter BAKER\n"
+                        "press F12\nenter 420000000372\nmessage too much money\nanswer\n"
+                        "expect WG = 42.80\nenter 420000000372\nexpect IN:2 = SHOVEL"),
             "");
 }
 
