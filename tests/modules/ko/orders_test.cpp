@@ -95,6 +95,15 @@ TEST_F(orders, are_quoted_without_tax_on_what_is_never_taxed) {
             "");
 }
 
+TEST_F(orders, and_quotations_go_on_below_their_lines_when_the_customer_is_corrected) {
+  for (const auto& [screen, onto_lines] : {std::pair{"KO", " | | "}, {"QUOTE", " | "}})
+    EXPECT_EQ(
+        company.play("open "s + screen + "\nenter BAKER" + onto_lines + "2 | FEED\ngo NM\nenter MILLER" +
+                     onto_lines + "1 | HOSE\nexpect IN:1 = FEED\nexpect IN:2 = HOSE\n"),
+        "")
+        << screen;
+}
+
 TEST_F(orders, tell_what_their_invoices_that_stand_have_left_open_and_when_the_last_one_came) {
   const auto invoiced = [](const char* day, const char* quantity) {
     return "open NV\ngo KO\nenter 2001\ngo DT\nenter "s + day + "\ngo QS:1\nenter " + quantity + "\n" + filed;
