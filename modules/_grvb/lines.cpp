@@ -117,7 +117,7 @@ void balance_line(const bill_block& m, int line) {
 
 // Seed that goes back to its vendor: what the lot loses by it, whatever seed should cost by now. Without such
 // a cost that is what the vendor pays, but the last of a lot takes all that is left. What isn't there was
-// brought by this very purchase.
+// brought by this very purchase. What has left at the lot's cost stays at that when only its price changes.
 static std::optional<amount> worth_given_back(const bill_block& m, int line, bool has_usual_cost) {
   const seed_goods goods = goods_of(m, line);
   amount quantity = line_quantity(m, line);
@@ -127,6 +127,7 @@ static std::optional<amount> worth_given_back(const bill_block& m, int line, boo
   amount there = stock_of(goods), worth = total(worth_of_stock(goods));
   for (const lot_move& filed : moves_of(m.working_record))
     if (filed.lot == m.lot().link(line) && filed.variety == m.at.item.link(line)) {
+      if (filed.like_lot && filed.quantity == quantity) return total(filed.cents);
       there -= filed.quantity;
       worth -= total(filed.cents);
     }

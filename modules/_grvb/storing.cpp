@@ -143,10 +143,15 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
-// Seed that goes back to its vendor, as renew_variance has it.
-bool leaves_at_lots_cost(const bill_block& m, const lot_move& back, const std::vector<lot_move>& before,
-                         const std::vector<lot_move>& now) {
+// Seed that goes back to its vendor, as renew_variance has it. A line that is filed again at its former worth
+// leaves as it did then, whatever lies in the lot by now.
+bool leaves_at_lots_cost(const bill_block& m, const lot_move& back, const std::vector<lot_move>& former,
+                         const std::vector<lot_move>& before, const std::vector<lot_move>& now) {
   if (!back.lot || back.at_own_cost || !m.variance_account.account) return false;
+  const auto same = std::ranges::find_if(former, [&](const lot_move& l) {
+    return l.lot == back.lot && l.quantity == back.quantity && total(l.cents) == total(back.cents);
+  });
+  if (same != former.end()) return same->like_lot;
   const seed_goods lot(back.lot, m.database);
   amount left = stock_of(lot);
   for (const auto& [moves, sign] : {std::pair(&before, -1), {&now, 1}})
@@ -181,7 +186,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
   }
   const std::vector<lot_move> before = stored_moves(f), former = moves_of(f.old_record.get());
   for (std::size_t n = 0; n < moves.size(); ++n)
-    moves[n].like_lot &= is_stock(lines[n]) && leaves_at_lots_cost(m, moves[n], before, moves);
+    moves[n].like_lot &= is_stock(lines[n]) && leaves_at_lots_cost(m, moves[n], former, before, moves);
   if (m.variance_account.account) {
     std::vector<lot_move*> paid_for;
     for (std::size_t n = 0; n < moves.size(); ++n)

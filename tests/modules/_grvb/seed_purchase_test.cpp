@@ -1197,6 +1197,31 @@ TEST_F(seed_buyer, gives_seed_back_at_what_its_lot_has_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// What came or left after some has gone back says nothing of how that left: neither when its invoice is filed
+// again, nor when only what the vendor pays was wrong.
+TEST_F(seed_buyer, leaves_returned_seed_as_it_was_when_its_invoice_is_filed_again) {
+  const auto again = [](const char* number, const std::string& steps) {
+    return std::string("open VB\ngo VB\nenter ") + number + "\nexpect @ = Select:\n" + steps + "\n" + filed +
+           "press F9\n";
+  };
+  const std::string remark = "click Invoice\ngo DS:1\nenter Certified", costs = "open LOTCOST\nenter ALF301.";
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\n" +
+                       // All of a lot, at what that has cost
+                       bought("K-1", 100, 1.50) + bought("K-2", -100, 1.60) + bought("K-3", 50, 2.00) +
+                       again("6002", remark) + again("6002", "go UP:1\nenter 1.70") +
+                       again("6001", "go UP:1\nenter 1.40") + costs +
+                       "K1\npress F7\nmessage Correct them\nanswer Y\nexpect ALL = 100.00\npress F9\n" +
+                       // Some, at what the vendor pays; the rest was sold
+                       bought("K-4", -20, 1.00) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 30 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\n" +
+                       again("6004", remark) + costs + "K1\npress F7\nmessage has cost what it should\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Nobody else could file an entry while it waited for the clerk who has the invoice open.
 TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
   EXPECT_EQ(company.play("pass Prebuy\npass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
