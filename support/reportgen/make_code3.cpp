@@ -308,7 +308,7 @@ static int printed_rows(const subtotal_page& page) {
 // On a short page, or when it has many rows, the foot begins further up than it is told to.
 int generator::body_length() const {
   constexpr int usual_foot = 59;
-  const int foot = d.text(footer_line).empty() ? usual_foot : d.number(footer_line);
+  const int foot = rows_or(footer_line, usual_foot);
   const int room = length() - (footer_page ? printed_rows(page_of(footer_page)) : 0);
   return room > 0 ? std::min(foot - 1, room) : foot - 1;
 }

@@ -804,6 +804,13 @@ TEST_F(designer, a_short_page_has_its_foot) {
             "Foot\n");
 }
 
+TEST_F(designer, a_page_of_no_rows_has_the_usual_ones) {
+  report_definition d = sales_by_customer();
+  const std::string usual = printed(d);
+  for (const int rows : {page_length, footer_line}) d.put(rows, 1, "0");
+  EXPECT_EQ(printed(d), usual);
+}
+
 // Of an index with an entry for each line a range takes the lines within it. An open one takes all.
 TEST_F(designer, an_index_of_lines_gives_each_record_once) {
   const mlDMA apple = add(inventory::table, {"APPLE"}), pear = add(inventory::table, {"PEAR"});
