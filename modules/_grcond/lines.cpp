@@ -638,14 +638,16 @@ int quantity_field() {
   if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
   at.extend(line);
   const bool is_from = &at == &m.from;
+  const amount before = quantity_of(current_pws()->before_text);
   if (m.screen->mode == composing) {
-    if (is_from && current == at.quantity)
+    if (current == m.to.quantity) follow_packets(m, packets_before(m), packets_on(m));
+    if (current == m.from.quantity) {
+      renew_cost_of_more(m, at, line, before);
       split_component(m, line);
-    else if (current == m.to.quantity)
-      follow_packets(m, packets_before(m), packets_on(m));
+    }
   } else if (is_from) {
     const std::vector<int> heirs = heirs_before(m, current, line);
-    if (current == at.quantity) renew_cost_of_more(m, at, line);
+    if (current == at.quantity) renew_cost_of_more(m, at, line, before);
     const bool passes_on = current != at.cost || !has_type(m, "7") || moved_cost_typed(m, line);
     if (passes_on) inherit_anew(m, heirs);
     if (passes_on && current == at.cost && !text_to_int64(current_pws()->before_text)) pass_cost_on(m, line);

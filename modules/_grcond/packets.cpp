@@ -88,7 +88,7 @@ void follow_packets(const sheet_block& m, const packet_lines& before, const pack
       continue;
     }
     if (is_counted(m.database, component) ? are_further && has_packed_quantity(m, n) : is_weighed) continue;
-    put_units(m.from.quantity, std::llround(static_cast<double>(component.quantity) * more), n);
+    take_quantity(m, m.from, n, std::llround(static_cast<double>(component.quantity) * more));
     m.from.extend(n);
   }
 }
@@ -106,7 +106,7 @@ double ratio_of_packets(int db, const packet_lines& a, const packet_lines& b, co
 // As much as the packets hold.
 void put_packed_quantity(const sheet_block& m, int line) {
   if (const std::optional<amount> quantity = quantity_in_packets(m, line))
-    put_units(m.from.quantity, *quantity, line);
+    take_quantity(m, m.from, line, *quantity);
   m.from.extend(line);
 }
 

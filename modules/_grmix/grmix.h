@@ -45,7 +45,8 @@ inline blend_side& side_of(blend_block& m, field f) {  // on which the field sta
 
 // parts.cpp: between the screen and plain figures
 std::vector<blend_part> parts_of(const blend_side&);
-void put_quantities(const blend_side&, const std::vector<blend_part>&);
+bool put_component(const blend_block&, int line, amount quantity);  // gives whether it has another cost now
+void put_quantities(const blend_block&, const std::vector<blend_part>&);  // of the components
 void put_shares(const blend_side&, const std::vector<blend_part>&);
 void put_tests(const blend_side&, const seed_tests&, int line);
 double pounds_in_one(const blend_side&, int line);

@@ -63,7 +63,7 @@ void follow_component(const blend_block& m, int line) {
       put_shares(m.from, parts);
     } else if (parts[at].quantity != 0) {
       fill_by_shares(parts, parts[at].pounds() / parts[at].share, line - 1);
-      put_quantities(m.from, parts);
+      put_quantities(m, parts);
     }
   } else if (at < parts.size() && parts[at].share != 0) {  // seed stood there before
     parts[at].share = 0;
@@ -84,7 +84,7 @@ void follow_share(blend_block& m, int line) {
       m.last_was_a_share ? ratio(blended(parts).pounds, yield) : parts[at].pounds() / parts[at].share;
   if (pounds == 0) return;
   fill_by_shares(parts, pounds, m.last_was_a_share ? -1 : line - 1);
-  put_quantities(m.from, parts);
+  put_quantities(m, parts);
   forget_finished_quantity(m);
   renew_blend(m, finding::all_but_yield);
   double shares = 0;
@@ -106,7 +106,7 @@ void follow_finished(const blend_block& m, int line) {
   if (const double pounds = blended(parts_of(m.to)).pounds; m.keeps_shares && pounds != 0) {
     std::vector<blend_part> parts = parts_of(m.from);
     fill_by_shares(parts, pounds);
-    put_quantities(m.from, parts);
+    put_quantities(m, parts);
   }
   renew_blend(m, finding::all_but_tests);
 }
@@ -239,7 +239,8 @@ int line_field() {
     renew_blend(m, finding::all_but_germination);
   else if (current == m.from.item || current == m.from.quantity) {
     if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y')) forget_whole_quantity(m);
-    if (current == m.from.quantity && at.is_pls.empty(line)) renew_cost_of_more(m, at, line);
+    if (current == m.from.quantity && at.is_pls.empty(line))
+      renew_cost_of_more(m, at, line, quantity_of(current_pws()->before_text));
     follow_component(m, line);
   } else if (current == m.from.purity || current == m.from.germination) {
     follow_test(m, at, line);
@@ -315,10 +316,15 @@ int multiply_by_acres() {
     return 0;
   }
   if (!may_change(m)) return 0;
-  for (const field quantity : {m.from.quantity, m.to.quantity})
-    for (int n = quantity.lines(); n; --n)
-      if (const amount one = quantity.quantity(n))
-        put_units(quantity, rounded_product(one, acres, m.multiplied_by ? m.multiplied_by : quantity_one), n);
+  const auto multiplied = [&](amount one) {
+    return rounded_product(one, acres, m.multiplied_by ? m.multiplied_by : quantity_one);
+  };
+  bool cost_differs = false;
+  for (int n = m.from.quantity.lines(); n; --n)
+    if (const amount one = m.from.quantity.quantity(n)) cost_differs |= put_component(m, n, multiplied(one));
+  for (int n = m.to.quantity.lines(); n; --n)
+    if (const amount one = m.to.quantity.quantity(n)) put_units(m.to.quantity, multiplied(one), n);
+  if (cost_differs) renew_blend(m, finding::all_but_tests);
   if (m.from.quantity.lines()) m.multiplied_by = acres;
   redisplay();
   return 0;

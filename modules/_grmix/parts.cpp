@@ -59,11 +59,17 @@ std::vector<blend_part> parts_of(const blend_side& at) {
   return parts;
 }
 
-void put_quantities(const blend_side& at, const std::vector<blend_part>& parts) {
-  for (int n = 1; n <= std::ssize(parts); ++n)
-    if (const amount quantity = std::llround(parts[n - 1].quantity * quantity_one);
-        quantity != at.quantity.quantity(n))
-      put_units(at.quantity, quantity, n);
+bool put_component(const blend_block& m, int line, amount quantity) {
+  if (m.from.is_pls.empty(line)) return take_quantity(m, m.from, line, quantity);
+  put_units(m.from.quantity, quantity, line);
+  return false;
+}
+
+void put_quantities(const blend_block& m, const std::vector<blend_part>& parts) {
+  for (int n = 1; n <= std::ssize(parts); ++n) {
+    const amount quantity = std::llround(parts[n - 1].quantity * quantity_one);
+    if (quantity != m.from.quantity.quantity(n)) put_component(m, n, quantity);
+  }
 }
 
 void put_shares(const blend_side& at, const std::vector<blend_part>& parts) {

@@ -81,7 +81,7 @@ static bool was_told_cost(const any_sheet& m, const sheet_line& filed, std::ptrd
          });
 }
 
-bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line) {
+bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line, amount quantity_before) {
   const seed_goods goods = at.goods(line);
   const std::vector<sheet_line> filed =
       sheet_lines(is_in_books(m.working_record) ? m.working_record : nullptr, sheet_side::from);
@@ -105,11 +105,17 @@ bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line) {
     return comes_back || is_rounding ? at_once : rounded_product(worth, per_cent, quantity);
   };
   const amount cost = cost_of(at.quantity.quantity(line));
-  const bool is_told = at.cost.number(line) != cost_of(quantity_of(current_pws()->before_text));
+  const bool is_told = at.cost.number(line) != cost_of(quantity_before);
   if (is_told || cost == at.cost.number(line) || was_told_cost(m, *before, before - filed.begin() + 1))
     return false;
   at.put_cost(static_cast<double>(cost) / quantity_one, line);
   return true;
+}
+
+bool take_quantity(const any_sheet& m, const sheet_fields& at, int line, amount quantity) {
+  const amount before = at.quantity.quantity(line);
+  put_units(at.quantity, quantity, line);
+  return renew_cost_of_more(m, at, line, before);
 }
 
 composite_account account_on(const seed_goods& goods, int place) {

@@ -122,7 +122,9 @@ void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
 double cost_of_goods(const any_sheet&, const sheet_fields&, int line);
 // The quantity of a FROM line was corrected. What it takes more than the filed sheet costs what the lot does
 // now: it may be the last of it. A cost that somebody has told stays. Gives whether it is another one.
-bool renew_cost_of_more(const any_sheet&, const sheet_fields&, int line);
+bool renew_cost_of_more(const any_sheet&, const sheet_fields&, int line, amount before);
+bool take_quantity(const any_sheet&, const sheet_fields&, int line,
+                   amount);  // the same when it follows others
 composite_account account_on(const seed_goods&,
                              int place);  // variety::accounts; of the lot, else its variety
 // Where a line's goods are worth what they are. What keeps no stock, as a mix that is made to order, is a

@@ -722,6 +722,21 @@ TEST_F(seed_plant, follows_the_packet_that_is_the_right_one) {
             "");
 }
 
+// 100 pounds were put into packets before dearer seed came into their lot. 900 more are made of that, too.
+TEST_F(seed_plant, takes_more_components_at_what_they_cost_by_then) {
+  const auto moved = [](const char* lot, const char* types, const char* pounds) {
+    return std::string("open PROCESS\nenter ") + types + "\ngo IF:1\nenter " + lot + " | " + pounds +
+           "\ngo IT:1\nenter ALF301.N1\ngo QT:1\nenter " + pounds + "\n" + filed + "press F9\n";
+  };
+  EXPECT_EQ(company.play("pass add it now | Y\n" + moved("ALF301.A25", "H", "200") +
+                         "open COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo U2:1\nenter L\ngo QT:1\nenter 100\n"
+                         "go IF:1\nenter ALF301.N1\n" +
+                         filed + "press F9\n" + moved("ALF301.A27", "H,K", "900") +
+                         "open COMPOSE\ngo PN\nenter P502\nexpect @ = Select:\ngo QT:1\nenter 1000\n"
+                         "expect AF:1 = 1.6972\ngo QT:1\nenter 100\nexpect AF:1 = 1.6000\n"),
+            "");
+}
+
 // Packets that were composed by mistake tell nothing any more: what the next ones were made of does.
 TEST_F(seed_plant, offers_no_composition_of_a_packet_that_was_a_mistake) {
   const auto composed = [](const char* component) {

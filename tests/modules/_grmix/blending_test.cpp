@@ -754,6 +754,26 @@ TEST_F(blender, works_out_a_mix_for_so_many_acres) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 pounds were blended before dearer seed came into their lot. With the finished quantity, or for more
+// acres, more of that goes in.
+TEST_F(blender, takes_more_at_what_it_costs_by_then) {
+  const auto moved = [](const char* lot, const char* types, const char* pounds) {
+    return std::string("open PROCESS\nenter ") + types + "\ngo IF:1\nenter " + lot + " | " + pounds +
+           "\ngo IT:1\nenter ALF301.N1\ngo QT:1\nenter " + pounds + "\n" + filed + "press F9\n";
+  };
+  const std::string find = "go PN\nenter B801\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play("pass add it now | Y\n" + moved("ALF301.A25", "H", "200") +
+                         "open BLEND\ngo IF:1\nenter ALF301.N1 | 100 | CLV12.C3 | 100\ngo IT:1\n"
+                         "enter PLOT1.F1\ngo LP\n" +
+                         filed + "press F9\n" + moved("ALF301.A27", "H,K", "900") + "open BLEND\n" + find +
+                         "go QT:1\nenter 2000\nexpect QF:1 = 1000\nexpect UF:1 = 1.6972\n"
+                         "expect UT:1 = 1.7436\npress F6\n" +
+                         find +
+                         "go AC\nenter 10\nmessage Multiply quantities\nanswer Y\nexpect QF:1 = 1000\n"
+                         "expect UF:1 = 1.6972\nexpect UT:1 = 1.7436\n"),
+            "");
+}
+
 TEST_F(blender, tells_which_line_of_a_mix_it_cant_use_and_leaves_the_sheet_as_it_was) {
   const std::string good = "[NUMBEROFGRASSES]\n1\n[GRASSSEEDS/SQFT]\n20\n[GRASSES]\n";
   const std::pair<std::string, const char*> files[] = {
