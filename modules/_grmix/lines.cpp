@@ -298,7 +298,7 @@ int pack() {
     if (!bag.has_class("PAK") || holds.empty()) continue;
     constexpr double rounding = 0.00005;
     const double bags = pounds / units_in({"U", holds}, {"L"}, m.to.goods(1)).value_or(1);
-    put_units(m.from.quantity, static_cast<amount>(std::ceil(bags - rounding)) * quantity_one, n);
+    put_component(m, n, static_cast<amount>(std::ceil(bags - rounding)) * quantity_one);
   }
   renew_blend(m);
   redisplay();
