@@ -339,8 +339,8 @@ void movement::take_wherever_it_lies(taking& t) {
 }
 
 // What comes back with a kit is no shortage: blended into one, it could get a cost below 0. net_shortages
-// sees to both. Where a bill's goods are missing, that keeps the number of their entry: the sales that have
-// them name it.
+// sees to both. Where goods that are taken back are missing, that keeps the number of their entry: the sales
+// that have them name it.
 void movement::add_shortage(taking& t, amount entry) {
   const amount missing = t.remaining;
   if (missing > 0) {
@@ -348,21 +348,20 @@ void movement::add_shortage(taking& t, amount entry) {
     t.parts.push_back({cost, -missing, of, document, number});
     return;
   }
-  const bool keeps_number = document && entry;
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
-    return e.quantity < 0 && e.of == of && e.document == document && (e.cost == cost || !document) &&
-           (!keeps_number || e.number == entry);
+    return e.quantity < 0 && e.of == of && e.document == document &&
+           (e.cost == cost || !(document || entry)) && (!entry || e.number == entry);
   });
   if (like != entries.end()) {
     t.parts.push_back({cost, -missing, of, document, -like->number});
     return blend(*like, cost, missing);
   }
-  if (keeps_number)
+  if (entry)
     entries.insert(std::ranges::upper_bound(entries, entry, {}, &stock_entry::number),
                    {cost, missing, of, document, entry});
   else
     add_entry(cost, missing, of);
-  t.parts.push_back({cost, -missing, of, document, keeps_number ? -entry : -last_number});
+  t.parts.push_back({cost, -missing, of, document, entry ? -entry : -last_number});
 }
 
 void movement::lose(value before, value lost, const taking& t) {

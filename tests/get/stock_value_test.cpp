@@ -286,6 +286,16 @@ TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_or_an_inventory_entr
   }
 }
 
+TEST_F(stock_value, keeps_nothing_of_a_voided_return_whose_goods_were_sold) {
+  const mlDMA item = item_at_10();
+  const line back = sell({item, {}, -one}), first = sell({item, {}, 9 * one});
+  receive({item, {}, 7 * one, 147'00});
+  take_back_sale(sell({item, {}, 5 * one}));
+  take_back_sale(back);
+  take_back_sale(first);
+  EXPECT_EQ(held(item), "7@21");
+}
+
 // By chance
 // ---------------------------------------------------------------------------------------------------
 
