@@ -1,5 +1,7 @@
 #include "stock_movement.h"
 
+#include <cstring>
+
 #include "margin_prices.h"
 #include "tables/inventoryaux.h"
 
@@ -155,37 +157,46 @@ void movement::put_in_place(stock_entry part) {
     own->quantity += part.quantity;
 }
 
+// For each shortage, by its number and cost (`item` and `cents` here).
+removal& movement::what_made_up() {
+  if (!made_up) made_up = removal_in(text_in(item, inventory::text::stock_made_up));
+  return *made_up;
+}
+
 // A sale that was short has had the goods that came for it later. An item keeps that of its last shortages:
 // its record has no room for all.
 void movement::keep_what_made_up(const stock_entry& shortage, const stock& used) {
   constexpr std::size_t most = 50;
+  removal& all = what_made_up();
   const auto number = static_cast<mlDMA>(shortage.number);
-  auto own = std::ranges::find_if(made_up, [&](const taken_goods& goods) {
-    return goods.item == number && goods.cents == shortage.cost;
-  });
-  if (own == made_up.end()) own = made_up.insert(own, {number, shortage.cost, {}});
+  auto own = std::ranges::find_if(
+      all, [&](const taken_goods& goods) { return goods.item == number && goods.cents == shortage.cost; });
+  if (own == all.end()) own = all.insert(own, {number, shortage.cost, {}});
   own->parts.insert(own->parts.end(), used.begin(), used.end());
   std::size_t count = 0;
-  for (const taken_goods& goods : made_up) count += goods.parts.size();
-  for (; count > most; made_up.erase(made_up.begin())) count -= made_up.front().parts.size();
+  for (const taken_goods& goods : all) count += goods.parts.size();
+  for (; count > most; all.erase(all.begin())) count -= all.front().parts.size();
 }
 
 // The last ones first: other sales that were short at the same time keep the older ones. Gives how many there
 // were.
 amount movement::return_what_made_up(amount shortage, std::optional<amount> cost_then, amount wanted) {
+  const char* const text = occ_text(item, inventory::text::stock_made_up, 0);
+  if (!made_up && !std::strstr(text, std::to_string(shortage).c_str())) return 0;  // as nearly always
+  removal& all = what_made_up();
   amount returned = 0;
   while (returned < wanted) {
-    const auto goods = std::find_if(made_up.rbegin(), made_up.rend(), [&](const taken_goods& of) {
+    const auto goods = std::find_if(all.rbegin(), all.rend(), [&](const taken_goods& of) {
       return of.item == static_cast<mlDMA>(shortage) && of.cents == cost_then.value_or(of.cents) &&
              !of.parts.empty();
     });
-    if (goods == made_up.rend()) break;
+    if (goods == all.rend()) break;
     stock_entry& last = goods->parts.back();
     stock_entry part = last;
     part.quantity = std::min(part.quantity, wanted - returned);
     last.quantity -= part.quantity;
     if (!last.quantity) goods->parts.pop_back();
-    if (goods->parts.empty()) made_up.erase(std::next(goods).base());
+    if (goods->parts.empty()) all.erase(std::next(goods).base());
     put_in_place(part);
     returned += part.quantity;
   }
@@ -582,8 +593,7 @@ void movement::store() const {
   put_stock(item, lying);
   if (left_over != number_in(item, inventory::text::stock_left_over))
     put_number_in(item, inventory::text::stock_left_over, 1, static_cast<amount>(left_over));
-  if (const std::string goods = text_of(made_up); goods != text_in(item, inventory::text::stock_made_up))
-    occ_put_text(item, inventory::text::stock_made_up, 0, goods.c_str());
+  if (made_up) occ_put_text(item, inventory::text::stock_made_up, 0, text_of(*made_up).c_str());
   if (numbers != occ_text(item, inventory::text::stock_numbers, 0))
     occ_put_text(item, inventory::text::stock_numbers, 0, numbers.c_str());
 }

@@ -57,8 +57,7 @@ struct movement {
   amount last_number = number_in(item, inventory::text::stock_numbers);
   stock entries = numbered_entries();
   value left_over = number_in(item, inventory::text::stock_left_over);
-  // For each shortage, by its number and cost (`item` and `cents` here).
-  removal made_up = removal_in(text_in(item, inventory::text::stock_made_up));
+  std::optional<removal> made_up;  // read when what_made_up is asked for first
   bool averaged = false;  // the entries cost their average now
 
   std::optional<amount> cost_of_first() const;
@@ -95,6 +94,7 @@ struct movement {
   bool goes_at_own_cost() const;
   void put_back();
   void put_in_place(stock_entry part);
+  removal& what_made_up();
   void keep_what_made_up(const stock_entry& shortage, const stock& used);
   amount return_what_made_up(amount shortage, std::optional<amount> cost_then, amount wanted);
   void end_shortage(stock_entry part);
