@@ -90,13 +90,19 @@ bool is_voided(const purchase_block& m, mlDMA invoice) {
   return fixed_int(read_of(m.database, T_VB, invoice).get(), vb::fixed::flags) & flags::voided;
 }
 
-// Whoever has typed no more than the vendor loses nothing.
+// Whoever has typed no more than the vendor loses nothing. But he is told: what he types next would go onto
+// the invoice that is shown.
 bool shows_known(purchase_block& m, mlDMA found, const std::string& number) {
-  const bool loses_work = m.doc_address ? m.stored_loaded : m.changed && last_line(m);
-  const std::string question =
-      "Invoice " + number + " has been entered already.\xFE" + "Abandon your changes and show it";
-  return (!loses_work || ask_yes_no(message::caution | message::loses_work, question.c_str())) &&
-         show_document(m, found);
+  const bool loses_work = m.doc_address ? m.stored_loaded : m.changed && last_line(m),
+             begins_new = !m.doc_address && m.at.vendor.link();
+  const std::string told = "Invoice " + number + " has been entered already.";
+  if (loses_work) {
+    const std::string question = told + "\xFE" + "Abandon your changes and show it";
+    if (!ask_yes_no(message::caution | message::loses_work, question.c_str())) return false;
+  }
+  if (!show_document(m, found)) return false;
+  if (begins_new && !loses_work) show_alert(alert::refusal, told.c_str());
+  return true;
 }
 
 // No bill is filed twice, unless it was voided. The number that stood there before comes back.

@@ -431,7 +431,8 @@ TEST_F(purchase, keeps_the_amount_of_its_goods_when_freight_is_added) {
 TEST_F(purchase, takes_no_bill_a_second_time) {
   const std::string again = "go QO:1\nenter 5 | HOSE\ngo NM\nenter IRONWOOD\ngo VI\nenter IW-1\n" +
                             told("IW-1 has been entered already", "N");
-  ASSERT_EQ(company.play(hoses + filed + "enter IRONWOOD | IW-1\nexpect @ = Select:\npress F6\n" + again +
+  ASSERT_EQ(company.play(hoses + filed + "enter IRONWOOD | IW-1\n" +
+                         told("IW-1 has been entered already") + "expect @ = Select:\npress F6\n" + again +
                          "expect VI empty\nexpect at VI\nenter IW-2\n" + filed +
                          "go VI\nenter IW-2\nexpect @ = Select:\ngo DS:1\nenter Hoses\ngo VI\nenter IW-1\n" +
                          told("IW-1 has been entered already", "N") + "expect VI = IW-2\n" + filed +
