@@ -71,12 +71,14 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
 // A typed tax tells the rate, which holds as soon as something else is taxed. The tax may be more than the
 // highest rate gives, and less than the value added tax alone.
 amount tax_on(invoice_block& m, const sums& all) {
-  const amount taxed = all.taxable + all.vat;
+  const amount worth = all.lines - all.discounts;
+  const bool may_be_on_all = !all.taxable && m.at.credited.link();  // see tax_given_back
+  const amount taxed = all.vat + (may_be_on_all ? worth : all.taxable);
   if (m.at.tax.is_current() || !m.typed_for) m.typed_for = taxed;
   if (m.typed_for != taxed) m.tax_typed = false;
   if (!m.tax_typed) {
     const amount by_rate = rounded_product(all.taxable, m.at.tax_rate.number(), rate_one);
-    return taxes_coming_back(m, all.taxable, by_rate, all.with_vat, all.vat);
+    return taxes_coming_back(m, {all.taxable, worth}, by_rate, all.with_vat, all.vat);
   }
   const amount typed = m.at.tax.number();
   if (m.at.tax.is_current() && was_edited() && all.taxable) {

@@ -47,7 +47,7 @@ bool credits_untaxed_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 // So much of what comes back on a line was on others of the invoice, with another price or tax.
 amount charged_otherwise(const nv_block&, int line);
-amount tax_given_back(const nv_block&, amount taxable, amount by_rate);
+amount tax_given_back(const nv_block&, const coming_back&, amount by_rate);
 bool may_credit(const nv_block&);
 void give_back_at_home(const filing&);
 

@@ -184,9 +184,9 @@ amount charged_otherwise(const nv_block& m, int line) {
   return others;
 }
 
-amount tax_given_back(const nv_block& m, amount taxable, amount by_rate) {
-  const record_ptr record = taxable ? credited_sale(m) : nullptr;
-  return record ? tax_given_back(m, record.get(), figures, m.tax_rate, taxable, by_rate) : by_rate;
+amount tax_given_back(const nv_block& m, const coming_back& back, amount by_rate) {
+  const record_ptr record = back.all ? credited_sale(m) : nullptr;
+  return record ? tax_given_back(m, record.get(), figures, m.tax_rate, back, by_rate) : by_rate;
 }
 
 bool may_credit(const nv_block& m) {

@@ -28,20 +28,21 @@ struct sale_sums {
   amount subtotal, taxable;
 };
 
-static amount usual_tax(const nv_block& m, amount taxable) {
-  return tax_given_back(m, taxable, rounded_product(taxable, m.tax_rate, rate_one));
+static amount usual_tax(const nv_block& m, const sale_sums& sums) {
+  return tax_given_back(m, {sums.taxable, sums.subtotal},
+                        rounded_product(sums.taxable, m.tax_rate, rate_one));
 }
 
-bool has_usual_tax(const nv_block& m) { return m.at.tax.number() == usual_tax(m, sale_sums(m.at).taxable); }
+bool has_usual_tax(const nv_block& m) { return m.at.tax.number() == usual_tax(m, sale_sums(m.at)); }
 
 static amount add_up_sale(nv_block& m, totals how) {
   const sale_fields& at = m.at;
-  const auto [subtotal, taxable] = sale_sums(at);
-  if (build.has_usual_tax_rate && taxable && !m.tax_rate)
+  const sale_sums sums(at);
+  if (build.has_usual_tax_rate && sums.taxable && !m.tax_rate)
     at.tax_rate.put_number(m.tax_rate = m.default_tax_rate);
-  if (how == totals::tax_from_rate) put_money_or_none(m, at.tax, usual_tax(m, taxable));
-  const amount total = rounded_quotient(wide_amount{subtotal} + at.tax.number(), 1);
-  put_money(m, at.subtotal, subtotal);
+  if (how == totals::tax_from_rate) put_money_or_none(m, at.tax, usual_tax(m, sums));
+  const amount total = rounded_quotient(wide_amount{sums.subtotal} + at.tax.number(), 1);
+  put_money(m, at.subtotal, sums.subtotal);
   put_money(m, at.total, total);
   return total;
 }

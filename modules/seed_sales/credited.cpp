@@ -500,16 +500,17 @@ amount rest_of_tax(const seed_sale_block& m, const record_buffer* sale, bool for
 
 }
 
-amount taxes_coming_back(const seed_sale_block& m, amount taxable, amount by_rate, amount with_vat,
+amount taxes_coming_back(const seed_sale_block& m, const coming_back& back, amount by_rate, amount with_vat,
                          amount vat) {
-  const record_ptr sale = taxable < 0 || with_vat < 0 ? credited_sale(m) : nullptr;
+  const record_ptr sale = back.all < 0 ? credited_sale(m) : nullptr;
   // In its own currency it tells both taxes together.
   if (sale && number_in(sale.get(), text::line_tax_posting) && current_pws()->has(flag::foreign_currency))
     return in_its_currency(sale.get(), figures)
-               ? rest_of_tax(m, sale.get(), true, taxes::all, taxable + with_vat, by_rate + vat)
+               ? rest_of_tax(m, sale.get(), true, taxes::all, back.taxable + with_vat, by_rate + vat)
                : by_rate + vat;
-  if (!sale || taxable >= 0) return by_rate + vat;
-  return vat - tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), -taxable, -by_rate);
+  if (!sale) return by_rate + vat;
+  return vat -
+         tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), {-back.taxable, -back.all}, -by_rate);
 }
 
 amount vat_coming_back(const seed_sale_block& m, amount with_vat, amount by_rates) {

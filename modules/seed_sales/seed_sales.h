@@ -231,7 +231,8 @@ void charge_back_anew(seed_sale_block&, int line, const sold_for& before);
 // The last of the seed that comes back brings the very cents that are left of what was charged for it, and
 // the last of what was taxed those of the tax.
 amount worth_coming_back(const seed_sale_block&, int line, amount by_price);
-amount taxes_coming_back(const seed_sale_block&, amount taxable, amount by_rate, amount with_vat, amount vat);
+amount taxes_coming_back(const seed_sale_block&, const struct coming_back&, amount by_rate, amount with_vat,
+                         amount vat);
 amount vat_coming_back(const seed_sale_block&, amount with_vat, amount by_rates);
 // It is taxed as it was sold, and what is credited on an invoice without tax brings none back. None: there is
 // no such invoice, or it has no such line.

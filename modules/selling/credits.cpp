@@ -95,6 +95,12 @@ amount filed_sale::taxable() const {
   return sum;
 }
 
+amount filed_sale::untaxed_total() const {
+  amount sum = 0;
+  for (int line = column(record, nv::text::sales_posting).lines(); line; --line) sum += less_discount(line);
+  return sum;
+}
+
 amount filed_sale::tax() const {
   constexpr int tax = nv::text::foreign_tax - nv::text::currency;
   return foreign ? (of_kind.credits_below_0 ? sign : 1) * number_in(record, of_kind.currency + tax)
@@ -107,10 +113,7 @@ amount filed_sale::line_tax_in_books() const {
 }
 
 amount filed_sale::total() const {
-  if (!foreign) return sign * posted_total(record, journal.get());
-  amount sum = tax();
-  for (int line = column(record, nv::text::sales_posting).lines(); line; --line) sum += less_discount(line);
-  return sum;
+  return foreign ? untaxed_total() + tax() : sign * posted_total(record, journal.get());
 }
 
 std::vector<record_ptr> other_memos(const document_block& b, const record_buffer* sale) {
@@ -124,19 +127,23 @@ std::vector<record_ptr> other_memos(const document_block& b, const record_buffer
 }
 
 amount tax_given_back(const document_block& b, const record_buffer* sale, const filed_figures& figures,
-                      amount rate, amount taxable, amount by_rate) {
+                      amount rate, const coming_back& back, amount by_rate) {
   if (std::abs(rate - stored_tax_rate(sale)) >= per_stored_rate) return by_rate;
   const bool foreign = in_its_currency(sale, figures);
   if (!foreign && current_pws()->has(flag::foreign_currency)) return by_rate;
   const filed_sale sold(sale, figures, foreign);
+  const amount tax = sold.tax();
+  const bool is_on_all = tax && !sold.taxable();
+  const auto taxed_on = [&](const filed_sale& s) { return is_on_all ? s.untaxed_total() : s.taxable(); };
+  const amount taxed = taxed_on(sold), taxable = is_on_all ? back.all : back.taxable;
+  if (taxable <= 0) return by_rate;
   const std::vector<record_ptr> others = other_memos(b, sale);
-  const amount taxed = sold.taxable(), tax = sold.tax();
   const bool was_typed = taxed && tax != rounded_product(taxed, rate, rate_one);
   const amount share = was_typed ? rounded_product(tax, taxable, taxed) : by_rate;
   amount open = taxed - taxable, left = tax;
   for (const record_ptr& r : others) {
     const filed_sale memo(r.get(), figures, foreign);
-    open -= memo.taxable();
+    open -= taxed_on(memo);
     left -= memo.tax();
   }
   const auto cents = static_cast<amount>(others.size());  // that rounding can have cost

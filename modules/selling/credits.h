@@ -39,6 +39,7 @@ struct filed_sale {
   amount charged(int line) const;
   amount less_discount(int line) const;
   amount taxable() const;
+  amount untaxed_total() const;  // of all lines, before the tax
   amount tax() const;  // in a foreign currency with that of the lines, which the books have apart
   amount line_tax_in_books() const;
   amount total() const;
@@ -54,10 +55,14 @@ struct filed_sale {
 };
 // The credit memos of that invoice, without the one on the screen.
 std::vector<record_ptr> other_memos(const document_block&, const record_buffer* sale);
-// By its rate or, where the tax was typed, as much of it as comes back of what was taxed. The memo that
-// brings the last of that gets what is left of the tax.
+// Before the tax.
+struct coming_back {
+  amount taxable, all;
+};
+// By its rate or, where the tax was typed, as much of it as comes back of what was taxed: of everything,
+// where nothing is marked so. The memo that brings the last of that gets what is left of the tax.
 amount tax_given_back(const document_block&, const record_buffer* sale, const filed_figures&, amount rate,
-                      amount taxable, amount by_rate);
+                      const coming_back&, amount by_rate);
 
 // The clerk is asked where a memo of that total, with the others, gives back more than was ever charged.
 bool may_credit(const document_block&, const record_buffer* sale, const filed_figures&, amount total);

@@ -1271,20 +1271,23 @@ TEST_F(seed_counter, gives_back_the_tax_that_was_charged) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 300.00 of seed: the tax may be above the highest rate, or below the value added tax of 21.00.
+// 300.00 of seed: the tax may be above the highest rate, or below the value added tax of 21.00. Linden is
+// exempt.
 TEST_F(seed_counter, gives_back_a_typed_tax_part_by_part) {
   const std::string filed = "press F10\nexpect NA empty\n", seed = " | ALF301.A26\n";
-  const auto sell_and_return = [&](const std::string& number, const std::string& vat, const std::string& tax,
-                                   const std::string& part) {
+  const auto sell_and_return = [&](const std::string& number, const std::string& customer,
+                                   const std::string& vat, const std::string& tax, const std::string& part) {
     const std::string memo =
-        "enter OTTO\nclick Details\ngo TO\nenter " + number + "\nclick Sale\ngo QO:1\nenter ";
-    return "open NV\nenter OTTO\ngo QO:1\nenter 10" + seed + "go UP:1\nenter 30\n" + vat + "go TM\nenter " +
-           tax + "\nexpect at TG\n" + filed + "press F9\nopen ARMEMO\n" + memo + "-3" + seed +
-           "expect TM = -" + part + "\n" + filed + memo + "-7" + seed + filed +
+        "enter " + customer + "\nclick Details\ngo TO\nenter " + number + "\nclick Sale\ngo QO:1\nenter ";
+    return "open NV\nenter " + customer + "\ngo QO:1\nenter 10" + seed + "go UP:1\nenter 30\n" + vat +
+           "go TM\nenter " + tax + "\nexpect at TG\n" + filed + "press F9\nopen ARMEMO\n" + memo + "-3" +
+           seed + "expect TM = -" + part + "\n" + filed + memo + "-7" + seed + filed +
            "press F9\nopen GL\nenter 2100\nexpect BALANCE empty\npress F9\n";
   };
-  EXPECT_EQ(play(sell_and_return("1001", "", "12", "3.60") + sell_and_return("1004", "", "240", "72.00") +
-                 sell_and_return("1007", "click Fees\ngo VR:1\nenter 7\nclick Sale\n", "10", "3.00")),
+  EXPECT_EQ(play(sell_and_return("1001", "OTTO", "", "12", "3.60") +
+                 sell_and_return("1004", "OTTO", "", "240", "72.00") +
+                 sell_and_return("1007", "LINDEN", "", "12", "3.60") +
+                 sell_and_return("1010", "OTTO", "click Fees\ngo VR:1\nenter 7\nclick Sale\n", "10", "3.00")),
             "");
   EXPECT_EQ(company.check(), "");
 }

@@ -119,7 +119,11 @@ TEST_F(corrections, a_typed_tax_comes_back_part_by_part) {
   EXPECT_EQ(company.play("open NV\nenter BAKER\ngo QO:1\nenter 10 | SHOVEL\ngo UP:1\nenter 30\ngo TA\n"
                          "enter 12\nexpect GT = 312.00\n" +
                          filed + "open ARMEMO\n" + memo + "3 | SHOVEL\nexpect TA = 3.60\n" + filed + memo +
-                         "7 | SHOVEL\nexpect TA = 8.40\n" + filed),
+                         "7 | SHOVEL\nexpect TA = 8.40\n" + filed +
+                         "open NV\nenter BAKER\ngo QO:1\nenter 10 | FEED\ngo TA\nenter 12\n" +
+                         filed +  // it isn't taxed
+                         "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1004\nclick Sale\ngo QO:1\n"
+                         "enter 3 | FEED\nexpect TA = 3.60\n"),
             "");
 }
 
