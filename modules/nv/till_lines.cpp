@@ -66,7 +66,7 @@ void amount_from_price(const nv_block& m, int line) {
 void price_from_amount(const nv_block& m, int line) {
   const amount typed = m.at.line_amount.number(line), gross = gross_amount(m, line);
   if (!typed) return amount_from_price(m, line);
-  mark_agreed(m.at.price, line);
+  mark_agreed(m.at.price, line, agreed::as_amount);
   const bool discounted = gross > 0 ? typed > 0 && typed <= gross : typed < 0 && typed >= gross;
   m.own.line_discount.put_amount(discounted ? gross - typed : 0, line);
   if (!m.own.line_percent.empty(line)) put_percent(m, line);
@@ -203,10 +203,11 @@ void settle_till_line(nv_block& m, int line) {
   line_changed(m, line);
 }
 
-// A discount that was typed for a line stays. Of a stored one only the cents are known.
+// A discount or an amount that was typed for a line stays. Of a stored one only the cents are known.
 void follow_discount(nv_block& m, amount before) {
   if (m.own.discount.number() == before) return;
   for (int line = last_line(m); line > 0; --line) {
+    if (m.at.price.link(line) == static_cast<mlDMA>(agreed::as_amount)) continue;
     const amount off = m.own.line_discount.number(line);
     if (off == off_amount(m, line, before) || off == off_amount(m, line, own_percent(m, line, before)))
       discount_line(m, line);

@@ -192,8 +192,9 @@ void follow_quantity(sale_block&, int line, amount before);
 // What the clerk types is agreed on, however usual it is: it outlasts another customer, and a typed price
 // another quantity. So are the prices of lines that come from another document, but for as many as that says.
 // A stored price code that came from another customer stays with its item. The mark is the value of the
-// line's field, which no record keeps.
-enum class agreed : char { no, by_clerk, by_document, with_former_customer };
+// line's field, which no record keeps. At the till, no customer's discount comes off an amount that was
+// typed.
+enum class agreed : char { no, by_clerk, by_document, with_former_customer, as_amount };
 void mark_agreed(field column, int line, agreed = agreed::by_clerk);
 void mark_all_agreed(const sale_block&);  // the lines come from another document
 bool has_typed_price(const sale_block&, int line);

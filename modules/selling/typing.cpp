@@ -36,7 +36,8 @@ void mark_all_agreed(const sale_block& m) {
 }
 
 bool has_typed_price(const sale_block& m, int line) {
-  return m.at.price.link(line) == static_cast<mlDMA>(agreed::by_clerk);
+  const auto how = static_cast<agreed>(m.at.price.link(line));
+  return how == agreed::by_clerk || how == agreed::as_amount;
 }
 
 void price_typed(sale_block& m, int line) {

@@ -436,9 +436,12 @@ TEST(till, takes_no_scanned_item_for_money) {
 }
 
 TEST(till, keeps_a_typed_amount_when_the_customer_is_corrected) {
-  EXPECT_EQ(shop().play("open POS\nenter SHOVEL\ngo DI\nenter 5\nmessage supervisor password\nanswer boss\n"
-                        "go AM:1\nenter 13.70\nmessage supervisor password\nanswer boss\ngo NM\n"
-                        "enter GREEN\nexpect AM:1 = 13.70"),
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n";
+  EXPECT_EQ(shop().play("open POS\nenter SHOVEL\ngo DI\nenter 5\n" + by_supervisor +
+                        "go AM:1\nenter 13.70\n" + by_supervisor + "go NM\nenter GREEN\nexpect AM:1 = 13.70"),
+            "");
+  EXPECT_EQ(shop().play("open POS\nenter SHOVEL | RAKE\ngo AM:1\nenter 30\n" + by_supervisor +
+                        "go NM\nenter OAKS\nexpect AM:1 = 30.00\nexpect AM:2 = 18.00"),
             "");
 }
 
