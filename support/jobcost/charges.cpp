@@ -486,6 +486,30 @@ static bool keeps_jobs(const record_buffer* now, const record_buffer* before,
   });
 }
 
+// Some hours of a billed line may have got a line of their own, which its invoice doesn't know: they have
+// become overtime, for instance. What was to be billed for them stays with the others, so that nobody pays
+// twice.
+static void keep_hours_billed(record_buffer* ticket, const record_buffer* before, int line) {
+  using text = timeticket::text;
+  using value = timeticket::value;
+  const auto is_like_it = [&](const record_buffer* r, int n) {
+    return occ_value(r, value::billing_invoice, n) == occ_value(ticket, value::billing_invoice, line) &&
+           occ_value(r, value::job, n) == occ_value(ticket, value::job, line);
+  };
+  amount billed = 0;
+  int other = 0;
+  for (int n = occ_count_values(before, value::billing_invoice); n; --n)
+    if (is_like_it(before, n)) billed += number_in(before, text::hours, n);
+  for (int n = occ_count_values(ticket, value::billing_invoice); n; --n)
+    if (n != line && is_like_it(ticket, n)) billed -= number_in(ticket, text::hours, other = n);
+  const amount hours = number_in(ticket, text::hours, line);
+  if (!other || billed <= 0 || hours <= 0) return;
+  const amount charge = number_in(ticket, text::job_charge, line),
+               part = scaled_product(charge, std::min(billed, hours), hours);
+  put_number_in(ticket, text::job_charge, line, charge - part);
+  put_number_in(ticket, text::job_charge, other, number_in(ticket, text::job_charge, other) + part);
+}
+
 bool keeps_billing(record_buffer* now, const record_buffer* before,
                    const std::vector<posting_line>* postings) {
   const billing_fields fields = fields_of(now);
@@ -513,6 +537,7 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
     const std::vector<int>& lines = altered[invoice];
     if (lines.size() < looks.size()) return refuse_billed();
     for (std::size_t n = looks.size(); n < lines.size(); ++n) {
+      if (fields.kind == charge_kind::labour) keep_hours_billed(now, before, lines[n]);
       occ_put_value(now, fields.invoice, lines[n], 0);
       occ_put_text2(now, fields.date, lines[n], "");
     }

@@ -269,6 +269,30 @@ TEST_F(jobs, keep_billed_overtime_as_a_line_when_it_is_regular_after_all) {
   EXPECT_EQ(company.check(), "");
 }
 
+// All of Saturday had been overtime when it was billed; two of its hours are regular now. They and the others
+// are two lines, and the second one only costs the job something. Then an hour more is told.
+TEST_F(jobs, bill_no_hours_twice_when_some_of_them_are_paid_otherwise) {
+  const std::string always = june + "pass make O/T line | Y\npass [Enter] without changing\n",
+                    filed = "press F10\nexpect @ = Add:\n";
+  std::string week = open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                     "open TIMETICKET\nenter WADE | 06012026 | 06142026\nenter 06012026 | 6010 | | | 8\n";
+  for (int day = 2; day <= 5; ++day) week += "enter 060" + std::to_string(day) + "2026 | | | | 8\n";
+  const std::string bill = open_job + job("J1") + "click Billing\ngo SA\npress F7\nexpect screen NV\n",
+                    change = always + "open TIMETICKET\npress F2\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play(always + week + "enter 06062026 | 6010+J1 | | | 4\n" + filed + bill +
+                         "expect GT = 300.00\npress F10\n"),
+            "");
+  ASSERT_EQ(company.play(change + "go UN:1\npress Home Delete x9\nenter 6\n" + filed + bill +
+                         "expect GT = 0.00\npress F10\n"),
+            "");
+  EXPECT_EQ(accounts()["5060"], 156'00);
+  EXPECT_EQ(accounts()["1255"], 0);
+  EXPECT_EQ(company.play(change + "go DT:8\nenter 06062026 | 6010+J1 | | | 1\n" + filed + bill +
+                         "expect GT = 75.00\n"),
+            "");
+  EXPECT_EQ(billed("J1"), 375'00);
+}
+
 TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
   ASSERT_EQ(company.play(foreman::first_day()), "");
   const std::string entry = june + "open JN\npress F2\nexpect @ = Select:\n";
