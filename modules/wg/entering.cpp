@@ -623,6 +623,7 @@ int kind_field() {
   const worker who(b);
   const std::uint32_t before = flags_from_text(current_pws()->before_text);
   const amount rate = b.at.rate.number(line);
+  const bool had_hours = !b.at.hours.empty(line);
   amount base = base_rate(b, who, line, before);
   const bool had_own_pay = has_share_of_salary(b, who, line, before) ||
                            (who.salary && who.hourly &&
@@ -652,7 +653,7 @@ int kind_field() {
   const int now_at = recount_line(b, who, line, before);
   if (was_offered) b.at.split_off.put(regular_hours(b, who, now_at) ? "?" : "", now_at);
   current_pws()->curline = now_at;
-  cost_pay(b, who, now_at);
+  (had_hours ? cost_pay : cost_line)(b, who, now_at);  // a salary brings its usual hours
   put_totals(b);
   return 0;
 }

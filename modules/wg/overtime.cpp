@@ -180,9 +180,14 @@ std::vector<int> overtime_of(const ticket_fields& at, int line, std::string day)
   return lines;
 }
 
+// What their job was to be billed for them stays, too: it may have been typed.
 bool take_overtime_back(const wg_block& b, int line) {
+  const field charge = b.at.charge;
   const std::vector<int> lines = overtime_of(b.at, line);
-  for (std::size_t n = lines.size(); n; --n) DeleteCoupledLine(cursor_scope(b.at.date).task, lines[n - 1]);
+  for (std::size_t n = lines.size(); n; --n) {
+    charge.put_amount(charge.number(line) + charge.number(lines[n - 1]), line);
+    DeleteCoupledLine(cursor_scope(b.at.date).task, lines[n - 1]);
+  }
   return !lines.empty();
 }
 
