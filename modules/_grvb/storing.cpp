@@ -1,5 +1,6 @@
 // A purchase in the books: what its lines take from the orders, what comes into the lots, and its journal
 // record.
+#include <span>
 #include "alerts/alerts.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -143,20 +144,28 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
-// Seed that goes back to its vendor, as renew_variance has it. A line that is filed again at its former worth
-// leaves as it did then, whatever lies in the lot by now.
-bool leaves_at_lots_cost(const bill_block& m, const lot_move& back, const std::vector<lot_move>& former,
-                         const std::vector<lot_move>& before, const std::vector<lot_move>& now) {
+// Seed that goes back to its vendor, as renew_variance has it: the last of `now`. Gives whether it leaves at
+// what its lot costs. A line that is filed again at its former worth leaves as it did then, whatever lies in
+// the lot by now. The last of a lot takes all that the lines above it have left.
+bool settle_return(const bill_block& m, const std::vector<lot_move>& former,
+                   const std::vector<lot_move>& before, std::span<lot_move> now) {
+  lot_move& back = now.back();
   if (!back.lot || back.at_own_cost || !m.variance_account.account) return false;
   const auto same = std::ranges::find_if(former, [&](const lot_move& l) {
     return l.lot == back.lot && l.quantity == back.quantity && total(l.cents) == total(back.cents);
   });
   if (same != former.end()) return same->like_lot;
   const seed_goods lot(back.lot, m.database);
-  amount left = stock_of(lot);
-  for (const auto& [moves, sign] : {std::pair(&before, -1), {&now, 1}})
-    for (const lot_move& l : *moves)
-      if (l.lot == back.lot) left += sign * l.quantity;
+  amount left = stock_of(lot), worth = total(worth_of_stock(lot));
+  const auto move = [&](const lot_move& l, int sign) {
+    if (l.lot != back.lot) return;
+    left += sign * l.quantity;
+    worth += sign * total(l.cents);
+  };
+  for (const lot_move& l : before) move(l, -1);
+  for (const lot_move& l : now) move(l, 1);
+  if (const amount all = total(back.cents) - worth; left == 0 && all < 0)
+    back.cents = split_like(all, back.cents);
   return left == 0 || (left > 0 && lot_cost(lot).value_or(0) != 0);
 }
 
@@ -185,8 +194,14 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     lines.push_back(n);
   }
   const std::vector<lot_move> before = stored_moves(f), former = moves_of(f.old_record.get());
-  for (std::size_t n = 0; n < moves.size(); ++n)
-    moves[n].like_lot &= is_stock(lines[n]) && leaves_at_lots_cost(m, moves[n], former, before, moves);
+  for (std::size_t n = 0; n < moves.size(); ++n) {
+    lot_move& back = moves[n];
+    if (!back.like_lot) continue;
+    const amount typed = total(back.cents);
+    back.like_lot = is_stock(lines[n]) && settle_return(m, former, before, std::span(moves).first(n + 1));
+    if (const amount more = typed - total(back.cents))
+      variances.put_number(lines[n], variances.number(lines[n]) + more);
+  }
   if (m.variance_account.account) {
     std::vector<lot_move*> paid_for;
     for (std::size_t n = 0; n < moves.size(); ++n)
