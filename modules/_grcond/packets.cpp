@@ -73,13 +73,15 @@ bool has_weighed_for(const sheet_block& m, const packet_lines& packets) {
 
 }
 
-// A component that has a quantity keeps its part. Who names further packets may have told already what goes
-// into all of them.
+// A component that has a quantity keeps its part. Who names further packets, or others in place of as many,
+// may have told already what goes into all of them.
 void follow_packets(const sheet_block& m, const packet_lines& before, const packet_lines& now) {
   const auto kinds = [](const packet_lines& packets) {
     return std::ranges::count_if(packets, [](const sheet_line& p) { return p.quantity != 0; });
   };
-  const bool are_further = kinds(now) > kinds(before), is_weighed = are_further && has_weighed_for(m, now);
+  const bool are_further = kinds(now) > kinds(before),
+             are_as_many = std::ranges::equal(now, before, {}, &sheet_line::quantity, &sheet_line::quantity),
+             is_weighed = (are_further || are_as_many) && has_weighed_for(m, now);
   for (int n = 1; n <= m.from.lines(); ++n) {
     const sheet_line component = component_on(m, n);
     const double more = ratio_of_packets(m.database, now, before, component);

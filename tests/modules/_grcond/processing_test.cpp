@@ -718,7 +718,9 @@ TEST_F(seed_plant, follows_the_packet_that_is_the_right_one) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo U2:1\nenter U\n"
                          "go QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\nexpect QF:1 = 1400\ngo TH:1\n"
                          "enter 10LB BAG\nexpect QF:1 = 560\nexpect AT:1 = 17.9000\ngo IT:1\n"
-                         "enter BRM40.B7\nexpect QF:1 = 2800\nexpect AT:1 = 89.5000\n"),
+                         "enter BRM40.B7\nexpect QF:1 = 2800\nexpect AT:1 = 89.5000\n"
+                         // What was weighed is right for the larger bag that is named afterwards.
+                         "go QF:1\nenter 5600\ngo TH:1\nenter 100LB BAG\nexpect QF:1 = 5600\n"),
             "");
 }
 
