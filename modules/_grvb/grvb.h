@@ -102,6 +102,7 @@ std::vector<mlDMA> linked_documents(const document_block&);
 
 // storing.cpp, showing.cpp
 bool is_inventory(mlDMA account);
+lot_move filed_move(const record_buffer* bill, int line);
 std::vector<lot_move> moves_of(const record_buffer* bill);
 bool keeps_stock(const seed_goods&);  // services don't, nor do mixes that are made to order
 composite_account posted_account(const bill_block&, int posting);  // of the stored version

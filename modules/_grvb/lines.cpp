@@ -124,10 +124,15 @@ static std::optional<amount> worth_given_back(const bill_block& m, int line, boo
   if (quantity >= 0) return std::nullopt;
   if (!m.seed.is_pls.empty(line)) quantity = pls_to_bulk(goods, quantity, m.seed.pls_share.number(line));
   if (!to_lot_uom(&quantity, unit_of(m, line), goods)) return std::nullopt;
+  const auto is_of_lot = [&](const lot_move& filed) {
+    return filed.lot == m.lot().link(line) && filed.variety == m.at.item.link(line);
+  };
+  if (const lot_move filed = filed_move(m.working_record, line);
+      filed.like_lot && filed.quantity == quantity && is_of_lot(filed))
+    return total(filed.cents);
   amount there = stock_of(goods), worth = total(worth_of_stock(goods));
   for (const lot_move& filed : moves_of(m.working_record))
-    if (filed.lot == m.lot().link(line) && filed.variety == m.at.item.link(line)) {
-      if (filed.like_lot && filed.quantity == quantity) return total(filed.cents);
+    if (is_of_lot(filed)) {
       there -= filed.quantity;
       worth -= total(filed.cents);
     }

@@ -22,11 +22,16 @@ bool is_inventory(mlDMA account) {
   return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
 }
 
+lot_move filed_move(const record_buffer* bill, int line) {
+  if (!bill) return {};
+  return stored_move(occ_value(bill, value::variety, line), occ_value(bill, value::lot, line),
+                     text_in(bill, text::moved, line));
+}
+
 std::vector<lot_move> moves_of(const record_buffer* bill) {
   std::vector<lot_move> moves;
   for (int n = 1; n <= (bill ? occ_count(bill, text::moved) : 0); ++n)
-    if (const std::string moved = text_in(bill, text::moved, n); !moved.empty())
-      moves.push_back(stored_move(occ_value(bill, value::variety, n), occ_value(bill, value::lot, n), moved));
+    if (!text_in(bill, text::moved, n).empty()) moves.push_back(filed_move(bill, n));
   return moves;
 }
 
@@ -144,17 +149,25 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
+std::vector<lot_move> moves_in(mlDMA lot, std::span<const lot_move> moves) {
+  std::vector<lot_move> found;
+  std::ranges::copy_if(moves, std::back_inserter(found), [&](const lot_move& l) { return l.lot == lot; });
+  return found;
+}
+
 // Seed that goes back to its vendor, as renew_variance has it: the last of `now`. Gives whether it leaves at
-// what its lot costs. A line that is filed again at its former worth leaves as it did then, whatever lies in
-// the lot by now. The last of a lot takes all that the lines above it have left.
+// what its lot costs. Lines that are filed again at their former worth leave as they did then, whatever lies
+// in the lot by now. The last of a lot takes all that the lines above it have left.
 bool settle_return(const bill_block& m, const std::vector<lot_move>& former,
                    const std::vector<lot_move>& before, std::span<lot_move> now) {
   lot_move& back = now.back();
   if (!back.lot || back.at_own_cost || !m.variance_account.account) return false;
-  const auto same = std::ranges::find_if(former, [&](const lot_move& l) {
-    return l.lot == back.lot && l.quantity == back.quantity && total(l.cents) == total(back.cents);
-  });
-  if (same != former.end()) return same->like_lot;
+  const auto is_same = [](const lot_move& a, const lot_move& b) {
+    return a.quantity == b.quantity && total(a.cents) == total(b.cents);
+  };
+  const std::vector<lot_move> filed = moves_in(back.lot, former), lines = moves_in(back.lot, now);
+  if (filed.size() >= lines.size() && std::equal(lines.begin(), lines.end(), filed.begin(), is_same))
+    return filed[lines.size() - 1].like_lot;
   const seed_goods lot(back.lot, m.database);
   amount left = stock_of(lot), worth = total(worth_of_stock(lot));
   const auto move = [&](const lot_move& l, int sign) {
@@ -166,7 +179,9 @@ bool settle_return(const bill_block& m, const std::vector<lot_move>& former,
   for (const lot_move& l : now) move(l, 1);
   if (const amount all = total(back.cents) - worth; left == 0 && all < 0)
     back.cents = split_like(all, back.cents);
-  return left == 0 || (left > 0 && lot_cost(lot).value_or(0) != 0);
+  if (left == 0) return true;
+  const auto same = std::ranges::find_if(filed, [&](const lot_move& l) { return is_same(l, back); });
+  return same != filed.end() ? same->like_lot : left > 0 && lot_cost(lot).value_or(0) != 0;
 }
 
 // What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever

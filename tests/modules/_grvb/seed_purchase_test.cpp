@@ -1223,16 +1223,18 @@ TEST_F(seed_buyer, leaves_returned_seed_as_it_was_when_its_invoice_is_filed_agai
 }
 
 TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_goes_back_on_two_lines) {
-  const std::string costs = "open LOTCOST\nenter ALF301.K1\nexpect ALL empty\n";
-  EXPECT_EQ(company.play(
-                without_standard_cost + bought("K-1", 100, 1.50) +
-                    "open VB\nenter BASIN | R-1 | -60 | ALF301.K1 | -40 | ALF301.K1\ngo UP:1\nenter 1.60\n"
-                    "go UP:2\nenter 1.60\n" +
-                    filed + "press F9\n" + costs + "press F7\nmessage has cost what it should\nanswer\n" +
-                    "press F9\nopen VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo DS:1\nenter Certified\n" +
-                    filed + "press F9\n" + costs + "press F9\n" + cost_variance("-10.00"),
-                "IRIS"),
-            "");
+  const std::string costs = "open LOTCOST\nenter ALF301.K1\nexpect ALL empty\n",
+                    again = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 100, 1.50) +
+                       "open VB\nenter BASIN | R-1 | -50 | ALF301.K1 | -50 | ALF301.K1\ngo UP:1\nenter 1.60\n"
+                       "go UP:2\nenter 1.60\n" +
+                       filed + "press F9\n" + costs + "press F7\nmessage has cost what it should\nanswer\n" +
+                       "press F9\n" + again + "go DS:1\nenter Certified\n" + filed + "press F9\n" + costs +
+                       "press F9\n" + cost_variance("-10.00") + again + "go UP:1\nenter 1.70\n" + filed +
+                       "press F9\n" + costs + "press F9\n" + cost_variance("-15.00"),
+                   "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
