@@ -185,7 +185,7 @@ amount charged_otherwise(const nv_block& m, int line) {
 }
 
 amount tax_given_back(const nv_block& m, const coming_back& back, amount by_rate) {
-  const record_ptr record = back.all ? credited_sale(m) : nullptr;
+  const record_ptr record = back.taxable || back.all ? credited_sale(m) : nullptr;
   return record ? tax_given_back(m, record.get(), figures, m.tax_rate, back, by_rate) : by_rate;
 }
 

@@ -6,6 +6,7 @@
 // memos, and the lines above, have taken back before is no longer there.
 #include "credited.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <sstream>
@@ -502,7 +503,8 @@ amount rest_of_tax(const seed_sale_block& m, const record_buffer* sale, bool for
 
 amount taxes_coming_back(const seed_sale_block& m, const coming_back& back, amount by_rate, amount with_vat,
                          amount vat) {
-  const record_ptr sale = back.all < 0 ? credited_sale(m) : nullptr;
+  const bool brings_back = std::min({back.taxable, back.all, with_vat}) < 0;  // other seed may go out for it
+  const record_ptr sale = brings_back ? credited_sale(m) : nullptr;
   // In its own currency it tells both taxes together.
   if (sale && number_in(sale.get(), text::line_tax_posting) && current_pws()->has(flag::foreign_currency))
     return in_its_currency(sale.get(), figures)

@@ -116,10 +116,11 @@ TEST_F(corrections, a_memo_gives_the_tax_back_at_the_rate_of_the_invoice_that_it
 // By the rate, 300.00 would have had 21.00.
 TEST_F(corrections, a_typed_tax_comes_back_part_by_part) {
   const std::string memo = "enter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter ";
+  const std::string evenly_exchanged = "3 | SHOVEL | -9 | FEED\ngo UP:2\nenter 10\n";
   EXPECT_EQ(company.play("open NV\nenter BAKER\ngo QO:1\nenter 10 | SHOVEL\ngo UP:1\nenter 30\ngo TA\n"
                          "enter 12\nexpect GT = 312.00\n" +
-                         filed + "open ARMEMO\n" + memo + "3 | SHOVEL\nexpect TA = 3.60\n" + filed + memo +
-                         "7 | SHOVEL\nexpect TA = 8.40\n" + filed +
+                         filed + "open ARMEMO\n" + memo + evenly_exchanged + "expect TA = 3.60\n" + filed +
+                         memo + "7 | SHOVEL\nexpect TA = 8.40\n" + filed +
                          "open NV\nenter BAKER\ngo QO:1\nenter 10 | FEED\ngo TA\nenter 12\n" +
                          filed +  // it isn't taxed
                          "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1004\nclick Sale\ngo QO:1\n"
