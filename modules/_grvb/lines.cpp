@@ -142,7 +142,7 @@ static std::optional<amount> worth_given_back(const bill_block& m, int line, boo
 }
 
 // What a line for freight, treating or a test costs is no matter of the seed's price. Seed that is free was
-// cheaper by all that it should cost.
+// cheaper by all that it should cost. Where only money comes back, no seed leaves its lot.
 void renew_variance(const bill_block& m, int line) {
   const field per_unit = m.own.variance, sum = m.own.variance_sum;
   const seed_goods goods = goods_of(m, line);
@@ -159,7 +159,7 @@ void renew_variance(const bill_block& m, int line) {
   const amount price = in_home_currency(m, m.at.price.number(line)),
                usual = std::llround(cost * quantity_one);
   amount more = usual ? price - usual : 0, in_all = rounded_product(more, line_quantity(m, line), per_cent);
-  if (!is_cost && goods && keeps_stock(goods))
+  if (!is_cost && goods && keeps_stock(goods) && !((classes | letters) & bill_flag::value_only))
     if (const auto worth = worth_given_back(m, line, usual)) {
       in_all = in_home_currency(m, m.at.amount.number(line)) - *worth;
       more = rounded_product(in_all, per_cent, line_quantity(m, line));

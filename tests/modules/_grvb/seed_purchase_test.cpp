@@ -1238,6 +1238,18 @@ TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_goes_back_on_two_lines) {
   EXPECT_EQ(company.check(), "");
 }
 
+// He pays back 0.20 for each of the 100 pounds, which stay.
+TEST_F(seed_buyer, leaves_a_lot_its_worth_when_the_vendor_pays_back_a_part_of_the_price) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 100, 1.50) +
+                       "open VB\nenter BASIN | C-1 | -100 | ALF301.K1\ngo UP:1\nenter 0.20\nclick Costs\n"
+                       "go LC:1\nenter 7\n" +
+                       filed + "press F9\n" + lot_costs("ALF301.K1", "1.3000") + cost_variance(""),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Nobody else could file an entry while it waited for the clerk who has the invoice open.
 TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
   EXPECT_EQ(company.play("pass Prebuy\npass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
