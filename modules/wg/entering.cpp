@@ -166,7 +166,7 @@ void take_salary_up(const wg_block& b, const worker& who, int line) {
   at.kind.put(letters(kind_of(at, below) & ~pay_kind::salary), below);
   at.rate.put("", below);
   put_usual_rate(b, who, below);
-  cost_line(b, who, below);
+  cost_pay(b, who, below);
   recount_line(b, who, below, pay_kind::salary);
 }
 
@@ -608,7 +608,7 @@ static int hand_salary_on(const wg_block& b, const worker& who, int line, amount
     if (n == line || !may_bear_salary(b, who, n)) continue;
     put_salary(b, who, n);
     b.at.rate.put_amount(rate, n);
-    cost_line(b, who, n);
+    cost_pay(b, who, n);
     return stop_counting(b, who, n, line);
   }
   return line;
@@ -653,7 +653,8 @@ int kind_field() {
   const int now_at = recount_line(b, who, line, before);
   if (was_offered) b.at.split_off.put(regular_hours(b, who, now_at) ? "?" : "", now_at);
   current_pws()->curline = now_at;
-  (had_hours ? cost_pay : cost_line)(b, who, now_at);  // a salary brings its usual hours
+  const bool got_hours = !had_hours && !b.at.hours.empty(now_at);  // a salary brings its usual ones
+  (got_hours ? cost_line : cost_pay)(b, who, now_at);
   put_totals(b);
   return 0;
 }
@@ -687,10 +688,13 @@ int wage_code_field() {
   const worker who(b);
   const amount before = at.rate.number(line);
   const std::uint32_t kind = kind_of(at, line);
+  const std::string hours = at.hours.text(line);
   const auto goes_on = [&] {
+    const bool has_others = at.hours.text(line) != hours;
     pay_alike(b, who, line, before);
     current_pws()->curline = recount_line(b, who, line, kind);
-    follow(b, who, current_line());
+    (has_others ? cost_line : cost_pay)(b, who, current_line());
+    put_totals(b);
     return 0;
   };
   drop_wage_code(b, who, current_pws()->before_text, line);

@@ -911,6 +911,19 @@ TEST_F(time_ticket, bills_jobs_what_was_agreed_however_the_hours_are_paid) {
                          "go CA:1\nenter REPAIR\nclick Hours\ngo CD:1\nenter 0\nexpect UN:1 = 80.00\n" +
                          "click Jobs\nexpect JAM:1 = 6,000.00\n"),
             "");
+  // His travels had been entered as a bonus, his hours without their wage code. Her first line goes, and the
+  // other one bears her salary.
+  EXPECT_EQ(company.play(
+                new_ticket + "enter WADE | 06012026 | 06142026\ngo DT:1\nenter 06012026 | 6010+SHED\n" +
+                "go RT:1\nenter 200.00\ngo CD:1\nenter 7\nclick Jobs\ngo JAM:1\nenter 250.00\n" +
+                "click Hours\ngo CD:1\npress Home Delete x9\nenter 8\nclick Jobs\nexpect JAM:1 = 250.00\n" +
+                "click Hours\ngo DT:2\nenter 06022026 | | | | 8\nclick Jobs\ngo JAM:2\nenter 700.00\n" +
+                "click Hours\ngo CW:2\nenter LOADER\nclick Jobs\nexpect JAM:2 = 700.00\n" +
+                "press F6\nenter DANA | 06012026 | 06142026\ngo DT:1\nenter 06012026\ngo UN:1\nenter 8\n" +
+                "go DT:2\nenter 06022026 | 6010+SHED | | | 8\nclick Jobs\ngo CA:2\nenter REPAIR\n" +
+                "go JAM:2\nenter 500.00\nclick Hours\ngo UN:1\npress Ctrl+Delete\nexpect RT:1 = 2,450.00\n" +
+                "click Jobs\nexpect JAM:1 = 500.00\n"),
+            "");
 }
 
 // An hour of shop labor is billed at 75.00, whoever does it.
