@@ -113,13 +113,14 @@ int line_above(const ticket_fields& at, int line, const std::string& day) {
 int line_above(const ticket_fields& at, int line) { return line_above(at, line, at.date.text(line)); }
 
 // So many hours of a line of overtime are regular. Those that were split off go back to the line above; but
-// what a job's invoice has billed stays a line.
+// what a job's invoice has billed stays a line, and gets no hours that it hasn't.
 void make_regular(const wg_block& b, const worker& who, int line, amount hours) {
   const ticket_fields& at = b.at;
   const amount all = at.hours.number(line);
   if (is_split_off(at, line)) {
     const int above = line_above(at, line);
-    if (hours < all || !at.billed.link(line)) {
+    const mlDMA invoice = at.billed.link(line);
+    if (invoice == at.billed.link(above) && (hours < all || !invoice)) {
       shift_hours(at, line, above, hours);
       cost_pay(b, who, above);
       if (hours < all)

@@ -31,15 +31,24 @@ amount posted(const charging_document& d, int posting) {
   return number_in(d.journal.get(), tj::text::amount, posting);
 }
 
+// With 4 decimals, as invoices have it.
+amount quantity_charged(const record_buffer* r, charge_kind kind, int line) {
+  switch (kind) {
+    case charge_kind::labour: return number_in(r, timeticket::text::hours, line) * per_hundredth;
+    case charge_kind::stock: return -number_in(r, jn::text::quantity, line);
+    default: return get::decimal_quantity(occ_text(r, vb::text::received, line));
+  }
+}
+
 // What all of them have for a line of a job.
 struct charge_fields {
   int to_bill, sales_account, cost_account, invoice;  // a text, and values
 };
 
-job_charge read_line(const record_buffer* r, int line, const charge_fields& from, amount quantity,
-                     amount cost) {
+job_charge read_line(const charging_document& d, int line, const charge_fields& from, amount cost) {
+  const record_buffer* r = d.record.get();
   return {.line = line,
-          .quantity = quantity,
+          .quantity = quantity_charged(r, d.kind, line),
           .cost = cost,
           .booked = cost,
           .to_bill = number_in(r, from.to_bill, line),
@@ -58,8 +67,7 @@ void read_ticket(charging_document& d, mlDMA job) {
   std::vector<wage_line> wages;
   for (int n = 1; n <= occ_count_values(r, value::job); ++n) {
     if (occ_value(r, value::job, n) != job) continue;
-    d.lines.push_back(read_line(r, n, fields, number_in(r, text::hours, n) * per_hundredth,
-                                number_in(r, text::job_cost, n)));
+    d.lines.push_back(read_line(d, n, fields, number_in(r, text::job_cost, n)));
     if (d.lines.back().booked) continue;
     if (wages.empty()) wages = lines_of_ticket(r);
     if (n <= std::ssize(wages)) d.lines.back().cost = wages[n - 1].pay();
@@ -84,7 +92,7 @@ void read_stock_entry(charging_document& d, mlDMA job) {
   const record_buffer* r = d.record.get();
   if (fixed_int(r, jn::fixed::flags) & jn::flags::voided) return;
   for (const auto& [n, posting] : posted_for(d, text::line_posting, job))
-    d.lines.push_back(read_line(r, n, fields, -number_in(r, text::quantity, n), -posted(d, posting)));
+    d.lines.push_back(read_line(d, n, fields, -posted(d, posting)));
 }
 
 void read_purchase(charging_document& d, mlDMA job) {
@@ -95,8 +103,7 @@ void read_purchase(charging_document& d, mlDMA job) {
   const record_buffer* r = d.record.get();
   if (fixed_int(r, vb::fixed::flags) & vb::flags::voided) return;
   for (const auto& [n, posting] : posted_for(d, text::line_posting, job))
-    d.lines.push_back(
-        read_line(r, n, fields, get::decimal_quantity(occ_text(r, text::received, n)), posted(d, posting)));
+    d.lines.push_back(read_line(d, n, fields, posted(d, posting)));
 }
 
 constexpr struct {
@@ -510,6 +517,34 @@ static void keep_hours_billed(record_buffer* ticket, const record_buffer* before
   put_number_in(ticket, text::job_charge, other, number_in(ticket, text::job_charge, other) + part);
 }
 
+static std::map<mlDMA, amount> quantities_billed(const record_buffer* document) {
+  const billing_fields fields = fields_of(document);
+  std::map<mlDMA, amount> billed;  // by invoice
+  for (int line = 1; line <= occ_count_values(document, fields.invoice); ++line)
+    if (const mlDMA invoice = occ_value(document, fields.invoice, line))
+      billed[invoice] += quantity_charged(document, fields.kind, line);
+  return billed;
+}
+
+// Hours or goods that are added to a billed line would never be charged: they need a line of their own. What
+// was taken off by mistake may come back, as the invoice has it.
+static bool adds_nothing(const record_buffer* now, const record_buffer* before) {
+  std::map<mlDMA, amount> had = quantities_billed(before);
+  return std::ranges::all_of(quantities_billed(now), [&](const auto& of) {
+    const auto& [at, quantity] = of;
+    if (quantity <= had[at]) return true;
+    const record_ptr invoice(rcred(now->database, at));
+    amount billed = 0;
+    int line = 0;
+    for (const charge_line& charge : charges_on(invoice.get())) {
+      ++line;
+      if (charge.document == head_of(before)->address)
+        billed += get::decimal_quantity(occ_text(invoice.get(), nv::text::shipped, line));
+    }
+    return quantity <= billed;
+  });
+}
+
 bool keeps_billing(record_buffer* now, const record_buffer* before,
                    const std::vector<posting_line>* postings) {
   const billing_fields fields = fields_of(now);
@@ -542,7 +577,8 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
       occ_put_text2(now, fields.date, lines[n], "");
     }
   }
-  return billed.empty() || keeps_jobs(now, before, postings) || refuse_billed();
+  return billed.empty() || (keeps_jobs(now, before, postings) && adds_nothing(now, before)) ||
+         refuse_billed();
 }
 
 bool may_take_back(const record_buffer* document) {

@@ -69,7 +69,8 @@ void release_charges(int db, mlDMA document, mlDMA invoice);  // all lines that 
 bool release_charge(int db, const charge_line&);
 
 // For documents that charge jobs, when they are filed again: what was billed stays so, and the copy of such a
-// line is a charge of its own. False after a message: a line that was billed is gone, or for another job now.
+// line is a charge of its own. False after a message: a line that was billed is gone, or for another job now,
+// or has more hours or goods than were billed.
 // `postings`: of their new journal record, if they have one.
 bool keeps_billing(record_buffer* now, const record_buffer* before,
                    const std::vector<posting_line>* postings = nullptr);

@@ -183,6 +183,12 @@ TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
   const std::string purchase = june + "open VB\npress F2\nexpect @ = Select:\n",
                     refused = told("has billed this to a job");
 
+  // A second load, and a fifth rake, would be charged to nobody.
+  ASSERT_EQ(company.play(purchase + "go QO:1\nenter 2\npress F10\n" + refused + told("Nothing was changed") +
+                         "press F6\nopen INVJOB\npress F2\nexpect @ = Select:\nexpect at QO\nenter 5\n" +
+                         "press F10\n" + refused + told("Nothing was changed") + "press F6\n"),
+            "");
+
   // A copied line is a charge of its own.
   ASSERT_EQ(company.play(purchase + "go QO:1\npress Ctrl+G\npress F10\nexpect @ = Add:\n"
                                     "open TIMETICKET\npress F2\nexpect @ = Select:\ngo GL:1\npress Ctrl+G\n"
@@ -291,6 +297,40 @@ TEST_F(jobs, bill_no_hours_twice_when_some_of_them_are_paid_otherwise) {
                          "expect GT = 75.00\n"),
             "");
   EXPECT_EQ(billed("J1"), 375'00);
+}
+
+// Ten hours were billed, two of them overtime. What comes on top of them gets a line of its own, and is on
+// the next bill; what was taken off by mistake comes back.
+TEST_F(jobs, have_no_hours_added_to_those_that_were_billed) {
+  const std::string always = june + "pass make O/T line | Y\npass [Enter] without changing\n",
+                    filed = "press F10\nexpect @ = Add:\n",
+                    change = always + "open TIMETICKET\npress F2\nexpect @ = Select:\n",
+                    hours = change + "go UN:1\npress Home Delete x9\nenter ",
+                    bill = open_job + job("J1") + "click Billing\ngo SA\npress F7\nexpect screen NV\n";
+  ASSERT_EQ(
+      company.play(always + open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                   "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
+                   "enter 06012026 | 6010+J1 | | | 10\n" + filed + bill + "expect GT = 750.00\npress F10\n"),
+      "");
+  EXPECT_EQ(company.play(hours + "12\npress F10\n" + told("Un-bill it first") + told("Nothing was changed") +
+                         "press F6\n" + hours + "9\n" + filed + hours + "10\n" + filed),
+            "");
+  EXPECT_EQ(billed("J1"), 750'00);
+  EXPECT_EQ(company.play(change + "go DT:3\nenter 06012026 | 6010+J1 | | | 2\n" + filed + bill +
+                         "expect GT = 150.00\n"),
+            "");
+  EXPECT_EQ(billed("J1"), 900'00);
+
+  // Of the next day six hours were billed. Two more are overtime, until the shop's two hours of that day go.
+  ASSERT_EQ(
+      company.play(change + "go DT:4\nenter 06022026 | 6010 | | | 2\nenter 06022026 | 6010+J1 | | | 6\n" +
+                   filed + bill + "expect GT = 450.00\n" + change +
+                   "go UN:5\npress Home Delete x9\nenter 8\n" + filed),
+      "");
+  EXPECT_EQ(company.play(change + "go UN:4\npress Ctrl+Delete\n" + filed + bill + "expect GT = 150.00\n"),
+            "");
+  EXPECT_EQ(billed("J1"), 1'500'00);
+  EXPECT_EQ(company.check(), "");
 }
 
 TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
