@@ -254,7 +254,11 @@ void working::pass_unposted_on() {
 sheet_flow read_flow(int db, mlDMA address) {
   const sheet_reader reader(db, address);
   if (!reader.sheet || !reader.journal) return {};
-  return {reader.parts(true), reader.parts(false)};
+  sheet_flow flow{reader.parts(true), reader.parts(false)};
+  for (sheet_part& p : flow.to)
+    p.has_no_value &=
+        !p.unposted_in || !std::ranges::count(flow.from, p.unposted_in, &sheet_part::unposted_in);
+  return flow;
 }
 
 std::vector<int> lines_gone_into(int line, mlDMA variety, const std::vector<mlDMA>& from,

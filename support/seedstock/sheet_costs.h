@@ -19,7 +19,7 @@ struct sheet_part {
   int row = 0;
   mlDMA variety = 0;
   mlDMA unposted_in = 0;      // the account within which it moves, when it posts nothing
-  bool has_no_value = false;  // by its codes: it has only what FROM lines pass on in that account
+  bool has_no_value = false;  // by its codes, and no FROM line passes any on in that account
   amount quantity = 0;        // as typed, 4 decimals
   amount cents = 0, now = 0;  // that it takes or brings: by its record, and by now
   amount shown = 0;           // what its cost on the sheet comes to: of unposted lines that is another sum

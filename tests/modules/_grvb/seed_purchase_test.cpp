@@ -823,6 +823,22 @@ TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 50 pounds of 200.00 are put with others, which have cost 2.00, not 1.00: they bear half of it, not a third.
+TEST_F(seed_buyer, has_moved_seed_share_its_cost_by_the_corrected_price_of_its_lot) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 2.00) +
+                       "open VB\nenter BASIN | K-2 | 100 | ALF301.K2\ngo UP:1\nenter 1.00\n" + filed +
+                       "press F9\nopen PROCESS\ngo PR\nenter 1,T\ngo IF:1\nenter ALF301.K1 | 100\n"
+                       "go IT:1\nenter ALF301.K3 | 50 | ALF301.K2 | 50\npress F10\nexpect DE empty\n"
+                       "press F9\nopen VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo UP:1\nenter 2.00\n" +
+                       filed +
+                       "press F9\nopen LOTCOST\nenter ALF301.K2\npress F7\nmessage Sheet P501\nanswer Y\n"
+                       "expect ALL = 300.00\ngo LOT\nenter ALF301.K3\nexpect ALL = 100.00\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_buyer, goes_on_showing_a_lots_costs_when_the_list_is_closed) {
   EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.A26\ngo LOT\ntype *\npress Esc\n"
                          "expect LOT = ALF301.A26\npress F7\nmessage has cost what it should\nanswer\n",
