@@ -275,6 +275,8 @@ std::vector<int> lines_gone_into(int line, mlDMA variety, const std::vector<mlDM
   return std::ranges::count(all, line) && (are_paired || !is_one_variety) ? std::vector{line} : of_variety;
 }
 
+// All that was taken of one lot has cost the same; the last line only bears the cents that the others have
+// left.
 std::optional<sheet_part> sheet_flow::source_of(const sheet_part& made) const {
   const auto varieties = [](const std::vector<sheet_part>& parts) {
     std::vector<mlDMA> all;
@@ -283,9 +285,13 @@ std::optional<sheet_part> sheet_flow::source_of(const sheet_part& made) const {
   };
   const std::vector<int> lines = lines_gone_into(made.row, made.variety, varieties(from), varieties(to));
   if (lines.empty()) return std::nullopt;
+  const auto is_of_same_lot = [&](const sheet_part& p) {
+    return p.line.lot &&
+           std::ranges::any_of(lines, [&](int n) { return from[n - 1].line.lot == p.line.lot; });
+  };
   sheet_part all{};
-  for (const int n : lines) {
-    const sheet_part& p = from[n - 1];
+  for (const sheet_part& p : from) {
+    if (!std::ranges::count(lines, p.row) && !is_of_same_lot(p)) continue;
     all.pounds += p.pounds;
     all.quantity += p.quantity;
     all.cents += p.cents;

@@ -839,6 +839,23 @@ TEST_F(seed_buyer, has_moved_seed_share_its_cost_by_the_corrected_price_of_its_l
   EXPECT_EQ(company.check(), "");
 }
 
+// The last 6 pounds of the lot bear what the 330 before them have rounded.
+TEST_F(seed_buyer, has_seed_of_one_lot_on_two_lines_of_a_sheet_pass_on_one_cost) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 335, 2.78) +
+                       "open VB\nenter BASIN | K-2 | 1 | ALF301.K1\ngo UP:1\nenter 1.48\n" + filed +
+                       "press F9\nopen PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 330 | "
+                       "ALF301.K1 | 6\ngo IT:1\nenter ALF301.K2 | 98 | ALF301.K3 | 197\npress F10\n"
+                       "expect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                       "go UP:1\nenter 2.38\n" +
+                       filed +
+                       "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Sheet P501\nanswer Y\n"
+                       "go LOT\nenter ALF301.K3\nexpect ALL = 468.33\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_buyer, goes_on_showing_a_lots_costs_when_the_list_is_closed) {
   EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.A26\ngo LOT\ntype *\npress Esc\n"
                          "expect LOT = ALF301.A26\npress F7\nmessage has cost what it should\nanswer\n",
