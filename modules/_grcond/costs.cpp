@@ -191,16 +191,14 @@ void propose_costs(const sheet_block& m, const std::vector<int>& lines) {
   }
 }
 
-// Also those that have no cost as nobody could tell what they are made of.
+// Also those that have no cost as nobody could tell what they are made of, or as that has none yet.
 std::vector<int> all_heirs(const sheet_block& m) {
   const quiet_units quiet;
   std::vector<int> heirs;
   for (int n = m.to.lines(); n; --n) {
     const std::vector<int> sources = sources_of(m, n);
-    const amount now = m.to.cost.number(n);
-    const bool has_inherited =
-        !sources.empty() && now == std::llround(cost_from(m, n, sources) * quantity_one);
-    if (now ? has_inherited && !has_own_cost(m, n) : sources.empty()) heirs.push_back(n);
+    const amount now = m.to.cost.number(n), inherited = std::llround(cost_from(m, n, sources) * quantity_one);
+    if (sources.empty() ? !now : now == inherited && !has_own_cost(m, n)) heirs.push_back(n);
   }
   return heirs;
 }

@@ -1000,6 +1000,15 @@ TEST_F(seed_plant, gives_what_comes_out_the_cost_of_what_went_in) {
       "");
 }
 
+// It costs nothing yet, as nobody knows its price. What comes out has cost what the other lot did.
+TEST_F(seed_plant, gives_what_comes_out_the_cost_of_all_lots_also_when_the_first_has_none) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 100\ngo AF:1\n"
+                   "enter 0\ngo IF:2\nenter ALF301.A26 | 900\ngo AF:2\nenter 2\ngo IT:1\n"
+                   "enter ALF301.N1\ngo QT:1\nenter 900\nexpect AT:1 = 1.8000\n"),
+      "");
+}
+
 // 84 bushels of rye came out of 149 pounds of clover by mistake. The next ones cost what rye does; and so do
 // those that are put back where all was sold.
 TEST_F(seed_plant, forgets_what_seed_has_cost_that_never_came_into_a_lot) {
