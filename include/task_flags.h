@@ -131,8 +131,6 @@ constexpr task_flag by_category{&PWS::paint_flags2, 0x20};
 constexpr task_flag serials_only{&PWS::look_flags, 0x400};
 constexpr task_flag lots_only{&PWS::look_flags, 0x800};
 constexpr task_flag locations_only{&PWS::look_flags, 0x1000};
-// the item's box stands at row 1, column 100
-constexpr task_flag info_box_aside{&PWS::look_flags, 0x2000000};
 // the list of stock entries ended without a choice
 constexpr task_flag no_stock_choice{&PWS::load_flags, 0x10};
 // an outside caller is served: lists are built, no boxes shown
