@@ -78,11 +78,10 @@ void take_his_conditions(nv_block& m, const record_buffer* customer) {
   if (m.at_till) m.name_rate = 0;
 }
 
-// One that was typed for the sale outlasts another customer.
 void fill_till_discount(nv_block& m, const record_buffer* customer) {
-  const amount before = m.own.discount.number(), former = m.customers_discount;
+  const amount before = m.own.discount.number();
   m.customers_discount = till_discount(m, customer);
-  if (before != former) return;
+  if (has_own_discount(m)) return;
   m.own.discount.put_amount(m.customers_discount);
   follow_discount(m, before);
 }
@@ -342,6 +341,7 @@ void show_customer(nv_block& m, const record_buffer* customers_name) {
     const std::string typed = text_in(m.working_record, nv::text::sale_discount);
     m.customers_discount = till_discount(m, customer.get());
     m.own.discount.put_amount(typed.empty() ? m.customers_discount : text_to_int64(typed.c_str()));
+    if (!typed.empty()) mark_agreed(m.own.discount, 1);
   } else {
     list_names(m.at.ship_to, customer.get(), ar::value::ship_to, false);
   }

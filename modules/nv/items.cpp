@@ -8,6 +8,7 @@
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/nv.h"
+#include "till.h"
 
 namespace {
 
@@ -119,6 +120,7 @@ void item_left(nv_block& m, int line) {
   }
   if (at.ordered.empty(line) && at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
+  if (m.at_till) forget_typed_amount(m, line);
   int last = take_item(m, found, line);
   if (!settle_marks(m, line, last)) return;
   if (build.by_box && !m.at_till) return at.ordered.go(line);  // the goods are typed first, then how many

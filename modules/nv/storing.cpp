@@ -71,9 +71,9 @@ void store_head(const filing& f, const nv_block& m, const invoice_amounts& a) {
   if (*text_copy_max(card, occ_text(invoice, nv::text::card_number, 1), sizeof card - 1))
     occ_put_text(invoice, nv::text::card_number, 0, mask_card_number(card, sizeof card - 1));
   if (m.at_till) {
-    const amount off_all = m.own.discount.in(f.screen.get()).number();
+    const field off_all = m.own.discount.in(f.screen.get());
     occ_put_text(invoice, nv::text::sale_discount, 0,
-                 off_all != m.customers_discount ? std::to_string(off_all).c_str() : "");
+                 off_all.link() ? std::to_string(off_all.number()).c_str() : "");
   }
   const std::string terms = text_in(invoice, nv::text::terms);
   if (m.at_till && !a.on_account && (terms.empty() || text_find_nocase(terms.c_str(), "NET")))

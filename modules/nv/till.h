@@ -5,6 +5,9 @@
 
 // till_lines.cpp, with pos_line_entry
 void settle_till_line(nv_block&, int line);            // it has been priced
+void forget_typed_amount(const nv_block&, int line);   // it will be priced anew
+bool has_own_discount(const nv_block&);  // "% off all" was typed for this sale, and outlasts another customer
+void mark_sale_discount(const nv_block&);
 void follow_discount(nv_block&, amount before);        // another customer has brought his own
 std::vector<line_price> typed_till_prices(nv_block&);  // as typed_prices and renew_prices
 void renew_till_prices(nv_block&, const std::vector<line_price>&);

@@ -74,6 +74,10 @@ void price_from_amount(const nv_block& m, int line) {
   m.at.price.put_amount(rounded_product(typed, units_to_cents(m), quantity_sold(m, line)), line);
 }
 
+bool has_typed_amount(const nv_block& m, int line) {
+  return m.at.price.link(line) == static_cast<mlDMA>(agreed::as_amount);
+}
+
 bool takes_discounts(const nv_block& m, int line) {
   const record_ptr item(rcred(m.database, m.at.item.link(line)));
   return !m.at.price.empty(line) && line != unpaid_line(m.at.description) &&
@@ -84,7 +88,7 @@ bool takes_discounts(const nv_block& m, int line) {
 // price contains it.
 amount sale_percent(nv_block& m, int line) {
   const amount percent = m.own.discount.number();
-  return percent == m.customers_discount ? own_percent(m, line, percent) : percent;
+  return has_own_discount(m) ? percent : own_percent(m, line, percent);
 }
 
 void take_sale_discount(nv_block& m, int line) {
@@ -132,6 +136,7 @@ bool settle_column(nv_block& m, int line) {
     if (guarded.is_current() && !may_override(m, guarded, line)) return false;
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
+  if (at.price.is_current() || at.price_code.is_current()) forget_typed_amount(m, line);
   if (at.price.is_current()) mark_agreed(at.price, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) {
@@ -187,6 +192,12 @@ void line_changed(nv_block& m, int line) {
 
 }
 
+// What it lacked of its price goes with that.
+void forget_typed_amount(const nv_block& m, int line) {
+  if (!has_typed_amount(m, line)) return;
+  for (const field f : {m.own.line_discount, m.own.line_percent}) f.put("", line);
+}
+
 // A quantity alone sells nothing.
 void drop_untouched_lines(const nv_block& m) {
   const sale_fields& at = m.at;
@@ -195,6 +206,13 @@ void drop_untouched_lines(const nv_block& m) {
       at.shipped.put("", line);
       at.ordered.put("", line);
     }
+}
+
+bool has_own_discount(const nv_block& m) { return m.own.discount.link(); }
+
+void mark_sale_discount(const nv_block& m) {
+  const bool is_his = m.own.discount.number() == m.customers_discount;
+  mark_agreed(m.own.discount, 1, is_his ? agreed::no : agreed::by_clerk);
 }
 
 void settle_till_line(nv_block& m, int line) {
@@ -207,7 +225,7 @@ void settle_till_line(nv_block& m, int line) {
 void follow_discount(nv_block& m, amount before) {
   if (m.own.discount.number() == before) return;
   for (int line = last_line(m); line > 0; --line) {
-    if (m.at.price.link(line) == static_cast<mlDMA>(agreed::as_amount)) continue;
+    if (has_typed_amount(m, line)) continue;
     const amount off = m.own.line_discount.number(line);
     if (off == off_amount(m, line, before) || off == off_amount(m, line, own_percent(m, line, before)))
       discount_line(m, line);
@@ -253,7 +271,10 @@ void pos_line_entry(nv_block& m) {
       if (refuses_scan(m.own.on_account, 1, at.total.number())) return at.item.go(last_line(m) + 1);
       charge_to_account(m);
     } else {
-      if (m.own.discount.is_current() && may_override(m, m.own.discount, 1)) discount_all_lines(m);
+      if (m.own.discount.is_current() && may_override(m, m.own.discount, 1)) {
+        mark_sale_discount(m);
+        discount_all_lines(m);
+      }
       enter_tender(m);
     }
   }

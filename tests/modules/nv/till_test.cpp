@@ -445,6 +445,23 @@ TEST(till, keeps_a_typed_amount_when_the_customer_is_corrected) {
             "");
 }
 
+// The hose costs 40.00, and Oaks has a discount of 10 percent.
+TEST(till, takes_nothing_off_an_item_for_what_was_typed_for_another) {
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n";
+  EXPECT_EQ(shop().play("open POS\nenter RAKE\ngo AM:1\nenter 13.70\n" + by_supervisor +
+                        "go IN:1\nenter HOSE\nexpect AM:1 = 40.00\ngo AM:1\nenter 30\n" + by_supervisor +
+                        "go UP:1\nenter 35\n" + by_supervisor + "expect AM:1 = 35.00"),
+            "");
+}
+
+TEST(till, keeps_a_discount_on_all_that_the_customer_would_have_had_himself) {
+  const std::string filed = "press F10\nexpect IN:1 empty\n";
+  EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\nenter RAKE\ngo DI\nenter 10\n"
+                        "message supervisor password\nanswer boss\ngo NM\nenter OAKS\n" +
+                        filed + "press F2\ngo NM\nenter BAKER\nexpect AM:1 = 18.00\n"),
+            "");
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
