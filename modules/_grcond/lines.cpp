@@ -532,12 +532,16 @@ static bool costs_its_own(const sheet_block& m, const sheet_fields& at, int line
 
 // The line is for the same goods in another unit: the quantity follows, and the cost per unit. That of the
 // lot is found anew: a pound's, which has four decimals, wouldn't make a bushel's again.
+// Packets for an acre hold as much of each component as is sown of that, others as much as they weigh.
 int unit_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
   sheet_fields& at = side_of(m, {current_pws()->curprompt});
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m) || !takes_unit(at.unit, line)) return 0;
   const std::string before = current_pws()->before_text;
+  const bool packs =
+      m.screen->mode == composing && &at == &m.to && is_by_area(before) != is_by_area(at.unit.text(line));
+  const packet_lines packets = packs ? packets_before(m) : packet_lines{};
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   if (!at.item.link(line) || before.empty()) return 0;
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
@@ -545,6 +549,7 @@ int unit_field() {
     put_units(at.quantity, std::llround(quantity * quantity_one), line);
     at.put_cost(is_own ? cost_of_goods(m, at, line) : cost, line);
   }
+  if (packs) follow_packets(m, packets, packets_on(m));
   spread_costs(m);
   return 0;
 }

@@ -73,24 +73,26 @@ bool has_weighed_for(const sheet_block& m, const packet_lines& packets) {
 
 }
 
-// A component that has a quantity keeps its part. Who names further packets, or others in place of as many,
-// may have told already what goes into all of them.
+// A component that has a quantity keeps its part. Who tells of packets, of further ones, or of others in
+// place of as many, may have weighed already what goes into all of them.
 void follow_packets(const sheet_block& m, const packet_lines& before, const packet_lines& now) {
   const auto kinds = [](const packet_lines& packets) {
     return std::ranges::count_if(packets, [](const sheet_line& p) { return p.quantity != 0; });
   };
+  if (!kinds(now)) return;  // how many they are is still to be told
   const bool are_further = kinds(now) > kinds(before),
              are_as_many = std::ranges::equal(now, before, {}, &sheet_line::quantity, &sheet_line::quantity),
              is_weighed = (are_further || are_as_many) && has_weighed_for(m, now);
   for (int n = 1; n <= m.from.lines(); ++n) {
     const sheet_line component = component_on(m, n);
+    const bool is_told =
+        is_counted(m.database, component) ? are_further && has_packed_quantity(m, n) : is_weighed;
+    if (component.quantity && is_told) continue;
     const double more = ratio_of_packets(m.database, now, before, component);
-    if (!component.quantity || more == 0) {
+    if (component.quantity && more != 0)
+      take_quantity(m, m.from, n, std::llround(static_cast<double>(component.quantity) * more));
+    else
       put_packed_quantity(m, n);
-      continue;
-    }
-    if (is_counted(m.database, component) ? are_further && has_packed_quantity(m, n) : is_weighed) continue;
-    take_quantity(m, m.from, n, std::llround(static_cast<double>(component.quantity) * more));
     m.from.extend(n);
   }
 }
@@ -126,7 +128,7 @@ void follow_line_of_packets(const sheet_block& m, int line, bool deletes) {
   if (line > std::ssize(now) || !now[line - 1].quantity) return;
   const auto at = now.begin() + line - 1;
   deletes ? now.erase(at) : now.insert(at, before[line - 1]);
-  if (std::ranges::any_of(now, &sheet_line::quantity)) follow_packets(m, before, now);
+  follow_packets(m, before, now);
   if (deletes) m.to.quantity.put("", line);
 }
 

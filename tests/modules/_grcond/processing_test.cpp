@@ -713,14 +713,24 @@ TEST_F(seed_plant, takes_what_all_packets_hold) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Bags of 25 pounds turn out to hold 10. Then the packet itself was the wrong one: the right one holds 50.
+// Packets for an acre turn out to be bags of 25 pounds, then of 10. Then the packet itself was the wrong one:
+// the right one holds 50.
 TEST_F(seed_plant, follows_the_packet_that_is_the_right_one) {
-  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo U2:1\nenter U\n"
-                         "go QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\nexpect QF:1 = 1400\ngo TH:1\n"
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo QT:1\nenter 56\n"
+                         "go IF:1\nenter CLV12.C3\nexpect QF:1 = 560\ngo U2:1\nenter U\n"
+                         "expect QF:1 = 1400\ngo TH:1\n"
                          "enter 10LB BAG\nexpect QF:1 = 560\nexpect AT:1 = 17.9000\ngo IT:1\n"
                          "enter BRM40.B7\nexpect QF:1 = 2800\nexpect AT:1 = 89.5000\n"
                          // What was weighed is right for the larger bag that is named afterwards.
                          "go QF:1\nenter 5600\ngo TH:1\nenter 100LB BAG\nexpect QF:1 = 5600\n"),
+            "");
+}
+
+TEST_F(seed_plant, keeps_what_was_weighed_before_somebody_tells_how_many_packets_it_fills) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo U2:1\nenter U\n"
+                         "go IF:1\nenter CLV12.C3\ngo QF:1\nenter 300\ngo IF:2\nenter ALF301.A26\n"
+                         "go QF:2\nenter 260\ngo TH:1\nenter 10LB BAG\nexpect QF:1 = 300\n"
+                         "go QT:1\nenter 56\nexpect QF:1 = 300\nexpect QF:2 = 260\n"),
             "");
 }
 
