@@ -58,9 +58,10 @@ std::optional<amount> quantity_in_packets(const sheet_block& m, int line) {
   return held ? std::optional(std::llround(*held * quantity_one)) : std::nullopt;
 }
 
+constexpr double rounding = 0.0001;  // of what goes into one packet, as a part of that
+
 bool has_weighed_for(const sheet_block& m, const packet_lines& packets) {
   const quiet_units quiet;
-  constexpr double rounding = 0.0001;
   double filled = 0;
   for (int n = m.from.lines(); n; --n) {
     const sheet_line component = component_on(m, n);
@@ -116,8 +117,9 @@ void put_packed_quantity(const sheet_block& m, int line) {
 
 bool has_packed_quantity(const sheet_block& m, int line) {
   const quiet_units quiet;
-  return m.screen->mode == composing && m.from.item.link(line) &&
-         quantity_in_packets(m, line) == m.from.quantity.quantity(line);
+  if (m.screen->mode != composing || !m.from.item.link(line)) return false;
+  const std::optional<amount> held = quantity_in_packets(m, line);
+  return held && std::abs(*held - m.from.quantity.quantity(line)) <= rounding * std::abs(*held);
 }
 
 // The screen tells twice of a line that it deletes: then it is empty. The only packets may be about to be
@@ -161,9 +163,15 @@ void fill_composition(sheet_block& m) {
   await_filing(m, "The previous record is still filing...");  // it may tell another composition
   const record_ptr last(xref_find(m.database, packet, "COMPOSE"));
   if (!last) return;
-  if (m.to.quantity.empty()) put_units(m.to.quantity, quantity_one);
-  packet_lines all = packets_on(m), one{all[0]};
-  one[0].quantity = quantity_one;
+  const std::string unit = text_in(last.get(), xref::text::packet_unit);
+  if (m.to.quantity.empty()) {
+    put_units(m.to.quantity, quantity_one);
+    if (!unit.empty()) m.to.unit.put(unit);
+  }
+  const packet_lines all = packets_on(m);
+  sheet_line one = all[0];
+  if (!unit.empty()) one = {.unit = unit, .place = text_in(last.get(), xref::text::packet_package)};
+  one.quantity = quantity_one;
   for (int n = 1; n <= occ_count_values(last.get(), xref::value::component); ++n) {
     put_goods(m.from, occ_value(last.get(), xref::value::component, n), 0, n);
     m.from.unit.put(text_in(last.get(), xref::text::unit, n), n);
@@ -171,7 +179,7 @@ void fill_composition(sheet_block& m) {
     m.from.package.put(p.package, n);
     m.from.location.put(p.location, n);
     const amount in_one = quantity_of(occ_text(last.get(), xref::text::quantity, n));
-    const double packets = ratio_of_packets(m.database, all, one, component_on(m, n));
+    const double packets = ratio_of_packets(m.database, all, {one}, component_on(m, n));
     put_units(m.from.quantity, std::llround(static_cast<double>(in_one) * packets), n);
     m.from.put_cost(cost_of_goods(m, m.from, n), n);
     put_accounts(m, m.from, n);

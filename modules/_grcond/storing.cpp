@@ -4,6 +4,7 @@
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "grcond.h"
+#include "grkit/packages.h"
 #include "linefiles/linefiles.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
@@ -233,18 +234,19 @@ bool charge_growers(const sheet_posting& p, const filing& f) {
 struct composition {
   std::vector<mlDMA> components;
   column units, packages, quantities;
+  sheet_line packet;
 
   composition(int db, const record_buffer* sheet) {
     const std::vector<sheet_line> all = sheet_lines(sheet, sheet_side::to);
-    std::vector<sheet_line> one(1, all.empty() ? sheet_line{} : all[0]);
-    one[0].quantity = quantity_one;
+    if (!all.empty()) packet = all[0];
+    packet.quantity = quantity_one;
     for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) {
       if (!l.variety) continue;
       components.push_back(l.variety);
       const auto line = static_cast<int>(components.size());
       units.put(line, l.unit);
       packages.put(line, l.place);
-      const double part = ratio_of_packets(db, one, all, l);
+      const double part = ratio_of_packets(db, {packet}, all, l);
       const amount in_one = std::llround(static_cast<double>(l.quantity) * (part != 0 ? part : 1));
       quantities.put(line, quantity_text(in_one));
     }
@@ -265,6 +267,8 @@ struct composition {
     units.put_into(r, xref::text::unit);
     packages.put_into(r, xref::text::package);
     quantities.put_into(r, xref::text::quantity);
+    occ_put_text2(r, xref::text::packet_unit, 1, packet.unit.c_str());
+    occ_put_text2(r, xref::text::packet_package, 1, SeparateHowpak(packet.place).package.c_str());
   }
 };
 

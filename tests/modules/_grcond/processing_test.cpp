@@ -677,11 +677,15 @@ expect QF:3 = 2)"),
   EXPECT_EQ(company.check(), "");
 }
 
-// 310 pounds of clover were the wrong seed: not as many bushels of wheat go in.
+// 310 pounds of clover were the wrong seed: not as many bushels of wheat go in. Nor do as many as of the rye
+// of which the first packets were made.
 TEST_F(seed_plant, finds_how_much_of_the_right_component_goes_into_packets) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo QT:1\nenter 31\n"
                          "go IF:1\nenter CLV12.C3\nexpect QF:1 = 310\ngo IF:1\nenter WHT88.W2\n"
-                         "expect QF:1 = 38.75\n"),
+                         "expect QF:1 = 38.75\ngo IF:1\nenter RYE7.R9\n" +
+                         filed +
+                         "go IT:1\nenter PLOT1.K2\ngo QT:1\nenter 20\nexpect QF:1 = 32.142\ngo IF:1\n"
+                         "enter WHT88.W2\nexpect QF:1 = 25\n"),
             "");
 }
 
@@ -700,7 +704,8 @@ TEST_F(seed_plant, takes_what_all_packets_hold) {
                          "expect QT:1 = 8\nexpect QF:1 = 200\nexpect QF:2 = 8\n" +
                          filed +
                          // Somebody has weighed the clover for both kinds before he names the second.
-                         "go IT:1\nenter PLOT1.K2\ngo QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\ngo QF:1\n"
+                         "go IT:1\nenter PLOT1.K2\ngo U2:1\nenter A\ngo QT:1\nenter 56\ngo IF:1\n"
+                         "enter CLV12.C3\ngo QF:1\n"
                          "enter 400\ngo IF:2\nenter CLV12.C3\ngo QF:2\nenter 550\ngo IF:3\n"
                          "press Ctrl+Delete\ngo IT:2\nenter PLOT1.K3\ngo QT:2\nenter 39\n"
                          "expect QF:1 = 400\nexpect QF:2 = 550\ngo QT:2\nenter 58\nexpect QF:1 = 480\n"
@@ -746,6 +751,16 @@ TEST_F(seed_plant, takes_more_components_at_what_they_cost_by_then) {
                          filed + "press F9\n" + moved("ALF301.A27", "H,K", "900") +
                          "open COMPOSE\ngo PN\nenter P502\nexpect @ = Select:\ngo QT:1\nenter 1000\n"
                          "expect AF:1 = 1.6972\ngo QT:1\nenter 100\nexpect AF:1 = 1.6000\n"),
+            "");
+}
+
+// 10 bags of 50 pounds are made after 56 of them: neither 10 pounds nor 25,000.
+TEST_F(seed_plant, counts_the_next_packets_as_the_first_ones) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter CLV12.N1\ngo U2:1\nenter U\n"
+                         "go QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\nexpect QF:1 = 2800\n" +
+                         filed +
+                         "go IT:1\nenter CLV12.N1\nexpect U2:1 = U\nexpect QF:1 = 50\ngo QT:1\nenter 10\n"
+                         "expect QF:1 = 500\npress F6\n"),
             "");
 }
 
