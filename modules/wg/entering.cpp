@@ -738,7 +738,7 @@ int line_deleted() {
   const worker who(b);
   if (kind_of(at, line) & pay_kind::salary) line = hand_salary_on(b, who, line, at.rate.number(line));
   const amount lost = regular_hours(b, who, line);
-  for (const field gone : {at.hours, at.kind}) gone.put("", line);  // a holiday without hours counts as one
+  at.hours.put("", line);
   current_pws()->curline = refill(b, who, line, at.date.text(line), lost);
   return 0;
 }

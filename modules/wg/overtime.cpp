@@ -9,7 +9,6 @@
 namespace {
 
 constexpr std::uint32_t overtime = 0x2, double_time = 0x4;
-constexpr amount one_unit = 100;
 
 struct worked {
   amount day = 0, day_overtime = 0, week = 0;
@@ -24,15 +23,14 @@ worked hours_around(const wg_block& b, const worker& who, std::uint16_t day) {
   worked sum;
   for (int n = 1; n <= hours.lines(); ++n) {
     const std::uint32_t kind = flags_from_text(kinds[n].c_str());
-    const bool counts_once = kind & pay_kind::salary || (hours[n].empty() && kind & pay_kind::once);
-    const amount worth = counts_once ? one_unit : hours.number(n);
+    const amount own = hours.number(n);
     const std::uint16_t own_day = date_text_to_day(days[n].c_str());
     if (!who.counts(kind)) {
-      if (own_day == day && kind & overtime) sum.day_overtime += worth;
+      if (own_day == day && kind & overtime) sum.day_overtime += own;
       continue;
     }
-    if (own_day == day) sum.day += worth;
-    if (week_of(own_day, first) == week_of(day, first)) sum.week += worth;
+    if (own_day == day) sum.day += own;
+    if (week_of(own_day, first) == week_of(day, first)) sum.week += own;
   }
   return sum;
 }

@@ -73,7 +73,8 @@ struct worker {
   std::uint32_t exempt = 0;   // of which taxes, as pay_kind
   // Kinds of pay whose hours count for no limit of overtime. With a salary, those he is away for don't
   // either.
-  std::uint32_t uncounted = pay_kind::salary | pay_kind::overtime | pay_kind::piecework;
+  std::uint32_t uncounted =
+      pay_kind::salary | pay_kind::overtime | pay_kind::piecework | pay_kind::reimbursement;
   bool counts(std::uint32_t kind) const { return !(kind & uncounted); }
   composite_account account;  // of his wages
 };

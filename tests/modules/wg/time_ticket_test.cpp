@@ -877,6 +877,15 @@ TEST_F(time_ticket, takes_overtime_from_work_and_never_from_leave_in_whichever_o
       << "her overtime had been entered as sick leave";
 }
 
+// Eight hours are a full day, and no more than that: Wade also gets 40.00 for his boots, and a bonus.
+TEST_F(time_ticket, counts_no_hours_where_only_money_is_paid) {
+  EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\ngo DT:1\nenter 06012026\n" +
+                         "go RT:1\nenter 40.00\ngo CD:1\nenter 8\ngo DT:2\nenter 06012026\n" +
+                         "go RT:2\nenter 100.00\ngo CD:2\nenter 7\ngo DT:3\nenter 06012026\n" +
+                         "go UN:3\nenter 8\nexpect TH = 8.00\nexpect TW = 348.00\n" + kept),
+            "");
+}
+
 // Of a day's hours, 8 are regular, 4 overtime, and the others count double: 6 at first, then 5; and 1 of the
 // 13 that stay without the holiday.
 TEST_F(time_ticket, counts_a_day_anew_when_a_holiday_or_nothing_but_overtime_goes) {
