@@ -89,6 +89,21 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
   }
 }
 
+// So were deductions, and the accounts that bear the wages, unless they come from the wrong one's record.
+void keep_typed_lines(const py_block& b, const record_buffer* employee, const record_buffer* wrong_one,
+                      paycheck& check) {
+  const paycheck typed = check_on_screen(b);
+  for (const auto lines : {&paycheck::before_tax, &paycheck::after_tax, &paycheck::employer})
+    std::ranges::copy_if(typed.*lines, std::back_inserter(check.*lines),
+                         [](const deduction_line& line) { return line.value && !line.deduction; });
+  const bool is_shared = std::ranges::any_of(typed.distribution, &distribution_line::by_hand);
+  if (!is_shared && b.rules.detail != 'N') return;  // each wage line has its own
+  check.distribution = typed.distribution;
+  for (distribution_line& line : check.distribution)
+    if (!line.by_hand && line.account.account == wage_account(b.rules, wrong_one).account)
+      line.account = wage_account(b.rules, employee);
+}
+
 // His usual check, with his time ticket. A stored one that comes back to its employee pays its own again.
 void begin_check(py_block& b) {
   const std::uint16_t day = b.at.check_date.day();
@@ -101,7 +116,10 @@ void begin_check(py_block& b) {
                  .ticket = comes_back ? occ_value(b.working_record, py::value::time_ticket, 1) : 0,
                  .check_day = day};
   begin_paycheck(check, b.rules, employee.get());
-  if (wrong_one) keep_typed_wages(b, employee.get(), wrong_one.get(), check);
+  if (wrong_one) {
+    keep_typed_wages(b, employee.get(), wrong_one.get(), check);
+    keep_typed_lines(b, employee.get(), wrong_one.get(), check);
+  }
   b.filled_for = b.employee;
   const pay_fields& at = b.at;
   at.state.put(check.state);
