@@ -183,6 +183,7 @@ struct billing_fields {
   int invoice, cost_account;  // values of each line
   int date;                   // a text of each line
   int text, quantity, cost;   // with a journal record, `cost` is the line's posting there
+  int to_bill, margin;        // the second tells how that follows from the cost
   int journal;
   int sign = 1;  // of that posting: a stock entry has credited the stock
 };
@@ -195,14 +196,25 @@ billing_fields fields_of(const record_buffer* document) {
             timeticket::text::description,
             timeticket::text::hours,
             timeticket::text::job_cost,
+            timeticket::text::job_charge,
+            0,
             0};
   if (record_is_kind(0, document, jn::table))
-    return {charge_kind::stock,     jn::value::billing_invoice, jn::value::job_cost_account,
-            jn::text::job_billing,  jn::text::description,      jn::text::quantity,
-            jn::text::line_posting, jn::value::journal,         -1};
+    return {charge_kind::stock,
+            jn::value::billing_invoice,
+            jn::value::job_cost_account,
+            jn::text::job_billing,
+            jn::text::description,
+            jn::text::quantity,
+            jn::text::line_posting,
+            jn::text::job_amount,
+            jn::text::job_margin,
+            jn::value::journal,
+            -1};
   return {charge_kind::purchase,  vb::value::billing_invoice, vb::value::job_cost_account,
           vb::text::job_billing,  vb::text::description,      vb::text::received,
-          vb::text::line_posting, vb::value::journal};
+          vb::text::line_posting, vb::text::job_amount,       vb::text::job_margin,
+          vb::value::journal};
 }
 
 std::optional<amount> booked_in(int db, const record_buffer* document, int line) {
@@ -306,11 +318,43 @@ std::vector<int> lines_billed_by(const record_buffer* document, int invoices, ml
   return lines;
 }
 
+// What the customer was charged for a line is told by its invoice: the line may have changed since, and the
+// invoice, too. Each invoice is read once.
+struct billed_amounts {
+  int db;
+  std::map<mlDMA, std::map<mlDMA, std::vector<amount>>> by_invoice = {};  // by document, in its lines' order
+
+  std::map<mlDMA, std::vector<amount>>& on(mlDMA address) {
+    const auto [known, is_new] = by_invoice.try_emplace(address);
+    if (!is_new) return known->second;
+    const record_ptr invoice(rcred(db, address)),
+        journal = invoice ? journal_of(db, invoice.get(), nv::value::journal) : nullptr;
+    std::vector<std::pair<charge_line, int>> lines;
+    int n = 0;
+    for (const charge_line& charge : charges_on(invoice.get())) lines.emplace_back(charge, ++n);
+    std::ranges::sort(lines);
+    for (const auto& [charge, line] : lines) {
+      const int posting = posting_of(invoice.get(), nv::text::sales_posting, line);
+      known->second[charge.document].push_back(posting ? -number_in(journal.get(), tj::text::amount, posting)
+                                                       : 0);
+    }
+    return known->second;
+  }
+  amount of(const record_buffer* document, const job_charge& charge) {
+    if (!charge.invoice) return 0;
+    const std::vector<int> lines = lines_billed_by(document, fields_of(document).invoice, charge.invoice);
+    const std::vector<amount>& amounts = on(charge.invoice)[charge.document];
+    const auto at = std::ranges::find(lines, charge.line) - lines.begin();
+    return amounts.size() == lines.size() ? amounts[at] : charge.to_bill;
+  }
+};
+
 }
 
 void for_each_charging(int db, const record_buffer* job,
                        const std::function<void(const charging_document&)>& each) {
   if (!job) return;
+  billed_amounts billed{db};
   for (const auto& source : sources) {
     std::set<mlDMA> seen;
     for (int n = 1; n <= occ_count_values(job, source.list); ++n) {
@@ -320,7 +364,10 @@ void for_each_charging(int db, const record_buffer* job,
       if (!d.record) continue;
       if (source.journal) d.journal = journal_of(db, d.record.get(), source.journal);
       source.read(d, head_of(job)->address);
-      for (job_charge& line : d.lines) line.document = address;
+      for (job_charge& line : d.lines) {
+        line.document = address;
+        line.billed = billed.of(d.record.get(), line);
+      }
       if (!d.lines.empty()) each(d);
     }
   }
@@ -343,7 +390,7 @@ void charge_totals::add(const charging_document& d) {
   for (const job_charge& line : d.lines) {
     cost += line.cost;
     to_bill += line.to_bill;
-    if (line.invoice) billed += line.to_bill;
+    billed += line.billed;
   }
 }
 
@@ -464,28 +511,33 @@ bool renew_billed_costs(int db, const record_buffer* document) {
   return true;
 }
 
+// Whose job the lines of a document are for: the journal record tells it, or what will be posted there.
+struct jobs_of_lines {
+  const record_buffer* document;
+  const billing_fields& fields;
+  const std::vector<posting_line>* postings;
+  record_ptr journal;
+
+  mlDMA operator[](int line) const {
+    if (!fields.journal) return occ_value(document, timeticket::value::job, line);
+    const int posting = posting_of(document, fields.cost, line);
+    if (!postings) return posting ? occ_value(journal.get(), tj::value::job, posting) : 0;
+    return posting && posting <= std::ssize(*postings) ? (*postings)[posting - 1].job : 0;
+  }
+};
+
 // For each invoice: the jobs that it has billed for lines of the document.
-static std::map<mlDMA, std::set<mlDMA>> jobs_billed(const record_buffer* document,
-                                                    const std::function<mlDMA(int posting)>& posted_for) {
-  const billing_fields fields = fields_of(document);
+static std::map<mlDMA, std::set<mlDMA>> jobs_billed(const jobs_of_lines& of) {
   std::map<mlDMA, std::set<mlDMA>> jobs;
-  for (int line = 1; line <= occ_count_values(document, fields.invoice); ++line)
-    if (const mlDMA invoice = occ_value(document, fields.invoice, line))
-      jobs[invoice].insert(fields.journal ? posted_for(posting_of(document, fields.cost, line))
-                                          : occ_value(document, timeticket::value::job, line));
+  for (int line = 1; line <= occ_count_values(of.document, of.fields.invoice); ++line)
+    if (const mlDMA invoice = occ_value(of.document, of.fields.invoice, line)) jobs[invoice].insert(of[line]);
   return jobs;
 }
 
 // Another job's customer would never be charged for a line that somebody else was. None may have it at all.
-static bool keeps_jobs(const record_buffer* now, const record_buffer* before,
-                       const std::vector<posting_line>* postings) {
-  const int journal = fields_of(now).journal;
-  const record_ptr stored = journal ? journal_of(now->database, before, journal) : nullptr;
-  const auto billed_before =
-      jobs_billed(before, [&](int n) { return occ_value(stored.get(), tj::value::job, n); });
-  const auto billed_now = jobs_billed(
-      now, [&](int n) { return n && postings && n <= std::ssize(*postings) ? (*postings)[n - 1].job : 0; });
-  return std::ranges::all_of(billed_now, [&](const auto& of) {
+static bool keeps_jobs(const jobs_of_lines& now, const jobs_of_lines& before) {
+  const auto billed_before = jobs_billed(before);
+  return std::ranges::all_of(jobs_billed(now), [&](const auto& of) {
     const auto known = billed_before.find(of.first);
     return std::ranges::all_of(of.second, [&](mlDMA job) {
       return !job || (known != billed_before.end() && known->second.contains(job));
@@ -493,53 +545,67 @@ static bool keeps_jobs(const record_buffer* now, const record_buffer* before,
   });
 }
 
-// Some hours of a billed line may have got a line of their own, which its invoice doesn't know: they have
-// become overtime, for instance. What was to be billed for them stays with the others, so that nobody pays
-// twice.
-static void keep_hours_billed(record_buffer* ticket, const record_buffer* before, int line) {
-  using text = timeticket::text;
-  using value = timeticket::value;
-  const auto is_like_it = [&](const record_buffer* r, int n) {
-    return occ_value(r, value::billing_invoice, n) == occ_value(ticket, value::billing_invoice, line) &&
-           occ_value(r, value::job, n) == occ_value(ticket, value::job, line);
+// Some hours or goods of a billed line may have got a line of their own, which its invoice doesn't know: they
+// have become overtime, for instance, or were divided by hand. What was to be billed for them stays with the
+// others, so that nobody pays twice.
+static void keep_divided_billed(record_buffer* now, const jobs_of_lines& jobs, const jobs_of_lines& before,
+                                int line) {
+  const billing_fields& fields = jobs.fields;
+  const mlDMA invoice = occ_value(now, fields.invoice, line), job = jobs[line];
+  struct {
+    amount quantity = 0, to_bill = 0;
+    int first = 0;
+  } had, others;
+  const auto add = [&](const jobs_of_lines& of, auto& sum, int but) {
+    for (int n = occ_count_values(of.document, fields.invoice); n; --n) {
+      if (n == but || occ_value(of.document, fields.invoice, n) != invoice || of[n] != job) continue;
+      sum.quantity += quantity_charged(of.document, fields.kind, n);
+      sum.to_bill += number_in(of.document, fields.to_bill, n);
+      sum.first = n;
+    }
   };
-  amount billed = 0;
-  int other = 0;
-  for (int n = occ_count_values(before, value::billing_invoice); n; --n)
-    if (is_like_it(before, n)) billed += number_in(before, text::hours, n);
-  for (int n = occ_count_values(ticket, value::billing_invoice); n; --n)
-    if (n != line && is_like_it(ticket, n)) billed -= number_in(ticket, text::hours, other = n);
-  const amount hours = number_in(ticket, text::hours, line);
-  if (!other || billed <= 0 || hours <= 0) return;
-  const amount charge = number_in(ticket, text::job_charge, line),
-               part = scaled_product(charge, std::min(billed, hours), hours);
-  put_number_in(ticket, text::job_charge, line, charge - part);
-  put_number_in(ticket, text::job_charge, other, number_in(ticket, text::job_charge, other) + part);
+  add(before, had, 0);
+  add(jobs, others, line);
+  const amount quantity = quantity_charged(now, fields.kind, line), billed = had.quantity - others.quantity;
+  if (!others.first || !quantity || !billed || (billed < 0) != (quantity < 0)) return;
+  const amount to_bill = number_in(now, fields.to_bill, line), whole = std::abs(quantity),
+               part = scaled_product(to_bill, std::min(std::abs(billed), whole), whole);
+  put_number_in(now, fields.to_bill, line, to_bill - part);
+  if (fields.margin) occ_put_text2(now, fields.margin, line, ("=" + std::to_string(to_bill - part)).c_str());
+  // A line that was copied may still have all of it.
+  const amount lacks =
+      std::clamp(had.to_bill - others.to_bill, std::min<amount>(part, 0), std::max<amount>(part, 0));
+  put_number_in(now, fields.to_bill, others.first, number_in(now, fields.to_bill, others.first) + lacks);
 }
 
-static std::map<mlDMA, amount> quantities_billed(const record_buffer* document) {
+// By invoice; what goes back counts apart.
+static std::map<std::pair<mlDMA, bool>, amount> quantities_billed(const record_buffer* document) {
   const billing_fields fields = fields_of(document);
-  std::map<mlDMA, amount> billed;  // by invoice
-  for (int line = 1; line <= occ_count_values(document, fields.invoice); ++line)
+  std::map<std::pair<mlDMA, bool>, amount> billed;
+  for (int line = 1; line <= occ_count_values(document, fields.invoice); ++line) {
+    const amount quantity = quantity_charged(document, fields.kind, line);
     if (const mlDMA invoice = occ_value(document, fields.invoice, line))
-      billed[invoice] += quantity_charged(document, fields.kind, line);
+      billed[{invoice, quantity < 0}] += std::abs(quantity);
+  }
   return billed;
 }
 
 // Hours or goods that are added to a billed line would never be charged: they need a line of their own. What
 // was taken off by mistake may come back, as the invoice has it.
 static bool adds_nothing(const record_buffer* now, const record_buffer* before) {
-  std::map<mlDMA, amount> had = quantities_billed(before);
+  auto had = quantities_billed(before);
   return std::ranges::all_of(quantities_billed(now), [&](const auto& of) {
-    const auto& [at, quantity] = of;
-    if (quantity <= had[at]) return true;
+    const auto& [key, quantity] = of;
+    const auto& [at, goes_back] = key;
+    if (quantity <= had[key]) return true;
     const record_ptr invoice(rcred(now->database, at));
     amount billed = 0;
     int line = 0;
     for (const charge_line& charge : charges_on(invoice.get())) {
       ++line;
-      if (charge.document == head_of(before)->address)
-        billed += get::decimal_quantity(occ_text(invoice.get(), nv::text::shipped, line));
+      const amount shipped = get::decimal_quantity(occ_text(invoice.get(), nv::text::shipped, line));
+      if (charge.document == head_of(before)->address && (shipped < 0) == goes_back)
+        billed += std::abs(shipped);
     }
     return quantity <= billed;
   });
@@ -548,6 +614,9 @@ static bool adds_nothing(const record_buffer* now, const record_buffer* before) 
 bool keeps_billing(record_buffer* now, const record_buffer* before,
                    const std::vector<posting_line>* postings) {
   const billing_fields fields = fields_of(now);
+  const jobs_of_lines jobs{now, fields, postings, nullptr},
+      jobs_before{before, fields, nullptr,
+                  fields.journal ? journal_of(now->database, before, fields.journal) : nullptr};
   const auto look = [&](const record_buffer* r, int line) {
     return text_in(r, fields.quantity, line) + ' ' + text_in(r, fields.text, line);
   };
@@ -572,13 +641,12 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
     const std::vector<int>& lines = altered[invoice];
     if (lines.size() < looks.size()) return refuse_billed();
     for (std::size_t n = looks.size(); n < lines.size(); ++n) {
-      if (fields.kind == charge_kind::labour) keep_hours_billed(now, before, lines[n]);
+      keep_divided_billed(now, jobs, jobs_before, lines[n]);
       occ_put_value(now, fields.invoice, lines[n], 0);
       occ_put_text2(now, fields.date, lines[n], "");
     }
   }
-  return billed.empty() || (keeps_jobs(now, before, postings) && adds_nothing(now, before)) ||
-         refuse_billed();
+  return billed.empty() || (keeps_jobs(jobs, jobs_before) && adds_nothing(now, before)) || refuse_billed();
 }
 
 bool may_take_back(const record_buffer* document) {

@@ -25,6 +25,7 @@ struct job_charge {
   amount cost = 0;      // cents
   amount booked = 0;    // of it, what the books have: labour without a job cost is in none
   amount to_bill = 0;
+  amount billed = 0;                          // by its invoice, which may ask for another amount
   mlDMA sales_account = 0, cost_account = 0;  // 0: the company's
   mlDMA invoice = 0;                          // that has billed it
   bool operator==(const job_charge&) const = default;

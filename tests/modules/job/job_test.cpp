@@ -149,13 +149,13 @@ TEST_F(jobs, leave_no_charge_that_was_billed_to_another_job) {
 TEST_F(jobs, charge_no_copy_of_a_line_and_no_line_that_has_changed_while_the_invoice_was_void) {
   ASSERT_EQ(company.play(day()), "");
 
-  // The customer gets three rakes, and once more three: four were charged, and are billed.
+  // The customer gets three rakes, and once more three: of the four that were charged, three are billed.
   ASSERT_EQ(company.play(on_nv("1001") +
                          "go QO:2\nenter 3\ngo QO:2\npress Ctrl+G\nexpect AM:3 = 75.00\nexpect GT = 900.00\n"
                          "press F10\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(accounts()["1250"], 0);
-  EXPECT_EQ(billed("J200"), 750'00);
+  EXPECT_EQ(billed("J200"), 725'00);
   EXPECT_EQ(company.check(), "");
 
   // The copy of the whole invoice is a sale that costs nothing.
@@ -210,6 +210,15 @@ TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
             "");
   ASSERT_EQ(company.play(purchase + undone("D") + refused + told("Nothing was changed")), "");
   EXPECT_EQ(accounts()["1250"], 300'00);
+
+  // Three rakes and one are the four that were billed.
+  ASSERT_EQ(company.play(june +
+                         "open INVJOB\npress F2\nexpect @ = Select:\nexpect at QO\nenter 3\ngo QO:1\n"
+                         "press Ctrl+G\ngo QO:2\nenter 1\npress F10\nexpect @ = Add:\n" +
+                         open_job + job("J200") + "click Billing\n" + told("has open POs") +
+                         "expect BBA:1 = 100.00\nexpect BBA:2 = 0.00\n"),
+            "");
+  EXPECT_EQ(billed("J200"), 550'00);
 }
 
 TEST_F(jobs, are_relieved_of_what_a_billed_line_costs_now) {
@@ -313,8 +322,10 @@ TEST_F(jobs, have_no_hours_added_to_those_that_were_billed) {
                    "enter 06012026 | 6010+J1 | | | 10\n" + filed + bill + "expect GT = 750.00\npress F10\n"),
       "");
   EXPECT_EQ(company.play(hours + "12\npress F10\n" + told("Un-bill it first") + told("Nothing was changed") +
-                         "press F6\n" + hours + "9\n" + filed + hours + "10\n" + filed),
+                         "press F6\n" + hours + "9\n" + filed),
             "");
+  EXPECT_EQ(billed("J1"), 750'00);  // as the invoice says
+  EXPECT_EQ(company.play(hours + "10\n" + filed), "");
   EXPECT_EQ(billed("J1"), 750'00);
   EXPECT_EQ(company.play(change + "go DT:3\nenter 06012026 | 6010+J1 | | | 2\n" + filed + bill +
                          "expect GT = 150.00\n"),
