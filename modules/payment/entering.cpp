@@ -53,8 +53,13 @@ void put_address(const payment_block& b) {
 
 // Lines -----------------------------------------------------------------------------------------------------
 
+void put_account(const payment_block& b, const composite_account& account, int line) {
+  b.at.account.put_account(account, line);
+  b.at.typed_account.clear(line);
+}
+
 void put_usual_account(const payment_block& b, int line) {
-  if (!b.at.account.link(line)) b.at.account.put_account(usual_account(b, line), line);
+  if (!b.at.account.link(line)) put_account(b, usual_account(b, line), line);
 }
 
 // Whoever is owed something may be paid for stamps, too.
@@ -67,17 +72,18 @@ void ask_about_old_debt(payment_block& b, int line) {
                                get::trimmed(get::pictured("###,###,###,###^##-", debt.left)) +
                                " without an invoice. Is this a part of that";
   b.leaves_old_debt = !ask_yes_no(message::plain, question.c_str());
-  if (b.leaves_old_debt) b.at.account.put_account(usual_account(b, line), line);
+  if (b.leaves_old_debt) put_account(b, usual_account(b, line), line);
 }
 
 void propose_account(payment_block& b, int line) {
   const composite_account former = b.at.account.account(line);
-  b.at.account.put_account(usual_account(b, line), line);
+  put_account(b, usual_account(b, line), line);
   if (is_check(b) && b.at.account.account(line) != former) ask_about_old_debt(b, line);
 }
 
 // Whether nobody has typed another account than was proposed for the amount that the line had before.
 bool has_usual_account(const payment_block& b, int line) {
+  if (!b.at.typed_account.empty(line)) return false;
   const field amount = b.at.amount;
   const std::string now = amount.text(line);
   if (amount.is_current()) amount.put(current_pws()->before_text, line);
@@ -136,7 +142,7 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   }
   at.invoice.put_linked(invoice.number(), address, line);
   const composite_account owed = invoice.account({});
-  at.account.put_account(owed.account ? owed : usual_account(b, line), line);
+  put_account(b, owed.account ? owed : usual_account(b, line), line);
   at.description.put(description_of(invoice), line);
   const bool stays = typed && (typed < 0) == (open < 0);  // filing tells when it's too much
   if (!stays && former && former != address) at.discount.clear(line);
@@ -157,7 +163,7 @@ void let_invoice_go(payment_block& b, int line) {
       for (const field f : {at.amount, at.discount, at.net}) f.clear(line);
   }
   at.invoice.put_link(0, line);
-  at.account.put_account({}, line);
+  put_account(b, {}, line);
   if (at.amount.number(line)) put_usual_account(b, line);
   calculate_total(b);
 }
@@ -170,7 +176,7 @@ void take_balance(payment_block& b, mlDMA account, int line) {
   const amount others = at.total.number() - at.net.number(line);
   for (const account_balance& owed : owed_without_invoice(b, line)) {
     if (owed.account.account != account) continue;
-    at.account.put_account(owed.account, line);
+    put_account(b, owed.account, line);
     at.description.put("On account", line);
     at.amount.put_amount(owed.left < 0 && others > 0 ? std::max(owed.left, -others) : owed.left, line);
     calculate_net(b, line);
@@ -200,7 +206,7 @@ int name_field() {
   std::vector<int> usual;
   for (int line = 1; former && was_edited() && line <= b.at.amount.lines(); ++line)
     if (const composite_account own = b.at.account.account(line);
-        own.account && !b.at.invoice.link(line) &&
+        own.account && !b.at.invoice.link(line) && b.at.typed_account.empty(line) &&
         (own == usual_account(b, line) || (is_check(b) && own == default_account(b))))
       usual.push_back(line);
   if (!look_up_name(b, kind_of(b).payee, was_entered())) return 0;
@@ -261,12 +267,16 @@ int account_field() {
   payment_block& b = payment();
   const field f{current_pws()->curprompt};
   const int line = current_pws()->curline;
+  const bool was_typed = was_edited();
+  const composite_account former = f.account(line);
   composite_account a;
   if (!look_up_account(b, b.refused, look_up::empty_ok, a)) return 0;
   const mlDMA invoice = f == b.at.account ? b.at.invoice.link(line) : 0;
   const composite_account own = invoice ? invoice_on_screen(b, invoice).account(a) : a;
   if (a != own) show_alert(alert::plain, "An invoice is paid on the account from which it is owed.");
   f.put_account(own, line);
+  if (f == b.at.account && (was_typed || own != former))
+    b.at.typed_account.put(own.account && !invoice ? "Y" : "", line);
   const bool bank = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & gl::flags::cash;
   if (f != b.at.account && a.account && !bank) show_alert(alert::plain, "Account is not cash in bank");
   return 0;

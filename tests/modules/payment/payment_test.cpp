@@ -194,6 +194,12 @@ TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid
                    "press F2\ngo NM\nenter IRONWOOD\n" + told("a part of that", "N") +
                    "expect AC:1 = 5040\n" + filed + "press F2\ngo NM\nenter OLDMILL\nexpect AC:1 = 5010"),
       "");
+
+  // An account that was typed stays, also where another vendor isn't owed anything on it.
+  EXPECT_EQ(company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter Deposit | 50.00\n" +
+                         told("a part of that", "Y") + "go AC:1\npress Home Shift+End\nenter 2010\n" + filed +
+                         "press F2\ngo NM\nenter OLDMILL\nexpect AC:1 = 2010\n" + filed),
+            "");
 }
 
 TEST_F(payment, refuses_what_is_wrong) {
