@@ -104,6 +104,18 @@ std::vector<mlDMA> linked_documents(const document_block&);
 bool is_inventory(mlDMA account);
 lot_move filed_move(const record_buffer* bill, int line);
 std::vector<lot_move> moves_of(const record_buffer* bill);
+// What lies in a lot, or loose.
+struct lot_stock {
+  amount quantity;
+  cost_split cents;
+
+  explicit lot_stock(const seed_goods& goods) : quantity(stock_of(goods)), cents(worth_of_stock(goods)) {}
+  void move(const lot_move&, int sign);
+};
+// Seed that goes back to its vendor leaves its lot as sold seed does, at what it has cost there. What he pays
+// more or less is a variance. `filed`: the line as it was, which keeps its cost. Nothing: it isn't there, or
+// nobody knows yet what it has cost; then the lot loses what the vendor pays, or what the seed should cost.
+std::optional<cost_split> worth_given_back(const lot_stock& without_line, amount quantity, const lot_move* filed);
 bool keeps_stock(const seed_goods&);  // services don't, nor do mixes that are made to order
 composite_account posted_account(const bill_block&, int posting);  // of the stored version
 bool store_bill(filing&);

@@ -115,30 +115,23 @@ void balance_line(const bill_block& m, int line) {
   renew_tax(m, line);
 }
 
-// Seed that goes back to its vendor: what the lot loses by it, whatever seed should cost by now. Without such
-// a cost that is what the vendor pays, but the last of a lot takes all that is left. What isn't there was
-// brought by this very purchase. What has left at the lot's cost stays at that when only its price changes.
-static std::optional<amount> worth_given_back(const bill_block& m, int line, bool has_usual_cost) {
+// What the lot loses by the line as it stands on the screen; filing settles several of one lot.
+static std::optional<amount> worth_given_back(const bill_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   amount quantity = line_quantity(m, line);
-  if (quantity >= 0) return std::nullopt;
+  if (quantity >= 0 || !m.variance_account.account) return std::nullopt;
   if (!m.seed.is_pls.empty(line)) quantity = pls_to_bulk(goods, quantity, m.seed.pls_share.number(line));
   if (!to_lot_uom(&quantity, unit_of(m, line), goods)) return std::nullopt;
   const auto is_of_lot = [&](const lot_move& filed) {
     return filed.lot == m.lot().link(line) && filed.variety == m.at.item.link(line);
   };
-  if (const lot_move filed = filed_move(m.working_record, line);
-      filed.like_lot && filed.quantity == quantity && is_of_lot(filed))
-    return total(filed.cents);
-  amount there = stock_of(goods), worth = total(worth_of_stock(goods));
+  lot_stock there(goods);
   for (const lot_move& filed : moves_of(m.working_record))
-    if (is_of_lot(filed)) {
-      there -= filed.quantity;
-      worth -= total(filed.cents);
-    }
-  const bool is_last = there + quantity == 0;
-  if (there + quantity < 0 || worth < 0 || (!has_usual_cost && !is_last)) return std::nullopt;
-  return rounded_product(worth, quantity, there);
+    if (is_of_lot(filed)) there.move(filed, -1);
+  const lot_move filed = filed_move(m.working_record, line);
+  const bool was_filed = filed.lot && filed.quantity < 0 && is_of_lot(filed);
+  const auto cents = worth_given_back(there, quantity, was_filed ? &filed : nullptr);
+  return cents ? std::optional(total(*cents)) : std::nullopt;
 }
 
 // What a line for freight, treating or a test costs is no matter of the seed's price. Seed that is free was
@@ -148,8 +141,10 @@ void renew_variance(const bill_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   const std::uint32_t classes = flags_from_text(m.own.classes.text(line).c_str()),
                       letters = flags_from_text(m.bill.flags.text().c_str());
-  // The bill for seed that has come already, as growers' is: for one, it tells a sum and no price.
-  const bool is_sum = classes & bill_flag::value_only && line_quantity(m, line) == quantity_one;
+  // The bill for seed that has come already, as growers' is: for one, it tells a sum and no price. So does money
+  // that comes back.
+  const bool is_value = (classes | letters) & bill_flag::value_only,
+             is_sum = is_value && (line_quantity(m, line) == quantity_one || m.at.amount.number(line) < 0);
   const bool is_cost = is_sum || classes & (bill_flag::part_of_cost | bill_flag::freight) ||
                        (classes | letters) & bill_flag::no_value;
   double cost = !goods || is_cost || !keeps_stock(goods) ? 0 : lot_cost(goods).value_or(0);
@@ -159,8 +154,8 @@ void renew_variance(const bill_block& m, int line) {
   const amount price = in_home_currency(m, m.at.price.number(line)),
                usual = std::llround(cost * quantity_one);
   amount more = usual ? price - usual : 0, in_all = rounded_product(more, line_quantity(m, line), per_cent);
-  if (!is_cost && goods && keeps_stock(goods) && !((classes | letters) & bill_flag::value_only))
-    if (const auto worth = worth_given_back(m, line, usual)) {
+  if (!is_cost && !is_value && goods && keeps_stock(goods))
+    if (const auto worth = worth_given_back(m, line)) {
       in_all = in_home_currency(m, m.at.amount.number(line)) - *worth;
       more = rounded_product(in_all, per_cent, line_quantity(m, line));
     }

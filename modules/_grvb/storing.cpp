@@ -1,5 +1,7 @@
 // A purchase in the books: what its lines take from the orders, what comes into the lots, and its journal
 // record.
+#include <map>
+#include <ranges>
 #include <span>
 #include "alerts/alerts.h"
 #include "grkit/lot_moves.h"
@@ -26,6 +28,23 @@ lot_move filed_move(const record_buffer* bill, int line) {
   if (!bill) return {};
   return stored_move(occ_value(bill, value::variety, line), occ_value(bill, value::lot, line),
                      text_in(bill, text::moved, line));
+}
+
+void lot_stock::move(const lot_move& m, int sign) {
+  quantity += sign * m.quantity;
+  for (int c = 0; c < cost_category::count; ++c) cents[c] += sign * m.cents[c];
+}
+
+std::optional<cost_split> worth_given_back(const lot_stock& there, amount quantity, const lot_move* filed) {
+  const amount kept = filed ? std::max(quantity, filed->quantity) : 0, more = quantity - kept;
+  const bool is_known = there.quantity + quantity >= 0 && total(there.cents) > 0;
+  if (filed ? !filed->like_lot || (more && !is_known) : !is_known) return std::nullopt;
+  cost_split cents = {};
+  for (int c = 0; c < cost_category::count; ++c) {
+    if (kept) cents[c] = rounded_product(filed->cents[c], kept, filed->quantity);
+    if (more) cents[c] += rounded_product(there.cents[c] + cents[c], more, there.quantity + kept);
+  }
+  return cents;
 }
 
 std::vector<lot_move> moves_of(const record_buffer* bill) {
@@ -149,39 +168,30 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
-std::vector<lot_move> moves_in(mlDMA lot, std::span<const lot_move> moves) {
-  std::vector<lot_move> found;
-  std::ranges::copy_if(moves, std::back_inserter(found), [&](const lot_move& l) { return l.lot == lot; });
-  return found;
-}
-
-// Seed that goes back to its vendor, as renew_variance has it: the last of `now`. Gives whether it leaves at
-// what its lot costs. Lines that are filed again at their former worth leave as they did then, whatever lies
-// in the lot by now. The last of a lot takes all that the lines above it have left.
-bool settle_return(const bill_block& m, const std::vector<lot_move>& former,
-                   const std::vector<lot_move>& before, std::span<lot_move> now) {
-  lot_move& back = now.back();
-  if (!back.lot || back.at_own_cost || !m.variance_account.account) return false;
-  const auto is_same = [](const lot_move& a, const lot_move& b) {
-    return a.quantity == b.quantity && total(a.cents) == total(b.cents);
-  };
-  const std::vector<lot_move> filed = moves_in(back.lot, former), lines = moves_in(back.lot, now);
-  if (filed.size() >= lines.size() && std::equal(lines.begin(), lines.end(), filed.begin(), is_same))
-    return filed[lines.size() - 1].like_lot;
-  const seed_goods lot(back.lot, m.database);
-  amount left = stock_of(lot), worth = total(worth_of_stock(lot));
-  const auto move = [&](const lot_move& l, int sign) {
-    if (l.lot != back.lot) return;
-    left += sign * l.quantity;
-    worth += sign * total(l.cents);
-  };
-  for (const lot_move& l : before) move(l, -1);
-  for (const lot_move& l : now) move(l, 1);
-  if (const amount all = total(back.cents) - worth; left == 0 && all < 0)
-    back.cents = split_like(all, back.cents);
-  if (left == 0) return true;
-  const auto same = std::ranges::find_if(filed, [&](const lot_move& l) { return is_same(l, back); });
-  return same != filed.end() ? same->like_lot : left > 0 && lot_cost(lot).value_or(0) != 0;
+// Seed that goes back leaves its lot at what it has cost there, whatever the vendor pays. A line that is filed
+// again goes on with one that was filed: with the one of the same quantity, if there is one.
+void settle_returns(const bill_block& m, std::vector<lot_move> filed, const std::vector<lot_move>& before,
+                    std::span<lot_move> now) {
+  const auto is_of_lot = [](mlDMA lot) { return [lot](const lot_move& l) { return l.lot == lot; }; };
+  std::erase_if(filed, [](const lot_move& l) { return l.quantity >= 0 || l.at_own_cost; });
+  std::map<mlDMA, lot_stock> without;  // this purchase, but for the lines above
+  for (lot_move& l : now) {
+    const auto [found, is_first] = without.try_emplace(l.lot, seed_goods(l.lot, m.database));
+    lot_stock& there = found->second;
+    if (is_first)
+      for (const lot_move& b : before | std::views::filter(is_of_lot(l.lot))) there.move(b, -1);
+    if (l.like_lot) {
+      auto former = std::ranges::find_if(
+          filed, [&](const lot_move& f) { return f.lot == l.lot && f.quantity == l.quantity; });
+      if (former == filed.end()) former = std::ranges::find_if(filed, is_of_lot(l.lot));
+      const bool was_filed = former != filed.end();
+      const auto cents = worth_given_back(there, l.quantity, was_filed ? &*former : nullptr);
+      if (was_filed) filed.erase(former);
+      l.like_lot = cents.has_value();
+      if (cents) l.cents = *cents;
+    }
+    if (!l.at_own_cost) there.move(l, 1);
+  }
 }
 
 // What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever
@@ -202,21 +212,18 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     const packing p = SeparateHowpak(move.place);
     if (!to_lot_uom(&move.quantity, {text_in(bill, text::unit, n), p.package}, goods)) return false;
     move.at_own_cost = classes & bill_flag::no_value && m.variance_account.account;
-    move.like_lot = move.quantity < 0 && !(classes & (bill_flag::part_of_cost | bill_flag::freight));
+    move.like_lot = move.lot && move.quantity < 0 && !move.at_own_cost && is_stock(n) &&
+                    m.variance_account.account && !(classes & bill_flag::part_of_cost);
     if (!move.at_own_cost && is_stock(n))
       move.cents = cents_of(f, move, amounts.number(n) - variances.number(n), goods, cost_class_of(classes));
     moves.push_back(move);
     lines.push_back(n);
   }
   const std::vector<lot_move> before = stored_moves(f), former = moves_of(f.old_record.get());
-  for (std::size_t n = 0; n < moves.size(); ++n) {
-    lot_move& back = moves[n];
-    if (!back.like_lot) continue;
-    const amount typed = total(back.cents);
-    back.like_lot = is_stock(lines[n]) && settle_return(m, former, before, std::span(moves).first(n + 1));
-    if (const amount more = typed - total(back.cents))
-      variances.put_number(lines[n], variances.number(lines[n]) + more);
-  }
+  settle_returns(m, former, before, moves);
+  for (std::size_t n = 0; n < moves.size(); ++n)
+    if (moves[n].like_lot)
+      variances.put_number(lines[n], amounts.number(lines[n]) - total(moves[n].cents));
   if (m.variance_account.account) {
     std::vector<lot_move*> paid_for;
     for (std::size_t n = 0; n < moves.size(); ++n)

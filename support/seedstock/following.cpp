@@ -48,9 +48,9 @@ struct follower {
   void work_out(mlDMA sheet, mlDMA in_lot);
 };
 
-// Some goods that go back to the vendor are worth what he gives for them; those that a customer brings back
-// cost what the lot does, and so does seed that was put with what lay there, or that the vendor gave for
-// nothing.
+// Seed that went back to its vendor before anybody knew its cost is worth what he gave for it. What a customer
+// brings back costs what the lot does, and so does seed that was put with what lay there, or that the vendor
+// gave for nothing.
 bool follows(const lot_line& l) {
   return l.is_like_lot ||
          (l.quantity < 0 ? l.kind != cost_of::purchase : l.quantity && l.kind == cost_of::invoice);
@@ -170,7 +170,7 @@ void follower::put_filed(std::vector<lot_line>& lines, mlDMA lot) const {
 
 // Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed after
 // some had been taken, each part has its share of the whole; and what a sheet shares out costs that. What
-// comes without its cost has none until it is billed.
+// comes without its cost has none until it is billed. What leaves always costs what the lot does.
 void follower::settle_like_lot(std::vector<lot_line>& lines) {
   if (std::ranges::none_of(lines, &lot_line::is_like_lot)) return;
   const lot_documents documents(lines);
@@ -179,7 +179,7 @@ void follower::settle_like_lot(std::vector<lot_line>& lines) {
   std::uint16_t billed_on = 0;
   for (lot_line& l : lines) {
     const bool fills_lot = !has_come || (l.kind == cost_of::purchase && quantity <= 0);
-    if (fills_lot || (filing && l.document == filing->document)) l.is_like_lot = false;
+    if (l.quantity > 0 && (fills_lot || (filing && l.document == filing->document))) l.is_like_lot = false;
     if (l.is_like_lot && l.kind == cost_of::sheet_made)
       l.is_like_lot = std::ranges::none_of(flow_of(l.document).to, [&](const sheet_part& p) {
         return p.line.line == l.line && (p.is_spread || p.has_no_value);
@@ -190,7 +190,7 @@ void follower::settle_like_lot(std::vector<lot_line>& lines) {
     if (documents.is_bill(l)) billed_on = l.day;
     is_whole |= quantity < 0 || (was_used && documents.is_bill(l));
   }
-  for (lot_line& l : lines) l.is_like_lot &= !is_whole && l.day > billed_on;
+  for (lot_line& l : lines) l.is_like_lot &= l.quantity < 0 || (!is_whole && l.day > billed_on);
 }
 
 bool follower::comes_like_lot(const sheet_part& p) {

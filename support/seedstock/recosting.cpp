@@ -823,9 +823,8 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
 // other seed has come, what the last of that did. So it does when seed comes back that was taken of it.
 static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
   const seed_goods goods(lot, db);
-  const bool is_here = std::ranges::any_of(r.now, [&](const lot_move&m) { return m.lot == lot; }),
-             comes_back = brings_seed(r.now, lot) && !brings_seed(r.standing, lot);
-  if (!brings_seed(r.before, lot) || (is_here && !comes_back) || stock_of(goods) > 0) return true;
+  const bool stays = brings_seed(r.now, lot) && brings_seed(r.standing, lot);
+  if (!brings_seed(r.before, lot) || stays || stock_of(goods) > 0) return true;
   const std::string before = text_in(goods.record(), lot::text::cost_before);
   if (!before.empty() && !occ_count_values(goods.record(), lot::value::arrivals))
     return put_last_cost(db, lot, static_cast<double>(text_to_int64(before.c_str())) / quantity_one);

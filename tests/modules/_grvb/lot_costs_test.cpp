@@ -44,9 +44,10 @@ constexpr char without_standard_cost[] =
 
 struct lot_life {
   struct event {
-    enum kind { purchase, gift, sale, telling } what;
+    enum kind { purchase, gift, sale, giving_back, telling } what;
     double pounds, cost;   // of a pound
     bool is_more = false;  // than the documents told
+    bool leaves() const { return what == sale || what == giving_back; }
   };
   std::mt19937 dice;
   std::vector<event> events = {};
@@ -63,10 +64,10 @@ struct lot_life {
       const double more = pounds * e.cost - money, part = pounds > 0 ? money * e.pounds / pounds : 0;
       if (e.what == event::purchase) money += e.pounds * e.cost;
       if (e.what == event::gift) money += part;
-      if (e.what == event::sale) money -= part;
+      if (e.leaves()) money -= part;
       if (e.what == event::telling && (more > 0) == e.is_more) money += more;
       if (e.what == event::sale && sales) sales->push_back(part);
-      pounds += e.what == event::sale ? -e.pounds : e.pounds;
+      pounds += e.leaves() ? -e.pounds : e.pounds;
     }
     return money;
   }
@@ -88,6 +89,15 @@ struct lot_life {
     stock += pounds;
     return bought(purchases.size(), pounds, "ALF301.K1", cost, "V");
   }
+  // So does seed that goes back to its vendor, whatever he pays.
+  std::string give_back() {
+    const int pounds = upto(3) ? 1 + upto(stock) : stock;
+    const double cost = price();
+    purchases.push_back(events.size());
+    events.push_back({event::giving_back, 1.0 * pounds, cost});
+    stock -= pounds;
+    return bought(purchases.size(), -pounds, "ALF301.K1", cost);
+  }
   std::string sell() {
     const int pounds = upto(3) ? 1 + upto(stock) : stock;
     sales.push_back(events.size());
@@ -103,6 +113,13 @@ struct lot_life {
   std::string correct() {
     const int n = upto(static_cast<int>(purchases.size()));
     if (!upto(4)) return undone_for_a_while("VB", 6001 + n);
+    if (event& back = events[purchases[n]]; back.what == event::giving_back && upto(2)) {
+      const int before = static_cast<int>(back.pounds), pounds = 1 + upto(before);
+      back.pounds = pounds;
+      stock += before - pounds;
+      return "open VB\n" + found("VB", 6001 + n) + "go QO:1\nenter -" + std::to_string(pounds) +
+             "\npress F10\nexpect NM empty\npress F9\n";
+    }
     return repriced(6001 + n, events[purchases[n]].cost = price());
   }
   std::string sell_less() {
@@ -122,7 +139,8 @@ struct lot_life {
            "\npress F9\n";
   }
   std::string step() {
-    const int chance = stock ? upto(8) : 0;
+    const int chance = stock ? upto(9) : 0;
+    if (chance == 8) return give_back();
     if (chance == 7) return get_free();
     if (chance == 6 && !sales.empty()) return sell_less();
     return chance == 0 ? buy() : chance < 3 ? sell() : chance < 5 ? correct() : tell();

@@ -1265,19 +1265,26 @@ TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_goes_back_on_two_lines) {
                        filed + "press F9\n" + costs + "press F7\nmessage has cost what it should\nanswer\n" +
                        "press F9\n" + again + "go DS:1\nenter Certified\n" + filed + "press F9\n" + costs +
                        "press F9\n" + cost_variance("-10.00") + again + "go UP:1\nenter 1.70\n" + filed +
-                       "press F9\n" + costs + "press F9\n" + cost_variance("-15.00"),
+                       "press F9\n" + costs + "press F9\n" + cost_variance("-15.00") +
+                       // 10 pounds didn't go back: they are worth what they have cost.
+                       again + "go QO:1\nenter -40\n" + filed + "press F9\n" +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 15.00\npress F9\n" + cost_variance("-13.00"),
                    "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
 }
 
-// He pays back 0.20 for each of the 100 pounds, which stay.
+// He pays back 0.20 for each of the 100 pounds, which stay. So he does where they should cost 1.20.
 TEST_F(seed_buyer, leaves_a_lot_its_worth_when_the_vendor_pays_back_a_part_of_the_price) {
   EXPECT_EQ(
       company.play(without_standard_cost + bought("K-1", 100, 1.50) +
                        "open VB\nenter BASIN | C-1 | -100 | ALF301.K1\ngo UP:1\nenter 0.20\nclick Costs\n"
                        "go LC:1\nenter 7\n" +
-                       filed + "press F9\n" + lot_costs("ALF301.K1", "1.3000") + cost_variance(""),
+                       filed + "press F9\n" + lot_costs("ALF301.K1", "1.3000") + cost_variance("") +
+                       "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\nenter 1.20\npress F10\n"
+                       "expect @ = Filed. Add:\npress F9\nopen VB\nenter BASIN | C-2 | -100 | ALF301.K1\n"
+                       "go UP:1\nenter 0.20\nclick Costs\ngo LC:1\nenter 7\n" +
+                       filed + "press F9\n" + lot_costs("ALF301.K1", "1.1000") + cost_variance(""),
                    "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
