@@ -24,8 +24,8 @@ record_ptr locked(int db, mlDMA address, table_slot table) {
 
 // What happens to one lot, or to the loose stock of one variety, all lines together.
 struct net_move {
-  amount quantity = 0;
-  cost_split cents = {};
+  amount quantity = 0, taken_back = 0;  // of that: what the stored lines had moved
+  cost_split cents = {}, cents_back = {};
   std::map<std::string, amount> places;
   bool in_history = false;  // a line of the document as it is now
   bool brings = false, brought = false;  // seed: the document, now and before
@@ -60,6 +60,10 @@ void posting::take(const lot_move& m, int sign) {
   net_move& n = net[target_of(m)];
   n.quantity += sign * m.quantity;
   add(n.cents, m.cents, sign);
+  if (sign < 0) {
+    n.taken_back -= m.quantity;
+    add(n.cents_back, m.cents, sign);
+  }
   const std::string place = norm_package(m.place);
   if (place.find(':') != std::string::npos) n.places[place] += sign * m.quantity;
   n.in_history |= sign > 0 && m.tells_origin;
@@ -174,7 +178,11 @@ bool posting::post_to_lot(mlDMA address, const net_move& n) const {
     lot_costs costs(lot.get());
     if (!costs.known) return false;
     list_arrival(lot.get(), n, costs);
-    costs.move(n.quantity, n.cents);
+    // One by one: a lot that is oversold by now costs what it did without the former lines.
+    cost_split cents = n.cents;
+    add(cents, n.cents_back, -1);
+    costs.move(n.taken_back, n.cents_back);
+    costs.move(n.quantity - n.taken_back, cents);
     costs.put_into(lot.get());
     put_fixed_int(lot.get(), lot::fixed::stock, fixed_int(lot.get(), lot::fixed::stock) + n.quantity);
     move_places(lot.get(), n.places);
