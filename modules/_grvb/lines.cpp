@@ -135,14 +135,14 @@ static std::optional<amount> worth_given_back(const bill_block& m, int line) {
 }
 
 // What a line for freight, treating or a test costs is no matter of the seed's price. Seed that is free was
-// cheaper by all that it should cost. Where only money comes back, no seed leaves its lot.
+// cheaper by all that it should cost.
 void renew_variance(const bill_block& m, int line) {
   const field per_unit = m.own.variance, sum = m.own.variance_sum;
   const seed_goods goods = goods_of(m, line);
   const std::uint32_t classes = flags_from_text(m.own.classes.text(line).c_str()),
                       letters = flags_from_text(m.bill.flags.text().c_str());
-  // The bill for seed that has come already, as growers' is: for one, it tells a sum and no price. So does money
-  // that comes back.
+  // The bill for seed that has come already, as growers' is: for one, it tells a sum and no price. So does
+  // money that comes back.
   const bool is_value = (classes | letters) & bill_flag::value_only,
              is_sum = is_value && (line_quantity(m, line) == quantity_one || m.at.amount.number(line) < 0);
   const bool is_cost = is_sum || classes & (bill_flag::part_of_cost | bill_flag::freight) ||

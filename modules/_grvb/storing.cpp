@@ -75,11 +75,14 @@ std::uint32_t letters_of(const record_buffer* bill) {
 }
 
 // In the line's unit. Without any quantity a line is for one.
-amount received(const record_buffer* bill, std::uint32_t letters, int line) {
-  if (classes_of(bill, letters, line) & bill_flag::without_quantity) return 0;
+amount billed(const record_buffer* bill, int line) {
   const std::string typed = text_in(bill, text::received, line);
   if (typed.empty()) return text_in(bill, text::ordered, line).empty() ? quantity_one : 0;
   return quantity_of(typed.c_str());
+}
+
+amount received(const record_buffer* bill, std::uint32_t letters, int line) {
+  return classes_of(bill, letters, line) & bill_flag::without_quantity ? 0 : billed(bill, line);
 }
 
 // The orders ------------------------------------------------------------------------------------------------
@@ -95,7 +98,10 @@ std::vector<receipt_line> receipts_of(const record_buffer* bill, std::uint32_t l
     l.wanted.lot = occ_value(bill, value::lot, n);
     // A line for commission tax names the order, and takes nothing.
     const bool takes = l.wanted.variety || !text_in(bill, text::received, n).empty();
-    l.wanted.quantity = takes ? static_cast<double>(received(bill, letters, n)) / quantity_one : 0;
+    // Freight and other services come with their bill, whatever part of the seed's cost they are.
+    const bool is_service = !(letters & bill_flag::without_quantity) && !keeps_stock(l.wanted.variety);
+    const amount quantity = is_service ? billed(bill, n) : received(bill, letters, n);
+    l.wanted.quantity = takes ? static_cast<double>(quantity) / quantity_one : 0;
     l.wanted.unit = {text_in(bill, text::unit, n)};
     l.wanted.place = text_in(bill, text::package, n);
     l.wanted.description = text_in(bill, text::description, n);
@@ -168,14 +174,16 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
-// Seed that goes back leaves its lot at what it has cost there, whatever the vendor pays. A line that is filed
-// again goes on with one that was filed: with the one of the same quantity, if there is one.
+// Seed that goes back leaves its lot at what it has cost there, whatever the vendor pays. A line that is
+// filed again goes on with one that was filed: with the one of the same quantity, if there is one.
 void settle_returns(const bill_block& m, std::vector<lot_move> filed, const std::vector<lot_move>& before,
                     std::span<lot_move> now) {
+  if (std::ranges::none_of(now, &lot_move::like_lot)) return;
   const auto is_of_lot = [](mlDMA lot) { return [lot](const lot_move& l) { return l.lot == lot; }; };
   std::erase_if(filed, [](const lot_move& l) { return l.quantity >= 0 || l.at_own_cost; });
   std::map<mlDMA, lot_stock> without;  // this purchase, but for the lines above
   for (lot_move& l : now) {
+    if (!l.lot) continue;
     const auto [found, is_first] = without.try_emplace(l.lot, seed_goods(l.lot, m.database));
     lot_stock& there = found->second;
     if (is_first)
@@ -222,8 +230,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
   const std::vector<lot_move> before = stored_moves(f), former = moves_of(f.old_record.get());
   settle_returns(m, former, before, moves);
   for (std::size_t n = 0; n < moves.size(); ++n)
-    if (moves[n].like_lot)
-      variances.put_number(lines[n], amounts.number(lines[n]) - total(moves[n].cents));
+    if (moves[n].like_lot) variances.put_number(lines[n], amounts.number(lines[n]) - total(moves[n].cents));
   if (m.variance_account.account) {
     std::vector<lot_move*> paid_for;
     for (std::size_t n = 0; n < moves.size(); ++n)

@@ -118,6 +118,18 @@ TEST_F(seed_buyer, sends_seed_back_on_an_order_part_by_part) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Its price was another one: the order waits for it no longer.
+TEST_F(seed_buyer, closes_an_order_whose_freight_was_billed) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 100 | ALF301.A26 | 1 | FRT\ngo UC:2\nenter 70\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                             "click Invoice\ngo UP:2\nenter 75\n" +
+                             filed + "press F9\n" + order_awaits("2", "0") +
+                             "open BQ\ngo BQ\nenter 3001\nexpect FL = 1\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Whichever was filed last.
 TEST_F(seed_buyer, tells_on_which_day_the_last_seed_of_a_contract_came) {
   const auto last_came = [](const std::string& day) {
@@ -1258,19 +1270,19 @@ TEST_F(seed_buyer, leaves_returned_seed_as_it_was_when_its_invoice_is_filed_agai
 TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_goes_back_on_two_lines) {
   const std::string costs = "open LOTCOST\nenter ALF301.K1\nexpect ALL empty\n",
                     again = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n";
-  EXPECT_EQ(
-      company.play(without_standard_cost + bought("K-1", 100, 1.50) +
-                       "open VB\nenter BASIN | R-1 | -50 | ALF301.K1 | -50 | ALF301.K1\ngo UP:1\nenter 1.60\n"
-                       "go UP:2\nenter 1.60\n" +
-                       filed + "press F9\n" + costs + "press F7\nmessage has cost what it should\nanswer\n" +
-                       "press F9\n" + again + "go DS:1\nenter Certified\n" + filed + "press F9\n" + costs +
-                       "press F9\n" + cost_variance("-10.00") + again + "go UP:1\nenter 1.70\n" + filed +
-                       "press F9\n" + costs + "press F9\n" + cost_variance("-15.00") +
-                       // 10 pounds didn't go back: they are worth what they have cost.
-                       again + "go QO:1\nenter -40\n" + filed + "press F9\n" +
-                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 15.00\npress F9\n" + cost_variance("-13.00"),
-                   "IRIS"),
-      "");
+  EXPECT_EQ(company.play(
+                without_standard_cost + bought("K-1", 100, 1.50) +
+                    "open VB\nenter BASIN | R-1 | -50 | ALF301.K1 | -50 | ALF301.K1\ngo UP:1\nenter 1.60\n"
+                    "go UP:2\nenter 1.60\n" +
+                    filed + "press F9\n" + costs + "press F7\nmessage has cost what it should\nanswer\n" +
+                    "press F9\n" + again + "go DS:1\nenter Certified\n" + filed + "press F9\n" + costs +
+                    "press F9\n" + cost_variance("-10.00") + again + "go UP:1\nenter 1.70\n" + filed +
+                    "press F9\n" + costs + "press F9\n" + cost_variance("-15.00") +
+                    // 10 pounds didn't go back: they are worth what they have cost.
+                    again + "go QO:1\nenter -40\n" + filed + "press F9\n" +
+                    "open LOTCOST\nenter ALF301.K1\nexpect ALL = 15.00\npress F9\n" + cost_variance("-13.00"),
+                "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
