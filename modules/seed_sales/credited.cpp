@@ -499,6 +499,20 @@ amount rest_of_tax(const seed_sale_block& m, const record_buffer* sale, bool for
   return !open && std::abs(left + by_rates) <= cents ? -left : by_rates;
 }
 
+// In the sale's currency: where its tax was typed, the part comes back that this was above or below its
+// rates.
+amount typed_beyond_rates(const seed_sale_block& m, const record_buffer* sale, const coming_back& back) {
+  const amount rate = m.at.tax_rate.number();
+  if (std::abs(rate - stored_tax_rate(sale)) >= per_stored_rate) return 0;
+  const filed_sale sold(sale, figures, true);
+  const amount taxable = sold.taxable(), whole = taxable ? taxable : sold.untaxed_total();
+  amount by_rates = rounded_product(taxable, rate, rate_one);
+  for (int line = column(sale, text::line_taxed).lines(); line; --line)
+    if (text_in(sale, text::line_taxed, line).starts_with('Y'))
+      by_rates +=
+          rounded_product(sold.less_discount(line), number_in(sale, text::line_tax_rate, line), rate_one);
+  return whole ? rounded_product(sold.tax() - by_rates, taxable ? back.taxable : back.all, whole) : 0;
+}
 }
 
 amount taxes_coming_back(const seed_sale_block& m, const coming_back& back, amount by_rate, amount with_vat,
@@ -508,7 +522,8 @@ amount taxes_coming_back(const seed_sale_block& m, const coming_back& back, amou
   // In its own currency it tells both taxes together.
   if (sale && number_in(sale.get(), text::line_tax_posting) && current_pws()->has(flag::foreign_currency))
     return in_its_currency(sale.get(), figures)
-               ? rest_of_tax(m, sale.get(), true, taxes::all, back.taxable + with_vat, by_rate + vat)
+               ? rest_of_tax(m, sale.get(), true, taxes::all, back.taxable + with_vat,
+                             by_rate + vat + typed_beyond_rates(m, sale.get(), back))
                : by_rate + vat;
   if (!sale) return by_rate + vat;
   return vat -

@@ -1292,6 +1292,22 @@ TEST_F(seed_counter, gives_back_a_typed_tax_part_by_part) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The customer was told 10.00, not the 21.00 of the rate.
+TEST_F(seed_counter, gives_back_a_typed_tax_in_a_foreign_currency) {
+  const std::string filed = "press F10\nexpect NA empty\npress F9\n",
+                    head = "go FX\nenter CAD\ngo NA\nenter OTTO\n",
+                    memo = "open ARMEMO\n" + head +
+                           "click Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter ";
+  EXPECT_EQ(
+      play("open NV\n" + head +
+           "go QO:1\nenter 10 | ALF301.A26\ngo UP:1\nenter 30\nclick Fees\ngo VR:1\n"
+           "enter 7\nclick Sale\ngo TM\nenter 10\n" +
+           filed + memo + "-3 | ALF301.A26\nexpect TM = -3.00\n" + filed + memo +
+           "-7 | ALF301.A26\nexpect TM = -7.00\n" + filed + "open GL\nenter 2100\nexpect BALANCE empty\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // By its rate, 24.36 have 1.71 of VAT. 10.15 and 14.21, which come back, have 1.70.
 TEST_F(seed_counter, gives_back_the_last_cent_of_the_vat) {
   const std::string filed = "press F10\nexpect NA empty\n",
