@@ -101,8 +101,8 @@ void continue_first(const blend_side& at, int line) {
     if (line > 1 && f.empty(line)) f.put(f.text(), line);
 }
 
-void follow_finished(const blend_block& m, int line) {
-  continue_first(m.to, line);
+// With kept shares what goes in follows what comes out.
+void follow_finished(const blend_block& m) {
   if (const double pounds = blended(parts_of(m.to)).pounds; m.keeps_shares && pounds != 0) {
     std::vector<blend_part> parts = parts_of(m.from);
     fill_by_shares(parts, pounds);
@@ -119,8 +119,7 @@ void follow_finished_item(const blend_block& m, int line) {
   renew_blend(m);
 }
 
-void follow_lines(const blend_block& m, const blend_side& at, bool is_seed) {
-  if (&at != &m.from) return renew_blend(m, finding::all_but_tests);
+void follow_components(const blend_block& m, bool is_seed) {
   std::vector<blend_part> parts = parts_of(m.from);
   if (is_seed) forget_whole_quantity(m);
   share_out(parts);
@@ -132,12 +131,18 @@ void follow_lines(const blend_block& m, const blend_side& at, bool is_seed) {
 // the lines put back.
 void follow_line_command(const blend_block& m, const blend_side& at, int line, bool deletes) {
   const cursor_scope list(at.item);
-  const bool is_seed = !at.no_seed.text(line).starts_with('Y');
+  const bool is_seed = !at.no_seed.text(line).starts_with('Y'),
+             has_quantity = at.quantity.quantity(line) != 0;
   if (deletes)
     DeleteCoupledLine(list.task, line);
   else
     DupCoupledLine(list.task, line);
-  follow_lines(m, at, is_seed);
+  if (&at == &m.from)
+    follow_components(m, is_seed);
+  else if (has_quantity)
+    follow_finished(m);
+  else
+    renew_blend(m, finding::all_but_tests);
   if (deletes)
     CreateCoupledLine(list.task, line);
   else
@@ -233,9 +238,10 @@ int line_field() {
     follow_package(m, at, line);
   else if (current == m.to.item)
     follow_finished_item(m, line);
-  else if (current == m.to.quantity)
-    follow_finished(m, line);
-  else if (current == m.to.germination)
+  else if (current == m.to.quantity) {
+    continue_first(m.to, line);
+    follow_finished(m);
+  } else if (current == m.to.germination)
     renew_blend(m, finding::all_but_germination);
   else if (current == m.from.item || current == m.from.quantity) {
     if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y')) forget_whole_quantity(m);

@@ -551,6 +551,12 @@ press Ctrl+R
 expect QF:3 = 1000
 expect QT:1 = 3000
 expect PF:1 = 33.33
+go IT:1
+press Ctrl+R
+expect QF:1 = 2000
+go IT:1
+press Ctrl+Delete
+expect QF:1 = 1000
 go IF:3
 enter BAG50.24
 expect PF:3 empty
