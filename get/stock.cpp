@@ -272,6 +272,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
   if (taken) {
     of_line.before = removal_in(*taken);
     of_line.entry = entry_in(*taken);
+    of_line.entry_cost = cost_of_entry_in(*taken);
     m.taken = &of_line;
   }
   if (flags & stock_rule::posted_value && added_cost &&
@@ -285,7 +286,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
     m.kept_cost = ratio ? scaled_product(callers_cost, quantity_one, ratio) : callers_cost;
   if (moved) move(m, ratio, added_cost, price);
   const bool came_in = m.quantity > 0 && !m.is_kit() && of_line.entry;
-  if (taken) *taken = came_in ? text_of_entry(of_line.entry) : text_of(of_line.now);
+  if (taken) *taken = came_in ? text_of_entry(of_line.entry, of_line.entry_cost) : text_of(of_line.now);
   const bool cost_stays = task->has(flag::keep_caller_cost) && callers_cost > 0 && !books_follow(m);
   if (unit_cost) *unit_cost = cost_stays ? callers_cost : m.cost;
   const std::string number = moved < 0 && m.cost < 0 ? text_in(r, inventory::text::number) : "";

@@ -37,6 +37,12 @@ void movement::add_entry(amount unit_cost, amount count, const marks& place) {
   entries.push_back({unit_cost, count, place, document, last_number});
 }
 
+void movement::stands_in(amount entry) const {
+  if (!taken) return;
+  taken->entry = entry;
+  taken->entry_cost = cost;
+}
+
 // A document that is corrected, or voided and un-voided, brings nothing newer than it did at first.
 // Its lines that cost the same lie together: an item's record has no room for thousands of entries.
 amount movement::add_goods(const marks& place) {
@@ -47,12 +53,12 @@ amount movement::add_goods(const marks& place) {
     stock_entry& above = *std::prev(behind);
     if (above.quantity > 0 && above.document == document && above.cost == cost && above.of == place) {
       above.quantity += quantity;
-      if (taken) taken->entry = above.number;
+      stands_in(above.number);
       return above.number;
     }
   }
   entries.insert(behind, {cost, quantity, place, document, number});
-  if (taken) taken->entry = number;
+  stands_in(number);
   return number;
 }
 
@@ -115,7 +121,7 @@ void movement::put_back() {
     for (stock_entry& e : entries)
       if (e.quantity > 0 && e.cost == cost && e.of == from && (!document || e.document == document)) {
         e.quantity += quantity;
-        if (taken) taken->entry = e.number;
+        stands_in(e.number);
         return;
       }
   add_goods(place);
@@ -360,8 +366,8 @@ void movement::add_shortage(taking& t, amount entry) {
     return;
   }
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
-    return e.quantity < 0 && e.of == of && e.document == document &&
-           (e.cost == cost || !(document || entry)) && (!entry || e.number == entry);
+    return e.quantity < 0 && e.of == of && e.document == document && e.cost == cost &&
+           (!entry || e.number == entry);
   });
   if (like != entries.end()) {
     t.parts.push_back({cost, -missing, of, document, -like->number});
@@ -381,8 +387,10 @@ void movement::lose(value before, value lost, const taking& t) {
     taken->now.push_back({head_of(item)->address, static_cast<amount>(-lost / cent), t.parts});
 }
 
-// What has come in at a fraction of a cent was booked in whole cents: it is the newest entry that gives them.
+// What has come in at a fraction of a cent was booked in whole cents. An older document doesn't keep that: it
+// is the newest entry that gives them.
 amount movement::cost_of_posted() const {
+  if (has_place() && taken->entry_cost) return taken->entry_cost;
   const amount exact = unit_cost_of(static_cast<amount>(*posted / cent), quantity);
   if (std::ranges::find(entries, exact, &stock_entry::cost) != entries.end()) return exact;
   const auto own = std::find_if(entries.rbegin(), entries.rend(), [&](const stock_entry& e) {
@@ -398,7 +406,7 @@ movement::taking movement::take_out_of(amount entry) {
   for (stock_entry& e : entries)
     if (entry && e.number == entry && e.cost == cost && e.of == of && e.quantity > 0)
       take_from(e, e.quantity, cost, t);
-  take_at_cost(t, cost);
+  if (!entry) take_at_cost(t, cost);
   if (t.remaining) add_shortage(t, entry);
   if (rules & stock_rule::average_cost) {
     net_shortages();

@@ -37,6 +37,7 @@ struct removal_record {
   removal before;  // in the stored version
   removal now;
   amount entry = 0;  // the number of the one in which goods that come in shall stand, and then do
+  amount entry_cost = 0;  // at which they did
 };
 
 // One movement of one item, whose record is read and written by the caller.
@@ -85,6 +86,7 @@ struct movement {
   stock numbered_entries();
   bool has_place() const { return taken && taken->entry; }
   void add_entry(amount unit_cost, amount count, const marks& place);
+  void stands_in(amount entry) const;    // what has come in
   amount add_goods(const marks& place);  // gives the number of their entry
   value worth() const;
   void agree_with_books(value agreed) { left_over += agreed - worth(); }

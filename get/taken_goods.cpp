@@ -34,9 +34,15 @@ removal removal_in(const std::string& text) {
   return all;
 }
 
-std::string text_of_entry(amount number) { return "#" + std::to_string(number); }
+std::string text_of_entry(amount number, amount cost) {
+  return "#" + std::to_string(number) + (cost ? " " + std::to_string(cost) : "");
+}
 amount entry_in(const std::string& text) {
   return text.starts_with('#') ? text_to_int64(text.c_str() + 1) : 0;
+}
+amount cost_of_entry_in(const std::string& text) {
+  const std::size_t behind = text.find(' ');
+  return entry_in(text) && behind != text.npos ? text_to_int64(text.c_str() + behind) : 0;
 }
 std::string place_of(const std::string& text) {
   const removal all = removal_in(text);

@@ -20,9 +20,11 @@ using removal = std::vector<taken_goods>;
 std::string text_of(const removal&);  // whole numbers with blanks between them
 removal removal_in(const std::string&);
 
-// Of goods that came in it keeps the number of their stock entry instead.
-std::string text_of_entry(amount number);
-amount entry_in(const std::string&);  // 0: the text tells of none
+// Of goods that came in it keeps the number of their stock entry instead, and the unit cost that they had
+// there: what was posted for them is cut to cents.
+std::string text_of_entry(amount number, amount cost = 0);
+amount entry_in(const std::string&);               // 0: the text tells of none
+amount cost_of_entry_in(const std::string&);       // 0: an older one doesn't tell
 std::string place_of(const std::string& removal);  // the text of the first entry that it took from
 
 // Entries are numbered by when their goods came, in microseconds; the oldest ones count from 1. A document

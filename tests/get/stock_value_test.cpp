@@ -286,6 +286,20 @@ TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_or_an_inventory_entr
   }
 }
 
+// The books have cut its cost to cents, and other goods that came back cost the same.
+TEST_F(stock_value, loses_the_very_goods_of_a_voided_return) {
+  const mlDMA item = item_at_10();
+  set(item, inventory::fixed::standard_cost, 18'3849);
+  const line two = sell({item, {}, -2 * one}), sold = sell({item, {}, one}), another = sell({item, {}, -one});
+  take_back_sale(two);
+  receive({item, {}, 7 * one, 147'00});
+  take_back_sale(another);
+  const line next = sell({item, {}, one});
+  take_back_sale(sold);
+  take_back_sale(next);
+  EXPECT_EQ(held(item), "7@21");
+}
+
 TEST_F(stock_value, keeps_nothing_of_a_voided_return_whose_goods_were_sold) {
   const mlDMA item = item_at_10();
   const line back = sell({item, {}, -one}), first = sell({item, {}, 9 * one});
@@ -413,7 +427,8 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
     std::map<amount, amount> received;
     std::string done;
     for (int n = 1; n <= deeds; ++n) {
-      const amount count = (1 + roll(9)) * one, cost = (20 + n) * one;  // dearer than what is short
+      const amount count = (1 + roll(9)) * one,
+                   cost = (20 + n) * one;  // dearer than what is short or returned
       const int deed = roll(9);
       if (deed < 3) {
         line l{item, any_lot(), count, scaled_product(count, cost, per_cent), bills[n % std::size(bills)]};
@@ -428,8 +443,8 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
         receipts.push_back(receive(l));
         received[cost] = l.quantity;
       } else if (sales.empty() || deed < 7) {
-        sales.push_back(sell({item, any_lot(), count}));
-        done += "sale, ";
+        sales.push_back(sell({item, any_lot(), roll(5) ? count : -count}));
+        done += sales.back().quantity > 0 ? "sale, " : "return, ";
       } else {
         line l = taken_from(sales);
         const std::string taken = l.taken;
@@ -437,8 +452,9 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
         done += "voided sale, ";
         if (roll(2)) continue;
         l.taken = taken;
-        if (roll(2)) l.quantity = count;
-        sales.push_back(sell(l, unit_cost_of(l.cents, l.quantity)));
+        const amount each = unit_cost_of(l.cents, l.quantity);
+        if (roll(2)) l.quantity = l.quantity > 0 ? count : -count;
+        sales.push_back(sell(l, each));
         done += "refiled sale, ";
       }
       get::stock there = entries_of(item);
@@ -446,10 +462,13 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
       std::map<amount, amount> lying;
       for (const get::stock_entry& e : there) lying[e.cost] += e.quantity;
       for (const auto& [at, quantity] : lying)
-        ASSERT_LE(quantity, received[at]) << "at " << at << ", run " << run << ": " << done;
+        ASSERT_TRUE(at <= 20 * one || quantity <= received[at])
+            << "at " << at << ", run " << run << ": " << done;
     }
     while (!sales.empty()) take_back_sale(taken_from(sales));
-    for (const get::stock_entry& e : entries_of(item)) received[e.cost] -= e.quantity;
+    get::stock there = entries_of(item);
+    get::net_shortages(there);
+    for (const get::stock_entry& e : there) received[e.cost] -= e.quantity;
     for (const auto& [at, missing] : received)
       ASSERT_EQ(missing, 0) << "at " << at << ", run " << run << ": " << done;
   }
