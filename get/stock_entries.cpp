@@ -76,8 +76,11 @@ amount unsettled(const record_buffer* item) {
   value off = left_over;
   for (const stock_entry& e : entries) off += value{e.cost} * e.quantity;
   if (is_short) net_shortages(entries);
-  for (const stock_entry& e : entries) off -= value{e.cost} * e.quantity;
-  const value limit = is_short || entries.empty() ? 0 : cut_from_cents(entries);
+  value goods = 0;
+  for (const stock_entry& e : entries) goods += value{e.cost} * e.quantity;
+  off -= goods;
+  const bool may_wait = !is_short && !entries.empty() && goods + off >= 0;  // no goods are worth less than 0
+  const value limit = may_wait ? cut_from_cents(entries) : 0;
   return off <= limit && off >= -limit ? 0 : static_cast<amount>(off / cent);
 }
 

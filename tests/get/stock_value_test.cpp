@@ -218,6 +218,15 @@ TEST_F(stock_value, of_free_goods_is_0_until_they_are_sold_and_when_they_come_ba
   EXPECT_EQ(figure(item, inventory::fixed::standard_cost), 10 * one);
 }
 
+// Kits that came back may leave cents with a component.
+TEST_F(stock_value, of_free_goods_is_not_below_0) {
+  const mlDMA item = item_at_10();
+  receive({item, {}, 3 * one, 0});
+  edit(item, [](record_buffer* r) { get::change_worth(r, -60); });
+  settle();
+  EXPECT_EQ(worth(), 0);
+}
+
 TEST_F(stock_value, keeps_what_is_cut_from_a_cent_until_the_last_unit_goes) {
   const mlDMA item = item_at_10();
   receive({item, {}, 50 * one, 50'50});
