@@ -48,6 +48,12 @@ void add_share(const bill_block& m, const cost_line& of, int seed, amount share,
   if (m.has_tax) put_money_or_none(m, m.own.tax, tax, line);
 }
 
+// One that was ordered stays, and costs nothing: its order would wait for it.
+void give_up(const bill_block& m, int line) {
+  if (!m.own.order.link(line)) return remove_line(m, line);
+  for (const field money : {m.at.price, m.at.amount}) clear_money(m, money, line);
+  if (m.has_tax) clear_money(m, m.own.tax, line);
+}
 }
 
 void spread_cost_line(bill_block& m, int line) {
@@ -67,7 +73,7 @@ void spread_cost_line(bill_block& m, int line) {
     return;
   const cost_line cost{cost_classes(m, line), m.at.description.text(line), m.own.tax_rate.text(line), sum,
                        m.own.tax.number(line)};
-  remove_line(m, line);
+  give_up(m, line);
   // Each takes its part of what is left, so that no cent is lost.
   amount sum_left = cost.sum, tax_left = cost.tax;
   for (int at = last_line(m); at; --at) {

@@ -118,15 +118,21 @@ TEST_F(seed_buyer, sends_seed_back_on_an_order_part_by_part) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Its price was another one: the order waits for it no longer.
+// Its price was another one, which went into the cost of the seed or didn't: the order waits for it no
+// longer.
 TEST_F(seed_buyer, closes_an_order_whose_freight_was_billed) {
-  EXPECT_EQ(company.play("open BQ\nenter BASIN | 100 | ALF301.A26 | 1 | FRT\ngo UC:2\nenter 70\n" + filed +
-                             "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
-                             "click Invoice\ngo UP:2\nenter 75\n" +
-                             filed + "press F9\n" + order_awaits("2", "0") +
-                             "open BQ\ngo BQ\nenter 3001\nexpect FL = 1\n",
-                         "IRIS"),
-            "");
+  const std::string
+      order = "open BQ\nenter BASIN | 600 | ALF301.A26 | 400 | CLV12.C3 | 1 | FRT\ngo UC:3\nenter 70\n",
+      receipt = "press F9\nopen VB\nenter BASIN\nclick Receiving\ngo BQ:1\nenter ",
+      freight = "\nclick Invoice\ngo UP:3\nenter 100\nmessage Apportion\nanswer ",
+      is_closed = "\nclick Receiving\nexpect ND:3 = 0\nexpect FL = 1\npress F9\n";
+  EXPECT_EQ(
+      company.play(order + filed + receipt + "3001" + freight + "N\n" + filed +
+                       "press F9\nopen BQ\ngo BQ\nenter 3001" + is_closed + order + filed + receipt + "3002" +
+                       freight + "Y\nexpect AM:2 = 60.00\nexpect AM:4 = 40.00\nexpect AM:5 empty\n" + filed +
+                       "press F9\nopen BQ\ngo BQ\nenter 3002" + is_closed,
+                   "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
