@@ -360,7 +360,8 @@ bool correction::change_lot(const cost_split& gained) const {
   }
   moves[0].cents = known ? split_like(rest, gained) : gained;
   if (!post_lot_move(db, {.address = asked.document}, {}, moves)) return false;
-  const amount explained = sign < 0 ? known_part(rest, lead.late) : 0;
+  // Once they follow, sales bear all that their seed has cost, also when that is less than before.
+  const amount explained = sign > 0 ? 0 : is_told ? known_part(rest, lead.late) : lead.late;
   moves[0].cents = split_like(-explained, gained);
   const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
   return !explained || post_variance(db, moves[0], is_open(lead.day) ? lead.day : day);

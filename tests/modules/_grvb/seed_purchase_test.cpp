@@ -1481,6 +1481,23 @@ TEST_F(seed_buyer, pays_for_seed_that_was_sold_before_it_came) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 20 pounds were 1.00 too cheap when they were sold, until the first price was corrected: all has cost
+// 250.00, a fifth of it lies there.
+TEST_F(seed_buyer, leaves_no_late_cost_when_sales_follow_a_lower_price) {
+  EXPECT_EQ(
+      company.play(
+          without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 2.00) +
+              "open NV\nenter RUSK\ngo QO:1\nenter 120 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
+              bought("K-2", 50, 3.00) + cost_variance("20.00") +
+              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.00\n" + filed +
+              "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Correct them\nanswer Y\n"
+              "expect ALL = 50.00\npress F9\n" +
+              cost_variance(""),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The lot is worth 3.00 a pound before its bill says so. What is left of that when the purchase is voided is
 // no stock.
 TEST_F(seed_buyer, takes_back_a_lots_correction_when_its_purchase_tells_the_same) {
