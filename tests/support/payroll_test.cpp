@@ -208,7 +208,7 @@ TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
             {"A", "100", "", "15000"},
             {"V", "HOURS/20", "", "", "4000"},
             {"E", "30"},
-            {"W", "25"},
+            {"W", "VACATION(25)"},
             {"A", "7", "", "", "", "2"}});
   const auto state = [&] {
     using text = emp::text;
@@ -229,7 +229,8 @@ TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
   const std::string after_first = state();
   EXPECT_EQ(figure(ann, emp::fixed::gross), 162500);
   EXPECT_EQ(figure(ann, emp::fixed::checks_this_month), 1);
-  EXPECT_EQ(text_in(record_ptr(rcred(db, ann)).get(), emp::text::vacation_balance), "4400");
+  EXPECT_EQ(text_in(record_ptr(rcred(db, ann)).get(), emp::text::vacation_balance), "4400")
+      << "vacation pay is money alone";
 
   const paycheck second = computed("06192026");
   EXPECT_EQ(first.after_tax.size(), 1u);
