@@ -376,8 +376,9 @@ bool is_outside_period(const wg_block& b, std::uint16_t day) {
 void move_overtime(const ticket_fields& at, const std::string& before, int line) {
   if (before.empty() || is_split_off(at, line)) return;
   const auto is_same = [&](field f) { return f.text(line - 1) == f.text(line); };
-  const bool is_copy = line > 1 && !is_split_off(at, line - 1) && at.date.text(line - 1) == before &&
-                       is_same(at.hours) && is_same(at.from) && is_same(at.to);
+  const bool is_copy =
+      line > 1 && !is_split_off(at, line - 1) && at.date.text(line - 1) == before &&
+      std::ranges::all_of(std::array{at.hours, at.from, at.to, at.rate, at.kind, at.account}, is_same);
   if (is_copy) return;
   for (const int n : overtime_of(at, line, before)) at.date.put(at.date.text(line), n);
 }

@@ -404,6 +404,18 @@ TEST_F(time_ticket, corrects_the_overtime_of_a_day_whose_line_was_copied) {
       "");
 }
 
+// Wade worked seven hours beside his half holiday, three of them as overtime. That was on the next day, and
+// the holiday stays one of four hours.
+TEST_F(time_ticket, takes_overtime_to_another_day_though_the_line_above_has_as_many_hours) {
+  EXPECT_EQ(
+      company.play("pass make O/T line | Y\n" + new_ticket + "enter WADE | 06012026 | 06142026\ngo DT:1\n" +
+                   "enter 06012026\ngo CD:1\nenter 6\ngo UN:1\nenter 4\ngo DT:2\nenter 06012026\n" +
+                   "go UN:2\nenter 7\nexpect UN:2 = 4.00\nexpect UN:3 = 3.00\n" +
+                   "go DT:2\npress Home Delete x9\nenter 06022026\n" +
+                   "expect UN:1 = 4.00\nexpect UN:2 = 7.00\nexpect UN:3 empty\n"),
+      "");
+}
+
 // Eli's first day was a mistake, and so were Petra's twelve hours: six of overtime are left to her.
 TEST_F(time_ticket, loses_neither_salary_nor_overtime_with_a_line_that_goes) {
   EXPECT_EQ(company.play(new_ticket +
