@@ -99,7 +99,13 @@ void take_sale_discount(nv_block& m, int line) {
 void discount_line(nv_block& m, int line) {
   if (!takes_discounts(m, line)) return;
   m.own.line_percent.put_amount(sale_percent(m, line), line);
+  mark_agreed(m.own.line_percent, line, agreed::no);
   amount_from_percent(m, line);
+}
+
+void discount_typed(nv_block& m, int line) {
+  const bool is_of_all = m.own.line_percent.number(line) == sale_percent(m, line);
+  mark_agreed(m.own.line_percent, line, is_of_all ? agreed::no : agreed::by_clerk);
 }
 
 void complete_line(const nv_block& m, int line) {
@@ -155,8 +161,10 @@ bool settle_column(nv_block& m, int line) {
     price_from_amount(m, line);
   } else if (m.own.line_discount.is_current()) {
     put_percent(m, line);
+    discount_typed(m, line);
     amount_from_discount(m, line);
   } else if (m.own.line_percent.is_current()) {
+    discount_typed(m, line);
     amount_from_percent(m, line);
   } else if (!at.description.is_current() && !at.taxable.is_current()) {
     if (!at.shipped.is_current()) take_sale_discount(m, line);
@@ -195,7 +203,7 @@ void line_changed(nv_block& m, int line) {
 // What it lacked of its price goes with that.
 void forget_typed_amount(const nv_block& m, int line) {
   if (!has_typed_amount(m, line)) return;
-  for (const field f : {m.own.line_discount, m.own.line_percent}) f.put("", line);
+  for (const field f : {m.own.line_discount, m.own.line_percent}) f.clear(line);
 }
 
 // A quantity alone sells nothing.
@@ -225,7 +233,7 @@ void settle_till_line(nv_block& m, int line) {
 void follow_discount(nv_block& m, amount before) {
   if (m.own.discount.number() == before) return;
   for (int line = last_line(m); line > 0; --line) {
-    if (has_typed_amount(m, line)) continue;
+    if (has_typed_amount(m, line) || m.own.line_percent.link(line)) continue;
     const amount off = m.own.line_discount.number(line);
     if (off == off_amount(m, line, before) || off == off_amount(m, line, own_percent(m, line, before)))
       discount_line(m, line);

@@ -458,7 +458,9 @@ TEST(till, keeps_a_discount_on_all_that_the_customer_would_have_had_himself) {
   const std::string filed = "press F10\nexpect IN:1 empty\n";
   EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\nenter RAKE\ngo DI\nenter 10\n"
                         "message supervisor password\nanswer boss\ngo NM\nenter OAKS\n" +
-                        filed + "press F2\ngo NM\nenter BAKER\nexpect AM:1 = 18.00\n"),
+                        filed + "press F2\ngo NM\nenter BAKER\nexpect AM:1 = 18.00\n" + filed +
+                        "enter RAKE | SHOVEL\ngo DP:1\nenter 10\nmessage supervisor password\nanswer boss\n"
+                        "go NM\nenter OAKS\ngo NM\nenter BAKER\nexpect AM:1 = 18.00\nexpect AM:2 = 25.00"),
             "");
 }
 
