@@ -106,8 +106,7 @@ struct generator {
   int pages() const { return static_cast<int>(d.pages.size()); }
   const subtotal_page& page_of(int p) const { return d.pages[p - 1]; }
   bool has_header() const { return !exports; }
-  int rows_or(int field, int usual) const { return d.number(field) > 0 ? d.number(field) : usual; }
-  int length() const { return rows_or(report_field::page_length, 66); }
+  int length() const;       // of a page, in rows
   int body_length() const;  // the last row above the foot
 
   void read_definition();

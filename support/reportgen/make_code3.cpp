@@ -305,12 +305,23 @@ static int printed_rows(const subtotal_page& page) {
   return rows + !!(controls & page_control::line_before) + !!(controls & page_control::line_after);
 }
 
+static int foot_rows(const generator& g) {
+  return g.footer_page ? printed_rows(g.page_of(g.footer_page)) : 0;
+}
+
+// A page that has no room for a record between its heading and its foot has the usual rows.
+int generator::length() const {
+  constexpr int usual = 66;
+  const int told = d.number(page_length);
+  return told >= page.first_body_row + foot_rows(*this) ? told : usual;
+}
+
 // On a short page, or when it has many rows, the foot begins further up than it is told to.
 int generator::body_length() const {
   constexpr int usual_foot = 59;
-  const int foot = rows_or(footer_line, usual_foot);
-  const int room = length() - (footer_page ? printed_rows(page_of(footer_page)) : 0);
-  return room > 0 ? std::min(foot - 1, room) : foot - 1;
+  const int told = d.number(footer_line), last = (told > page.first_body_row ? told : usual_foot) - 1;
+  const int room = length() - foot_rows(*this);
+  return room > 0 ? std::min(last, room) : last;
 }
 
 // A group's heading, those of the groups within it, and the first record stay together: where the page has no

@@ -804,11 +804,13 @@ TEST_F(designer, a_short_page_has_its_foot) {
             "Foot\n");
 }
 
-TEST_F(designer, a_page_of_no_rows_has_the_usual_ones) {
+TEST_F(designer, a_page_without_room_for_a_record_has_the_usual_rows) {
   report_definition d = sales_by_customer();
   const std::string usual = printed(d);
-  for (const int rows : {page_length, footer_line}) d.put(rows, 1, "0");
-  EXPECT_EQ(printed(d), usual);
+  for (const char* rows : {"0", "1"}) {
+    for (const int field : {page_length, footer_line}) d.put(field, 1, rows);
+    EXPECT_EQ(printed(d), usual) << rows;
+  }
 }
 
 // Of an index with an entry for each line a range takes the lines within it. An open one takes all.
