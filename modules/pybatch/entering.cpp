@@ -184,7 +184,6 @@ static void compute_all(pybatch_block& b, std::uint16_t before) {
 int check_date() {
   pybatch_block& b = batch_screen();
   if (is_abandoned() || !was_edited()) return 0;
-  get::correct_year(current_pws());
   date_entered(b);
   if (b.at.period_end.day() > b.at.check_date.day())
     show_alert(alert::plain, "Pay end date can't be beyond current date");

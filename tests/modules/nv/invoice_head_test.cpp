@@ -81,6 +81,7 @@ TEST_F(invoice_entry, the_tax_is_that_of_the_day) {
     press F10
     expect NM empty
     press F9
+    pass Abandon your changes | Y
     today 01052027
     open NV
     press F2
@@ -460,6 +461,28 @@ TEST_F(invoice_entry, a_stored_invoice_keeps_its_figures_until_one_is_typed) {
             "");
   EXPECT_EQ(on_hand(get::read(T_ITEM, item("MULCH")).get()), 990 * quantity_one);
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(invoice_entry, a_day_without_its_year_lies_near_the_one_that_stood_there) {
+  EXPECT_EQ(company.play(R"(
+    pass Abandon your changes | Y
+    today 01052027
+    open NV
+    go DT
+    enter 1228
+    expect DT = 12282026
+    close
+    today 12292026
+    open NV
+    go DT
+    enter 0102
+    expect DT = 01022027
+    go DT
+    enter 05102026
+    go DT
+    enter 0115
+    expect DT = 01152026)"),
+            "");
 }
 
 TEST_F(invoice_entry, five_hundred_lines_and_no_more) {
