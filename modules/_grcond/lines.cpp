@@ -335,12 +335,12 @@ std::string ip_code(const sheet_block& m, const seed_goods& goods, int grower) {
 }
 
 // One that tells of another lot was typed.
-void put_ip_codes(const sheet_block& m, bool all, const seed_goods& lot_before) {
+void put_ip_codes(const sheet_block& m, bool all, const seed_goods& lot_before, const seed_goods& lot) {
   const field code = labelled("IP");
   if (!code || !m.at.contract.link()) return;
   for (int n = m.at.name.lines(); n; --n)
     if (m.at.name.link(n) && (all || !code.number(n) || code.text(n) == ip_code(m, lot_before, n)))
-      code.put(ip_code(m, m.to.goods(1), n), n);
+      code.put(ip_code(m, lot, n), n);
 }
 
 seed_goods first_load(const sheet_block& m) { return m.to.goods(first_filled(m.to)); }
@@ -355,7 +355,7 @@ void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
 
 }
 
-void put_missing_codes(const sheet_block& m) { put_ip_codes(m, false, first_load(m)); }
+void put_missing_codes(const sheet_block& m) { put_ip_codes(m, false, first_load(m), m.to.goods(1)); }
 
 void renew_packet(const sheet_block& m) {
   if (!m.work.grams) return;
@@ -442,6 +442,7 @@ void follow_line_command(const sheet_block& m, int line) {
   const bool is_from = is_in_list_of(m.from.item);
   if (m.screen->mode == composing && (deletes || copies) && is_in_list_of(m.to.item))
     follow_line_of_packets(m, line, deletes);
+  if (deletes && line == 1 && is_in_list_of(m.to.item)) put_ip_codes(m, false, m.to.goods(1), m.to.goods(2));
   if (m.screen->mode != processing || (!deletes && !copies && event != field_event::insert_line) ||
       (!is_from && !is_in_list_of(m.to.item)))
     return;
@@ -511,7 +512,7 @@ int item_field() {
     if (m.to.quantity.quantity(line)) follow_packets(m, packets, packets_on(m));
     fill_composition(m);
   }
-  if (&at == &m.to) put_ip_codes(m, variety != before, first_before);
+  if (&at == &m.to) put_ip_codes(m, variety != before, first_before, m.to.goods(1));
   renew_packet(m);
   follow_charges(m);
   charge_field();
