@@ -120,6 +120,7 @@ std::vector<int> loads_at_contract_price(const sheet_block&);
 void price_loads(const sheet_block&, const std::vector<int>& lines);
 
 // packets.cpp
+bool is_packed(const std::string& unit);  // it counts packets: bags, or one for an acre
 void put_packed_quantity(const sheet_block&, int component);
 bool has_packed_quantity(const sheet_block&, int component);  // nobody has told another one
 using packet_lines = std::vector<sheet_line>;

@@ -7,11 +7,18 @@
 #include "modules/seed_sales/seed_units.h"
 #include "tables/xref.h"
 
+bool is_packed(const std::string& unit) {
+  return unit.starts_with('U') || unit.starts_with('E') || is_by_area(unit);
+}
+
 packet_lines packets_on(const sheet_block& m) {
   packet_lines all;
   for (int n = 1; n <= m.to.quantity.lines(); ++n)
-    all.push_back(
-        {.quantity = m.to.quantity.quantity(n), .unit = m.to.unit.text(n), .place = m.to.package.text(n)});
+    all.push_back({.variety = m.to.item.link(n),
+                   .lot = m.to.lot().link(n),
+                   .quantity = m.to.quantity.quantity(n),
+                   .unit = m.to.unit.text(n),
+                   .place = m.to.package.text(n)});
   return all;
 }
 
@@ -27,13 +34,22 @@ packet_lines packets_before(const sheet_block& m) {
 
 namespace {
 
+// Packets may be told by what they weigh together.
+double number_of(int db, const sheet_line& packets) {
+  const double quantity = static_cast<double>(packets.quantity) / quantity_one;
+  const seed_unit in = packets.in_unit();
+  if (is_packed(in.unit)) return quantity;
+  const quiet_units quiet;
+  return quantity * units_in(in, {"U", in.package}, packets.goods(db)).value_or(1);
+}
+
 // In the unit of the component. Bags and the like are counted: one for each packet, whatever that weighs.
 std::optional<double> held_in(int db, const packet_lines& packets, const sheet_line& component,
                               bool is_counted) {
   const seed_goods goods(component.variety, db);
   double all = 0;
   for (const sheet_line& p : packets) {
-    double quantity = static_cast<double>(p.quantity) / quantity_one;
+    double quantity = is_counted ? number_of(db, p) : static_cast<double>(p.quantity) / quantity_one;
     if (!is_counted && !to_uomf(&quantity, p.in_unit(), component.in_unit(), goods)) return std::nullopt;
     all += quantity;
   }
@@ -170,7 +186,8 @@ void fill_composition(sheet_block& m) {
   }
   const packet_lines all = packets_on(m);
   sheet_line one = all[0];
-  if (!unit.empty()) one = {.unit = unit, .place = text_in(last.get(), xref::text::packet_package)};
+  if (!unit.empty())
+    one = {.variety = packet, .unit = unit, .place = text_in(last.get(), xref::text::packet_package)};
   one.quantity = quantity_one;
   for (int n = 1; n <= occ_count_values(last.get(), xref::value::component); ++n) {
     put_goods(m.from, occ_value(last.get(), xref::value::component, n), 0, n);

@@ -238,8 +238,7 @@ int sample_field() {
   if (!m.screen || !was_edited() || !may_change(m) || !weighed) return 0;
   // In the unit of the packet itself; small ones are weighed in grams.
   const std::string typed = m.to.unit.text(1), package = m.to.package.text(1);
-  const bool is_packed = typed.starts_with('U') || typed.starts_with('E') || is_by_area(typed);
-  const std::string unit = is_packed ? ParseHowpak(package).unit : typed;
+  const std::string unit = is_packed(typed) ? ParseHowpak(package).unit : typed;
   const bool in_grams = unit.empty() || unit.starts_with('M');
   double expected = 1;
   if (!to_uomf(&expected, {"U", package}, {in_grams ? "G" : unit}, m.to.goods(1))) return 0;

@@ -162,7 +162,7 @@ TEST_F(seed_plant, corrects_the_contract_of_a_receiver) {
                          "expect AT:1 = 0.1500\nexpect AT:2 = 0.1500\n"
                          // The second of three loads alone went elsewhere.
                          "go GW:3\nenter 10000 | 4000\ngo IT:2\nenter WHT88.W4\nexpect IT:1 = WHT88.W3\n"
-                         "expect IT:3 = WHT88.W3\n"
+                         "expect IT:3 = WHT88.W3\ngo IT:1\npress Ctrl+Delete\nexpect IP:1 = 41\n"
                          // It waits under the right one alone.
                          "press F10\nexpect GC empty\npass Abandon | Y\nenter 3001\nexpect NA:1 = HOLM\n"
                          "go GC\nenter 3002\npress Enter\nexpect PN = R701\n"),
@@ -728,6 +728,16 @@ TEST_F(seed_plant, follows_the_packet_that_is_the_right_one) {
                          "enter BRM40.B7\nexpect QF:1 = 2800\nexpect AT:1 = 89.5000\n"
                          // What was weighed is right for the larger bag that is named afterwards.
                          "go QF:1\nenter 5600\ngo TH:1\nenter 100LB BAG\nexpect QF:1 = 5600\n"),
+            "");
+}
+
+// 100 pounds fill 4 bags of 25. They turn out to be 100 bags.
+TEST_F(seed_plant, takes_one_bag_for_each_packet_also_when_packets_are_weighed) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo U2:1\nenter L\n"
+                         "go QT:1\nenter 100\ngo IF:1\nenter CLV12.C3\ngo IF:2\nenter BAG50.24\n"
+                         "expect QF:2 = 4\ngo U2:1\nenter U\nexpect QF:2 = 4\ngo QT:1\nenter 100\n"
+                         "expect QF:1 = 2500\nexpect QF:2 = 100\ngo U2:1\nenter L\nexpect QT:1 = 2500\n"
+                         "expect QF:2 = 100\n"),
             "");
 }
 
