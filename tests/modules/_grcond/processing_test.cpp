@@ -790,6 +790,15 @@ TEST_F(seed_plant, offers_no_composition_of_a_packet_that_was_a_mistake) {
   EXPECT_EQ(company.check(), "");
 }
 
+// In January a load came, and its growers are charged, in last December.
+TEST_F(seed_plant, takes_the_nearest_of_days_without_a_year) {
+  EXPECT_EQ(company.play("today 01052027\npass add it now | Y\npass Abandon | Y\nopen PROCESS\ngo SD\n"
+                         "enter 1230\nexpect SD = 12302026\nclick Charges\ngo DT\nenter 1231\n"
+                         "expect DT = 12312026\npress F9\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\n"
+                         "go LD:1\nenter 1230\nexpect LD:1 = 12302026\n"),
+            "");
+}
+
 // Two weights tell the third. 90 % are left; or 10 % are lost.
 TEST_F(seed_plant, finds_what_is_missing_of_a_loads_weights) {
   EXPECT_EQ(company.play(R"(pass add it now | Y
