@@ -157,29 +157,6 @@ void put_into_field(PWS* task, const std::string& text) {
     occ_put_text2(0, task->curprompt, std::max<int>(task->curline, 1), text.c_str());
 }
 
-static std::uint16_t a_year_later(std::uint16_t day) {
-  char date[12];
-  date_day_to_mmddyyyy(day, date);
-  const std::string later = std::string(date, 4) + std::to_string(num_text_to_long(date + 4) + 1);
-  return date_text_to_day(later.c_str());
-}
-
-// The editor gives it the year of the day that stood there. But in January "1228" is last December's, and in
-// December "0102" next January's. Whoever has planned for a day far ahead, and corrects that, means its year.
-void correct_year(PWS* task) {
-  constexpr int eleven_months = 334;
-  const std::uint16_t before = date_text_to_day(task->date_reference);
-  if (!is_date_without_year(task) || not_far_ahead(before) != before) return;
-  const std::uint16_t typed = date_text_to_day(task->edit_text);
-  if (!typed) return;
-  const bool next_year = typed + eleven_months < (before ? before : today());
-  const std::uint16_t meant = next_year ? a_year_later(typed) : not_far_ahead(typed);
-  if (!meant || meant == typed) return;
-  char date[12];
-  set_edit_text(task, date_day_to_mmddyyyy(meant, date));
-  put_into_field(task, date);
-}
-
 // What was picked has been dealt with then: the next field hasn't changed by it.
 void end_look_up(PWS* task, bool accepted) {
   if (!accepted) return task->raise(flag::jump);

@@ -47,8 +47,6 @@ void version_info() {
   global.version_bits |= 1;
 }
 
-void nearest_year() { correct_year(current_pws()); }
-
 void form_list() { FillStyleBox(current_pws()->request_text, current_pws()->curprompt); }
 
 constexpr module_export exports[] = {
@@ -89,7 +87,6 @@ constexpr module_export exports[] = {
     {35, "shelp_cr", drill_to<drill::receipt>},
     {36, "shelp_nvv", drill_to<drill::customers_number>},
     {37, "shelp_jn", drill_to<drill::journal>},
-    {38, "nearest_year", done<nearest_year>},
 };
 constexpr module_table table{"get", exports, std::size(exports)};
 

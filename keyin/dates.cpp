@@ -1,4 +1,5 @@
 // What is typed or pasted of a date becomes a day.
+#include "date_fields.h"
 #include "field.h"
 #include "global_record.h"
 #include "textops/textops.h"
@@ -50,6 +51,30 @@ bool complete_date(char* text, int places, const char* reference, bool* has_year
   if (places <= 6 && date.size() == 8) date.erase(4, 2);
   std::memcpy(text, date.c_str(), date.size() + 1);
   return valid;
+}
+
+// As near to what stood there as to today. In December "0315" is an old bill's day, but not one to deliver
+// on.
+static int years_to_nearest(int day, int before, std::uint32_t kind) {
+  constexpr int month = 31, quarter = 92, half_a_year = 182, ten_months = 304, year = 365;
+  const bool lies_ahead = kind & prompt_flag2::lies_ahead, may_be_past = kind & prompt_flag2::nearest_year;
+  const int today = get_global_record()->today;
+  const int first = before ? std::min(before, today) : today, last = std::max(before, today);
+  if (may_be_past && day > last + (lies_ahead ? ten_months : half_a_year)) return -1;
+  if (lies_ahead) return day + quarter < first;
+  return may_be_past && day + half_a_year < first && day + year <= last + month;
+}
+
+bool move_to_nearest_year(char* date, const char* typed, const char* before, std::uint32_t kind) {
+  const std::uint16_t day = date_text_to_day(date);
+  const int years = day ? years_to_nearest(day, date_text_to_day(before), kind) : 0;
+  if (!years) return false;
+  const int places = static_cast<int>(std::strlen(date));
+  std::string reference = text_of_day(day, 8);
+  reference.replace(4, 4, std::to_string(std::stoi(reference.substr(4)) + years));
+  if (places < 8) reference.erase(4, 2);
+  std::strcpy(date, typed);
+  return complete_date(date, places, reference.c_str());  // anew: 29 February may be there now, or no longer
 }
 
 // Month first, or a year of four digits. Nothing is completed: 46387 is a spreadsheet's day number.

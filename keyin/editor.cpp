@@ -406,8 +406,12 @@ static void remember_column(const editing& e, int event) {
 // What was typed stays, to be put right (has_impossible_date).
 static void complete_or_tell(PWS* task, char* date, int places) {
   bool has_year = true;
+  const std::string typed = date;
   const bool valid = complete_date(date, places, task->date_reference, &has_year);
-  if (!has_year) text_copy_max(task->keyin_block->date_without_year, date, 9);
+  if (!has_year) {
+    text_copy_max(task->keyin_block->date_without_year, date, 9);
+    text_copy_max(task->keyin_block->month_and_day, typed.size() == 2 ? "" : typed.c_str(), 5);
+  }
   if (valid) return;
   dc_yield rest(task->dc_lock);
   show_message(message::plain, "?Date error", 0, 0, "", "");
@@ -417,6 +421,16 @@ static void complete_or_tell(PWS* task, char* date, int places) {
 bool is_date_without_year(const PWS* task) {
   const char* completed = task->keyin_block ? task->keyin_block->date_without_year : "";
   return *completed && !text_compare(completed, task->edit_text);
+}
+
+void choose_year(PWS* task, std::uint32_t kind) {
+  if (!is_date_without_year(task)) return;
+  keyin_block& block = *task->keyin_block;
+  if (!*block.month_and_day ||
+      !move_to_nearest_year(task->edit_text, block.month_and_day, task->date_reference, kind))
+    return;
+  text_copy_max(block.date_without_year, task->edit_text, 9);
+  text_copy_max(task->date_reference, task->edit_text, 9);  // it is chosen once
 }
 
 void finish_date(PWS* task) {

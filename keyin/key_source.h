@@ -29,4 +29,7 @@ void end_calculation(PWS*);
 // For the screen, when it takes the text of its field after a mouse event that didn't leave the field: a date
 // that is half typed is completed.
 void finish_date(PWS*);
+// And when it takes a date that was typed without its year: the editor has given it that of the date before
+// it.
+void choose_year(PWS*, std::uint32_t kind);  // the prompt's second flag word (date_fields.h)
 bool has_impossible_date(PWS*);  // the user has typed one into the current field, and was told

@@ -141,6 +141,7 @@ void entry::store() const {
   }
   if (!task->has(flag::changed) && (*task->before_text || !*text)) return;
   if (task->take(flag::skip_store)) return;
+  choose_year(task, task->entry(prompt)->flags2);
   if (const std::size_t length = std::strlen(text); length && text[length - 1] == ' ') text[length - 1] = 0;
   occ_put_text2(0, prompt, line, text);
 }

@@ -50,7 +50,6 @@ int date_field() {
     if (was_edited()) show_alert(alert::plain, "Consider adjusting the purchase terms to match the due date");
     return 0;
   }
-  if (m.own.received_on.is_current()) get::correct_year(current_pws());
   if (m.at.date.is_current()) {
     date_entered(m);
     // At that day's rate the prices are others at home.

@@ -8,7 +8,6 @@
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
 #include "forex/forex.h"
-#include "get/common.h"
 #include "inside.h"
 #include "keyin/keyin.h"
 #include "postings/postings.h"
@@ -296,7 +295,6 @@ bool document_edited(document_block& b) {
 }
 
 void date_entered(document_block& b) {
-  get::correct_year(current_pws());
   const char* typed = current_pws()->edit_text;
   if (!date_accepted(typed)) return;
   keep_default_date(text_copy_max(b.today_text, typed, sizeof b.today_text - 1));

@@ -75,12 +75,6 @@ int count() {
   return 0;
 }
 
-// An employee leaves, or comes back.
-int employment_day() {
-  get::correct_year(current_pws());
-  return 0;
-}
-
 constexpr module_export exports[] = {
     {1, "ini", ini},
     {2, "number", cards::number},
@@ -96,7 +90,6 @@ constexpr module_export exports[] = {
     {12, "copy", cards::copy},
     {13, "keep_lines", cards::keep_lines},
     {14, "count", count},
-    {15, "employment_day", employment_day},
 };
 constexpr module_label labels[] = {{"CODE"}, {"NAME"}, {"@"}};
 constexpr module_table table{"master", exports, std::size(exports), labels, std::size(labels)};

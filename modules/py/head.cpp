@@ -193,10 +193,8 @@ int name_field() {
 int date_field() {
   py_block& b = py_screen();
   if (!check_changed(b)) return 0;
-  const bool ends_period = b.at.period_end.is_current();
-  if (ends_period) get::correct_year(current_pws());
   if (b.at.check_date.is_current()) date_entered(b);
-  if (!ends_period) compute_check(b);
+  if (!b.at.period_end.is_current()) compute_check(b);
   return 0;
 }
 

@@ -397,9 +397,8 @@ void move_into_period(const wg_block& b, int line) {
         return b.at.date.put(day, line);
 }
 
-// The period's own days get it, too: it has begun by now, and ends after that.
+// The period ends after it has begun.
 void put_period_year(const ticket_fields& at) {
-  if (at.first_day.is_current()) get::correct_year(current_pws());
   const std::uint16_t first = at.first_day.day(), last = at.last_day.day();
   if (!at.last_day.is_current() || !last || last >= first || !is_date_without_year(current_pws())) return;
   constexpr int longest = 60;

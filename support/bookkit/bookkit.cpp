@@ -82,16 +82,6 @@ std::uint16_t today() {
   return date_text_to_day(date);
 }
 
-std::uint16_t not_far_ahead(std::uint16_t day) {
-  constexpr int half_a_year = 182;
-  char date[12] = "";
-  if (day <= today() + half_a_year) return day;
-  date_day_to_mmddyyyy(day, date);
-  const std::string before = std::string(date, 4) + std::to_string(num_text_to_long(date + 4) - 1);
-  const std::uint16_t earlier = date_text_to_day(before.c_str());
-  return earlier && earlier <= today() + half_a_year ? earlier : day;
-}
-
 std::uint16_t time_of_day() {
   const std::tm now = local_time();
   return static_cast<std::uint16_t>(now.tm_hour * 60 + now.tm_min);

@@ -1,5 +1,6 @@
 // The words of the screen language, and what each stands for.
 #pragma once
+#include "date_fields.h"
 #include "event_list.h"
 #include "inp_vals.h"
 #include "prompt_entry.h"
@@ -16,7 +17,8 @@ struct kind_word {
   std::uint64_t flags;
 };
 constexpr kind_word kinds[] = {
-    {"date", "##/##/####", field_flag::date},
+    {"date", "##/##/####", field_flag::date | prompt_flag2::nearest_year* second_word},
+    {"bound", "##/##/####", field_flag::date},
     {"money", ">###,###,###.##", field_flag::numeric | field_flag::two_decimals},
     {"wages", ">#,###,###.##", field_flag::numeric | field_flag::two_decimals},
     {"quantity", ">###,###.####", field_flag::numeric | field_flag::four_decimals},
@@ -53,6 +55,7 @@ constexpr flag_word flag_words[] = {
     {"plain", prompt_flag::display_only | prompt_flag2::no_box* second_word},
     {"report", prompt_flag2::report* second_word},
     {"layout", prompt_flag2::page_layout* second_word},
+    {"ahead", prompt_flag2::lies_ahead* second_word},
 };
 
 constexpr struct {

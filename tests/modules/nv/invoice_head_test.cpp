@@ -463,26 +463,35 @@ TEST_F(invoice_entry, a_stored_invoice_keeps_its_figures_until_one_is_typed) {
   EXPECT_EQ(company.check(), "");
 }
 
-TEST_F(invoice_entry, a_day_without_its_year_lies_near_the_one_that_stood_there) {
-  EXPECT_EQ(company.play(R"(
-    pass Abandon your changes | Y
-    today 01052027
-    open NV
-    go DT
-    enter 1228
-    expect DT = 12282026
-    close
-    today 12292026
-    open NV
-    go DT
-    enter 0102
-    expect DT = 01022027
-    go DT
-    enter 05102026
-    go DT
-    enter 0115
-    expect DT = 01152026)"),
-            "");
+// An offer ends in days to come; a bill may have been due. What is typed with its year is taken as it is.
+TEST_F(invoice_entry, a_day_without_its_year_is_the_nearest_to_the_one_that_stood_there_or_to_today) {
+  static constexpr struct {
+    const char *today, *before, *typed, *day, *day_ahead;
+  } cases[] = {{"01052027", "01052027", "1228", "12282026", "12282027"},
+               {"01052027", "01052027", "1001", "10012026", "10012027"},
+               {"01052027", "01052027", "0301", "03012027", "03012027"},
+               {"01052027", "01052027", "12282027", "12282027", "12282027"},
+               {"12292026", "12292026", "0102", "01022027", "01022027"},
+               {"12292026", "12292026", "0315", "03152026", "03152027"},
+               {"12292026", "12292026", "03152026", "03152026", "03152026"},
+               {"12292026", "05102026", "0115", "01152026", "01152027"},
+               {"02052027", "12202026", "0201", "02012027", "02012027"},  // a document of last year
+               {"12202026", "01102026", "1219", "12192026", "12192026"},
+               {"12202027", "12202027", "0229", "02282027", "02292028"},
+               {"12202028", "12202028", "0229", "02292028", "02282029"}};
+  for (const auto& c : cases) {
+    const auto type_into = [&](const std::string& field) {
+      return "go " + field + "\nenter " + c.before + "\ngo " + field + "\nenter " + c.typed + "\nexpect " +
+             field + " = ";
+    };
+    EXPECT_EQ(company.play(std::string("pass Abandon your changes | Y\ntoday ") + c.today + "\nopen QUOTE\n" +
+                           type_into("DT") + c.day + "\n" + type_into("EX") + c.day_ahead + "\n"),
+              "")
+        << c.today << " " << c.typed;
+  }
+  EXPECT_EQ(
+      company.play("pass Abandon | Y\ntoday 01052027\nopen VB\ngo DD\nenter 1228\nexpect DD = 12282026\n"),
+      "");
 }
 
 TEST_F(invoice_entry, five_hundred_lines_and_no_more) {
