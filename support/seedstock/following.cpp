@@ -430,11 +430,13 @@ amount worth_when_followed(int db, mlDMA lot) {
 bool correct_followers(int db, const std::vector<followed_line>& lines) {
   const auto is_told = [](const followed_line& l) { return l.line.kind == cost_of::lot; };
   return posting_lot_entries(db, [&] {
-    std::set<mlDMA> without_late;
+    late_costs late;
+    for (const followed_line& l : lines)
+      if (l.is_closed && l.line.quantity < 0) late.closed[l.line.lot] += l.worth - l.line.worth;
     return std::ranges::all_of(lines,
                                [&](const followed_line& l) {
                                  return l.is_closed || is_told(l) ||
-                                        put_line_worth(db, l.line, l.worth, l.like, l.shown, without_late);
+                                        put_line_worth(db, l.line, l.worth, l.like, l.shown, late);
                                }) &&
            std::ranges::all_of(lines, [&](const followed_line& l) {
              return !is_told(l) || keep_told_cost(db, l.line.lot, today());

@@ -367,12 +367,13 @@ bool correction::change_lot(const cost_split& gained) const {
   return !explained || post_variance(db, moves[0], is_open(lead.day) ? lead.day : day);
 }
 
-// A purchase that was paid isn't any more when it comes to other money. What is paid at once, from a cash account,
-// always is.
+// A purchase that was paid isn't any more when it comes to other money. What is paid at once, from a cash
+// account, always is.
 void correction::settle_payment() const {
   const amount owed = -number_in(journal.get(), tj::text::amount, counter_posting);
   const record_ptr credited = read(db, occ_value(journal.get(), tj::value::account, counter_posting));
-  const bool was_paid = fixed_int(document.get(), seed_purchase::fixed::flags) & seed_purchase::flags::paid_up,
+  const bool was_paid =
+                 fixed_int(document.get(), seed_purchase::fixed::flags) & seed_purchase::flags::paid_up,
              at_once = was_paid && !(fixed_int(credited.get(), gl::fixed::flags) & gl::flags::payable);
   if (at_once) put_fixed_int(document.get(), seed_purchase::fixed::paid, owed);
   const amount paid = fixed_int(document.get(), seed_purchase::fixed::paid);
@@ -587,7 +588,7 @@ static bool keep_last_cost(int db, const lot_line& l, amount worth) {
 }
 
 bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& like, amount shown,
-                    std::set<mlDMA>& without_late) {
+                    late_costs& late) {
   const cost_correction asked{l.kind, l.document, l.line, 0, l.lot};
   correction c{.db = db, .asked = asked, .like = like};
   if (!c.find(true) && !c.only_moves()) return false;
@@ -596,10 +597,10 @@ bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& l
   const bool is_same = m.quantity == l.quantity && posted_by(m) == l.worth;
   if (!moved.empty() && !is_same) return false;  // it was changed meanwhile
   const mlDMA lot = occ_value(c.told_in(), c.place->lot, c.line);
-  if (lot && c.sign < 0 && !without_late.contains(lot)) {
+  if (lot && c.sign < 0 && !late.explained.contains(lot)) {
     const lead_of_lot lead = lead_of(db, lot);
-    c.lead = {.late = lead.late, .day = lead.day};
-    if (!lead.late) without_late.insert(lot);
+    c.lead = {.late = lead.late - known_part(late.closed[lot], lead.late), .day = lead.day};
+    if (!c.lead.late) late.explained.insert(lot);
   }
   const amount one = c.new_worth(quantity_one);  // what the line comes to at 1.00 a unit
   const amount cost = one ? rounded_product(shown ? shown : worth, quantity_one, one) : 0;

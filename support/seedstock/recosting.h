@@ -10,6 +10,7 @@
 // (following.h). A lot whose cost is corrected itself posts the difference as a variance. The lines may come
 // first or afterwards: what they explain of it is taken back then.
 #pragma once
+#include <map>
 #include <set>
 #include "grkit/lot_moves.h"
 #include "lot_entries.h"
@@ -22,8 +23,8 @@ enum : int { purchase = 1, sheet = 2, sheet_made = 3, invoice = 4, entry = 5, lo
 struct cost_correction {
   int kind;
   mlDMA document;
-  int line;     // of sheets: in their entry
-  amount cost;  // per unit of the lot's stock, 4 decimals
+  int line;       // of sheets: in their entry
+  amount cost;    // per unit of the lot's stock, 4 decimals
   mlDMA lot = 0;  // that the line must still be of; 0: any
 };
 // False: nothing was changed. The user was told why, unless it was his wish or he lacks the right.
@@ -61,15 +62,18 @@ amount unexplained(const std::vector<lot_line>&);
 void tell_of_followers(int db, const refiled_moves&, bool tells_late = false);
 
 // For lines that follow others (following.h)
-bool may_change_costs();                                     // the user: of all kinds of documents
-bool is_open(std::uint16_t day);                             // what was posted then may be changed
-bool may_change_worth(int db, const lot_line&);              // it has posted a cost, or moved one
-// Inside a change; signed as it was. `without_late` collects the lots that have no late costs to explain:
-// they are read for that but once, however many of their lines follow.
+bool may_change_costs();                         // the user: of all kinds of documents
+bool is_open(std::uint16_t day);                 // what was posted then may be changed
+bool may_change_worth(int db, const lot_line&);  // it has posted a cost, or moved one
+// Late costs that sales explain once they follow, by lot.
+struct late_costs {
+  std::map<mlDMA, amount> closed = {};  // by how much the worth of lines that can't follow is wrong
+  std::set<mlDMA> explained = {};       // they are read for that but once, however many of their lines follow
+};
+// Inside a change; signed as it was.
 // `like`: how that is made up; nothing in it: as before. `shown`: what the line's cost comes to; 0: that
 // worth.
-bool put_line_worth(int db, const lot_line&, amount worth, const cost_split& like, amount shown,
-                    std::set<mlDMA>& without_late);
+bool put_line_worth(int db, const lot_line&, amount worth, const cost_split& like, amount shown, late_costs&);
 // What the lot's own cost was corrected by changes by so many cents, inside a change: on the day on which it
 // was told, or on the other one when that isn't open.
 bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise);

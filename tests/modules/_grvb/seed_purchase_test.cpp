@@ -1371,34 +1371,60 @@ TEST_F(seed_buyer, has_sales_follow_the_later_bills_of_a_grower) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Of two sales the first lies in a closed month. The second one's pounds cost what the lot was worth then.
-TEST_F(seed_buyer, tells_what_keeps_its_cost_in_a_closed_month) {
-  const auto day = [](int ago) {
+struct buyer_of_a_closed_month : seed_buyer {
+  static std::string day(int ago) {
     char text[12];
     return std::string("go DT\nenter ") +
            date_day_to_mmddyyyy(static_cast<std::uint16_t>(today() - ago), text) + "\n";
-  };
-  const auto sale = [&](int ago) {
-    return "enter RUSK\n" + day(ago) + "go QO:1\nenter 100 | ALF301.K1\npress F10\nexpect NA empty\n";
-  };
-  EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter ALF301\n"
-                   "click Details\ngo STDCOST\npress Delete Enter F10\npress F9\n"
-                   "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\n" +
-                       day(60) + filed + "press F9\nopen NV\n" + sale(50) + sale(0) +
-                       "press F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n"
-                       "press F10\nmessage ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\n",
-                   "IRIS"),
-      "");
-  const int db = company.open();
-  ASSERT_TRUE(set_period(db, static_cast<std::uint16_t>(today() - 30), 0));
-  ASSERT_TRUE(sign_on("IRIS", "secret") && put_setting(db, "LOCK PERIOD", "Y"));
-  sign_off();
-  company.close();
+  }
+  static std::string sold(int pounds, int ago) {
+    return "open NV\nenter RUSK\n" + day(ago) + "go QO:1\nenter " + std::to_string(pounds) +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  }
+  static std::string first_bought(int pounds, const char* price) {
+    return "open VB\nenter BASIN | K-1 | " + std::to_string(pounds) + " | ALF301.K1\ngo UP:1\nenter " +
+           price + "\n" + day(60) + filed + "press F9\n";
+  }
+  void close_month() {
+    ASSERT_TRUE(set_period(company.open(), static_cast<std::uint16_t>(today() - 30), 0));
+    ASSERT_TRUE(sign_on("IRIS", "secret") && put_setting(current_database(), "LOCK PERIOD", "Y"));
+    sign_off();
+    company.close();
+  }
+};
+
+// Of two sales the first lies in a closed month. The second one's pounds cost what the lot was worth then.
+TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
+  EXPECT_EQ(company.play(without_standard_cost + first_bought(1000, "2.00") + sold(100, 50) + sold(100, 0) +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n"
+                             "press F10\nmessage ALF301.K1 was used at its former cost\nanswer\n"
+                             "expect NM empty\n",
+                         "IRIS"),
+            "");
+  close_month();
   const std::string kept = "message Outside current period, these keep their cost:\n";
   EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\n" + kept +
                              "answer Y\nexpect WORTH:2 = -200.00\nexpect WORTH:3 = -222.22\npress F7\n" +
                              kept + "answer\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 20 of the pounds that were sold then came later, and dearer. No other sale can make up for that.
+TEST_F(buyer_of_a_closed_month, keeps_the_late_cost_of_what_was_sold_then) {
+  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\npass below cost\n" +
+                             first_bought(10, "3.00") + sold(30, 50) + bought("K-2", 100, 4.00) +
+                             cost_variance("20.00") + sold(40, 0) +
+                             "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo UP:1\nenter 3.50\n" + filed +
+                             "press F9\n" + cost_variance("10.00"),
+                         "IRIS"),
+            "");
+  close_month();
+  // 30.00 and 350.00 were paid. 110 pounds came for that.
+  EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\nmessage keep their cost\nanswer Y\n"
+                         "expect ALL = 141.82\npress F7\nmessage keep their cost\nanswer\npress F9\n" +
+                             cost_variance("10.00"),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
