@@ -37,8 +37,11 @@ void lot_stock::move(const lot_move& m, int sign) {
 
 std::optional<cost_split> worth_given_back(const lot_stock& there, amount quantity, const lot_move* filed) {
   const amount kept = filed ? std::max(quantity, filed->quantity) : 0, more = quantity - kept;
-  const bool is_known = there.quantity + quantity >= 0 && total(there.cents) > 0;
-  if (filed ? !filed->like_lot || (more && !is_known) : !is_known) return std::nullopt;
+  const amount left = there.quantity + quantity;
+  const bool is_known = left >= 0 && total(there.cents) > 0;
+  if (filed && !filed->like_lot)
+    return is_known && !left ? worth_given_back(there, quantity, nullptr) : std::nullopt;
+  if (!is_known && (more || !filed)) return std::nullopt;
   cost_split cents = {};
   for (int c = 0; c < cost_category::count; ++c) {
     if (kept) cents[c] = rounded_product(filed->cents[c], kept, filed->quantity);
@@ -192,11 +195,13 @@ void settle_returns(const bill_block& m, std::vector<lot_move> filed, const std:
       auto former = std::ranges::find_if(
           filed, [&](const lot_move& f) { return f.lot == l.lot && f.quantity == l.quantity; });
       if (former == filed.end()) former = std::ranges::find_if(filed, is_of_lot(l.lot));
-      const bool was_filed = former != filed.end();
-      const auto cents = worth_given_back(there, l.quantity, was_filed ? &*former : nullptr);
-      if (was_filed) filed.erase(former);
-      l.like_lot = cents.has_value();
+      const bool was_filed = former != filed.end(), is_same = was_filed && former->quantity == l.quantity &&
+                                                              total(former->cents) == total(l.cents);
+      const auto cents = is_same ? std::optional(former->cents)
+                                 : worth_given_back(there, l.quantity, was_filed ? &*former : nullptr);
+      l.like_lot = is_same ? former->like_lot : cents.has_value();
       if (cents) l.cents = *cents;
+      if (was_filed) filed.erase(former);
     }
     if (!l.at_own_cost) there.move(l, 1);
   }

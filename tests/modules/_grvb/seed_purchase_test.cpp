@@ -1273,6 +1273,20 @@ TEST_F(seed_buyer, leaves_returned_seed_as_it_was_when_its_invoice_is_filed_agai
   EXPECT_EQ(company.check(), "");
 }
 
+// 60 pounds went back before anybody knew what the seed costs, for 1.60; then it was all of them.
+TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_turns_out_to_have_gone_back_whole) {
+  const std::string correct = "open VB\ngo VB\nenter 600";
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 0.00) +
+                       bought("R-1", -60, 1.60) + correct + "1\nexpect @ = Select:\ngo UP:1\nenter 1.50\n" +
+                       filed + "press F9\n" + correct + "2\nexpect @ = Select:\ngo QO:1\nenter -100\n" +
+                       filed + "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n" +
+                       cost_variance("-10.00"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_goes_back_on_two_lines) {
   const std::string costs = "open LOTCOST\nenter ALF301.K1\nexpect ALL empty\n",
                     again = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n";
