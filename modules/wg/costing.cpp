@@ -32,12 +32,14 @@ record_ptr category_of(const wg_block& b, int line) {
   return read_of(b.database, T_ITEM, b.at.category.link(line));
 }
 
-amount charge_of(const wg_block& b, const worker& who, const record_buffer* category) {
-  if (const amount price = number_in(category, inventory::text::price)) return price / rate_of_money;
+// Of an hour; the miles of a reimbursement are no time.
+amount charge_of(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
+  if (kind & pay_kind::reimbursement) return 0;
+  const record_ptr category = category_of(b, line);
+  if (const amount price = number_in(category.get(), inventory::text::price)) return price / rate_of_money;
   const amount own = number_in(who.employee.get(), emp::text::labour_charge);
   return own ? own : b.usual_charge;
 }
-
 }
 
 worker::worker(const wg_block& b, mlDMA name_address) {
@@ -110,19 +112,28 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
                whole = burdened(own.empty() ? b.usual_burden : own, base,
                                 fixed_int(category.get(), inventory::fixed::standard_cost));
   const bool pays_hours = l.rate && !(l.kind & pay_kind::salary);
-  const amount burden = scaled_product(l.hours, pays_hours ? whole - base : whole, hour * rate_of_money);
+  const amount time = l.kind & pay_kind::reimbursement ? 0 : l.hours;
+  const amount burden = scaled_product(time, pays_hours ? whole - base : whole, hour * rate_of_money);
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
 }
 
 void cost_line(const wg_block& b, const worker& who, int line) {
   cost_pay(b, who, line);
   // Where hours have no price, what was typed for them stays.
-  if (const amount charge = charge_of(b, who, category_of(b, line).get()))
+  if (const amount charge = charge_of(b, who, line, kind_of(b.at, line)))
     b.at.charge.put_amount(scaled_product(charge, b.at.hours.number(line), hour), line);
 }
 
+void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {
+  const auto usual = [&](std::uint32_t kind) {
+    return scaled_product(charge_of(b, who, line, kind), b.at.hours.number(line), hour);
+  };
+  const amount now = usual(kind_of(b.at, line)), was = usual(before);
+  if (now != was && b.at.charge.number(line) == was) b.at.charge.put_amount(now, line);
+}
+
 void drop_charge(const wg_block& b, const worker& who, int line) {
-  if (charge_of(b, who, category_of(b, line).get())) b.at.charge.put("", line);
+  if (charge_of(b, who, line, kind_of(b.at, line))) b.at.charge.put("", line);
 }
 
 void put_totals(const wg_block& b) {

@@ -372,17 +372,6 @@ bool is_outside_period(const wg_block& b, std::uint16_t day) {
   return day && ((first && day < first) || (last && day > last));
 }
 
-// Overtime goes along with the line that it was split off, but not with a copy that stands between the two.
-void move_overtime(const ticket_fields& at, const std::string& before, int line) {
-  if (before.empty() || is_split_off(at, line)) return;
-  const auto is_same = [&](field f) { return f.text(line - 1) == f.text(line); };
-  const bool is_copy =
-      line > 1 && !is_split_off(at, line - 1) && at.date.text(line - 1) == before &&
-      std::ranges::all_of(std::array{at.hours, at.from, at.to, at.rate, at.kind, at.account}, is_same);
-  if (is_copy) return;
-  for (const int n : overtime_of(at, line, before)) at.date.put(at.date.text(line), n);
-}
-
 // A day that is typed without its year gets today's, which may be the wrong one of a period over New Year.
 void move_into_period(const wg_block& b, int line) {
   constexpr std::size_t year = 4;  // behind month and day
@@ -422,7 +411,6 @@ void take_line_date(wg_block& b, int line) {
   const worker who(b);
   if (was_edited()) {
     const std::string before = current_pws()->before_text;
-    move_overtime(at, before, line);
     line = move_hours(b, who, line, before);
     current_pws()->curline = line;
   }
@@ -485,7 +473,8 @@ int date_field() {
 // A firm without a daily limit may enter a whole week as one line.
 bool is_no_day(const wg_block& b, int line) {
   constexpr amount day = 2400;
-  constexpr std::uint32_t not_hours = pay_kind::salary | pay_kind::not_worked | pay_kind::piecework;
+  constexpr std::uint32_t not_hours =
+      pay_kind::salary | pay_kind::not_worked | pay_kind::piecework | pay_kind::reimbursement;
   const wage_line l = line_on_screen(b, line);
   return b.limits.day >= 0 && l.hours > day && !(l.kind & not_hours);
 }
@@ -636,6 +625,7 @@ int kind_field() {
   const bool was_typed = b.typed_rate && is_paid_above(b.at, line, shown_rate(b.rules, b.typed_rate));
   if (begins_as_hour && was_typed && base == who.hourly) base = b.typed_rate;
   b.at.kind.put(letters(kind), line);
+  charge_kind(b, who, line, before);
   const bool bore_salary = before & pay_kind::salary && !(kind & pay_kind::salary),
              is_untyped = had_own_pay || bore_salary || b.at.rate.empty(line),
              is_salaried = is_paid_by_salary(who, kind) || (had_own_pay && !(kind & pay_kind::any));
@@ -692,6 +682,7 @@ int wage_code_field() {
   const auto goes_on = [&] {
     const bool has_others = at.hours.text(line) != hours;
     pay_alike(b, who, line, before);
+    charge_kind(b, who, line, kind);
     current_pws()->curline = recount_line(b, who, line, kind);
     (has_others ? cost_line : cost_pay)(b, who, current_line());
     put_totals(b);

@@ -1,4 +1,5 @@
 // Hours above the limits of a day or a week are offered as a line of their own, at a higher rate.
+#include <array>
 #include <map>
 #include <set>
 
@@ -252,16 +253,15 @@ int refill(const wg_block& b, const worker& who, int line, const std::string& da
     if (limits.week >= 0) hours = std::min(hours, limits.week - now.week);
     return hours;
   };
-  for (const bool below : {true, false})
-    for (int n = below ? line + 1 : 1; below ? n <= at.hours.lines() : n < line; ++n) {
-      const amount hours = regular_part(n);
-      if (hours <= 0) continue;
-      const int moves_up = is_split_off(at, n);  // what stands below it
-      const int lines = at.date.lines();
-      make_regular(b, who, n, hours);
-      if (n < line) line += at.date.lines() - lines;
-      n -= moves_up;
-    }
+  for (int n = 1; n <= at.hours.lines(); ++n) {
+    const amount hours = regular_part(n);
+    if (hours <= 0) continue;
+    const int moves_up = is_split_off(at, n);  // what stands below it
+    const int lines = at.date.lines();
+    make_regular(b, who, n, hours);
+    if (n < line) line += at.date.lines() - lines;
+    n -= moves_up;
+  }
   redisplay();
   return line;
 }
@@ -271,10 +271,28 @@ static int limits_of(const worker& who, std::uint32_t kind) {
   return who.counts(kind) ? 2 : kind & overtime ? 1 : 0;
 }
 
+// It stands between the line above, which it is a copy of, and that one's overtime: no full day has room for
+// both.
+static bool is_new_copy(const wg_block& b, const worker& who, int line, const std::string& before) {
+  const ticket_fields& at = b.at;
+  const auto is_same = [&](field f) { return f.text(line - 1) == f.text(line); };
+  if (line == 1 || is_split_off(at, line - 1) || at.date.text(line - 1) != before ||
+      !std::ranges::all_of(std::array{at.hours, at.from, at.to, at.rate, at.kind, at.account}, is_same))
+    return false;
+  const std::uint16_t day = date_text_to_day(before.c_str()), first = at.first_day.day();
+  const worked others = hours_around(b, who, day);
+  const amount own = regular_hours(b, who, line);
+  const bool stays_in_week = week_of(day_of(at, line), first) == week_of(day, first);
+  return (b.limits.day >= 0 && others.day + own > b.limits.day) ||
+         (b.limits.week >= 0 && others.week + (stays_in_week ? 0 : own) > b.limits.week);
+}
+
 int move_hours(const wg_block& b, const worker& who, int line, const std::string& before) {
   const ticket_fields& at = b.at;
   const std::string now = at.date.text(line);
   if (before.empty() || before == now || at.hours.empty(line)) return line;
+  if (!is_split_off(at, line) && !is_new_copy(b, who, line, before))
+    for (const int n : overtime_of(at, line, before)) at.date.put(now, n);
   if (is_split_off(at, line)) {  // it goes without the line above
     const int above = line_above(at, line, before);
     mark_whole(at, line, above ? kind_of(at, above) : 0);
@@ -303,13 +321,20 @@ static bool earns_no_overtime(const worker& who, std::uint32_t kind) {
 int recount_line(const wg_block& b, const worker& who, int line, std::uint32_t before) {
   const ticket_fields& at = b.at;
   const std::uint32_t now = kind_of(at, line);
+  const bool earned_none = earns_no_overtime(who, before), earns_none = earns_no_overtime(who, now);
   const bool is_other =
-      limits_of(who, now) > limits_of(who, before) ||
-      (limits_of(who, now) && earns_no_overtime(who, now) != earns_no_overtime(who, before));
+      limits_of(who, now) > limits_of(who, before) || (limits_of(who, now) && earned_none != earns_none);
   if (is_other && at.split_off.empty(line)) at.split_off.put("?", line);
-  const amount lost = who.counts(before) && !who.counts(now) ? at.hours.number(line) : 0;
-  if (earns_no_overtime(who, now)) join_overtime(b, who, line);
-  return refill(b, who, line, at.date.text(line), lost);
+  const std::string date = at.date.text(line), hours = at.hours.text(line);
+  const amount had = who.counts(before) ? at.hours.number(line) : 0;
+  if (earns_none) join_overtime(b, who, line);
+  if (!who.counts(now)) return refill(b, who, line, date, had);
+  if (!earned_none || earns_none) return refill(b, who, line, date, 0);
+  // Other lines have borne the overtime of hours he was away for. These come anew now, as work.
+  at.hours.put("", line);
+  line = refill(b, who, line, date, had);
+  at.hours.put(hours, line);
+  return line;
 }
 
 int stop_counting(const wg_block& b, const worker& who, int other, int line) {

@@ -88,6 +88,8 @@ bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
 void cost_pay(const wg_block&, const worker&,
               int line);  // the same hours, paid otherwise: their charge stays
+// Its kind of pay was another one: hours have a price, the miles of a reimbursement don't.
+void charge_kind(const wg_block&, const worker&, int line, std::uint32_t before);
 void drop_charge(const wg_block&, const worker&, int line);  // that the price of an hour has made
 void put_totals(const wg_block&);
 std::string letters(std::uint32_t kind);
@@ -106,7 +108,8 @@ int recount_line(const wg_block&, const worker&, int line, std::uint32_t before)
 void recount_ticket(const wg_block&, const worker&);  // likewise, when all lines are somebody else's
 // The hours of `other` count for no limit any more. Gives where `line` stands now.
 int stop_counting(const wg_block&, const worker&, int other, int line);
-// To the day that the line has now. F10 offers their overtime there. Gives where the line stands now.
+// To the day that the line has now, with what was split off it. F10 offers their overtime there. Gives where
+// the line stands now.
 int move_hours(const wg_block&, const worker&, int line, const std::string& before);
 // The period begins on another day, and with it the weeks. F10 offers what is above their limit now.
 void recount_weeks(const wg_block&, const worker&);

@@ -405,14 +405,17 @@ TEST_F(time_ticket, corrects_the_overtime_of_a_day_whose_line_was_copied) {
 }
 
 // Wade worked seven hours beside his half holiday, three of them as overtime. That was on the next day, and
-// the holiday stays one of four hours.
+// the holiday stays one of four hours. So do four hours of work beside eight others.
 TEST_F(time_ticket, takes_overtime_to_another_day_though_the_line_above_has_as_many_hours) {
   EXPECT_EQ(
       company.play("pass make O/T line | Y\n" + new_ticket + "enter WADE | 06012026 | 06142026\ngo DT:1\n" +
                    "enter 06012026\ngo CD:1\nenter 6\ngo UN:1\nenter 4\ngo DT:2\nenter 06012026\n" +
                    "go UN:2\nenter 7\nexpect UN:2 = 4.00\nexpect UN:3 = 3.00\n" +
                    "go DT:2\npress Home Delete x9\nenter 06022026\n" +
-                   "expect UN:1 = 4.00\nexpect UN:2 = 7.00\nexpect UN:3 empty\n"),
+                   "expect UN:1 = 4.00\nexpect UN:2 = 7.00\nexpect UN:3 empty\npress F6\n" + new_ticket +
+                   "enter WADE | 06012026 | 06142026\nenter 06012026 | | | | 4\nenter 06012026 | | | | 8\n" +
+                   "expect UN:3 = 4.00\ngo DT:2\npress Home Delete x9\nenter 06022026\n" +
+                   "expect UN:1 = 4.00\nexpect UN:2 = 8.00\nexpect UN:3 empty\n"),
       "");
 }
 
@@ -887,14 +890,32 @@ TEST_F(time_ticket, takes_overtime_from_work_and_never_from_leave_in_whichever_o
                          "expect UN:1 = 12.00\nexpect CD:1 = 1\nexpect UN:2 = 1.00\nexpect CD:2 = 2\n"),
             "")
       << "her overtime had been entered as sick leave";
+  EXPECT_EQ(
+      company.play(
+          begun("LUCY") + "go GL:1\nenter 6010+FENCE\ngo UN:1\nenter 6\n" + "go DT:2\nenter 06012026\n" +
+          "go CD:2\nenter 5\ngo UN:2\nenter 7\nclick Jobs\nexpect JCS:1 = 25.00\n" +
+          "click Hours\ngo CD:4\npress Home Delete x4\npress Enter\n" + kept + new_ticket +
+          "enter LUCY\nexpect UN:1 = 6.00\nexpect UN:2 = 2.00\nexpect UN:3 = 4.00\nexpect CD:4 = 2\n" +
+          "click Jobs\nexpect JCS:1 = 150.00\n"),
+      "")
+      << "her work had been entered as vacation, and the fence bore its overtime";
 }
 
-// Eight hours are a full day, and no more than that: Wade also gets 40.00 for his boots, and a bonus.
+// Eight hours are a full day, and no more than that: Wade also gets 40.00 for his boots, and a bonus. Miles
+// are no hours either, and are billed as agreed.
 TEST_F(time_ticket, counts_no_hours_where_only_money_is_paid) {
   EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\ngo DT:1\nenter 06012026\n" +
                          "go RT:1\nenter 40.00\ngo CD:1\nenter 8\ngo DT:2\nenter 06012026\n" +
                          "go RT:2\nenter 100.00\ngo CD:2\nenter 7\ngo DT:3\nenter 06012026\n" +
                          "go UN:3\nenter 8\nexpect TH = 8.00\nexpect TW = 348.00\n" + kept),
+            "");
+  EXPECT_EQ(company.play(new_ticket + "enter LUCY | 06012026 | 06142026\ngo DT:1\n" +
+                         "enter 06012026 | 6010+SHED\ngo CD:1\nenter 8\ngo UN:1\nenter 150\ngo RT:1\n" +
+                         "press Home Delete x9\nenter 0.50\nexpect TW = 75.00\nenter 06022026\n" +
+                         "go UN:2\nenter 20\n" + told("Doubletime this date", "N") +
+                         told("Overtime this date", "N") +
+                         "click Jobs\nexpect JCS:1 = 75.00\nexpect JAM:1 empty\nexpect JAM:2 = 1,500.00\n"
+                         "click Hours\ngo CD:2\nenter 8\nclick Jobs\nexpect JAM:2 empty\n"),
             "");
 }
 
