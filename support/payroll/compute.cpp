@@ -152,7 +152,7 @@ bool computation::wage_lines(amount net) {
     add_up(check);
     const deduction_result result = reckon(of, net);
     const bool leave = is_one_of(of.type, "SV");
-    const amount hours = leave ? -(result.millionths / 1000000) : 0;  // vacation pay takes no time off
+    const amount hours = leave ? -(result.millionths / 1000000) : result.vacation ? 100 : 0;
     const amount rate = leave ? 0 : cut_rate(rules, result.millionths / 10000);
     const bool shown = hours || rate || (!leave && !rules.batch);
     if (!shown) {

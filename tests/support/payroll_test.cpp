@@ -229,8 +229,8 @@ TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
   const std::string after_first = state();
   EXPECT_EQ(figure(ann, emp::fixed::gross), 162500);
   EXPECT_EQ(figure(ann, emp::fixed::checks_this_month), 1);
-  EXPECT_EQ(text_in(record_ptr(rcred(db, ann)).get(), emp::text::vacation_balance), "4400")
-      << "vacation pay is money alone";
+  EXPECT_EQ(text_in(record_ptr(rcred(db, ann)).get(), emp::text::vacation_balance), "4300")
+      << "an hour of vacation is paid";
 
   const paycheck second = computed("06192026");
   EXPECT_EQ(first.after_tax.size(), 1u);
