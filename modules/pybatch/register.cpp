@@ -37,12 +37,16 @@ std::string report_text(int what) {
   }
 }
 
-// Worked or paid; leave that he earns isn't.
+// Worked or paid; leave that he earns isn't, nor are the miles of a reimbursement.
 std::int64_t hours_of(const paycheck_image& i) {
+  const auto are_paid = [](std::int64_t rate, std::uint32_t kind) {
+    return rate && !(kind & pay_kind::reimbursement);
+  };
   std::int64_t hours = 0;
-  for (int n = 0; n < most_pay_lines; ++n) hours += i.rate[n] ? i.hours[n] : 0;
+  for (int n = 0; n < most_pay_lines; ++n)
+    hours += are_paid(i.rate[n], flags_from_text(i.kind[n])) ? i.hours[n] : 0;
   for (const wage_line& line : lines_of_ticket(current_pws()->task_database, i.ticket))
-    hours += line.rate ? line.hours : 0;
+    hours += are_paid(line.rate, line.kind) ? line.hours : 0;
   return hours;
 }
 
