@@ -100,7 +100,7 @@ void keep_typed_lines(const py_block& b, const record_buffer* employee, const re
   if (!is_shared && b.rules.detail != 'N') return;  // each wage line has its own
   check.distribution = typed.distribution;
   for (distribution_line& line : check.distribution)
-    if (!line.by_hand && line.account.account == wage_account(b.rules, wrong_one).account)
+    if (!line.by_hand && line.account == wage_account(b.rules, wrong_one))
       line.account = wage_account(b.rules, employee);
 }
 
