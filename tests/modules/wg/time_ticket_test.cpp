@@ -909,14 +909,15 @@ TEST_F(time_ticket, counts_no_hours_where_only_money_is_paid) {
                          "go RT:2\nenter 100.00\ngo CD:2\nenter 7\ngo DT:3\nenter 06012026\n" +
                          "go UN:3\nenter 8\nexpect TH = 8.00\nexpect TW = 348.00\n" + kept),
             "");
-  EXPECT_EQ(company.play(new_ticket + "enter LUCY | 06012026 | 06142026\ngo DT:1\n" +
-                         "enter 06012026 | 6010+SHED\ngo CD:1\nenter 8\ngo UN:1\nenter 150\ngo RT:1\n" +
-                         "press Home Delete x9\nenter 0.50\nexpect TW = 75.00\nenter 06022026\n" +
-                         "go UN:2\nenter 20\n" + told("Doubletime this date", "N") +
-                         told("Overtime this date", "N") +
-                         "click Jobs\nexpect JCS:1 = 75.00\nexpect JAM:1 empty\nexpect JAM:2 = 1,500.00\n"
-                         "click Hours\ngo CD:2\nenter 8\nclick Jobs\nexpect JAM:2 empty\n"),
-            "");
+  EXPECT_EQ(
+      company.play(new_ticket + "enter LUCY | 06012026 | 06142026\ngo DT:1\n" +
+                   "enter 06012026 | 6010+SHED\ngo CD:1\nenter 8\ngo UN:1\nenter 150\ngo RT:1\n" +
+                   "press Home Delete x9\nenter 0.50\nexpect TW = 75.00\nclick Jobs\n" +
+                   "go CA:1\nenter REPAIR\nclick Hours\ngo DT:2\nenter 06022026\n" + "go UN:2\nenter 20\n" +
+                   told("Doubletime this date", "N") + told("Overtime this date", "N") +
+                   "click Jobs\nexpect JCS:1 = 75.00\nexpect JAM:1 empty\nexpect JAM:2 = 1,500.00\n"
+                   "click Hours\ngo CD:2\nenter 8\nclick Jobs\nexpect JAM:2 empty\n"),
+      "");
 }
 
 // Of a day's hours, 8 are regular, 4 overtime, and the others count double: 6 at first, then 5; and 1 of the
