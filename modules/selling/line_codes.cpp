@@ -40,14 +40,17 @@ bool is_folded(const sale_block& m) {
   return false;
 }
 
+void empty_line(const sale_block& m, int line) {
+  remove_line(m, line);
+  insert_line(m, line);
+}
+
 void unfold(const sale_block& m) {
   for (int line = m.at.line_codes.lines(); line > 0; --line) {
     if (has_code(m, "H", line)) change_codes(m, "H,-", "", line);
     if (!has_code(m, "S", line)) continue;
     remove_line(m, line);
-    if (!has_code(m, "R", line)) continue;
-    remove_line(m, line);
-    insert_line(m, line);
+    if (has_code(m, "R", line)) empty_line(m, line);
   }
 }
 
@@ -146,6 +149,13 @@ void fold(sale_block& m) {
   }
 }
 
+}
+
+void unfold_around_deleted(const sale_block& m, int line) {
+  const int sum = has_code(m, "R", line) ? line - 1 : line;
+  if (!has_code(m, "S", sum) || !has_code(m, "R", sum + 1)) return;
+  for (int hidden = sum - 1; has_code(m, "H", hidden); --hidden) change_codes(m, "H,-", "", hidden);
+  empty_line(m, sum == line ? line + 1 : sum);
 }
 
 void sum_up_hidden_lines(sale_block& m) {

@@ -275,6 +275,8 @@ void customers_order_field(sale_block&, const customers_numbers&);  // a '*' lis
 
 int line_code_field(sale_block&);  // a click into the column of codes, or on its heading (line_codes.cpp)
 void sum_up_hidden_lines(sale_block&);  // one has changed since they were summed up
+// A group's summary or its reversal is about to go: alone, the other one would be charged.
+void unfold_around_deleted(const sale_block&, int line);
 
 // The screen "INVOICEWEIGHT" (shipping.cpp), which the documents open and which finds them by their kind.
 bool is_freight(const sale_fields&, record_buffer* screen, int line);

@@ -106,6 +106,7 @@ void cost_typed(sale_block& m, int line) {
 
 void line_deleted(sale_block& m, int line) {
   const sale_fields& at = m.at;
+  unfold_around_deleted(m, line);
   if (role_of(m, line) == kit_role::kit) dissolve_kit(m, line);
   const int kit = role_of(m, line) == kit_role::rolled_up ? kit_above(m, line) : 0;
   const bool kit_follows = kit && (!at.price.number(kit) || is_rolled_up(m, kit));

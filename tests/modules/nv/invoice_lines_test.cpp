@@ -588,6 +588,17 @@ TEST_F(invoice_entry, folding_keeps_the_total) {
             "");
 }
 
+// The other one of the two goes with it, and its group is shown again.
+TEST_F(invoice_entry, a_summary_or_its_reversal_that_is_deleted_leaves_the_total) {
+  set("ALLOW ORDER SUMMARY");
+  for (const char* line : {"3", "4"})
+    EXPECT_EQ(on_invoice("pass Abandon | Y\npress F6\nenter BAKER | | 4 | GLOVES | 2 | RAKE\nclick Code\n"
+                         "message Hide invoice detail\nanswer Y\nmessage How many items\nanswer 2\ngo QO:" +
+                         std::string(line) + "\npress Ctrl+Delete\nexpect GT = 64.20\nexpect +-:2 empty\n" +
+                         "expect AM:3 empty\nexpect AM:4 empty"),
+              "");
+}
+
 TEST_F(invoice_entry, the_weight_screen_adds_freight_without_tax) {
   change(item("RAKE"), {{it::weight, "20000"}, {it::weight_part, "80000"}, {it::weight_divisor, "160000"}});
   EXPECT_EQ(on_invoice(R"(
