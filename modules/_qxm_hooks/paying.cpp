@@ -761,6 +761,18 @@ amount received_with(const record_buffer* receipt, mlDMA invoice = 0) {
   return sum;
 }
 
+// What the customer has taken off with it, on all invoices of the order.
+amount discounts_on(const record_buffer* receipt, mlDMA order) {
+  amount sum = 0;
+  for (int line = occ_count_values(receipt, cr::value::paid); line > 0; --line) {
+    const int posting = static_cast<int>(number_in(receipt, cr::text::discount_posting, line));
+    const record_ptr invoice =
+        posting ? standing_invoice(occ_value(receipt, cr::value::paid, line)) : nullptr;
+    if (occ_value(invoice.get(), nv::value::order, 1) == order) sum += posted_in(receipt, posting);
+  }
+  return sum;
+}
+
 // What came for the invoice with receipts that haven't been shared out.
 amount received_before(const written_checks& written, const record_buffer* invoice, mlDMA receipt) {
   amount sum = 0;
@@ -861,10 +873,8 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
     const mlDMA order = occ_value(invoice.get(), nv::value::order, 1);
     if (std::ranges::find(seen, order) != seen.end()) continue;
     seen.push_back(order);
-    const int discount = static_cast<int>(number_in(receipt, cr::text::discount_posting, line));
     if (const record_ptr r = get::read(T_ORDER, order); r)
-      pay_order(p, written, r.get(), invoice.get(),
-                discount ? std::abs(number_in(journal.get(), tj::text::amount, discount)) : 0);
+      pay_order(p, written, r.get(), invoice.get(), discounts_on(receipt, order));
   }
   give_credits_back(p, written, head_of(receipt)->address);
   leave_out_what_others_paid(p, written);

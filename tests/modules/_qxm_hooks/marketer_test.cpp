@@ -738,6 +738,21 @@ TEST(receipts, of_an_order_that_comes_in_two_parts_are_shared_out_like_one) {
   }
 }
 
+// 2 % of 336.00 are 3.3 % of the nursery's 205.20.
+TEST(receipts, let_the_nursery_bear_the_discounts_on_all_invoices_of_its_order) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN\nclick Nurseries\ngo #5:1\nenter 51.30"), "");
+  ASSERT_EQ(firm.company.play("station QX-1\npass contains backordered items\n"
+                              "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\nenter 2\n"
+                              "press F10\nexpect NM empty\n"
+                              "go NM\nenter GROVE\ngo KO\nenter QX100\npress F10\nexpect NM empty\nclose\n"
+                              "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\ngo DI:1\nenter 2\n"
+                              "go NV:2\nenter 1002\ngo DI:2\nenter 2\nexpect GT = 329.28\n"
+                              "press F10\nexpect NM empty\npress F12\nmessage 2 checks written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid(), (figures{{"01", 188'17}, {"DESMOTEK", 141'11}}));
+}
+
 // Freight of the nursery's own flowers, and the broker's share, turn out to be others after half of them was
 // paid: the other half bears what is missing, or gets back what was too much, and the nursery gets as much as
 // if it had been typed so at once. What trucker and broker have got too much is told.
