@@ -39,6 +39,7 @@ void net_shortages(stock& entries, const std::function<void(const stock_entry&, 
     std::vector<stock_entry*> others;
     for (stock_entry& e : entries)
       if (e.quantity > 0) others.push_back(&e);
+    if (others.empty()) break;
     std::ranges::stable_sort(others, {}, [&](const stock_entry* e) {
       return e->of != shortage.of ? 2 : e->document != shortage.document;
     });
