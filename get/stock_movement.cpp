@@ -17,13 +17,17 @@ amount unit_cost_of(amount cents, amount quantity) {
 namespace get {
 
 // Those of companies from before entries had numbers get theirs now. Shortages that were taken back since the
-// last sale stand among them, without a quantity: the item keeps their numbers behind the last one given.
+// last sale stand among them, without a quantity: the item keeps their numbers behind the last one given, and
+// with a minus those of goods that were taken back and are short.
 stock movement::numbered_entries() {
   stock all = stock_of(item);
   for (stock_entry& e : all)
     if (!e.number) e.number = ++last_number;
-  for (int n = 2; const amount ended = number_in(item, inventory::text::stock_numbers, n); ++n)
-    all.insert(std::ranges::upper_bound(all, ended, {}, &stock_entry::number), {.number = ended});
+  for (int n = 2; const amount told = number_in(item, inventory::text::stock_numbers, n); ++n)
+    if (told < 0)
+      taken_back.push_back(-told);
+    else
+      all.insert(std::ranges::upper_bound(all, told, {}, &stock_entry::number), {.number = told});
   return all;
 }
 
@@ -367,12 +371,13 @@ void movement::add_shortage(taking& t, amount entry) {
   }
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
     return e.quantity < 0 && e.of == of && e.document == document && e.cost == cost &&
-           (!entry || e.number == entry);
+           (entry ? e.number == entry : !std::ranges::count(taken_back, e.number));
   });
   if (like != entries.end()) {
     t.parts.push_back({cost, -missing, of, document, -like->number});
     return blend(*like, cost, missing);
   }
+  if (entry && !std::ranges::count(taken_back, entry)) taken_back.push_back(entry);
   if (entry)
     entries.insert(std::ranges::upper_bound(entries, entry, {}, &stock_entry::number),
                    {cost, missing, of, document, entry});
@@ -598,6 +603,9 @@ void movement::store() const {
       lying.push_back(e);
     else
       numbers += '\xFF' + std::to_string(e.number);
+  for (const amount number : taken_back)
+    if (std::ranges::any_of(lying, [&](auto& e) { return e.number == number && e.quantity < 0; }))
+      numbers += '\xFF' + std::to_string(-number);
   put_stock(item, lying);
   if (left_over != number_in(item, inventory::text::stock_left_over))
     put_number_in(item, inventory::text::stock_left_over, 1, static_cast<amount>(left_over));

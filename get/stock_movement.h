@@ -56,6 +56,7 @@ struct movement {
   removal_record* taken = nullptr;
   bool inquiry = current_pws()->has(flag::cost_inquiry);
   amount last_number = number_in(item, inventory::text::stock_numbers);
+  std::vector<amount> taken_back;  // numbers of entries whose goods were taken back and are short
   stock entries = numbered_entries();
   value left_over = number_in(item, inventory::text::stock_left_over);
   std::optional<removal> made_up;  // read when what_made_up is asked for first

@@ -309,6 +309,21 @@ TEST_F(stock_value, loses_the_very_goods_of_a_voided_return) {
   EXPECT_EQ(held(item), "7@21");
 }
 
+// Both cost the same, but the return's goods come back only to whom had them.
+TEST_F(stock_value, keeps_a_sale_that_is_short_apart_from_a_voided_return) {
+  const mlDMA item = item_at_10();
+  const line back = sell({item, {}, -3 * one}), had = sell({item, {}, 3 * one});
+  take_back_sale(back);
+  const line was_short = sell({item, {}, 2 * one});
+  sell(back, 10 * one);
+  receive({item, {}, 5 * one, 105'00});
+  const line next = sell({item, {}, one});
+  take_back_sale(had);
+  const line last = sell({item, {}, one});
+  for (const line& l : {was_short, next, last}) take_back_sale(l);
+  EXPECT_EQ(held(item), "3@10 5@21");
+}
+
 TEST_F(stock_value, keeps_nothing_of_a_voided_return_whose_goods_were_sold) {
   const mlDMA item = item_at_10();
   const line back = sell({item, {}, -one}), first = sell({item, {}, 9 * one});
