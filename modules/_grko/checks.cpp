@@ -64,6 +64,7 @@ bool check_order(document_block& b) {
   if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);
   if (m.needs_order_number && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
+  if (!may_leave_unpaid(m)) return false;
   fill_warehouse(m);
   if (!within_credit(m)) return refuse_filing(nullptr);
   for (int line = 1; line <= last_line(m); ++line) {

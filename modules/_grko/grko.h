@@ -38,6 +38,7 @@ struct order_block : seed_sale_block {
   bool in_stored_currency;  // the screen's currency came with the order, and goes with it
   bool counts_at_home;      // a program works on the orders: in the company's currency
   bool may_have_others_orders;  // on its lines: the customer was corrected below them
+  bool is_being_paid;           // it is filed for the receipt that follows
 };
 inline order_block& order_of(document_block& b) { return static_cast<order_block&>(b); }
 inline const order_block& order_of(const document_block& b) { return static_cast<const order_block&>(b); }
@@ -96,6 +97,7 @@ int EditCrList();
 int receipt_deleted(int line);  // from the list of what was paid
 int MakeCashReceipt();
 void tell_other_payers(const order_block&);  // of the receipts that stand on the order
+bool may_leave_unpaid(const order_block&);   // what was typed as paid in advance, and has no receipt yet
 
 int SedPurgeKO();  // purging.cpp, on the screen PURGE
 

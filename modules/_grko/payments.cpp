@@ -385,6 +385,17 @@ int TotalPayments() {
   return 0;
 }
 
+// Filing empties the fields: money that was taken would be in no book.
+bool may_leave_unpaid(const order_block& m) {
+  if (m.is_being_paid || current_pws()->has(flag::driven) || !labelled("CCP")) return true;
+  TotalPayments();
+  const amount typed = labelled("CCP").number();
+  if (!typed) return true;
+  const std::string question = with_point(typed) + " was typed as paid in advance, but has no receipt.\xFE" +
+                               "Pay makes it - file anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, labelled(paid_by[0]));
+}
+
 // A receipt that was made elsewhere belongs to the order, too.
 int EditCrList() {
   order_block& m = current_order();
@@ -414,8 +425,10 @@ int MakeCashReceipt() {
   TotalPayments();
   if (!may_pay(m)) return 0;
   payment paid(m);
-  m.stay_key = true;
-  if (!file_document(m) || !m.doc_address) return 0;
+  m.stay_key = m.is_being_paid = true;
+  const bool filed = file_document(m);
+  m.is_being_paid = false;
+  if (!filed || !m.doc_address) return 0;
   paid.put_back();
   const mlDMA order = m.doc_address;
   if (is_edited_elsewhere(m.database, order)) return 0;

@@ -44,6 +44,15 @@ TEST_F(paid_orders, get_a_receipt_for_whatever_was_charged) {
   EXPECT_EQ(company.check(), "");
 }
 
+// F10 files the order without it, and would have dropped the money unseen.
+TEST_F(paid_orders, are_not_filed_without_a_receipt_unasked) {
+  EXPECT_EQ(company.play(std::string(order) +
+                         "go CC4\nenter 50.00\npress F10\nmessage 50.00 was typed as paid in advance\n"
+                         "answer N\nexpect at CC1\nexpect CC4 = 50.00\npress F7\nexpect CCT = 50.00\n"
+                         "click Order\ngo OQ:1\nenter 12\npress F10\nexpect NA empty"),
+            "");
+}
+
 // Nobody knows whether the card was charged: it isn't charged again, and the note stays for whoever looks.
 TEST_F(paid_orders, charge_no_card_twice_when_the_terminal_breaks_off) {
   ASSERT_EQ(
