@@ -238,8 +238,9 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_pri
 void lines_of_customer::follow() const {
   for (const int line : posted) {
     const line_source from = source_of(m, line);
+    const mlDMA owner = occ_value(from.order.get(), seed_order::value::customer, 1);
     composite_account a;
-    if (from.line) a = account_on(from.order.get(), from.line);
+    if (from.line && (!owner || owner == m.at.customer.link())) a = account_on(from.order.get(), from.line);
     if (!a.account) a = usual_account(m, line, m.customers_account);
     if (a.account) m.at.account.put_account(a, line);
   }

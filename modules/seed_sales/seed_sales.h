@@ -247,7 +247,7 @@ bool may_credit(const seed_sale_block&);  // false: it's more than was charged, 
 void give_back_at_home(const filing&, bool takes_discounts, amount with_vat);
 
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
-// something else was typed. The lines of an order keep what that says. What was
+// something else was typed. The lines of an order keep what that says, and its account if it is his. What was
 // filed keeps its prices: the list may be another one by now.
 struct lines_of_customer {
   explicit lines_of_customer(const seed_sale_block&, bool keeps_prices = false);

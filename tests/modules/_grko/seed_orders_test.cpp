@@ -717,6 +717,15 @@ TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The quotation was for RUSK, whose sales go to 4020.
+TEST_F(seed_desk, posts_an_order_to_the_account_of_the_customer_who_is_corrected) {
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen QUOTE\n"
+                         "enter RUSK | | 5 | ALF301.A26\npress F10\nexpect NA empty\npress F9\nopen KO\n"
+                         "click Shipping\ngo CS:1\nenter Q401\nclick Order\nexpect LG:1 = 4020\n"
+                         "go NA\nenter OTTO\nexpect LG:1 = 4030\ngo NA\nenter RUSK\nexpect LG:1 = 4020\n"),
+            "");
+}
+
 TEST_F(seed_desk, finds_orders_by_how_and_when_their_seed_was_tested) {
   const std::string filed = "press F10\nexpect NA empty\n", next = "press F4 F3\nexpect ON = 26002\n";
   EXPECT_EQ(
