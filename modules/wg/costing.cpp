@@ -117,12 +117,28 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
 }
 
-void cost_line(const wg_block& b, const worker& who, int line) {
-  cost_pay(b, who, line);
-  // Where hours have no price, what was typed for them stays.
-  if (const amount charge = charge_of(b, who, line, kind_of(b.at, line)))
-    b.at.charge.put_amount(scaled_product(charge, b.at.hours.number(line), hour), line);
+// Another line of that day's work for the job was billed, perhaps with hours that have this line now.
+static bool shares_bill(const ticket_fields& at, int line) {
+  const field job = at.account.behind(composite_account::parts - 1);
+  for (int n = at.hours.lines(); n && job.link(line) && !at.billed.link(line); --n)
+    if (at.billed.link(n) && job.link(n) == job.link(line) && at.date.text(n) == at.date.text(line))
+      return true;
+  return false;
 }
+
+void cost_corrected(const wg_block& b, const worker& who, int line, amount hours_before) {
+  cost_pay(b, who, line);
+  const amount price = charge_of(b, who, line, kind_of(b.at, line)), hours = b.at.hours.number(line);
+  if (!price) return;  // what was typed stays
+  amount charge = scaled_product(price, hours, hour);
+  if (hours_before > 0 && hours > 0 && shares_bill(b.at, line)) {  // what was billed isn't charged again
+    const amount more = scaled_product(price, hours - hours_before, hour);
+    charge = std::clamp<amount>(b.at.charge.number(line) + more, 0, charge);
+  }
+  b.at.charge.put_amount(charge, line);
+}
+
+void cost_line(const wg_block& b, const worker& who, int line) { cost_corrected(b, who, line, 0); }
 
 void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {
   const auto usual = [&](std::uint32_t kind) {

@@ -510,7 +510,8 @@ int time_field() {
     line = refill(b, who, line, b.at.date.text(line), lost);
     current_pws()->curline = line;
   }
-  if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
+  if (edited || !had_rate) cost_corrected(b, who, line, before);  // else what was typed for its job stays
+  put_totals(b);
   const bool is_asked = in_hours || taken == times::corrected;
   const std::string mark = b.at.split_off.text(line);
   if (mark.empty() || mark == "?") b.at.split_off.put(is_asked ? "" : "?", line);

@@ -86,6 +86,7 @@ bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
+void cost_corrected(const wg_block&, const worker&, int line, amount hours_before);  // other hours were typed
 void cost_pay(const wg_block&, const worker&,
               int line);  // the same hours, paid otherwise: their charge stays
 // Its kind of pay was another one: hours have a price, the miles of a reimbursement don't.

@@ -225,8 +225,14 @@ std::optional<amount> booked_in(int db, const record_buffer* document, int line)
   return fields.sign * number_in(journal.get(), tj::text::amount, posting_of(document, fields.cost, line));
 }
 
-bool refuse_billed() {
-  show_alert(alert::plain, "A sales invoice has billed this to a job. Un-bill it first.");
+// The job may be deleted by now: then it can't be un-billed there, and its invoice is all that leads on.
+bool refuse_billed(const record_buffer* document) {
+  const std::vector<mlDMA> invoices = invoices_billing(document);
+  const record_ptr only(invoices.size() == 1 ? rcred(document->database, invoices.front()) : nullptr);
+  const std::string which =
+      only ? "Sales invoice " + text_in(only.get(), nv::text::number) : "A sales invoice";
+  show_alert(alert::plain,
+             (which + " has billed this to a job. Un-bill it first, or void the invoice.").c_str());
   return false;
 }
 
@@ -566,10 +572,16 @@ static void keep_divided_billed(record_buffer* now, const jobs_of_lines& jobs, c
   };
   add(before, had, 0);
   add(jobs, others, line);
-  const amount quantity = quantity_charged(now, fields.kind, line), billed = had.quantity - others.quantity;
-  if (!others.first || !quantity || !billed || (billed < 0) != (quantity < 0)) return;
-  const amount to_bill = number_in(now, fields.to_bill, line), whole = std::abs(quantity),
-               part = scaled_product(to_bill, std::min(std::abs(billed), whole), whole);
+  const amount quantity = quantity_charged(now, fields.kind, line), billed = had.quantity - others.quantity,
+               to_bill = number_in(now, fields.to_bill, line), whole = std::abs(quantity);
+  if (!others.first || !quantity) return;
+  amount part = 0;
+  if (billed && (billed < 0) == (quantity < 0))
+    part = scaled_product(to_bill, std::min(std::abs(billed), whole), whole);
+  // Hours take their charge along, also those that had left the billed line before.
+  if (fields.kind == charge_kind::labour)
+    part = std::clamp(had.to_bill - others.to_bill, part, std::max(part, to_bill));
+  if (!part) return;
   put_number_in(now, fields.to_bill, line, to_bill - part);
   if (fields.margin) occ_put_text2(now, fields.margin, line, ("=" + std::to_string(to_bill - part)).c_str());
   // A line that was copied may still have all of it.
@@ -639,20 +651,21 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
   }
   for (const auto& [invoice, looks] : billed) {
     const std::vector<int>& lines = altered[invoice];
-    if (lines.size() < looks.size()) return refuse_billed();
+    if (lines.size() < looks.size()) return refuse_billed(before);
     for (std::size_t n = looks.size(); n < lines.size(); ++n) {
       keep_divided_billed(now, jobs, jobs_before, lines[n]);
       occ_put_value(now, fields.invoice, lines[n], 0);
       occ_put_text2(now, fields.date, lines[n], "");
     }
   }
-  return billed.empty() || (keeps_jobs(jobs, jobs_before) && adds_nothing(now, before)) || refuse_billed();
+  return billed.empty() || (keeps_jobs(jobs, jobs_before) && adds_nothing(now, before)) ||
+         refuse_billed(before);
 }
 
 bool may_take_back(const record_buffer* document) {
   const int invoice = document ? fields_of(document).invoice : 0;
   for (int line = invoice ? occ_count_values(document, invoice) : 0; line; --line)
-    if (occ_value(document, invoice, line)) return refuse_billed();
+    if (occ_value(document, invoice, line)) return refuse_billed(document);
   return true;
 }
 

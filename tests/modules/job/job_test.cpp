@@ -285,7 +285,8 @@ TEST_F(jobs, keep_billed_overtime_as_a_line_when_it_is_regular_after_all) {
 }
 
 // All of Saturday had been overtime when it was billed; two of its hours are regular now. They and the others
-// are two lines, and the second one only costs the job something. Then an hour more is told.
+// are two lines, and the second one only costs the job something, however often its hours are typed. Then an
+// hour more is told.
 TEST_F(jobs, bill_no_hours_twice_when_some_of_them_are_paid_otherwise) {
   const std::string always = june + "pass make O/T line | Y\npass [Enter] without changing\n",
                     filed = "press F10\nexpect @ = Add:\n";
@@ -297,9 +298,11 @@ TEST_F(jobs, bill_no_hours_twice_when_some_of_them_are_paid_otherwise) {
   ASSERT_EQ(company.play(always + week + "enter 06062026 | 6010+J1 | | | 4\n" + filed + bill +
                          "expect GT = 300.00\npress F10\n"),
             "");
-  ASSERT_EQ(company.play(change + "go UN:1\npress Home Delete x9\nenter 6\n" + filed + bill +
-                         "expect GT = 0.00\npress F10\n"),
-            "");
+  std::string corrections;
+  for (const char* typed : {"1\npress Home Delete x9\nenter 6", "6\npress Home Delete x9\nenter 4",
+                            "7\npress Home Delete x9\nenter 3", "7\npress Home Delete x9\nenter 2"})
+    corrections += change + "go UN:" + typed + "\n" + filed;
+  ASSERT_EQ(company.play(corrections + bill + "expect GT = 0.00\npress F10\n"), "");
   EXPECT_EQ(accounts()["5060"], 156'00);
   EXPECT_EQ(accounts()["1255"], 0);
   EXPECT_EQ(company.play(change + "go DT:8\nenter 06062026 | 6010+J1 | | | 1\n" + filed + bill +
