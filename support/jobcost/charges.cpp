@@ -623,6 +623,26 @@ static bool adds_nothing(const record_buffer* now, const record_buffer* before) 
   });
 }
 
+// Whoever types another amount for a billed line may believe that the next invoice makes up the difference.
+static void tell_of_other_amounts(const record_buffer* now, const record_buffer* before) {
+  const billing_fields fields = fields_of(now);
+  billed_amounts billed{now->database};
+  for (int line = occ_count_values(before, fields.invoice); line; --line) {
+    const mlDMA invoice = occ_value(before, fields.invoice, line);
+    const amount to_bill = number_in(now, fields.to_bill, line);
+    if (!invoice || invoice != occ_value(now, fields.invoice, line) ||
+        text_in(now, fields.quantity, line) != text_in(before, fields.quantity, line) ||
+        to_bill == number_in(before, fields.to_bill, line) ||
+        to_bill ==
+            billed.of(before, {.document = head_of(before)->address, .line = line, .invoice = invoice}))
+      continue;
+    show_alert(alert::plain,
+               "An invoice has billed another amount for this.\r"
+               "Un-bill the line if the customer is to pay the new one.");
+    return;
+  }
+}
+
 bool keeps_billing(record_buffer* now, const record_buffer* before,
                    const std::vector<posting_line>* postings) {
   const billing_fields fields = fields_of(now);
@@ -658,8 +678,10 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
       occ_put_text2(now, fields.date, lines[n], "");
     }
   }
-  return billed.empty() || (keeps_jobs(jobs, jobs_before) && adds_nothing(now, before)) ||
-         refuse_billed(before);
+  if (billed.empty()) return true;
+  if (!keeps_jobs(jobs, jobs_before) || !adds_nothing(now, before)) return refuse_billed(before);
+  tell_of_other_amounts(now, before);
+  return true;
 }
 
 bool may_take_back(const record_buffer* document) {

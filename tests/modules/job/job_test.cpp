@@ -218,6 +218,11 @@ TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
                          open_job + job("J200") + "click Billing\n" + told("has open POs") +
                          "expect BBA:1 = 100.00\nexpect BBA:2 = 0.00\n"),
             "");
+
+  // No bill makes up what is typed above the amount that was billed.
+  ASSERT_EQ(company.play(purchase + "click Jobs\ngo JAM:1\nenter 600.00\npress F10\n" +
+                         told("Un-bill the line") + "expect @ = Add:\n"),
+            "");
   EXPECT_EQ(billed("J200"), 550'00);
 }
 
