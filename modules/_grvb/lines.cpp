@@ -135,7 +135,7 @@ static std::optional<amount> worth_given_back(const bill_block& m, int line) {
 }
 
 // What a line for freight, treating or a test costs is no matter of the seed's price. Seed that is free was
-// cheaper by all that it should cost.
+// cheaper by all that it should cost. Without an account for variances the lot costs what is paid.
 void renew_variance(const bill_block& m, int line) {
   const field per_unit = m.own.variance, sum = m.own.variance_sum;
   const seed_goods goods = goods_of(m, line);
@@ -147,7 +147,8 @@ void renew_variance(const bill_block& m, int line) {
              is_sum = is_value && (line_quantity(m, line) == quantity_one || m.at.amount.number(line) < 0);
   const bool is_cost = is_sum || classes & (bill_flag::part_of_cost | bill_flag::freight) ||
                        (classes | letters) & bill_flag::no_value;
-  double cost = !goods || is_cost || !keeps_stock(goods) ? 0 : lot_cost(goods).value_or(0);
+  const bool can_vary = m.variance_account.account && goods && !is_cost && keeps_stock(goods);
+  double cost = can_vary ? lot_cost(goods).value_or(0) : 0;
   cost = cost_in_line_unit(m, line, cost);
   if (cost != 0 && !m.seed.is_pls.empty(line))
     bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);

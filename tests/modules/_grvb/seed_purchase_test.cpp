@@ -1273,6 +1273,17 @@ TEST_F(seed_buyer, leaves_returned_seed_as_it_was_when_its_invoice_is_filed_agai
   EXPECT_EQ(company.check(), "");
 }
 
+// The seed should cost 2.15.
+TEST_F(seed_buyer, costs_what_is_paid_where_the_company_has_no_account_for_variances) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen DEFAULTS\ngo AC:11\npress Delete Enter\nexpect AC:11 empty\n"
+                   "press F10\npress F9\n" +
+                       bought("K-1", 100, 1.50) + "open LOTCOST\nenter ALF301.K1\nexpect ALL = 150.00\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 60 pounds went back before anybody knew what the seed costs, for 1.60; then it was all of them.
 TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_turns_out_to_have_gone_back_whole) {
   const std::string correct = "open VB\ngo VB\nenter 600";
