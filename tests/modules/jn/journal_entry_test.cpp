@@ -35,6 +35,13 @@ struct journal_entry : invoice {
     std::ofstream(company.folder / file) << lines;
   }
   int journal_records() const { return static_cast<int>(all(T_TJ).size()); }
+  // The costs of the sample company's three months, some of which may be last year's.
+  std::string post_1063_30_to_6310() const {
+    const amount lacks = 1'063'30 - fixed_int(read(T_GL, "6310").get(), gl::fixed::balance);
+    if (!lacks) return "";
+    return "open JN\nenter 6310 | " + std::to_string(lacks).insert(std::to_string(lacks).size() - 2, ".") +
+           " | Last year's | 1010\n" + filed;
+  }
 };
 
 }
@@ -274,6 +281,7 @@ TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
 
 // The amounts that it shows then were posted: they are no balances.
 TEST_F(journal_entry, that_has_closed_accounts_closes_them_again_after_a_late_correction) {
+  ASSERT_EQ(company.play("open JN\nenter 1010 | 20.00 | Sold this year | 4010\n" + filed), "");
   const std::string sold = std::to_string(-fixed_int(read(T_GL, "4010").get(), gl::fixed::balance));
   ASSERT_EQ(company.play("open JN\ngo BB\ngo AC:1\nenter 4010\ngo AC:2\nenter 3020\n" + filed +
                          "enter 1010 | 5.00 | Forgotten | 4010\n" + filed +
@@ -291,8 +299,8 @@ TEST_F(journal_entry, that_closes_a_year_is_copied_as_such) {
             "");
 }
 
-// 1,063.30 were posted to 6310 before, without a profit center.
 TEST_F(journal_entry, of_balances_closes_an_account_for_each_department) {
+  ASSERT_EQ(company.play(post_1063_30_to_6310()), "");  // without a profit center
   const std::string costs =
                         "open JN\nenter 6310.10 | 30.00 | Paper | 6310.20\ngo DR:2\nenter 50.00\n"
                         "go AC:3\nenter 1010\n" +
@@ -311,6 +319,7 @@ TEST_F(journal_entry, of_balances_closes_an_account_for_each_department) {
 
 // Of the store, .10, and of the repair shop within it. The offset of each goes to its own line.
 TEST_F(journal_entry, of_balances_closes_an_account_for_each_center_within_a_department) {
+  ASSERT_EQ(company.play(post_1063_30_to_6310()), "");
   EXPECT_EQ(company.play("open JN\nenter 6310.10.30 | 30.00 | Paper | 6310.10\ngo DR:2\nenter 50.00\n"
                          "go AC:3\nenter 1010\n" +
                          filed +

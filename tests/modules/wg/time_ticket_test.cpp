@@ -164,10 +164,9 @@ TEST_F(time_ticket, keeps_a_voided_check_void_once_it_has_changed) {
 TEST_F(time_ticket, is_paid_by_one_of_two_stations) {
   ASSERT_EQ(company.play(two_days()), "");
   const std::string pay =
-      june +
-      "pass has been paid by another\npass has just been paid\npass has been used\npass has not been filed\n"
-      "pass less than or equal to zero | N\npass Abandon | Y\n"
-      "open PY\nenter WADE\nexpect NM = WADE\nwait 1500\npress F10\npress F6\n";
+      june + "pass has been paid by another\npass has just been paid\npass already paid this period\n" +
+      "pass has been used\npass has not been filed\npass less than or equal to zero | N\n"
+      "pass Abandon | Y\nopen PY\nenter WADE\nexpect NM = WADE\nwait 1500\npress F10\npress F6\n";
   auto other = std::async(std::launch::async, [&] { return company.play(pay); });
   EXPECT_EQ(company.play(pay), "");
   EXPECT_EQ(other.get(), "");
