@@ -18,6 +18,7 @@
 #include "hooks.h"
 #include "keyin/keyin.h"
 #include "modules/document/records.h"
+#include "modules/selling/orders.h"
 #include "orders.h"
 #include "partners.h"
 #include "tables/bq.h"
@@ -35,11 +36,15 @@ namespace {
 // Checks ----------------------------------------------------------------------------------------------------
 
 constexpr std::string_view order_begins = "QX Order: ", customers_begins = ", Customer BQ: ",
-                           costs_begin = "Costs corrected, BQ: ";
+                           costs_begin = "Costs corrected, BQ: ", line_freight_begins = "Line item freight",
+                           its_order_begins = ", BQ: ";
 
 // By which a check's line is found again: the order's region and the customer's number for it may have been
-// corrected since.
+// corrected since, and more cases have come.
 std::string known_by(const std::string& description) {
+  if (const std::size_t order = description.rfind(its_order_begins);
+      order != description.npos && description.starts_with(line_freight_begins))
+    return std::string(line_freight_begins) + description.substr(order);
   const std::size_t begin = description.find(order_begins), end = description.find(customers_begins);
   if (begin == description.npos || end == description.npos) return description;
   return description.substr(begin, end - begin);
@@ -119,6 +124,10 @@ std::string memo_of(const std::string& receipt, const std::string& payee) {
 amount posted_in(const record_buffer* payment, int posting) {
   const record_ptr journal = get::read(T_TJ, occ_value(payment, cr::value::journal, 1));
   return std::abs(number_in(journal.get(), tj::text::amount, posting));
+}
+amount discount_in(const record_buffer* receipt, int line) {
+  const int posting = static_cast<int>(number_in(receipt, cr::text::discount_posting, line));
+  return posting ? posted_in(receipt, posting) : 0;
 }
 
 // All that this has written, by receipt.
@@ -373,26 +382,41 @@ amount sum_of_lines(const record_buffer* order, int field) {
   return sum;
 }
 
-// False: the invoice has none on its lines.
-bool take_line_freight(payment_plan& p, const record_buffer* invoice, const std::string& order) {
+// What the order has been billed with so far, whichever receipts pay that.
+struct billed {
   struct share {
     amount freight = 0, cases = 0;
   };
-  std::map<std::string, share> growers;
-  for (int line = 1, last = occ_count(invoice, nv::text::column_4); line <= last; ++line) {
-    const std::string grower = text_in(invoice, nv::text::column_0, line);
-    const amount freight = number_in(invoice, nv::text::column_4, line);
-    if (!freight || !find_name(grower)) continue;
-    growers[grower].freight += freight;
-    growers[grower].cases += quantity_of(occ_text(invoice, nv::text::shipped, line));
+  std::map<std::string, share> growers;  // whose lines bear freight, by today's code
+  amount discount = 0;                   // that the customer has taken
+
+  void add(const record_buffer* invoice) {
+    if (fixed_int(invoice, nv::fixed::flags) & nv::flags::credit_memo) return;  // see take_credit()
+    for (int line = 1, last = occ_count(invoice, nv::text::column_4); line <= last; ++line) {
+      const mlDMA grower = find_name(text_in(invoice, nv::text::column_0, line));
+      const amount freight = number_in(invoice, nv::text::column_4, line);
+      if (!freight || !grower) continue;
+      share& s = growers[get::number_of(T_NAME, grower)];
+      s.freight += freight;
+      s.cases += quantity_of(occ_text(invoice, nv::text::shipped, line));
+    }
+    for (int n = occ_count_values(invoice, nv::value::receipts); n > 0; --n) {
+      const record_ptr receipt = get::read(T_CR, occ_value(invoice, nv::value::receipts, n));
+      if (!receipt || fixed_int(receipt.get(), cr::fixed::flags) & cr::flags::voided) continue;
+      for (int line = occ_count_values(receipt.get(), cr::value::paid); line > 0; --line)
+        if (occ_value(receipt.get(), cr::value::paid, line) == head_of(invoice)->address)
+          discount += discount_in(receipt.get(), line);
+    }
   }
-  for (const auto& [grower, s] : growers)
+};
+
+void take_line_freight(payment_plan& p, const billed& sale, const std::string& order) {
+  for (const auto& [grower, s] : sale.growers)
     p.for_payee(p.nurseries, grower)
-        .lines.push_back(
-            {.account = defaults::accounts::freight,
-             .description = "Line item freight, " + quantity_text(s.cases) + " Cases, BQ: " + order,
-             .cents = -s.freight});
-  return !growers.empty();
+        .lines.push_back({.account = defaults::accounts::freight,
+                          .description = std::string(line_freight_begins) + ", " + quantity_text(s.cases) +
+                                         " Cases" + std::string(its_order_begins) + order,
+                          .cents = -s.freight});
 }
 
 // "": nobody gets the freight, or `is_missing`.
@@ -449,19 +473,23 @@ void bear_costs(check& c, const std::string& order, amount rate, amount paid, am
 
 // Where an order names the nurseries' own prices, freight, broker and the customer's discount come out of
 // them: each invoice is paid less that share, to a tenth of a percent. `to_come` is what the nurseries
-// haven't delivered yet, and bears its part then. Freight that the sales invoice has on its lines is taken
-// from its growers by itself instead.
-void share_costs(payment_plan& p, const written_checks& written, const record_buffer* order,
-                 const record_buffer* invoice, amount discount, amount to_come) {
+// haven't delivered yet, and bears its part then. Freight that the sales invoices have on their lines is
+// taken from its growers by itself instead.
+void share_costs(payment_plan& p, const written_checks& written, const record_buffer* order, amount to_come) {
   const std::string number = text_in(order, ko::text::number);
-  const amount own_prices = sum_of_lines(order, ko::text::column_5),
-               freight = sum_of_lines(order, ko::text::column_4),
-               costs = sum_of_lines(order, ko::text::column_6) + discount;
+  const amount own_prices = sum_of_lines(order, ko::text::column_5);
+  billed sale;
+  if (own_prices)
+    for_each_invoice_of(order, day_in(order, ko::fixed::date),
+                        [&](const record_buffer*, const record_buffer* invoice) { sale.add(invoice); });
+  const amount freight = sum_of_lines(order, ko::text::column_4),
+               costs = sum_of_lines(order, ko::text::column_6) + sale.discount;
   amount owed = to_come;
   for (const check& c : p.nurseries)
     for (const check_line& l : c.lines) owed += l.order == number ? l.cents : 0;
   const bool has_costs = own_prices && own_prices - costs - freight < owed;
-  const bool by_line = has_costs && take_line_freight(p, invoice, number);
+  const bool by_line = has_costs && !sale.growers.empty();
+  if (by_line) take_line_freight(p, sale, number);
   const amount net = own_prices - costs - (by_line ? 0 : freight);
   const amount rate = has_costs ? discount_rate(owed - net, owed) : 0;
   for (check& c : p.nurseries) {
@@ -485,8 +513,7 @@ void pay_other(payment_plan& p, const written_checks& written, const std::string
   }
 }
 
-void pay_order(payment_plan& p, const written_checks& written, const record_buffer* order,
-               const record_buffer* invoice, amount discount) {
+void pay_order(payment_plan& p, const written_checks& written, const record_buffer* order) {
   std::vector<mlDMA> nurseries;
   for (int line = 1, last = occ_count_values(order, ko::value::item); line <= last; ++line)
     if (const mlDMA who = occ_value(order, ko::value::nursery, line);
@@ -499,7 +526,7 @@ void pay_order(payment_plan& p, const written_checks& written, const record_buff
     if (const record_ptr bought = get::read(T_BQ, purchase_order_to(who, number)); bought)
       to_come += worth_of(bought.get()).open;
   }
-  share_costs(p, written, order, invoice, discount, to_come);
+  share_costs(p, written, order, to_come);
   const amount freight = sum_of_lines(order, ko::text::column_4),
                share = sum_of_lines(order, ko::text::column_6);
   const std::string trucker = freight ? trucker_of(p, order) : "", broker = share ? broker_of(p, order) : "";
@@ -567,7 +594,7 @@ void mark_written(payment_plan& p, const written_checks& written) {
     for (check& c : *all) {
       paid_lines paid;
       for (const check_line& l : c.lines)
-        if (const auto had = own->second.lines.find({c.payee, l.description});
+        if (const auto had = own->second.lines.find({c.payee, known_by(l.description)});
             l.invoice.empty() && had != own->second.lines.end())
           paid[l.description] = had->second;
       leave_out_paid(c, paid);
@@ -755,20 +782,7 @@ amount received_with(const record_buffer* receipt, mlDMA invoice = 0) {
   for (int line = occ_count_values(receipt, cr::value::paid); line > 0; --line) {
     const mlDMA paid = occ_value(receipt, cr::value::paid, line);
     if (invoice ? paid != invoice : !standing_invoice(paid)) continue;
-    const int discount = static_cast<int>(number_in(receipt, cr::text::discount_posting, line));
-    sum += number_in(receipt, cr::text::applied, line) - (discount ? posted_in(receipt, discount) : 0);
-  }
-  return sum;
-}
-
-// What the customer has taken off with it, on all invoices of the order.
-amount discounts_on(const record_buffer* receipt, mlDMA order) {
-  amount sum = 0;
-  for (int line = occ_count_values(receipt, cr::value::paid); line > 0; --line) {
-    const int posting = static_cast<int>(number_in(receipt, cr::text::discount_posting, line));
-    const record_ptr invoice =
-        posting ? standing_invoice(occ_value(receipt, cr::value::paid, line)) : nullptr;
-    if (occ_value(invoice.get(), nv::value::order, 1) == order) sum += posted_in(receipt, posting);
+    sum += number_in(receipt, cr::text::applied, line) - discount_in(receipt, line);
   }
   return sum;
 }
@@ -873,8 +887,7 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
     const mlDMA order = occ_value(invoice.get(), nv::value::order, 1);
     if (std::ranges::find(seen, order) != seen.end()) continue;
     seen.push_back(order);
-    if (const record_ptr r = get::read(T_ORDER, order); r)
-      pay_order(p, written, r.get(), invoice.get(), discounts_on(receipt, order));
+    if (const record_ptr r = get::read(T_ORDER, order); r) pay_order(p, written, r.get());
   }
   give_credits_back(p, written, head_of(receipt)->address);
   leave_out_what_others_paid(p, written);

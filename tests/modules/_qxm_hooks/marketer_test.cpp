@@ -753,6 +753,29 @@ TEST(receipts, let_the_nursery_bear_the_discounts_on_all_invoices_of_its_order) 
   EXPECT_EQ(firm.paid(), (figures{{"01", 188'17}, {"DESMOTEK", 141'11}}));
 }
 
+// Each of the order's two invoices has 3.00 of freight on its line, and the customer takes 2 % off: the
+// nursery bears both, whether one receipt pays them or each comes with its own half of the flowers.
+TEST(receipts, let_the_nursery_bear_freight_and_discount_of_each_invoice_once) {
+  const std::string filed = "press F10\nexpect NM empty\n", half = "press Home Shift+End\nenter 2\n",
+                    sells = "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\n" + half +
+                            "click Growers\ngo #4:1\npress Home Shift+End\nenter 3.00\n" + filed + "close\n",
+                    receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter ", less = "\ngo DI:1\nenter 2\n",
+                    shares = filed + "press F12\nmessage written\nanswer\nclose\n";
+  const std::string ways[] = {
+      sells + sells + receipt + "1001" + less + "go NV:2\nenter 1002\ngo DI:2\nenter 2\n" + shares,
+      "open VB\ngo VB\nenter 6001\ngo QR:1\n" + half + filed + "close\n" + sells + receipt + "1001" + less +
+          shares + "open VB\ngo BQ\nenter QX100-01\n" + filed + "close\n" + sells + receipt + "1002" + less +
+          shares + "open CR\ngo NO\nenter 5001\npress F12\nmessage 0 checks written\nanswer\n"};
+  for (const std::string& way : ways) {
+    marketer_books firm;
+    ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN\nclick Nurseries\ngo #5:1\nenter 51.30\n"
+                       "click Shipping\ngo #4:1\nenter 1.50"),
+              "");
+    ASSERT_EQ(firm.company.play("station QX-1\npass contains backordered items\n" + way), "");
+    EXPECT_EQ(firm.paid(), (figures{{"01", 182'47}, {"FASTLANE", 6'00}, {"DESMOTEK", 140'81}}));
+  }
+}
+
 // Freight of the nursery's own flowers, and the broker's share, turn out to be others after half of them was
 // paid: the other half bears what is missing, or gets back what was too much, and the nursery gets as much as
 // if it had been typed so at once. What trucker and broker have got too much is told.
