@@ -117,28 +117,33 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
 }
 
-// Another line of that day's work for the job was billed, perhaps with hours that have this line now.
-static bool shares_bill(const ticket_fields& at, int line) {
+static amount usual_charge(const wg_block& b, const worker& who, int line, amount hours) {
+  return scaled_product(charge_of(b, who, line, kind_of(b.at, line)), hours, hour);
+}
+
+// How much more than usual a line is charged. Where hours have no price, nothing is usual.
+static amount charged_above(const wg_block& b, const worker& who, int line, amount hours) {
+  const amount usual = usual_charge(b, who, line, hours);
+  return usual ? b.at.charge.number(line) - usual : 0;
+}
+
+amount charged_by_others(const wg_block& b, const worker& who, int line, amount hours) {
+  const ticket_fields& at = b.at;
   const field job = at.account.behind(composite_account::parts - 1);
-  for (int n = at.hours.lines(); n && job.link(line) && !at.billed.link(line); --n)
-    if (at.billed.link(n) && job.link(n) == job.link(line) && at.date.text(n) == at.date.text(line))
-      return true;
-  return false;
+  const amount own = charged_above(b, who, line, hours);
+  amount others = 0;
+  for (int n = at.hours.lines(); n && own && job.link(line); --n)
+    if (n != line && job.link(n) == job.link(line) && at.date.text(n) == at.date.text(line))
+      others += charged_above(b, who, n, at.hours.number(n));
+  return (own < 0) == (others > 0) ? others : 0;
 }
 
-void cost_corrected(const wg_block& b, const worker& who, int line, amount hours_before) {
+void cost_line(const wg_block& b, const worker& who, int line, amount charged) {
   cost_pay(b, who, line);
-  const amount price = charge_of(b, who, line, kind_of(b.at, line)), hours = b.at.hours.number(line);
-  if (!price) return;  // what was typed stays
-  amount charge = scaled_product(price, hours, hour);
-  if (hours_before > 0 && hours > 0 && shares_bill(b.at, line)) {  // what was billed isn't charged again
-    const amount more = scaled_product(price, hours - hours_before, hour);
-    charge = std::clamp<amount>(b.at.charge.number(line) + more, 0, charge);
-  }
-  b.at.charge.put_amount(charge, line);
+  // Where hours have no price, what was typed for them stays.
+  if (const amount usual = usual_charge(b, who, line, b.at.hours.number(line)))
+    b.at.charge.put_amount(std::max(usual - charged, std::min<amount>(usual, 0)), line);
 }
-
-void cost_line(const wg_block& b, const worker& who, int line) { cost_corrected(b, who, line, 0); }
 
 void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {
   const auto usual = [&](std::uint32_t kind) {

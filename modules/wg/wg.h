@@ -85,8 +85,11 @@ amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t kind);
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
-void cost_line(const wg_block&, const worker&, int line);
-void cost_corrected(const wg_block&, const worker&, int line, amount hours_before);  // other hours were typed
+// Some hours of a line that was billed may have a line of their own now, and their charge is with the others.
+// So all lines of a day's work for a job are charged together what their hours are worth. Gives what the
+// others are charged above that; ask before the line changes. hours: those it had.
+amount charged_by_others(const wg_block&, const worker&, int line, amount hours);
+void cost_line(const wg_block&, const worker&, int line, amount charged_by_others = 0);
 void cost_pay(const wg_block&, const worker&,
               int line);  // the same hours, paid otherwise: their charge stays
 // Its kind of pay was another one: hours have a price, the miles of a reimbursement don't.

@@ -290,8 +290,8 @@ TEST_F(jobs, keep_billed_overtime_as_a_line_when_it_is_regular_after_all) {
 }
 
 // All of Saturday had been overtime when it was billed; two of its hours are regular now. They and the others
-// are two lines, and the second one only costs the job something, however often its hours are typed. Then an
-// hour more is told.
+// are two lines, and the second one only costs the job something, however often its hours and their category
+// are typed, also while the invoice is void. Then an hour more is told.
 TEST_F(jobs, bill_no_hours_twice_when_some_of_them_are_paid_otherwise) {
   const std::string always = june + "pass make O/T line | Y\npass [Enter] without changing\n",
                     filed = "press F10\nexpect @ = Add:\n";
@@ -305,8 +305,13 @@ TEST_F(jobs, bill_no_hours_twice_when_some_of_them_are_paid_otherwise) {
             "");
   std::string corrections;
   for (const char* typed : {"1\npress Home Delete x9\nenter 6", "6\npress Home Delete x9\nenter 4",
-                            "7\npress Home Delete x9\nenter 3", "7\npress Home Delete x9\nenter 2"})
+                            "7\npress Home Delete x9\nenter 1", "7\npress Home Delete x9\nenter 2"})
     corrections += change + "go UN:" + typed + "\n" + filed;
+  corrections += on_nv("1001") + undone("V") + "expect @ = Add:\n";
+  for (const char* typed : {"go UN:7\npress Home Delete x9\nenter 3",
+                            "go UN:7\npress Home Delete x9\nenter 2", "click Jobs\ngo CA:7\nenter REPAIR"})
+    corrections += change + typed + "\n" + filed;
+  corrections += on_nv("1001") + undone("U") + "expect @ = Add:\n";
   ASSERT_EQ(company.play(corrections + bill + "expect GT = 0.00\npress F10\n"), "");
   EXPECT_EQ(accounts()["5060"], 156'00);
   EXPECT_EQ(accounts()["1255"], 0);
