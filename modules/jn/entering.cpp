@@ -69,7 +69,24 @@ void forget_accounts_of_job(const jn_block& b, int line) {
   for (const field f : {b.at.job_cost, b.at.job_sales}) f.clear(line);
 }
 
-void value_goods(const jn_block& b, int line) {
+// How much more than usual a line's job is billed for it. What was typed isn't to be the usual amount.
+amount billed_above(const jn_block& b, int line) {
+  return b.at.margin.empty(line) ? b.at.to_bill.number(line) - usual_bill(b, line) : 0;
+}
+
+// Goods that have left a billed line leave their bill there: all lines that take the same for the job bill
+// together what that is worth. Gives what the others bill above it.
+amount billed_by_others(const jn_block& b, int line) {
+  const field job = b.at.account.behind(job_part);
+  const amount own = billed_above(b, line);
+  amount others = 0;
+  for (int n = b.at.item.lines(); n && own; --n)
+    if (n != line && b.at.item.link(n) == b.at.item.link(line) && job.link(n) == job.link(line))
+      others += billed_above(b, n);
+  return (own < 0) == (others > 0) ? others : 0;
+}
+
+void value_goods(const jn_block& b, int line, amount billed_by_others = 0) {
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
   if (!item || is_firm(types_values)) return;
   if (!quantity_of(b.at, line))
@@ -78,7 +95,8 @@ void value_goods(const jn_block& b, int line) {
   put_debit(b, value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity, line), line);
   put_unit_price(b, line);
   if (!is_for_jobs(b)) return;
-  if (b.at.margin.empty(line) && b.at.billed.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
+  if (b.at.margin.empty(line) && b.at.billed.empty(line))
+    b.at.to_bill.put_amount(std::max<amount>(usual_bill(b, line) - billed_by_others, 0), line);
   put_account_of_job(b.at.job_cost, item.get(), inventory::accounts::cost, line);
   put_account_of_job(b.at.job_sales, item.get(), inventory::accounts::sales, line);
 }
@@ -179,11 +197,18 @@ bool take_quantity(const jn_block& b, field typed, int line) {
     typed.go(line);
     return false;
   }
+  amount billed = 0;
+  if (is_for_jobs(b) && b.at.item.link(line) && quantity_of(current_pws()->before_text)) {
+    const std::string now = typed.text(line);
+    typed.put(current_pws()->before_text, line);
+    billed = billed_by_others(b, line);
+    typed.put(now, line);
+  }
   if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
   if (keeps_unit_cost(b, typed, line))
     follow_price(b, line);
   else
-    value_goods(b, line);
+    value_goods(b, line, billed);
   return true;
 }
 

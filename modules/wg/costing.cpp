@@ -117,14 +117,10 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
 }
 
-static amount usual_charge(const wg_block& b, const worker& who, int line, amount hours) {
-  return scaled_product(charge_of(b, who, line, kind_of(b.at, line)), hours, hour);
-}
-
 // How much more than usual a line is charged. Where hours have no price, nothing is usual.
 static amount charged_above(const wg_block& b, const worker& who, int line, amount hours) {
-  const amount usual = usual_charge(b, who, line, hours);
-  return usual ? b.at.charge.number(line) - usual : 0;
+  const amount price = charge_of(b, who, line, kind_of(b.at, line));
+  return price ? b.at.charge.number(line) - scaled_product(price, hours, hour) : 0;
 }
 
 amount charged_by_others(const wg_block& b, const worker& who, int line, amount hours) {
@@ -141,8 +137,10 @@ amount charged_by_others(const wg_block& b, const worker& who, int line, amount 
 void cost_line(const wg_block& b, const worker& who, int line, amount charged) {
   cost_pay(b, who, line);
   // Where hours have no price, what was typed for them stays.
-  if (const amount usual = usual_charge(b, who, line, b.at.hours.number(line)))
+  if (const amount price = charge_of(b, who, line, kind_of(b.at, line))) {
+    const amount usual = scaled_product(price, b.at.hours.number(line), hour);
     b.at.charge.put_amount(std::max(usual - charged, std::min<amount>(usual, 0)), line);
+  }
 }
 
 void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {

@@ -480,6 +480,12 @@ bool is_no_day(const wg_block& b, int line) {
   return b.limits.day >= 0 && l.hours > day && !(l.kind & not_hours);
 }
 
+static amount overtime_hours(const ticket_fields& at, int line) {
+  amount sum = 0;
+  for (const int below : overtime_of(at, line)) sum += at.hours.number(below);
+  return sum;
+}
+
 // From, to, and the hours between them.
 int time_field() {
   wg_block& b = ticket_screen();
@@ -488,6 +494,7 @@ int time_field() {
   if (is_abandoned() || !may_change(b)) return 0;
   const bool in_hours = typed == b.at.hours, edited = was_edited();
   const amount before = in_hours ? text_to_int64(current_pws()->before_text) : b.at.hours.number(line);
+  const amount had_overtime = overtime_hours(b.at, line);
   const times taken = in_hours ? times::taken : edited ? take_time(b, typed, line) : times::refused;
   if (taken == times::refused) return 0;
   if (b.at.hours.empty(line) && !edited) return 0;
@@ -498,12 +505,8 @@ int time_field() {
   const worker who(b);
   // Whoever types the hours of a long day again means all of them, also those that have become overtime.
   const bool goes = current_pws()->reqevent == field_event::delete_line;
-  amount had = before;
-  if (in_hours && edited && !goes && !is_split_off(b.at, line)) {
-    for (const int below : overtime_of(b.at, line)) had += b.at.hours.number(below);
-    take_overtime_back(b, line);
-  }
-  const amount charged = charged_by_others(b, who, line, had);
+  if (in_hours && edited && !goes && !is_split_off(b.at, line)) take_overtime_back(b, line);
+  const amount charged = charged_by_others(b, who, line, before + had_overtime - overtime_hours(b.at, line));
   const bool had_rate = !b.at.rate.empty(line);
   if (in_hours || !b.at.hours.empty(line)) {
     put_usual_account(b, who, line);

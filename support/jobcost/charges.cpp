@@ -583,7 +583,9 @@ static void keep_divided_billed(record_buffer* now, const jobs_of_lines& jobs, c
     part = std::clamp(had.to_bill - others.to_bill, part, std::max(part, to_bill));
   if (!part) return;
   put_number_in(now, fields.to_bill, line, to_bill - part);
-  if (fields.margin) occ_put_text2(now, fields.margin, line, ("=" + std::to_string(to_bill - part)).c_str());
+  // What follows from the price of goods goes on doing so, less what the others bill.
+  if (fields.margin && !(fields.kind == charge_kind::stock && text_in(now, fields.margin, line).empty()))
+    occ_put_text2(now, fields.margin, line, ("=" + std::to_string(to_bill - part)).c_str());
   // A line that was copied may still have all of it.
   const amount lacks =
       std::clamp(had.to_bill - others.to_bill, std::min<amount>(part, 0), std::max<amount>(part, 0));

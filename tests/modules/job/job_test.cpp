@@ -357,6 +357,22 @@ TEST_F(jobs, have_no_hours_added_to_those_that_were_billed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// One of three billed rakes has a line of its own. Then that line has three.
+TEST_F(jobs, bill_goods_that_are_added_to_those_that_left_a_billed_line) {
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    bill = open_job + job("J1") + "click Billing\ngo SA\npress F7\n" +
+                           told("Selected for this billing") + "expect screen NV\n",
+                    change = june + "open INVJOB\npress F2\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                         "open INVJOB\nenter 3 | RAKE | 1230+J1\n" + filed + bill +
+                         "expect GT = 60.00\npress F10\n" + change +
+                         "go QO:1\nenter 2\ngo QO:1\npress Ctrl+G\ngo QO:2\nenter 1\n" + filed + change +
+                         "go QO:2\nenter 3\n" + filed + bill + "expect GT = 40.00\n"),
+            "");
+  EXPECT_EQ(billed("J1"), 100'00);
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
   ASSERT_EQ(company.play(foreman::first_day()), "");
   const std::string entry = june + "open JN\npress F2\nexpect @ = Select:\n";
