@@ -114,8 +114,9 @@ struct lot_stock {
 };
 // Seed that goes back to its vendor leaves its lot as sold seed does, at what it has cost there. What he pays
 // more or less is a variance. `filed`: the line as it was, which keeps its cost. Nothing: it isn't there, or
-// nobody knows yet what it has cost; then the lot loses what the vendor pays, or what the seed should cost.
-// So it does by a line that was filed like that, unless it takes the last of the lot.
+// nobody knows yet what it has cost; then the lot loses what the vendor pays, or what the seed should cost,
+// until the line follows. So it does by older lines, which don't follow, unless they take the last of the
+// lot.
 std::optional<cost_split> worth_given_back(const lot_stock& without_line, amount quantity,
                                            const lot_move* filed);
 bool keeps_stock(const seed_goods&);  // services don't, nor do mixes that are made to order

@@ -199,7 +199,7 @@ void settle_returns(const bill_block& m, std::vector<lot_move> filed, const std:
                                                               total(former->cents) == total(l.cents);
       const auto cents = is_same ? std::optional(former->cents)
                                  : worth_given_back(there, l.quantity, was_filed ? &*former : nullptr);
-      l.like_lot = is_same ? former->like_lot : cents.has_value();
+      l.like_lot = !was_filed || former->like_lot || (!is_same && cents);
       if (cents) l.cents = *cents;
       if (was_filed) filed.erase(former);
     }

@@ -48,9 +48,9 @@ struct follower {
   void work_out(mlDMA sheet, mlDMA in_lot);
 };
 
-// Seed that went back to its vendor before anybody knew its cost is worth what he gave for it. What a
-// customer brings back costs what the lot does, and so does seed that was put with what lay there, or that
-// the vendor gave for nothing.
+// What goes back to its vendor costs what the lot does, but for older returns that were filed at his price.
+// So does what a customer brings back, seed that was put with what lay there, and what the vendor gave for
+// nothing.
 bool follows(const lot_line& l) {
   return l.is_like_lot ||
          (l.quantity < 0 ? l.kind != cost_of::purchase : l.quantity && l.kind == cost_of::invoice);

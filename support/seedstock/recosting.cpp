@@ -139,6 +139,7 @@ struct correction {
   void settle_variance(amount paid, const lot_move&);
   void renew_taxes(amount before, amount now);
   bool keeps_price() const;
+  bool was_taken() const;
   cost_split change_postings(amount worth);
   cost_split change_move(amount worth);
   bool change_lot(const cost_split&) const;
@@ -294,6 +295,11 @@ bool correction::keeps_price() const {
          (moved.at_own_cost || (moved.like_lot && moved.quantity < 0));
 }
 
+// Sold, used or given back: such lines explain late costs.
+bool correction::was_taken() const {
+  return sign < 0 || stored_move(0, 0, text_in(told_in(), place->moved, line)).quantity < 0;
+}
+
 cost_split difference(const cost_split& now, const cost_split& before) {
   cost_split more;
   for (int c = 0; c < cost_category::count; ++c) more[c] = now[c] - before[c];
@@ -360,8 +366,8 @@ bool correction::change_lot(const cost_split& gained) const {
   }
   moves[0].cents = known ? split_like(rest, gained) : gained;
   if (!post_lot_move(db, {.address = asked.document}, {}, moves)) return false;
-  // Once they follow, sales bear all that their seed has cost, also when that is less than before.
-  const amount explained = sign > 0 ? 0 : is_told ? known_part(rest, lead.late) : lead.late;
+  // Once it follows, this seed bears all that it has cost, also when that is less than before.
+  const amount explained = !was_taken() ? 0 : is_told ? known_part(rest, lead.late) : lead.late;
   moves[0].cents = split_like(-explained, gained);
   const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
   return !explained || post_variance(db, moves[0], is_open(lead.day) ? lead.day : day);
@@ -597,7 +603,7 @@ bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& l
   const bool is_same = m.quantity == l.quantity && posted_by(m) == l.worth;
   if (!moved.empty() && !is_same) return false;  // it was changed meanwhile
   const mlDMA lot = occ_value(c.told_in(), c.place->lot, c.line);
-  if (lot && c.sign < 0 && !late.explained.contains(lot)) {
+  if (lot && c.was_taken() && !late.explained.contains(lot)) {
     const lead_of_lot lead = lead_of(db, lot);
     c.lead = {.late = lead.late - known_part(late.closed[lot], lead.late), .day = lead.day};
     if (!c.lead.late) late.explained.insert(lot);

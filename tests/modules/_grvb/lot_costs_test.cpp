@@ -74,7 +74,7 @@ struct lot_life {
 
   std::string buy() {
     const int pounds = 10 + upto(1000);
-    const double cost = price();
+    const double cost = upto(4) ? price() : 0;  // it isn't known yet
     purchases.push_back(events.size());
     events.push_back({event::purchase, 1.0 * pounds, cost});
     stock += pounds;
