@@ -1,6 +1,5 @@
 #include "common.h"
 
-#include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "keyin/keyin.h"

@@ -74,7 +74,6 @@ void take_star(PWS*, const char* kept_starts = "");  // the key becomes part of 
 void take_star_back(PWS*);  // nothing was picked from the list: the field is as it was
 void set_edit_text(PWS*, const std::string&);
 void put_into_field(PWS*, const std::string&);
-void correct_year(PWS*);  // in the field of a day that was typed without it: `not_far_ahead`
 void end_look_up(PWS*, bool accepted);
 bool is_selection_to_check(const PWS*);  // of a report screen
 void close_box_of_empty_field(const PWS*);

@@ -26,7 +26,7 @@ struct region;
 //   overwrite         the user's choice, with Ctrl+Q
 void keyin(inp_vals*);
 
-// For the function of a field: its date was typed without the year, and has got that of the one before it.
+// For the function of a field: its date was typed without the year, and has got the one that is meant.
 bool is_date_without_year(const PWS*);
 
 // Puts the task's own context aside with its text, and takes it back. A second one replaces the first.

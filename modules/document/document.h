@@ -277,7 +277,7 @@ void close_document(document_block*);  // asks before changes are lost; null: th
 void blank_document(document_block&);
 bool document_edited(document_block&);  // locks a stored one. False: it can't be, and is shown as it was
 void number_entered(document_block&);   // that of a stored one loads it
-void date_entered(document_block&);     // typed without a year, it gets the nearest
+void date_entered(document_block&);
 void refresh_number(document_block&);  // follows the series while others file
 void repaint_void_stamp(document_block&);
 void look_after_filing(document_block&);  // on "return", where documents are filed in the background

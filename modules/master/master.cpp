@@ -3,7 +3,6 @@
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "exports.h"
-#include "get/common.h"
 #include "masters/lot_counts.h"
 #include "modules/cards/cards.h"
 #include "pws.h"

@@ -39,9 +39,6 @@ void due_date(const terms_block* terms, char* date);             // from the doc
 
 // Days and times
 std::uint16_t today();
-// Of something that has begun by now or soon will. A day that is typed without its year gets today's, so that
-// in January "1228" lies far ahead: last year's is meant.
-std::uint16_t not_far_ahead(std::uint16_t day);
 std::uint16_t time_of_day();  // minutes
 const char* time_text();      // "0230p", good until the thread's next call
 int date_accepted(const char* date);
