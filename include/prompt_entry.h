@@ -35,6 +35,10 @@ constexpr std::uint32_t wallpaper = 0x80000016;  // all of them: stands on a pic
 namespace prompt_flag2 {
 constexpr std::uint32_t scroll_bar = 2, needs_supervisor = 0x10, page_layout = 0x40, report = 0x8000,
                         guarded_amount = 0x80000, lines_scaled = 0x200000, one_colour = 0x10000000;
+// A date that is typed without its year has that of the date that stood there, unless its field has one of
+// these.
+constexpr std::uint32_t nearest_year = 0x2000000;  // the nearest: in January "1228" is last December's
+constexpr std::uint32_t lies_ahead = 0x1000000;    // it is to come: in December "0315" is next March's
 constexpr std::uint32_t no_box = 0x40000000;  // its text stands on the screen's ground
 }
 

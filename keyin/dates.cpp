@@ -1,7 +1,7 @@
 // What is typed or pasted of a date becomes a day.
-#include "date_fields.h"
 #include "field.h"
 #include "global_record.h"
+#include "prompt_entry.h"
 #include "textops/textops.h"
 
 static std::string text_of_day(std::uint16_t day, int places) {

@@ -123,7 +123,7 @@ running_edit();  // of the calling thread, while it waits for a key or runs a ke
 // What was typed of a date takes the rest from `reference`, the date that stood there before: "7" changes the
 // month, "07" the day, "1231" both. False: there is no such day.
 bool complete_date(char* text, int places, const char* reference, bool* has_year = nullptr);
-// That day, completed, in the year that is meant in such a field (date_fields.h). False: it's there.
+// That day, completed, in the year that is meant in such a field (prompt_flag2). False: it's there.
 bool move_to_nearest_year(char* date, const char* typed, const char* before, std::uint32_t kind);
 
 // What other programs write, as the text of a field: "$1,234.5", "(12.50)", "1/15/2026", "2026-01-15". False:

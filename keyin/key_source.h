@@ -31,5 +31,5 @@ void end_calculation(PWS*);
 void finish_date(PWS*);
 // And when it takes a date that was typed without its year: the editor has given it that of the date before
 // it.
-void choose_year(PWS*, std::uint32_t kind);  // the prompt's second flag word (date_fields.h)
+void choose_year(PWS*, std::uint32_t kind);  // the prompt's second flag word (prompt_flag2)
 bool has_impossible_date(PWS*);  // the user has typed one into the current field, and was told

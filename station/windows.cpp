@@ -327,7 +327,10 @@ void make_window(PWS* task) {
                 sizeof task->first_caption - 1);
   window* const elsewhere = works_elsewhere(task);
   if (!task->task_window) task->task_window = window_for(task, !elsewhere);
-  elsewhere ? bring_to_front(elsewhere) : note_in_front(task);
+  if (elsewhere)
+    bring_to_front(elsewhere);
+  else
+    note_in_front(task);
   fit_zoom(task, task->task_window);
   refresh_task_dc(task);
   task->raise(flag::window_made);

@@ -145,7 +145,10 @@ void follow_line_of_packets(const sheet_block& m, int line, bool deletes) {
   packet_lines now = before;
   if (line > std::ssize(now) || !now[line - 1].quantity) return;
   const auto at = now.begin() + line - 1;
-  deletes ? now.erase(at) : now.insert(at, before[line - 1]);
+  if (deletes)
+    now.erase(at);
+  else
+    now.insert(at, before[line - 1]);
   follow_packets(m, before, now);
   if (deletes) m.to.quantity.put("", line);
 }

@@ -1,6 +1,5 @@
 // The words of the screen language, and what each stands for.
 #pragma once
-#include "date_fields.h"
 #include "event_list.h"
 #include "inp_vals.h"
 #include "prompt_entry.h"
