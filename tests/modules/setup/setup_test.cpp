@@ -150,9 +150,10 @@ TEST_F(setup, defaults_period_and_series_are_filed) {
 }
 
 TEST_F(setup, rates_and_tax_places_are_checked_and_filed) {
-  char day[12];  // the sample company's rate is of this New Year's Day
-  const std::string year = date_day_to_mmddyyyy(today(), day) + 4;
-  ASSERT_EQ(company.play("open RATES\ngo CODE:3\nenter cad | 0101" + year + R"( | 0.712345
+  ASSERT_EQ(company.play(R"(
+      open RATES
+      go CODE:3
+      enter cad | 01012026 | 0.712345
       press F10
       message CAD has two rates for this day
       answer
