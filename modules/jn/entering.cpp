@@ -123,6 +123,7 @@ void repeat_description(const jn_block& b, const std::string& former, int line) 
 
 void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   const record_ptr item = get::read(T_ITEM, address);
+  const amount billed = b.at.item.link(line) == address && is_for_jobs(b) ? billed_by_others(b, line) : 0;
   if (b.at.item.link(line) != address) {
     b.at.margin.clear(line);
     forget_accounts_of_job(b, line);
@@ -133,7 +134,7 @@ void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
     repeat_description(b, former, line);
   }
   b.at.account.put_account(stock_account(b, item.get(), line), line);
-  value_goods(b, line);
+  value_goods(b, line, billed);
   if (!is_for_jobs(b) && !is_kept_in_stock(item.get()))
     show_alert(alert::plain, "This isn't kept in stock: no goods will be moved");
 }

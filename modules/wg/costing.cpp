@@ -131,7 +131,10 @@ amount charged_by_others(const wg_block& b, const worker& who, int line, amount 
   for (int n = at.hours.lines(); n && own && job.link(line); --n)
     if (n != line && job.link(n) == job.link(line) && at.date.text(n) == at.date.text(line))
       others += charged_above(b, who, n, at.hours.number(n));
-  return (own < 0) == (others > 0) ? others : 0;
+  // Other amounts that were typed have nothing to do with hours that have left a line: there one has as much
+  // more as the other has less, or nothing at all. Each is rounded.
+  const bool is_divided = std::abs(others) < std::abs(own) + at.hours.lines() || !at.charge.number(line);
+  return is_divided && (own < 0) == (others > 0) ? others : 0;
 }
 
 void cost_line(const wg_block& b, const worker& who, int line, amount charged) {

@@ -357,7 +357,17 @@ TEST_F(jobs, have_no_hours_added_to_those_that_were_billed) {
   EXPECT_EQ(company.check(), "");
 }
 
-// One of three billed rakes has a line of its own. Then that line has three.
+// Nothing was billed yet. What was agreed for the first hours is no reason to charge less for the others.
+TEST_F(jobs, are_charged_as_usual_for_hours_that_are_corrected_beside_an_agreed_price) {
+  EXPECT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\npress F10\nexpect @ = Add:\n" +
+                         "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
+                         "enter 06012026 | 6010+J1 | | | 3\ngo DT:2\nenter 06012026 | 6010+J1 | | | 3\n" +
+                         "click Jobs\ngo JAM:1\nenter 500\ngo JAM:2\nenter 200\n" +
+                         "go UN:2\npress Home Delete x9\nenter 4\nexpect JAM:2 = 300.00\n"),
+            "");
+}
+
+// One of three billed rakes has a line of its own, and its item is typed again. Then that line has three.
 TEST_F(jobs, bill_goods_that_are_added_to_those_that_left_a_billed_line) {
   const std::string filed = "press F10\nexpect @ = Add:\n",
                     bill = open_job + job("J1") + "click Billing\ngo SA\npress F7\n" +
@@ -367,7 +377,8 @@ TEST_F(jobs, bill_goods_that_are_added_to_those_that_left_a_billed_line) {
                          "open INVJOB\nenter 3 | RAKE | 1230+J1\n" + filed + bill +
                          "expect GT = 60.00\npress F10\n" + change +
                          "go QO:1\nenter 2\ngo QO:1\npress Ctrl+G\ngo QO:2\nenter 1\n" + filed + change +
-                         "go QO:2\nenter 3\n" + filed + bill + "expect GT = 40.00\n"),
+                         "go IN:2\npress Home Shift+End\nenter RAKE\ngo QO:2\nenter 3\n" + filed + bill +
+                         "expect GT = 40.00\n"),
             "");
   EXPECT_EQ(billed("J1"), 100'00);
   EXPECT_EQ(company.check(), "");
