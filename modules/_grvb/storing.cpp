@@ -41,7 +41,7 @@ std::optional<cost_split> worth_given_back(const lot_stock& there, amount quanti
   const bool is_known = left >= 0 && total(there.cents) > 0;
   if (filed && !filed->like_lot)
     return is_known && !left ? worth_given_back(there, quantity, nullptr) : std::nullopt;
-  if (!is_known && (more || !filed)) return std::nullopt;
+  if (!is_known && (more || !filed || left >= 0)) return std::nullopt;
   cost_split cents = {};
   for (int c = 0; c < cost_category::count; ++c) {
     if (kept) cents[c] = rounded_product(filed->cents[c], kept, filed->quantity);

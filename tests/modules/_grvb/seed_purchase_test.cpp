@@ -1298,8 +1298,8 @@ TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_turns_out_to_have_gone_back_whol
   EXPECT_EQ(company.check(), "");
 }
 
-// 60 pounds went back for 1.60, before anybody knew what they cost. Then their receipt was typed anew,
-// dearer: they have gone before that.
+// 60 pounds went back for 1.60 (16.00 was a slip), before anybody knew what they cost. Then their receipt was
+// typed anew, dearer: they have gone before that.
 TEST_F(seed_buyer, has_returned_seed_follow_a_price_that_comes_later) {
   const auto found = [](const char* number) {
     return std::string("open VB\ngo VB\nenter ") + number + "\nexpect @ = Select:\n";
@@ -1310,7 +1310,8 @@ TEST_F(seed_buyer, has_returned_seed_follow_a_price_that_comes_later) {
   };
   EXPECT_EQ(
       company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 0.00) +
-                       bought("R-1", -60, 1.60) + found("6001") + "go UP:1\nenter 1.50\n" + filed +
+                       bought("R-1", -60, 16.00) + found("6002") + "go UP:1\nenter 1.60\n" + filed +
+                       "press F9\n" + cost_variance("") + found("6001") + "go UP:1\nenter 1.50\n" + filed +
                        "press F9\n" + found("6002") + "go UP:1\nenter 1.70\n" + filed + "press F9\n" +
                        follows("60.00") + cost_variance("-12.00") + found("6001") + undone("V") +
                        "press F9\n" + bought("K-2", 100, 2.00) + follows("80.00") + cost_variance("18.00"),
