@@ -18,11 +18,13 @@ std::string unemployment_tax(int db, const char* state, std::uint16_t day) {
   return why.empty() ? std::to_string(wages.employer) : why;
 }
 
+// After a year's end the tables are those of the year before, and marked so.
 TEST_F(payroll_setup, a_clerk_corrects_a_rate_begins_a_state_and_the_next_year) {
   const int db = company.open();
   const std::uint16_t june = date_text_to_day("06152026");
   ASSERT_EQ(unemployment_tax(db, "IA", june), "1000");
   ASSERT_EQ(company.play(R"(
+    pass still marked as UNCHECKED | Y
     open PAYTAXES
     go TABLE
     enter IA
@@ -57,8 +59,6 @@ TEST_F(payroll_setup, a_clerk_corrects_a_rate_begins_a_state_and_the_next_year) 
     enter IA
     expect TABLE = IA
     press F5 F10
-    message still marked as UNCHECKED
-    answer Y
     expect @ = IA is filed. The next paycheck uses it.
     press F9
     expect menu)"),
@@ -72,6 +72,7 @@ TEST_F(payroll_setup, a_clerk_corrects_a_rate_begins_a_state_and_the_next_year) 
 TEST_F(payroll_setup, a_table_that_somebody_else_has_filed_meanwhile_isnt_overwritten) {
   const int db = company.open();
   ASSERT_EQ(company.play(R"(
+    pass still marked as UNCHECKED | Y
     open PAYTAXES
     go TEXT:1
     press Home
