@@ -28,7 +28,7 @@ struct selection {
                     state = b.only.state.text(), deposits = b.only.deposits.text();
   const bool with_zero_pay = setting_is_on("PYBATCH_INCLUDE_ZERO_GROSS");
   without_ticket salaried = without_ticket::asks;
-  std::vector<std::string> left_out = {}, negative = {}, making_up = {};
+  std::vector<std::string> left_out = {}, negative = {}, making_up = {}, paid_both_ways = {};
   bool failed = false, some_are_paid = false;
 
   bool is_wanted(const record_buffer* employee);
@@ -91,6 +91,16 @@ void drop_usual_pay(paycheck& check) {
   for (wage_line& line : check.wages) line.hours = 0;
 }
 
+// Of whoever has an hourly rate for overtime alone, the record names no usual hours.
+bool has_salary_and_hours(const paycheck& check) {
+  const auto pays = [&](std::uint32_t kind) {
+    return std::ranges::any_of(check.wages, [&](const wage_line& line) {
+      return (line.kind & pay_kind::any) == kind && line.pay();
+    });
+  };
+  return pays(pay_kind::salary) && pays(0);
+}
+
 // Gives whether he gets a check.
 bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
   record_buffer* employee = due.record.get();
@@ -119,6 +129,7 @@ bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
   }
   if (const std::string taxes = taxes_settled_by(check, b.rules); !taxes.empty())
     making_up.push_back(name() + ": " + taxes);
+  if (has_salary_and_hours(check)) paid_both_ways.push_back(name());
   if (check.net < 0) negative.push_back(name() + " has a Net Amount less than 0");
   failed = !write_line(b, b.list->count() + 1, check, "", due.seen);
   count_in(employee, check);
@@ -186,6 +197,8 @@ int select_employees() {
   if (stopped) show_alert(alert::plain, "You have stopped this: not everybody is on the list.");
   tell_names("Left out:", chosen.left_out);
   tell_names("These checks also settle taxes of earlier ones, by the year's limits:", chosen.making_up);
+  tell_names("These employees have BOTH a salary AND usual hours. This may cause overpayment:",
+             chosen.paid_both_ways);
   tell_names("Correct these checks before you file:", chosen.negative);
   if (!b.list->count() && chosen.left_out.empty() && !stopped)
     show_alert(alert::plain, chosen.some_are_paid

@@ -387,6 +387,15 @@ TEST_F(payroll_batch, of_a_firm_that_pays_time_tickets_asks_whether_a_salary_nee
   EXPECT_EQ(company.check(), "");
 }
 
+// His hourly rate may be there for overtime alone.
+TEST_F(payroll_batch, tells_who_gets_his_usual_hours_beside_a_salary) {
+  EXPECT_EQ(company.play("open EMP\nenter ELI\nclick Pay\ngo RATE\nenter 26.25\npress F10\n"
+                         "expect CODE empty\nclose\n" +
+                         batch + "message have BOTH a salary AND usual hours\nanswer\npress Down\n" +
+                         "expect GW = 4,200.00\ngo UN:1\nenter 0\nexpect GW = 2,100.00\n"),
+            "");
+}
+
 // Eli's salary is 2,100.00.
 TEST_F(payroll_batch, has_taxes_whose_formulas_ask_for_amounts_of_the_check) {
   const std::filesystem::path own = company.folder / "company.taxes";
