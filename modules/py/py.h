@@ -15,6 +15,7 @@ struct py_block : pay_block {
   bool terminates, reopens_ticket, told_left_out;  // answers
   std::uint16_t paid_on, paid_up_to;  // dates of the new check that was filed last: the next has them, too
   std::uint16_t paid_today;           // but not on another day than this
+  mlDMA paid_last;                    // and whose it was
 };
 inline py_block& py_of(document_block& b) { return static_cast<py_block&>(b); }
 inline const py_block& py_of(const document_block& b) { return static_cast<const py_block&>(b); }

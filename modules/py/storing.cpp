@@ -117,6 +117,18 @@ void ask_about_new_check(py_block& b, const paycheck& check) {
   b.terminates = check.is_final && ask_yes_no(message::plain, last.c_str());
 }
 
+// For the next check. Whoever corrects those of the last one means both.
+void keep_dates(py_block& b, const paycheck& check) {
+  const record_buffer* stored = b.working_record;
+  const bool is_last = occ_value(stored, py::value::employee, 1) == b.paid_last &&
+                       day_in(stored, py::fixed::check_date) == b.paid_on;
+  if (b.doc_address && !is_last) return;
+  b.paid_on = check.check_day;
+  b.paid_up_to = check.period_end;
+  b.paid_today = b.today_day;
+  b.paid_last = check.employee;
+}
+
 void tell_left_out(py_block& b, const paycheck& check) {
   std::string left_out;
   why_not_filed(check, &left_out);
@@ -179,12 +191,8 @@ bool prepare_paycheck(document_block& base, deed what) {
   b.reopens_ticket = false;
   if (what == deed::file) {
     const paycheck check = check_on_screen(b);
-    if (!b.doc_address) {
-      ask_about_new_check(b, check);
-      b.paid_on = check.check_day;
-      b.paid_up_to = check.period_end;
-      b.paid_today = b.today_day;
-    }
+    if (!b.doc_address) ask_about_new_check(b, check);
+    keep_dates(b, check);
     tell_left_out(b, check);
     if (b.doc_address) probe_note(b.employee, year_of(b).c_str());  // his totals of that year are made anew
     return true;

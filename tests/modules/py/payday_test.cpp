@@ -182,14 +182,17 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::fc3), 2940);
 }
 
-// On Monday the checks of Friday are written. A look at one of them, or a wrong name, doesn't change that.
+// On Monday the checks of Friday are written. A look at one of them, or a wrong name, doesn't change that; who
+// has typed a wrong date corrects it once.
 TEST_F(payday, goes_on_with_the_dates_of_the_check_before) {
   const std::string same = "expect @ = Add:\nexpect DT = 06122026\nexpect ED = 06072026\n";
   EXPECT_EQ(
       company.play(june +
                    "open PY\nenter MARCO\ngo DT\nenter 06122026\ngo ED\nenter 06072026\n"
                    "press F10\n" +
-                   same + "press F2\nexpect @ = Select:\npress F6\n" + same + "enter ELI\npress F6\n" + same),
+                   same + "press F2\nexpect @ = Select:\npress F6\n" + same + "enter ELI\npress F6\n" + same +
+                   "press F2\ngo DT\npress Home Delete x12\nenter 06112026\nmessage Recompute\nanswer Y\n"
+                   "press F10\nexpect @ = Add:\nexpect DT = 06112026\nexpect ED = 06072026\n"),
       "");
 }
 
