@@ -31,7 +31,9 @@ struct bill_block : seed_purchase_block {
   bill_line_fields own;
 
   // The company's settings
-  composite_account freight_account, tax_account, variance_account;
+  composite_account freight_account, tax_account;
+  composite_account variance_account;  // else that of what is sold: no difference stays in an empty lot
+  bool has_standard_costs;             // and an account of its own for what is paid more or less
   bool has_tax;
   amount seed_tax, other_tax, service_tax;  // 6 decimals
 
@@ -108,8 +110,9 @@ std::vector<lot_move> moves_of(const record_buffer* bill);
 struct lot_stock {
   amount quantity;
   cost_split cents;
+  bool has_come;  // some of it, ever: else what has left costs what was told
 
-  explicit lot_stock(const seed_goods& goods) : quantity(stock_of(goods)), cents(worth_of_stock(goods)) {}
+  explicit lot_stock(const seed_goods&);
   void move(const lot_move&, int sign);
 };
 // Seed that goes back to its vendor leaves its lot as sold seed does, at what it has cost there. What he pays

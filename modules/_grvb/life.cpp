@@ -10,6 +10,7 @@
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
+#include "seedstock/lot_entries.h"
 #include "tables/defaults.h"
 
 namespace {
@@ -150,9 +151,11 @@ void read_tax(bill_block& m) {
     if (!*rate) *rate = usual;
 }
 
-composite_account account_of_variances(const bill_block& m) {
-  const composite_account a = account_in_setting("INVENTORYCOSTVARIANCE", -1);
-  return a.account ? a : company_account(m, defaults::accounts::cost_variance);
+void read_account_of_variances(bill_block& m) {
+  m.variance_account = account_in_setting("INVENTORYCOSTVARIANCE", -1);
+  if (!m.variance_account.account) m.variance_account = company_account(m, defaults::accounts::cost_variance);
+  m.has_standard_costs = m.variance_account.account;
+  if (!m.has_standard_costs) m.variance_account = variance_account(m.database);
 }
 
 void started(document_block& b) {
@@ -165,7 +168,7 @@ void started(document_block& b) {
   m.only_vendors = !setting_is_on("ALLOWCASHPURCHASE", -1);
   m.freight_account = company_account(m, defaults::accounts::freight);
   m.tax_account = company_account(m, defaults::accounts::sales_tax);
-  m.variance_account = account_of_variances(m);
+  read_account_of_variances(m);
   read_tax(m);
   std::vector<field> scanned;
   for (field at = m.at.ordered; at <= m.at.account; at = at.behind(1)) scanned.push_back(at);

@@ -147,7 +147,7 @@ void renew_variance(const bill_block& m, int line) {
              is_sum = is_value && (line_quantity(m, line) == quantity_one || m.at.amount.number(line) < 0);
   const bool is_cost = is_sum || classes & (bill_flag::part_of_cost | bill_flag::freight) ||
                        (classes | letters) & bill_flag::no_value;
-  const bool can_vary = m.variance_account.account && goods && !is_cost && keeps_stock(goods);
+  const bool can_vary = m.has_standard_costs && goods && !is_cost && keeps_stock(goods);
   double cost = can_vary ? lot_cost(goods).value_or(0) : 0;
   cost = cost_in_line_unit(m, line, cost);
   if (cost != 0 && !m.seed.is_pls.empty(line))

@@ -13,6 +13,7 @@
 #include "seedstock/receipts.h"
 #include "seedstock/recosting.h"
 #include "tables/gl.h"
+#include "tables/lot.h"
 #include "tables/tj.h"
 
 using text = seed_purchase::text;
@@ -30,6 +31,11 @@ lot_move filed_move(const record_buffer* bill, int line) {
                      text_in(bill, text::moved, line));
 }
 
+lot_stock::lot_stock(const seed_goods& goods)
+    : quantity(stock_of(goods)),
+      cents(worth_of_stock(goods)),
+      has_come(occ_count_values(goods.record(), lot::value::arrivals)) {}
+
 void lot_stock::move(const lot_move& m, int sign) {
   quantity += sign * m.quantity;
   for (int c = 0; c < cost_category::count; ++c) cents[c] += sign * m.cents[c];
@@ -41,7 +47,7 @@ std::optional<cost_split> worth_given_back(const lot_stock& there, amount quanti
   const bool is_known = left >= 0 && total(there.cents) > 0;
   if (filed && !filed->like_lot)
     return is_known && !left ? worth_given_back(there, quantity, nullptr) : std::nullopt;
-  if (!is_known && (more || !filed || left >= 0)) return std::nullopt;
+  if (!is_known && (more || !filed || left >= 0 || !there.has_come)) return std::nullopt;
   cost_split cents = {};
   for (int c = 0; c < cost_category::count; ++c) {
     if (kept) cents[c] = rounded_product(filed->cents[c], kept, filed->quantity);
@@ -224,7 +230,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     move.quantity = received(bill, letters, n);
     const packing p = SeparateHowpak(move.place);
     if (!to_lot_uom(&move.quantity, {text_in(bill, text::unit, n), p.package}, goods)) return false;
-    move.at_own_cost = classes & bill_flag::no_value && m.variance_account.account;
+    move.at_own_cost = classes & bill_flag::no_value && m.has_standard_costs;
     move.like_lot = move.lot && move.quantity < 0 && !move.at_own_cost && is_stock(n) &&
                     m.variance_account.account && !(classes & bill_flag::part_of_cost);
     if (!move.at_own_cost && is_stock(n))

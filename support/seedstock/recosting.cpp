@@ -276,8 +276,9 @@ amount correction::drop_variance() {
 void correction::settle_variance(amount paid, const lot_move& moved) {
   using text = seed_purchase::text;
   if (!posting_in(document.get(), text::variance_posting, line)) {
-    if (!company_account(db, defaults::accounts::cost_variance).account) return;
-    begin_posting(text::variance_posting, {}, defaults::accounts::cost_variance);
+    const composite_account of_variances = variance_account(db);
+    if (!of_variances.account) return;
+    begin_posting(text::variance_posting, of_variances, defaults::accounts::cost_variance);
     begin_posting(text::variance_posting_2,
                   account_of(goods(), lot::accounts::inventory, variety::accounts::inventory),
                   defaults::accounts::inventory);

@@ -1278,7 +1278,12 @@ TEST_F(seed_buyer, costs_what_is_paid_where_the_company_has_no_account_for_varia
   EXPECT_EQ(
       company.play("pass add it now | Y\nopen DEFAULTS\ngo AC:11\npress Delete Enter\nexpect AC:11 empty\n"
                    "press F10\npress F9\n" +
-                       bought("K-1", 100, 1.50) + "open LOTCOST\nenter ALF301.K1\nexpect ALL = 150.00\n",
+                       bought("K-1", 100, 1.50) +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 150.00\npress F9\n" +
+                       // What the vendor pays more for them is no worth of an empty lot.
+                       bought("R-1", -100, 1.60) +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n"
+                       "open GL\nenter 5020\nexpect BALANCE = -10.00\n",
                    "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
@@ -1295,6 +1300,18 @@ TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_turns_out_to_have_gone_back_whol
                        cost_variance("-10.00"),
                    "IRIS"),
       "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, takes_a_corrected_price_of_seed_that_goes_back_before_any_has_come) {
+  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\n" + bought("R-1", -60, 16.00) +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.60\n" + filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = -96.00\npress F9\n" +
+                             cost_variance("") + bought("K-1", 100, 1.50) +
+                             "open LOTCOST\nenter ALF301.K1\nexpect ALL = 60.00\npress F9\n" +
+                             cost_variance("-6.00"),
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
