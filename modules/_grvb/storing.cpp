@@ -183,33 +183,35 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
-// Seed that goes back leaves its lot at what it has cost there, whatever the vendor pays. A line that is
-// filed again goes on with one that was filed: with the one of the same quantity, if there is one.
+// Seed that goes back leaves its lot at what it has cost there, whatever the vendor pays: also of what comes
+// with the same purchase. A line that is filed again goes on with one that was filed: with the one of the
+// same quantity, if there is one.
 void settle_returns(const bill_block& m, std::vector<lot_move> filed, const std::vector<lot_move>& before,
                     std::span<lot_move> now) {
   if (std::ranges::none_of(now, &lot_move::like_lot)) return;
   const auto is_of_lot = [](mlDMA lot) { return [lot](const lot_move& l) { return l.lot == lot; }; };
   std::erase_if(filed, [](const lot_move& l) { return l.quantity >= 0 || l.at_own_cost; });
-  std::map<mlDMA, lot_stock> without;  // this purchase, but for the lines above
-  for (lot_move& l : now) {
-    if (!l.lot) continue;
-    const auto [found, is_first] = without.try_emplace(l.lot, seed_goods(l.lot, m.database));
-    lot_stock& there = found->second;
+  std::map<mlDMA, lot_stock> present;  // but for the lines that are still to go back
+  for (const lot_move& l : now | std::views::filter(&lot_move::lot)) {
+    const auto [found, is_first] = present.try_emplace(l.lot, seed_goods(l.lot, m.database));
     if (is_first)
-      for (const lot_move& b : before | std::views::filter(is_of_lot(l.lot))) there.move(b, -1);
-    if (l.like_lot) {
-      auto former = std::ranges::find_if(
-          filed, [&](const lot_move& f) { return f.lot == l.lot && f.quantity == l.quantity; });
-      if (former == filed.end()) former = std::ranges::find_if(filed, is_of_lot(l.lot));
-      const bool was_filed = former != filed.end(), is_same = was_filed && former->quantity == l.quantity &&
-                                                              total(former->cents) == total(l.cents);
-      const auto cents = is_same ? std::optional(former->cents)
-                                 : worth_given_back(there, l.quantity, was_filed ? &*former : nullptr);
-      l.like_lot = !was_filed || former->like_lot || (!is_same && cents);
-      if (cents) l.cents = *cents;
-      if (was_filed) filed.erase(former);
-    }
-    if (!l.at_own_cost) there.move(l, 1);
+      for (const lot_move& b : before | std::views::filter(is_of_lot(l.lot))) found->second.move(b, -1);
+    if (!l.like_lot && !l.at_own_cost) found->second.move(l, 1);
+  }
+  for (lot_move& l : now) {
+    if (!l.like_lot) continue;
+    lot_stock& there = present.at(l.lot);
+    auto former = std::ranges::find_if(
+        filed, [&](const lot_move& f) { return f.lot == l.lot && f.quantity == l.quantity; });
+    if (former == filed.end()) former = std::ranges::find_if(filed, is_of_lot(l.lot));
+    const bool was_filed = former != filed.end(), is_same = was_filed && former->quantity == l.quantity &&
+                                                            total(former->cents) == total(l.cents);
+    const auto cents = is_same ? std::optional(former->cents)
+                               : worth_given_back(there, l.quantity, was_filed ? &*former : nullptr);
+    l.like_lot = !was_filed || former->like_lot || (!is_same && cents);
+    if (cents) l.cents = *cents;
+    if (was_filed) filed.erase(former);
+    there.move(l, 1);
   }
 }
 
@@ -239,15 +241,15 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     lines.push_back(n);
   }
   const std::vector<lot_move> before = stored_moves(f), former = moves_of(f.old_record.get());
-  settle_returns(m, former, before, moves);
-  for (std::size_t n = 0; n < moves.size(); ++n)
-    if (moves[n].like_lot) variances.put_number(lines[n], amounts.number(lines[n]) - total(moves[n].cents));
   if (m.variance_account.account) {
     std::vector<lot_move*> paid_for;
     for (std::size_t n = 0; n < moves.size(); ++n)
       if (is_stock(lines[n])) paid_for.push_back(&moves[n]);
     settle_oversold(m.database, former, stored_version_stands(f), paid_for);
   }
+  settle_returns(m, former, before, moves);
+  for (std::size_t n = 0; n < moves.size(); ++n)
+    if (moves[n].like_lot) variances.put_number(lines[n], amounts.number(lines[n]) - total(moves[n].cents));
   const refiled_moves refiled{moved_by::purchase,
                               f.address,
                               f.journal ? head_of(f.journal.get())->address : 0,

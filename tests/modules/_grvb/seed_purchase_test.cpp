@@ -1356,6 +1356,25 @@ TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_goes_back_on_two_lines) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Of 10 pounds at 1.50, 50 were sold. Then 100 come at 2.00, and 30 of them go back on the same bill: each
+// has cost 2.00, and the 40 that were short 0.50 more than they were sold at. Their order is no matter.
+TEST_F(seed_buyer, gives_seed_back_at_what_has_come_with_the_same_bill) {
+  for (const char* const lines :
+       {" | 100 | ALF301.K1 | -30 | ALF301.K1\ngo UP:1\nenter 2.00\ngo UP:2\nenter 1.80\n",
+        " | -30 | ALF301.K1 | 100 | ALF301.K1\ngo UP:1\nenter 1.80\ngo UP:2\nenter 2.00\n"}) {
+    sample_company own{"seed"};
+    EXPECT_EQ(
+        own.play(without_standard_cost + "pass is below cost\n" + bought("K-1", 10, 1.50) +
+                     "open NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.K1\npress F10\nexpect NA empty\n"
+                     "press F9\nopen VB\nenter BASIN | K-2" +
+                     lines + "press F10\nmessage at its former cost\nanswer\nexpect NM empty\npress F9\n" +
+                     "open LOTCOST\nenter ALF301.K1\nexpect ALL = 60.00\npress F9\n" + cost_variance("26.00"),
+                 "IRIS"),
+        "");
+    EXPECT_EQ(own.check(), "");
+  }
+}
+
 // He pays back 0.20 for each of the 100 pounds, which stay. So he does where they should cost 1.20.
 TEST_F(seed_buyer, leaves_a_lot_its_worth_when_the_vendor_pays_back_a_part_of_the_price) {
   EXPECT_EQ(
