@@ -25,7 +25,7 @@ stock movement::numbered_entries() {
     if (!e.number) e.number = ++last_number;
   for (int n = 2; const amount told = number_in(item, inventory::text::stock_numbers, n); ++n)
     if (told < 0)
-      taken_back.push_back(-told);
+      taken_back.insert(-told);
     else
       all.insert(std::ranges::upper_bound(all, told, {}, &stock_entry::number), {.number = told});
   return all;
@@ -167,21 +167,35 @@ void movement::put_in_place(stock_entry part) {
     own->quantity += part.quantity;
 }
 
-// For each shortage, by its number and cost (`item` and `cents` here).
+// For each shortage, by its number and cost (`item` and `cents` here): itself, without a quantity, and the
+// goods. Older ones lack the first.
+static bool are_all_returned(const taken_goods& goods) {
+  return goods.parts.empty() || !goods.parts.back().quantity;
+}
+
 removal& movement::what_made_up() {
   if (!made_up) made_up = removal_in(text_in(item, inventory::text::stock_made_up));
   return *made_up;
 }
 
+// Nearly always not, whether it's the number of a shortage or of goods that came for one.
+bool movement::may_have_made_up(amount number) const {
+  return made_up ||
+         std::strstr(occ_text(item, inventory::text::stock_made_up, 0), std::to_string(number).c_str());
+}
+
 // A sale that was short has had the goods that came for it later. An item keeps that of its last shortages:
 // its record has no room for all.
 void movement::keep_what_made_up(const stock_entry& shortage, const stock& used) {
-  constexpr std::size_t most = 50;
+  constexpr std::size_t most = 75;
   removal& all = what_made_up();
   const auto number = static_cast<mlDMA>(shortage.number);
   auto own = std::ranges::find_if(
       all, [&](const taken_goods& goods) { return goods.item == number && goods.cents == shortage.cost; });
-  if (own == all.end()) own = all.insert(own, {number, shortage.cost, {}});
+  if (own == all.end()) {
+    own = all.insert(own, {number, shortage.cost, {shortage}});
+    own->parts[0].quantity = 0;
+  }
   own->parts.insert(own->parts.end(), used.begin(), used.end());
   std::size_t count = 0;
   for (const taken_goods& goods : all) count += goods.parts.size();
@@ -191,14 +205,13 @@ void movement::keep_what_made_up(const stock_entry& shortage, const stock& used)
 // The last ones first: other sales that were short at the same time keep the older ones. Gives how many there
 // were.
 amount movement::return_what_made_up(amount shortage, std::optional<amount> cost_then, amount wanted) {
-  const char* const text = occ_text(item, inventory::text::stock_made_up, 0);
-  if (!made_up && !std::strstr(text, std::to_string(shortage).c_str())) return 0;  // as nearly always
+  if (!may_have_made_up(shortage)) return 0;
   removal& all = what_made_up();
   amount returned = 0;
   while (returned < wanted) {
     const auto goods = std::find_if(all.rbegin(), all.rend(), [&](const taken_goods& of) {
       return of.item == static_cast<mlDMA>(shortage) && of.cents == cost_then.value_or(of.cents) &&
-             !of.parts.empty();
+             !are_all_returned(of);
     });
     if (goods == all.rend()) break;
     stock_entry& last = goods->parts.back();
@@ -206,7 +219,7 @@ amount movement::return_what_made_up(amount shortage, std::optional<amount> cost
     part.quantity = std::min(part.quantity, wanted - returned);
     last.quantity -= part.quantity;
     if (!last.quantity) goods->parts.pop_back();
-    if (goods->parts.empty()) all.erase(std::next(goods).base());
+    if (are_all_returned(*goods)) all.erase(std::next(goods).base());
     put_in_place(part);
     returned += part.quantity;
   }
@@ -371,18 +384,19 @@ void movement::add_shortage(taking& t, amount entry) {
   }
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
     return e.quantity < 0 && e.of == of && e.document == document && e.cost == cost &&
-           (entry ? e.number == entry : !std::ranges::count(taken_back, e.number));
+           (entry ? e.number == entry : !taken_back.contains(e.number));
   });
   if (like != entries.end()) {
     t.parts.push_back({cost, -missing, of, document, -like->number});
     return blend(*like, cost, missing);
   }
-  if (entry && !std::ranges::count(taken_back, entry)) taken_back.push_back(entry);
-  if (entry)
+  if (entry) {
+    taken_back.insert(entry);
     entries.insert(std::ranges::upper_bound(entries, entry, {}, &stock_entry::number),
                    {cost, missing, of, document, entry});
-  else
+  } else {
     add_entry(cost, missing, of);
+  }
   t.parts.push_back({cost, -missing, of, document, entry ? -entry : -last_number});
 }
 
@@ -404,6 +418,41 @@ amount movement::cost_of_posted() const {
   return own == entries.rend() ? exact : own->cost;
 }
 
+// No other sale joins it.
+stock_entry& movement::open_shortage(const stock_entry& shortage) {
+  taken_back.insert(shortage.number);
+  auto own = std::ranges::find_if(entries, [&](const stock_entry& e) {
+    return e.number == shortage.number && (!e.quantity || (e.quantity < 0 && e.cost == shortage.cost));
+  });
+  if (own == entries.end())
+    own = entries.insert(std::ranges::upper_bound(entries, shortage.number, {}, &stock_entry::number),
+                         shortage);
+  if (!own->quantity) *own = shortage;
+  return *own;
+}
+
+// Goods that are taken back had made up for sales that were short: those are short again, at the cost at
+// which they were booked.
+void movement::open_former_shortages(taking& t, amount entry) {
+  if (!t.remaining || !may_have_made_up(entry)) return;
+  for (taken_goods& goods : what_made_up()) {
+    if (are_all_returned(goods) || goods.parts[0].quantity) continue;
+    const stock_entry shortage = goods.parts[0];
+    for (stock_entry& used : goods.parts) {
+      const amount count = std::min(used.quantity, -t.remaining);
+      if (!count || used.number != entry || used.cost != cost || used.of != of) continue;
+      used.quantity -= count;
+      t.remaining += count;
+      t.parts.push_back({shortage.cost, count, shortage.of, shortage.document, -shortage.number});
+      open_shortage(shortage).quantity -= count;
+    }
+    const auto returned = std::remove_if(goods.parts.begin() + 1, goods.parts.end(),
+                                         [](const stock_entry& used) { return !used.quantity; });
+    goods.parts.erase(returned, goods.parts.end());
+  }
+  std::erase_if(what_made_up(), are_all_returned);
+}
+
 // What is taken back goes at its own cost. What is no longer there at that cost is short at it, so that the
 // same goods, received again, make up for it. Only an average takes it in at once.
 movement::taking movement::take_out_of(amount entry) {
@@ -412,6 +461,7 @@ movement::taking movement::take_out_of(amount entry) {
     if (entry && e.number == entry && e.cost == cost && e.of == of && e.quantity > 0)
       take_from(e, e.quantity, cost, t);
   if (!entry) take_at_cost(t, cost);
+  if (entry) open_former_shortages(t, entry);
   if (t.remaining) add_shortage(t, entry);
   if (rules & stock_rule::average_cost) {
     net_shortages();

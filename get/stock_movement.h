@@ -14,6 +14,7 @@
 // little never fails and never takes less.
 #pragma once
 #include <optional>
+#include <set>
 
 #include "common.h"
 #include "tables/inventory.h"
@@ -56,7 +57,7 @@ struct movement {
   removal_record* taken = nullptr;
   bool inquiry = current_pws()->has(flag::cost_inquiry);
   amount last_number = number_in(item, inventory::text::stock_numbers);
-  std::vector<amount> taken_back;  // numbers of entries whose goods were taken back and are short
+  std::set<amount> taken_back;  // numbers of what is short since goods were taken back
   stock entries = numbered_entries();
   value left_over = number_in(item, inventory::text::stock_left_over);
   std::optional<removal> made_up;  // read when what_made_up is asked for first
@@ -98,6 +99,7 @@ struct movement {
   void put_back();
   void put_in_place(stock_entry part);
   removal& what_made_up();
+  bool may_have_made_up(amount number) const;
   void keep_what_made_up(const stock_entry& shortage, const stock& used);
   amount return_what_made_up(amount shortage, std::optional<amount> cost_then, amount wanted);
   void end_shortage(stock_entry part);
@@ -111,6 +113,8 @@ struct movement {
   void take_wherever_it_lies(taking&);
   void add_shortage(taking&, amount entry = 0);  // of what remains
   void lose(value before, value lost, const taking&);
+  stock_entry& open_shortage(const stock_entry&);
+  void open_former_shortages(taking&, amount entry);
   taking take_out_of(amount entry);
   amount cost_of_posted() const;
   value take_back();

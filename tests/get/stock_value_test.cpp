@@ -324,6 +324,22 @@ TEST_F(stock_value, keeps_a_sale_that_is_short_apart_from_a_voided_return) {
   EXPECT_EQ(held(item), "3@10 5@21");
 }
 
+// A price with a typing error, seen when one more was sold. Nothing of it stays in the cost of sales.
+TEST_F(stock_value, forgets_a_voided_bill_that_made_up_for_a_shortage) {
+  const mlDMA item = item_at_10();
+  const line was_short = sell({item, {}, 3 * one}),
+             wrong = receive({item, {}, 5 * one, 1640'00, add_partner("V1")}), last = sell({item, {}, one});
+  take_back_receipt(wrong);
+  const amount posted = account;
+  settle();
+  EXPECT_EQ(account, posted);
+  EXPECT_EQ(sell({item, {}, one}).cents, 10'00);
+  receive(wrong);
+  take_back_sale(was_short);
+  take_back_sale(last);
+  EXPECT_EQ(sell({item, {}, 4 * one}).cents, 4 * 328'00);
+}
+
 TEST_F(stock_value, keeps_nothing_of_a_voided_return_whose_goods_were_sold) {
   const mlDMA item = item_at_10();
   const line back = sell({item, {}, -one}), first = sell({item, {}, 9 * one});
