@@ -132,6 +132,7 @@ void follow_line_of_packets(const sheet_block&, int line, bool deletes);
 void split_component(const sheet_block&, int line);
 void forget_composition(const sheet_block&, mlDMA former);
 void fill_composition(sheet_block&);
+amount packets_composed(const record_buffer* composition);  // how many hold what it tells
 // How much more of the component the one packets hold than the others. 0: nothing is in those.
 double ratio_of_packets(int db, const std::vector<sheet_line>&, const std::vector<sheet_line>& others,
                         const sheet_line& component);

@@ -67,14 +67,20 @@ sheet_line component_on(const sheet_block& m, int line) {
           .place = m.from.package.text(line)};
 }
 
-std::optional<amount> quantity_in_packets(const sheet_block& m, int line) {
+std::optional<amount> quantity_in(const packet_lines& packets, const sheet_block& m, int line) {
   const sheet_line component = component_on(m, line);
   const std::optional<double> held =
-      held_in(m.database, packets_on(m), component, is_counted(m.database, component));
+      held_in(m.database, packets, component, is_counted(m.database, component));
   return held ? std::optional(std::llround(*held * quantity_one)) : std::nullopt;
 }
 
 constexpr double rounding = 0.0001;  // of what goes into one packet, as a part of that
+
+bool is_packed_into(const packet_lines& packets, const sheet_block& m, int line) {
+  const quiet_units quiet;
+  const std::optional<amount> held = quantity_in(packets, m, line);
+  return held && std::abs(*held - m.from.quantity.quantity(line)) <= rounding * std::abs(*held);
+}
 
 bool has_weighed_for(const sheet_block& m, const packet_lines& packets) {
   const quiet_units quiet;
@@ -90,8 +96,9 @@ bool has_weighed_for(const sheet_block& m, const packet_lines& packets) {
 
 }
 
-// A component that has a quantity keeps its part. Who tells of packets, of further ones, or of others in
-// place of as many, may have weighed already what goes into all of them.
+// A component that has a quantity keeps its part. One that fills the packets alone, or is there once for
+// each, is found anew: what a pound of packets took of a bag is rounded. Who tells of packets, of further
+// ones, or of others in place of as many, may have weighed already what goes into all of them.
 void follow_packets(const sheet_block& m, const packet_lines& before, const packet_lines& now) {
   const auto kinds = [](const packet_lines& packets) {
     return std::ranges::count_if(packets, [](const sheet_line& p) { return p.quantity != 0; });
@@ -106,10 +113,10 @@ void follow_packets(const sheet_block& m, const packet_lines& before, const pack
         is_counted(m.database, component) ? are_further && has_packed_quantity(m, n) : is_weighed;
     if (component.quantity && is_told) continue;
     const double more = ratio_of_packets(m.database, now, before, component);
-    if (component.quantity && more != 0)
-      take_quantity(m, m.from, n, std::llround(static_cast<double>(component.quantity) * more));
-    else
-      put_packed_quantity(m, n);
+    const bool keeps_part = component.quantity && more != 0 && !is_packed_into(before, m, n);
+    const std::optional<amount> quantity =
+        keeps_part ? std::llround(static_cast<double>(component.quantity) * more) : quantity_in(now, m, n);
+    if (quantity) take_quantity(m, m.from, n, *quantity);
     m.from.extend(n);
   }
 }
@@ -126,16 +133,13 @@ double ratio_of_packets(int db, const packet_lines& a, const packet_lines& b, co
 
 // As much as the packets hold.
 void put_packed_quantity(const sheet_block& m, int line) {
-  if (const std::optional<amount> quantity = quantity_in_packets(m, line))
+  if (const std::optional<amount> quantity = quantity_in(packets_on(m), m, line))
     take_quantity(m, m.from, line, *quantity);
   m.from.extend(line);
 }
 
 bool has_packed_quantity(const sheet_block& m, int line) {
-  const quiet_units quiet;
-  if (m.screen->mode != composing || !m.from.item.link(line)) return false;
-  const std::optional<amount> held = quantity_in_packets(m, line);
-  return held && std::abs(*held - m.from.quantity.quantity(line)) <= rounding * std::abs(*held);
+  return m.screen->mode == composing && m.from.item.link(line) && is_packed_into(packets_on(m), m, line);
 }
 
 // The screen tells twice of a line that it deletes: then it is empty. The only packets may be about to be
@@ -175,7 +179,12 @@ void forget_composition(const sheet_block& m, mlDMA former) {
   drop_empty_lines(m.from);
 }
 
-// What one packet held when it was first composed, as often as it is to be made.
+amount packets_composed(const record_buffer* composition) {
+  const amount all = quantity_of(occ_text(composition, xref::text::packet_quantity, 1));
+  return all ? all : quantity_one;
+}
+
+// What the packets held that were composed first, for as many as are to be made.
 void fill_composition(sheet_block& m) {
   const mlDMA packet = m.to.item.link();
   if (m.from.lines() || !packet) return;
@@ -188,19 +197,19 @@ void fill_composition(sheet_block& m) {
     if (!unit.empty()) m.to.unit.put(unit);
   }
   const packet_lines all = packets_on(m);
-  sheet_line one = all[0];
+  sheet_line first = all[0];
   if (!unit.empty())
-    one = {.variety = packet, .unit = unit, .place = text_in(last.get(), xref::text::packet_package)};
-  one.quantity = quantity_one;
+    first = {.variety = packet, .unit = unit, .place = text_in(last.get(), xref::text::packet_package)};
+  first.quantity = packets_composed(last.get());
   for (int n = 1; n <= occ_count_values(last.get(), xref::value::component); ++n) {
     put_goods(m.from, occ_value(last.get(), xref::value::component, n), 0, n);
     m.from.unit.put(text_in(last.get(), xref::text::unit, n), n);
     const packing p = SeparateHowpak(text_in(last.get(), xref::text::package, n));
     m.from.package.put(p.package, n);
     m.from.location.put(p.location, n);
-    const amount in_one = quantity_of(occ_text(last.get(), xref::text::quantity, n));
-    const double packets = ratio_of_packets(m.database, all, {one}, component_on(m, n));
-    put_units(m.from.quantity, std::llround(static_cast<double>(in_one) * packets), n);
+    const amount held = quantity_of(occ_text(last.get(), xref::text::quantity, n));
+    const double packets = ratio_of_packets(m.database, all, {first}, component_on(m, n));
+    put_units(m.from.quantity, std::llround(static_cast<double>(held) * packets), n);
     m.from.put_cost(cost_of_goods(m, m.from, n), n);
     put_accounts(m, m.from, n);
   }

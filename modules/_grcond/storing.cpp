@@ -230,16 +230,16 @@ bool charge_growers(const sheet_posting& p, const filing& f) {
 
 // Packets ---------------------------------------------------------------------------------------------------
 
-// What one packet is made of
+// What packets are made of: as many as the sheet has, so that a pound of them doesn't round its bag off
 struct composition {
   std::vector<mlDMA> components;
   column units, packages, quantities;
   sheet_line packet;
 
-  composition(int db, const record_buffer* sheet) {
+  composition(int db, const record_buffer* sheet, amount packets = 0) {
     const std::vector<sheet_line> all = sheet_lines(sheet, sheet_side::to);
     if (!all.empty()) packet = all[0];
-    packet.quantity = quantity_one;
+    if (packets || !packet.quantity) packet.quantity = packets ? packets : quantity_one;
     for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) {
       if (!l.variety) continue;
       components.push_back(l.variety);
@@ -247,8 +247,8 @@ struct composition {
       units.put(line, l.unit);
       packages.put(line, l.place);
       const double part = ratio_of_packets(db, {packet}, all, l);
-      const amount in_one = std::llround(static_cast<double>(l.quantity) * (part != 0 ? part : 1));
-      quantities.put(line, quantity_text(in_one));
+      const amount held = std::llround(static_cast<double>(l.quantity) * (part != 0 ? part : 1));
+      quantities.put(line, quantity_text(held));
     }
   }
   bool is_in(const record_buffer* r) const {
@@ -269,8 +269,13 @@ struct composition {
     quantities.put_into(r, xref::text::quantity);
     occ_put_text2(r, xref::text::packet_unit, 1, packet.unit.c_str());
     occ_put_text2(r, xref::text::packet_package, 1, SeparateHowpak(packet.place).package.c_str());
+    occ_put_text2(r, xref::text::packet_quantity, 1, quantity_text(packet.quantity).c_str());
   }
 };
+
+bool tells_composition(int db, const record_buffer* sheet, const record_buffer* r) {
+  return composition(db, sheet, packets_composed(r)).is_in(r);
+}
 
 mlDMA packet_of(const record_buffer* sheet) { return sheet ? occ_value(sheet, value::to_variety, 1) : 0; }
 
@@ -296,9 +301,9 @@ record_ptr other_composition(int db, mlDMA packet, mlDMA sheet) {
 bool correct_composition(int db, mlDMA sheet, const record_buffer* stored, const record_buffer* now) {
   const mlDMA packet = packet_of(stored);
   record_ptr r(packet ? xref_find(db, packet, "COMPOSE") : nullptr);
-  if (!r || !composition(db, stored).is_in(r.get())) return true;
+  if (!r || !tells_composition(db, stored, r.get())) return true;
   const record_ptr other = other_composition(db, packet, sheet);
-  if (other && composition(db, other.get()).is_in(r.get())) return true;
+  if (other && tells_composition(db, other.get(), r.get())) return true;
   r = lock_of(db, T_XREF, head_of(r.get())->address);
   const record_buffer* const teller = packet_of(now) == packet ? now : other.get();
   if (!r) return false;

@@ -684,7 +684,7 @@ TEST_F(seed_plant, finds_how_much_of_the_right_component_goes_into_packets) {
                          "go IF:1\nenter CLV12.C3\nexpect QF:1 = 310\ngo IF:1\nenter WHT88.W2\n"
                          "expect QF:1 = 38.75\ngo IF:1\nenter RYE7.R9\n" +
                          filed +
-                         "go IT:1\nenter PLOT1.K2\ngo QT:1\nenter 20\nexpect QF:1 = 32.142\ngo IF:1\n"
+                         "go IT:1\nenter PLOT1.K2\ngo QT:1\nenter 20\nexpect QF:1 = 32.1429\ngo IF:1\n"
                          "enter WHT88.W2\nexpect QF:1 = 25\n"),
             "");
 }
@@ -771,6 +771,16 @@ TEST_F(seed_plant, counts_the_next_packets_as_the_first_ones) {
                          filed +
                          "go IT:1\nenter CLV12.N1\nexpect U2:1 = U\nexpect QF:1 = 50\ngo QT:1\nenter 10\n"
                          "expect QF:1 = 500\npress F6\n"),
+            "");
+}
+
+// 4,100 pounds fill 100 bags of 41 the next time, too: neither 99.63 nor 100.04.
+TEST_F(seed_plant, offers_as_many_bags_as_weighed_packets_took_the_last_time) {
+  const std::string packets = "go IT:1\nenter PLOT1.K1\ngo U2:1\nenter L\ngo TH:1\nenter 41LB BAG\n";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\n" + packets +
+                         "go QT:1\nenter 4100\ngo IF:1\nenter CLV12.C3\ngo IF:2\nenter BAG50.24\n"
+                         "expect QF:2 = 100\n" +
+                         filed + packets + "go QT:1\nenter 4100\nexpect QF:1 = 4100\nexpect QF:2 = 100\n"),
             "");
 }
 
