@@ -51,15 +51,16 @@ bool was_paid_since(const py_block& b) { return !b.doc_address && earned_this_ye
 // Somebody may have corrected the time ticket since the taxes were reckoned. False: they are new now, and to
 // be looked at first.
 bool fits_ticket(py_block& b, const paycheck& check) {
+  constexpr char changed[] = "The time ticket has been changed. These are the new amounts.";
   if (b.doc_address) {
     if (b.was_asked || pays_what_it_did(b.database, b.working_record, b.stored_tj)) return true;
     compute_check(b);
-    return !b.follows || refuse_filing(nullptr);
+    return !b.follows || refuse_filing(changed);
   }
   if (look_of_ticket(check) == b.ticket_look) return true;
   b.at.ticket.put_linked(std::to_string(check.ticket_pay), check.ticket);
   compute_check(b);
-  return refuse_filing("The time ticket has been changed. These are the new amounts.");
+  return refuse_filing(changed);
 }
 
 // Tax tables give nothing back for wages that are taken back: the employee would have paid for them twice.

@@ -13,6 +13,7 @@ namespace {
 
 const std::string june = "today 06152026\n", new_ticket = june + "open TIMETICKET\n";
 const std::string kept = "press F10\nexpect @ = Add:\nexpect NM empty\n";
+const std::string recomputed = told("Recompute", "Y") + told("These are the new amounts");
 const std::string newest = new_ticket + "press F2\nexpect @ = Select:\n";
 
 struct time_ticket : invoice {
@@ -113,7 +114,7 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
   const std::string stale = "Paycheck 9001's time ticket has been changed since";
   EXPECT_NE(company.check().find(stale), std::string::npos);
   ASSERT_EQ(company.play(june + "open PY\npress F2\n" + told("gross pay has changed") + "press F10\n" +
-                         told("Recompute", "Y") + "press F10\nexpect @ = Add:\n"),
+                         recomputed + "press F10\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(company.check(), "");
   ASSERT_EQ(company.play(newest + "press F8\n" + told("You MUST refile the paycheck") +
@@ -145,7 +146,7 @@ TEST_F(time_ticket, has_its_paycheck_computed_anew_for_hours_that_cost_nothing) 
   ASSERT_EQ(company.play(june +
                          "open PY\ngo NO\nenter D101\nexpect @ = Select:\nclick Details\ngo MO\n"
                          "enter More hours\npress F10\n" +
-                         told("Recompute", "Y") + "press F10\nexpect @ = Add:\n"),
+                         recomputed + "press F10\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(company.check(), "");
   EXPECT_EQ(text_in(read(T_EMPLOYEE, "DANA").get(), emp::text::vacation_balance), "6450");
@@ -270,7 +271,7 @@ TEST_F(time_ticket, pays_a_salary_once_when_the_first_day_is_a_holiday) {
                          "open PY\nenter DANA\nexpect GW = 2,450.00\npress F10\nexpect @ = Add:\n" + newest +
                          "go DT:2\nenter 06022026 | | | | 8\nexpect TW empty\npress F10\n" +
                          told("You MUST refile the paycheck") + "expect @ = Add:\nopen PY\npress F2 F10\n" +
-                         told("Recompute", "Y") + "expect GW = 2,450.00\npress F10\nexpect @ = Add:\n"),
+                         recomputed + "expect GW = 2,450.00\npress F10\nexpect @ = Add:\n"),
             "")
       << "a day that is added then is paid by the salary on the paycheck";
 }
@@ -281,7 +282,7 @@ TEST_F(time_ticket, leaves_its_salary_to_the_paycheck_when_no_line_bears_it_any_
                          "open PY\nenter DANA\nexpect WG = 2,450.00\npress F10\nexpect @ = Add:\n" + newest +
                          "go CD:1\npress Home Delete x4\nenter 6\npress F10\n" +
                          told("You MUST refile the paycheck") + "expect @ = Add:\nopen PY\npress F2\n" +
-                         told("gross pay has changed") + "press F10\n" + told("Recompute", "Y") +
+                         told("gross pay has changed") + "press F10\n" + recomputed +
                          "expect GW = 2,450.00\npress F10\nexpect @ = Add:\n"),
             "");
 }
@@ -296,7 +297,7 @@ TEST_F(time_ticket, leaves_the_salary_of_its_day_to_the_paycheck) {
   };
   const auto refiled = [](const std::string& check, const std::string& gross) {
     return "open PY\ngo NO\nenter " + check + "\n" + told("gross pay has changed") + "press F10\n" +
-           told("Recompute", "Y") + "expect GW = " + gross + "\npress F10\nexpect @ = Add:\n";
+           recomputed + "expect GW = " + gross + "\npress F10\nexpect @ = Add:\n";
   };
   const auto holiday = [](const std::string& line) {
     return "go CD:" + line + "\npress Home Delete x4\nenter 6\n";
