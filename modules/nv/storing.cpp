@@ -12,6 +12,7 @@
 #include "tables/job.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
+#include "till.h"
 
 namespace {
 
@@ -74,6 +75,7 @@ void store_head(const filing& f, const nv_block& m, const invoice_amounts& a) {
     const field off_all = m.own.discount.in(f.screen.get());
     occ_put_text(invoice, nv::text::sale_discount, 0,
                  off_all.link() ? std::to_string(off_all.number()).c_str() : "");
+    store_typed_discounts(f, m);
   }
   const std::string terms = text_in(invoice, nv::text::terms);
   if (m.at_till && !a.on_account && (terms.empty() || text_find_nocase(terms.c_str(), "NET")))

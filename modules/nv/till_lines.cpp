@@ -4,6 +4,7 @@
 #include "modules/selling/accounts.h"
 #include "picformat/picformat.h"
 #include "tables/inventory.h"
+#include "tables/nv.h"
 #include "till.h"
 
 namespace {
@@ -302,15 +303,28 @@ void blank_at_till(nv_block& m) {
   pole_idle();
 }
 
+void store_typed_discounts(const filing& f, const nv_block& m) {
+  const field price = m.at.price.in(f.screen.get()), percent = m.own.line_percent.in(f.screen.get());
+  column typed;
+  for (int line = price.lines(); line > 0; --line) {
+    const bool as_amount = price.link(line) == static_cast<mlDMA>(agreed::as_amount);
+    if (as_amount || percent.link(line)) typed.put(line, as_amount ? "A" : "P");
+  }
+  typed.put_into(f.record.get(), nv::text::typed_discount);
+}
+
 // An invoice keeps no discounts: they are what its amounts lack of price times quantity.
 void show_at_till(nv_block& m) {
   const sale_fields& at = m.at;
   tell_cashier(m.own, "");
+  const column typed(m.working_record, nv::text::typed_discount);
   for (int line = last_line(m); line > 0; --line) {
     const amount discount = gross_amount(m, line) - at.line_amount.number(line);
     if (at.price.empty(line) || !discount) continue;
     m.own.line_discount.put_number(discount, line);
     put_percent(m, line);
+    if (typed[line] == "A") mark_agreed(at.price, line, agreed::as_amount);
+    if (typed[line] == "P") mark_agreed(m.own.line_percent, line);
   }
   if (const record_ptr who = get::read(T_NAME, at.customer.link())) show_name_box(m, who.get());
   m.own.operation.put(m.terms.flags & terms_flag::repair    ? "R"

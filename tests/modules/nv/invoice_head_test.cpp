@@ -474,7 +474,7 @@ TEST_F(invoice_entry, a_day_without_its_year_is_the_nearest_to_the_one_that_stoo
                {"12292026", "12292026", "0102", "01022027", "01022027"},
                {"12292026", "12292026", "0315", "03152026", "03152027"},
                {"12292026", "12292026", "03152026", "03152026", "03152026"},
-               {"12292026", "12292026", "0915", "09152026", "09152026"},  // of a bill that was found late
+               {"12292026", "12292026", "0915", "09152026", "09152027"},
                {"12292026", "05102026", "0115", "01152026", "01152027"},
                {"02052027", "12202026", "0201", "02012027", "02012027"},  // a document of last year
                {"12202026", "01102026", "1219", "12192026", "12192026"},
@@ -491,7 +491,9 @@ TEST_F(invoice_entry, a_day_without_its_year_is_the_nearest_to_the_one_that_stoo
         << c.today << " " << c.typed;
   }
   EXPECT_EQ(
-      company.play("pass Abandon | Y\ntoday 01052027\nopen VB\ngo DD\nenter 1228\nexpect DD = 12282026\n"),
+      company.play(
+          "pass Abandon | Y\ntoday 01052027\nopen VB\ngo DD\nenter 1228\nexpect DD = 12282026\n"
+          "close\ntoday 12292026\nopen VB\ngo DD\nenter 12292026\ngo DD\nenter 0915\nexpect DD = 09152026\n"),
       "");
 }
 

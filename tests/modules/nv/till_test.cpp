@@ -452,6 +452,10 @@ TEST(till, takes_nothing_off_an_item_for_what_was_typed_for_another) {
                         "go IN:1\nenter HOSE\nexpect AM:1 = 40.00\ngo AM:1\nenter 30\n" + by_supervisor +
                         "go UP:1\nenter 35\n" + by_supervisor + "expect AM:1 = 35.00"),
             "");
+  EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\nenter RAKE\ngo AM:1\nenter 13.70\n" + by_supervisor +
+                        "press F10\nexpect IN:1 empty\npress F2\nexpect AM:1 = 13.70\n" +
+                        "go IN:1\nenter HOSE\nexpect AM:1 = 40.00"),
+            "");
 }
 
 TEST(till, keeps_a_discount_on_all_that_the_customer_would_have_had_himself) {
