@@ -93,7 +93,8 @@ amount sale_percent(nv_block& m, int line) {
 }
 
 void take_sale_discount(nv_block& m, int line) {
-  if (m.own.line_percent.empty(line) && takes_discounts(m, line))
+  const bool is_typed = m.own.line_percent.link(line);  // also that there is none
+  if (m.own.line_percent.empty(line) && !is_typed && takes_discounts(m, line))
     m.own.line_percent.put_amount(sale_percent(m, line), line);
 }
 
@@ -307,25 +308,37 @@ void store_typed_discounts(const filing& f, const nv_block& m) {
   const field price = m.at.price.in(f.screen.get()), percent = m.own.line_percent.in(f.screen.get());
   column typed;
   for (int line = price.lines(); line > 0; --line) {
-    const bool as_amount = price.link(line) == static_cast<mlDMA>(agreed::as_amount);
-    if (as_amount || percent.link(line)) typed.put(line, as_amount ? "A" : "P");
+    if (price.link(line) == static_cast<mlDMA>(agreed::as_amount))
+      typed.put(line, "A");
+    else if (percent.link(line))
+      typed.put_number(line, percent.number(line));
   }
   typed.put_into(f.record.get(), nv::text::typed_discount);
 }
 
-// An invoice keeps no discounts: they are what its amounts lack of price times quantity.
+// What comes off a line is what its amount lacks of price times quantity. That tells a percentage only
+// roughly: 3.11 of 31.08 are 10.01.
+static void show_discount(nv_block& m, int line, const std::string& typed) {
+  const amount discount = gross_amount(m, line) - m.at.line_amount.number(line);
+  if (m.at.price.empty(line) || (!discount && typed.empty())) return;
+  m.own.line_discount.put_amount(discount, line);
+  const bool as_amount = typed == "A";
+  const amount percent = typed.empty() ? sale_percent(m, line) : text_to_int64(typed.c_str());
+  if (!as_amount && off_amount(m, line, percent) == discount)
+    m.own.line_percent.put_amount(percent, line);
+  else
+    put_percent(m, line);
+  if (as_amount)
+    mark_agreed(m.at.price, line, agreed::as_amount);
+  else if (!typed.empty())
+    mark_agreed(m.own.line_percent, line);
+}
+
 void show_at_till(nv_block& m) {
   const sale_fields& at = m.at;
   tell_cashier(m.own, "");
   const column typed(m.working_record, nv::text::typed_discount);
-  for (int line = last_line(m); line > 0; --line) {
-    const amount discount = gross_amount(m, line) - at.line_amount.number(line);
-    if (at.price.empty(line) || !discount) continue;
-    m.own.line_discount.put_number(discount, line);
-    put_percent(m, line);
-    if (typed[line] == "A") mark_agreed(at.price, line, agreed::as_amount);
-    if (typed[line] == "P") mark_agreed(m.own.line_percent, line);
-  }
+  for (int line = last_line(m); line > 0; --line) show_discount(m, line, typed[line]);
   if (const record_ptr who = get::read(T_NAME, at.customer.link())) show_name_box(m, who.get());
   m.own.operation.put(m.terms.flags & terms_flag::repair    ? "R"
                       : m.terms.flags & terms_flag::layaway ? "L"

@@ -468,6 +468,18 @@ TEST(till, keeps_a_discount_on_all_that_the_customer_would_have_had_himself) {
             "");
 }
 
+// 10 percent of 31.08 are 3.11, which would be 10.01.
+TEST(till, takes_the_same_percentage_off_a_stored_line_whose_price_is_corrected) {
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n";
+  EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\ngo NM\nenter OAKS\ngo QS:1\nenter 6 | MULCH\ngo "
+                        "UP:1\nenter 5.18\n" +
+                        by_supervisor + "go QS:2\nenter 1 | RAKE\ngo DP:2\nenter 0\n" + by_supervisor +
+                        "go UP:2\nenter 21\n" + by_supervisor + "expect AM:2 = 21.00\n" +
+                        "press F10\nexpect IN:1 empty\npress F2\ngo UP:1\nenter 13.32\n" + by_supervisor +
+                        "expect AM:1 = 71.93\ngo UP:2\nenter 22\n" + by_supervisor + "expect AM:2 = 22.00"),
+            "");
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
