@@ -118,7 +118,7 @@ void ask_about_new_check(py_block& b, const paycheck& check) {
   b.terminates = check.is_final && ask_yes_no(message::plain, last.c_str());
 }
 
-// For the next check. Whoever corrects those of the last one means both.
+// For the next check of this day. Whoever corrects those of the last one means both.
 void keep_dates(py_block& b, const paycheck& check) {
   const record_buffer* stored = b.working_record;
   const bool is_last = occ_value(stored, py::value::employee, 1) == b.paid_last &&
@@ -126,8 +126,8 @@ void keep_dates(py_block& b, const paycheck& check) {
   if (b.doc_address && !is_last) return;
   b.paid_on = check.check_day;
   b.paid_up_to = check.period_end;
-  b.paid_today = b.today_day;
   b.paid_last = check.employee;
+  if (!b.doc_address) b.paid_today = b.today_day;
 }
 
 void tell_left_out(py_block& b, const paycheck& check) {
