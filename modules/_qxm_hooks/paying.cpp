@@ -50,6 +50,10 @@ std::string known_by(const std::string& description) {
   return description.substr(begin, end - begin);
 }
 
+bool is_costs_line(const std::string& description) {
+  return description.starts_with(costs_begin) || description.starts_with(line_freight_begins);
+}
+
 struct check_line {
   std::string invoice;  // a purchase invoice, or
   int account = 0;      // one of the company's (defaults::accounts)
@@ -84,12 +88,14 @@ struct payment_on_account {
 
 struct payment_plan {
   std::string receipt, customer;
+  std::vector<mlDMA> orders;      // that it pays
   amount received = 0, rate = 0;  // of the commission, 100 is 1 %
   std::vector<check> nurseries, others;
   amount commission = 0;
   std::vector<std::string> voided;  // the marketer's checks that give way to a new one
-  bool has_errors = false;
+  bool has_errors = false, tells_errors = true;
   std::map<mlDMA, std::vector<payment_on_account>> on_account;  // by nursery
+  std::multimap<mlDMA, mlDMA> invoices;  // by order, those that stand; see billed_for()
 
   // Settings and lines may write his code in small letters.
   check& for_payee(std::vector<check>& all, const std::string& named) {
@@ -100,7 +106,7 @@ struct payment_plan {
   }
   void report(const std::string& what) {
     has_errors = true;
-    show_alert(alert::error, ("ERROR: " + what).c_str());
+    if (tells_errors) show_alert(alert::error, ("ERROR: " + what).c_str());
   }
   amount total() const {
     amount sum = 0;
@@ -382,7 +388,8 @@ amount sum_of_lines(const record_buffer* order, int field) {
   return sum;
 }
 
-// What the order has been billed with so far, whichever receipts pay that.
+// What the order has been billed with so far, whichever receipts pay that, and whoever the invoices are to
+// now.
 struct billed {
   struct share {
     amount freight = 0, cases = 0;
@@ -391,7 +398,6 @@ struct billed {
   amount discount = 0;                   // that the customer has taken
 
   void add(const record_buffer* invoice) {
-    if (fixed_int(invoice, nv::fixed::flags) & nv::flags::credit_memo) return;  // see take_credit()
     for (int line = 1, last = occ_count(invoice, nv::text::column_4); line <= last; ++line) {
       const mlDMA grower = find_name(text_in(invoice, nv::text::column_0, line));
       const amount freight = number_in(invoice, nv::text::column_4, line);
@@ -409,6 +415,25 @@ struct billed {
     }
   }
 };
+
+std::multimap<mlDMA, mlDMA> invoices_by_order() {
+  constexpr std::uint32_t apart = nv::flags::voided | nv::flags::credit_memo;  // for these see take_credit()
+  std::multimap<mlDMA, mlDMA> all;
+  index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::number));
+  for (mlDMA at = invoices.all().first(); at; at = invoices.next())
+    if (const record_ptr r = get::read(T_INVOICE, at); r && !(fixed_int(r.get(), nv::fixed::flags) & apart))
+      if (const mlDMA order = occ_value(r.get(), nv::value::order, 1)) all.emplace(order, at);
+  return all;
+}
+
+billed billed_for(payment_plan& p, const record_buffer* order) {
+  if (p.invoices.empty()) p.invoices = invoices_by_order();
+  billed sale;
+  const auto [first, last] = p.invoices.equal_range(head_of(order)->address);
+  for (auto at = first; at != last; ++at)
+    if (const record_ptr invoice = get::read(T_INVOICE, at->second); invoice) sale.add(invoice.get());
+  return sale;
+}
 
 void take_line_freight(payment_plan& p, const billed& sale, const std::string& order) {
   for (const auto& [grower, s] : sale.growers)
@@ -478,10 +503,7 @@ void bear_costs(check& c, const std::string& order, amount rate, amount paid, am
 void share_costs(payment_plan& p, const written_checks& written, const record_buffer* order, amount to_come) {
   const std::string number = text_in(order, ko::text::number);
   const amount own_prices = sum_of_lines(order, ko::text::column_5);
-  billed sale;
-  if (own_prices)
-    for_each_invoice_of(order, day_in(order, ko::fixed::date),
-                        [&](const record_buffer*, const record_buffer* invoice) { sale.add(invoice); });
+  const billed sale = own_prices ? billed_for(p, order) : billed();
   const amount freight = sum_of_lines(order, ko::text::column_4),
                costs = sum_of_lines(order, ko::text::column_6) + sale.discount;
   amount owed = to_come;
@@ -670,8 +692,55 @@ void take_off(check& c, amount excess, amount shown, const std::vector<check_lin
   }
 }
 
-// Flowers of other orders turned out to be cheaper after the nursery had got their price, less commission.
+// What one check to a nursery would take off for the costs of an order, beyond what it pays for its flowers.
+std::vector<check_line> costs_not_borne(const written_checks& written, const check& c) {
+  amount open = 0;
+  std::vector<check_line> lines;
+  for (check_line l : c.lines) {
+    if (l.invoice.empty()) l.cents -= written.paid_less(c.payee, l.description).first;
+    if (l.cents > 0 && !l.is_paid) open += l.net();
+    if (l.cents < 0 && l.invoice.empty()) lines.push_back(l);
+  }
+  for (check_line& l : lines) {
+    const amount borne = std::min(open, -l.cents);
+    l.cents += borne;
+    open -= borne;
+  }
+  std::erase_if(lines, [](const check_line& l) { return !l.cents; });
+  return lines;
+}
+
+// By nursery, of orders that it was paid for before their last costs were known: the customer took a discount
+// on a later invoice, for instance. Orders with errors are left to a receipt that pays them.
+std::map<std::string, std::vector<check_line>> costs_of_other_orders(const payment_plan& p,
+                                                                     const written_checks& written) {
+  constexpr int year = 366;
+  std::map<std::string, std::vector<check_line>> all;
+  payment_plan other = p;
+  other.tells_errors = false;
+  for (const auto& [line, payees] : written.payees) {
+    if (!line.starts_with(order_begins)) continue;
+    const mlDMA at = get::find_exact(T_ORDER, ko::index::number, line.substr(order_begins.size()));
+    const record_ptr order = get::read(T_ORDER, at);
+    if (!order || std::ranges::find(p.orders, at) != p.orders.end() ||
+        day_in(order.get(), ko::fixed::date) + year < today() ||
+        !sum_of_lines(order.get(), ko::text::column_5))
+      continue;
+    other.has_errors = false;
+    other.nurseries.clear();
+    pay_order(other, written, order.get());
+    if (other.has_errors) continue;
+    for (const check& c : other.nurseries)
+      if (payees.contains(c.payee))
+        std::ranges::move(costs_not_borne(written, c), std::back_inserter(all[c.payee]));
+  }
+  return all;
+}
+
+// Flowers of other orders turned out to be cheaper after the nursery had got their price, less commission, or
+// to bear more costs.
 void take_prices_back(payment_plan& p, const written_checks& written) {
+  const auto costs = costs_of_other_orders(p, written);
   for (check& c : p.nurseries) {
     const auto paid_before = written.invoices.find(c.payee);
     if (paid_before == written.invoices.end()) continue;
@@ -697,7 +766,18 @@ void take_prices_back(payment_plan& p, const written_checks& written) {
       if (const amount back = written.sum_of(p.receipt, c.payee, line); back < 0 && taken.insert(line).second)
         c.lines.push_back({.description = line, .cents = back, .is_paid = true, .discount = discount});
     }
-    take_off(c, excess, excess - scaled_product(excess, p.rate, 10000), lines);
+    amount commissioned = excess;
+    if (const auto own = costs.find(c.payee); own != costs.end())
+      for (const check_line& l : own->second) {
+        excess -= l.cents;
+        commissioned -= l.gross();
+        lines.push_back(l);
+      }
+    if (const auto own = written.by_receipt.find(p.receipt); own != written.by_receipt.end())
+      for (const auto& [of, cents] : own->second.lines)
+        if (of.first == c.payee && cents < 0 && is_costs_line(of.second) && !is_of_receipt(of.second))
+          c.lines.push_back({.description = of.second, .cents = cents, .is_paid = true});
+    take_off(c, excess, excess - scaled_product(commissioned, p.rate, 10000), lines);
   }
 }
 
@@ -871,7 +951,6 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
   p.received = received_with(receipt);
   p.customer = get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1));
   p.rate = rate_for(p.customer);
-  std::vector<mlDMA> seen;
   for (int line = 1, last = occ_count_values(receipt, cr::value::paid); line <= last; ++line) {
     const mlDMA paid = occ_value(receipt, cr::value::paid, line);
     const record_ptr invoice = standing_invoice(paid);
@@ -885,8 +964,8 @@ payment_plan plan_for(const record_buffer* receipt, const written_checks& writte
       if (const record_ptr memo = standing_invoice(occ_value(invoice.get(), nv::value::credited, n)); memo)
         take_credit(p, memo.get());
     const mlDMA order = occ_value(invoice.get(), nv::value::order, 1);
-    if (std::ranges::find(seen, order) != seen.end()) continue;
-    seen.push_back(order);
+    if (std::ranges::find(p.orders, order) != p.orders.end()) continue;
+    p.orders.push_back(order);
     if (const record_ptr r = get::read(T_ORDER, order); r) pay_order(p, written, r.get());
   }
   give_credits_back(p, written, head_of(receipt)->address);

@@ -738,19 +738,54 @@ TEST(receipts, of_an_order_that_comes_in_two_parts_are_shared_out_like_one) {
   }
 }
 
-// 2 % of 336.00 are 3.3 % of the nursery's 205.20.
+// 2 % of 336.00 are 3.3 % of the nursery's 205.20, also when the order turns out to be another customer's.
 TEST(receipts, let_the_nursery_bear_the_discounts_on_all_invoices_of_its_order) {
+  const char* const corrections[] = {
+      "",
+      "open KO\ngo KO\nenter QX100\ngo NM\npress Home Shift+End\nenter POSY\npress F10\n"
+      "message need the new customer\nanswer Y\nmessage Send it again\nanswer N\nexpect NM empty\nclose\n"};
+  for (const std::string correction : corrections) {
+    marketer_books firm;
+    ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN\nclick Nurseries\ngo #5:1\nenter 51.30"), "");
+    ASSERT_EQ(
+        firm.company.play("station QX-1\npass contains backordered items\n"
+                          "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\nenter 2\n"
+                          "press F10\nexpect NM empty\n"
+                          "go NM\nenter GROVE\ngo KO\nenter QX100\npress F10\nexpect NM empty\nclose\n" +
+                          correction +
+                          "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\ngo DI:1\nenter 2\n"
+                          "go NV:2\nenter 1002\ngo DI:2\nenter 2\nexpect GT = 329.28\n"
+                          "press F10\nexpect NM empty\npress F12\nmessage 2 checks written\nanswer\n"),
+        "");
+    EXPECT_EQ(firm.paid(), (figures{{"01", 188'17}, {"DESMOTEK", 141'11}}));
+  }
+}
+
+// The first receipt pays the nursery for all flowers, before the customer takes the second invoice's
+// discount. The next check takes that off, though it is for another order.
+TEST(receipts, take_a_discount_off_a_nursery_that_was_paid_before_it) {
+  const std::string filed = "press F10\nexpect NM empty\n", written = "\nmessage written\nanswer\n",
+                    sells =
+                        "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\n"
+                        "press Home Shift+End\nenter 2\n" +
+                        filed + "close\n",
+                    receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter ",
+                    less = "\ngo DI:1\nenter 2\n" + filed + "press F12";
   marketer_books firm;
   ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN\nclick Nurseries\ngo #5:1\nenter 51.30"), "");
-  ASSERT_EQ(firm.company.play("station QX-1\npass contains backordered items\n"
-                              "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\nenter 2\n"
-                              "press F10\nexpect NM empty\n"
-                              "go NM\nenter GROVE\ngo KO\nenter QX100\npress F10\nexpect NM empty\nclose\n"
-                              "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\ngo DI:1\nenter 2\n"
-                              "go NV:2\nenter 1002\ngo DI:2\nenter 2\nexpect GT = 329.28\n"
-                              "press F10\nexpect NM empty\npress F12\nmessage 2 checks written\nanswer\n"),
-            "");
-  EXPECT_EQ(firm.paid(), (figures{{"01", 188'17}, {"DESMOTEK", 141'11}}));
+  ASSERT_EQ(
+      firm.company.play("station QX-1\npass contains backordered items\npass The total of cash\n"
+                        "pass Create disbursement | Y\n" +
+                        sells + sells + receipt + "1001" + less + written + "close\n" + receipt + "1002" +
+                        less + "\nmessage 01 has got $3.49 more than it is owed now\nanswer" + written +
+                        "close\n" + another_sale(sells_and_is_paid) + receipt + "1003\n" + filed +
+                        "press F12\nmessage 01 has got $3.49 too much for other orders\nanswer Y" + written +
+                        "press F12\nmessage 0 checks written\nanswer\n"
+                        "go NO\nenter 5002\npress F12\nmessage 0 checks written\nanswer\n"
+                        "go NO\nenter 5001\npress F12\nmessage 0 checks written\nanswer\n"),
+      "");
+  EXPECT_EQ(firm.paid()["01"], 188'17 + 194'94);
+  EXPECT_EQ(firm.company.check(), "");
 }
 
 // Each of the order's two invoices has 3.00 of freight on its line, and the customer takes 2 % off: the
