@@ -10,6 +10,7 @@
 #include "keyin/keyin.h"
 #include "labels.h"
 #include "modules/document/records.h"
+#include "modules/selling/orders.h"
 #include "modules/selling/selling.h"
 #include "partners.h"
 #include "popups.h"
@@ -19,7 +20,6 @@
 #include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
-#include "tables/tj.h"
 
 namespace {
 
@@ -49,6 +49,7 @@ struct conversion {
   std::string number, invoice, reference, customer, box_label, item_label;
   std::vector<made_item> items, cases;  // bouquets, and the boxes that they go into
   std::vector<mlDMA> firms;             // whose own labels are used first
+  bool was_billed = false;              // before: its invoice stands
   bool ships_less = false;              // the company ships no more than there is
 
   bool needs_invoice() const {
@@ -153,12 +154,12 @@ record_ptr standing_invoice(const conversion& c) {
   index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::any_customers_order));
   for (mlDMA at = invoices.is(c.reference.c_str()).first(); at; at = invoices.next())
     if (record_ptr r = if_standing(c, at)) return r;
-  index_cursor journal(current_database(), get::index_in(T_TJ, tj::index::kind));
-  journal.is(tj::kind::sales_invoice).is(occ_value(c.order.get(), ko::value::customer, 1));
-  journal.from(day_in(c.order.get(), ko::fixed::date));
-  for (mlDMA at = journal.first(); at; at = journal.next())
-    if (record_ptr r = if_standing(c, occ_value(get::read(T_TJ, at).get(), tj::value::document, 1))) return r;
-  return nullptr;
+  record_ptr found;
+  for_each_invoice_of(c.order.get(), day_in(c.order.get(), ko::fixed::date),
+                      [&](const record_buffer*, const record_buffer* r) {
+                        if (!found) found = if_standing(c, head_of(r)->address);
+                      });
+  return found;
 }
 
 mlDMA invoice_of(const conversion& c) { return get::find_exact(T_INVOICE, nv::index::number, c.invoice); }
@@ -192,6 +193,7 @@ std::string why_not(conversion& c) {
   const record_ptr before = standing_invoice(c);
   if (!before) return "";
   c.invoice = text_in(before.get(), nv::text::number);
+  c.was_billed = true;
   if (!c.wants(make_anew) || !is_paid(before.get())) return "";
   return "Invoice " + c.invoice + " has been paid, and stays as it is.";
 }
@@ -359,7 +361,11 @@ std::vector<box_run> runs_of(const conversion& c, const std::vector<mlDMA>& boxe
   return runs;
 }
 
-bool prints_by_invoice(const conversion& c) { return c.wants(make_anew) && !c.invoice.empty(); }
+// One that is printed again for a box must say the same: terminals find the box by it.
+bool prints_by_invoice(const conversion& c) {
+  return c.was_billed ||
+         (!c.invoice.empty() && (c.wants(make_anew) || c.wants(print_invoice) || c.wants(bill_of_lading)));
+}
 
 std::vector<mlDMA> boxes_of(const conversion& c) {
   if (!prints_by_invoice(c)) return boxes_in_order(c.order.get());

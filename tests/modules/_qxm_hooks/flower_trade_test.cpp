@@ -540,6 +540,15 @@ go HOW:3
 enter 1
 press F10
 message has become invoice 1001
+press F12
+go STEP10
+enter X
+press F10
+expect screen QXF_POPUP_4
+go HOW:3
+enter 1
+press F10
+message has become invoice 1001
 )"),
             "");
   ASSERT_EQ(firms.nursery.play("open PRT202\ngo LABEL\nenter BOX\ngo KIND\ntype O\ngo NUMBER\nenter 2001\n"
@@ -553,6 +562,7 @@ message has become invoice 1001
             "Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#\n"
             "Code 815 for SUNRISE|#\n"
             "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n"
+            "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*I-1001:3|#\n"
             "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
