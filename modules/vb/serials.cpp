@@ -181,7 +181,9 @@ bool is_numbered(const record_buffer* mark, const std::string& number) {
   return !text_compare_nocase(text_in(mark, inventoryaux::text::number).c_str(), number.c_str());
 }
 
+// Where a program types, nobody sees the popup. What it buys has no numbers yet: they can be entered later.
 int enter_marks(vb_block& m, int line) {
+  if (current_pws()->has(flag::driven)) return line;
   const marked_line of{m.at.item.link(line), get::before(m.at.item.text(line), '.'),
                        m.at.description.text(line)};
   const amount wanted = std::abs(line_quantity(m, line) / quantity_one);

@@ -241,6 +241,14 @@ TEST(purchases, of_a_kit_are_the_kit_or_its_components) {
   }
 }
 
+// Nobody knows the day of their cut when they are ordered.
+TEST(purchases, of_flowers_that_come_in_lots_need_no_lot) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 6 | TULIP", "expect NM empty\n"), "");
+  EXPECT_EQ(firm.stock(), (figures{{"TULIP", 6'0000}}));
+  EXPECT_EQ(firm.company.check(), "");
+}
+
 // Whatever a clerk has done to what was bought: it is owed once.
 TEST(purchases, of_an_order_that_is_sent_again_take_the_place_of_what_stood) {
   constexpr const char* ways[] = {
