@@ -928,7 +928,8 @@ void leave_out_what_others_paid(payment_plan& p, const written_checks& written) 
           // What was only taken back there. An invoice tells by itself what is left paid on it.
           if (cents < 0 && !l.invoice.empty()) continue;
           paid[l.description] += cents;
-          if (cents < 0 && all == &p.others) continue;
+          // With flowers of another order: what that one's receipts come to is its own affair.
+          if (cents < 0 && (all == &p.others || is_costs_line(l.description))) continue;
           if (const mlDMA other = find(by))
             add_connected(receipts, other);
           else
