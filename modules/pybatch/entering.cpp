@@ -138,6 +138,7 @@ int employee_field() {
   compute_later_checks(b, before, b.current + 1);
   show_line(b, b.current);
   if (!fault.empty()) show_alert(alert::refusal, fault.c_str());
+  tell_both_sources(b, check);
   return 0;
 }
 

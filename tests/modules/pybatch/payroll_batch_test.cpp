@@ -387,12 +387,16 @@ TEST_F(payroll_batch, of_a_firm_that_pays_time_tickets_asks_whether_a_salary_nee
   EXPECT_EQ(company.check(), "");
 }
 
-// His hourly rate may be there for overtime alone.
-TEST_F(payroll_batch, tells_who_gets_his_usual_hours_beside_a_salary) {
+// Eli's hourly rate may be there for overtime alone, and Marco's ticket have all of his hours.
+TEST_F(payroll_batch, tells_who_may_be_paid_twice) {
   EXPECT_EQ(company.play("open EMP\nenter ELI\nclick Pay\ngo RATE\nenter 26.25\npress F10\n"
                          "expect CODE empty\nclose\n" +
                          batch + "message have BOTH a salary AND usual hours\nanswer\npress Down\n" +
                          "expect GW = 4,200.00\ngo UN:1\nenter 0\nexpect GW = 2,100.00\n"),
+            "");
+  hand_in_ticket("MARCO", "1000", "2000");
+  EXPECT_EQ(company.play(june + "open PYBATCH\ngo NM\nenter MARCO\nmessage BOTH a timeticket\nanswer\n" +
+                         "expect GW = 1,920.00\n"),
             "");
 }
 
