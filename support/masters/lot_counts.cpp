@@ -5,6 +5,7 @@
 #include "grkit/packages.h"
 #include "links.h"
 #include "seedstock/lot_entries.h"
+#include "seedstock/recosting.h"
 #include "tables/defaults.h"
 #include "tables/lot.h"
 
@@ -45,6 +46,22 @@ bool has_rest_at(const record_buffer* lot, const std::string& place, amount coun
   return is_only_place || std::abs(more - rest) < std::abs(more);
 }
 
+// What was counted at the year's end may be typed in January, when some of it has been sold.
+struct moved_since {
+  amount there = 0, anywhere = 0;  // the second: nobody has told where
+};
+moved_since moves_after(int db, const lot_count& c, const std::string& place) {
+  moved_since sum;
+  for (const lot_line& l : lines_of_lot(db, c.lot)) {
+    if (l.moved_on <= c.day) continue;
+    if (l.place.find(':') == l.place.npos)
+      sum.anywhere += l.quantity;
+    else if (same_package(l.place, place))
+      sum.there += l.quantity;
+  }
+  return sum;
+}
+
 bool post(int db, const lot_count& c, lot_count_result& result) {
   const record_ptr r(rcredl(db, c.lot));
   if (!r) return false;
@@ -54,12 +71,15 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
     result = {refusal(unclear, "COUNTAT")};
     return false;
   }
-  if (has_rest_at(r.get(), place, c.counted)) {
+  const moved_since later = moves_after(db, c, place);
+  amount due = c.counted + (place.empty() ? later.anywhere : later.there);  // now
+  if (has_rest_at(r.get(), place, due)) {
     place_rest(r.get(), place);
     if (!rcwrt(db, r.get())) return false;
+    due += later.anywhere;
   }
   lot_move m{.variety = occ_value(r.get(), lot::value::variety, 1), .lot = c.lot};
-  m.quantity = c.counted - (place.empty() ? stock_without_place(r.get()) : stock_at(r.get(), place));
+  m.quantity = due - (place.empty() ? stock_without_place(r.get()) : stock_at(r.get(), place));
   m.place = place;
   result = {{c.lot}, m.quantity};
   if (!m.quantity) return true;

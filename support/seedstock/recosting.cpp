@@ -72,6 +72,7 @@ struct line_place {
   int variety, lot;                          // values
   int quantity, unit, package, cost, moved;  // texts
   bool has_point;                            // quantities are typed decimals, else they have 4
+  int moved_on = 0;                          // a text: of single lines
 };
 constexpr line_place of_purchase{seed_purchase::value::variety, seed_purchase::value::lot,
                                  seed_purchase::text::received, seed_purchase::text::unit,
@@ -88,7 +89,8 @@ constexpr line_place of_purchase{seed_purchase::value::variety, seed_purchase::v
     of_to{process::value::to_variety, process::value::to_lot,
           process::text::to_quantity, process::text::to_unit,
           process::text::to_package,  process::text::to_cost,
-          process::text::to_moved,    false},
+          process::text::to_moved,    false,
+          process::text::to_date},
     of_entry{seed_entry::value::variety, seed_entry::value::lot,
              seed_entry::text::quantity, seed_entry::text::unit,
              seed_entry::text::package,  seed_entry::text::unit_cost,
@@ -629,7 +631,7 @@ constexpr int entries_by_variety = 4;  // an index
 
 struct posted_on {
   mlDMA journal;
-  std::uint16_t day;
+  std::uint16_t day, moved;
 };
 
 struct collector {
@@ -660,7 +662,11 @@ void collector::take(const record_buffer* r, const line_place& place, int kind, 
     const int at = line_for ? line_for(n) : n;
     // Freight and growers' bills
     const std::string what = name + (kind == cost_of::purchase && !m.quantity ? ", value alone" : "");
-    add_moved(lines, {kind, head_of(r)->address, at, on.day, what, 0, 0, lot, false, on.journal}, m);
+    lot_line l{kind, head_of(r)->address, at, on.day, what, 0, 0, lot, false, on.journal};
+    const std::uint16_t own_day = place.moved_on ? day_in(r, place.moved_on, n) : 0;
+    l.moved_on = own_day ? own_day : on.moved;
+    l.place = m.place;
+    add_moved(lines, std::move(l), m);
   }
 }
 
@@ -689,7 +695,8 @@ void collector::put_newest_first() {
 
 posted_on journal_of(int db, const record_buffer* r) {
   const mlDMA journal = occ_value(r, 1, 1);
-  return {journal, static_cast<std::uint16_t>(fixed_int(read(db, journal).get(), tj::fixed::date))};
+  const auto day = static_cast<std::uint16_t>(fixed_int(read(db, journal).get(), tj::fixed::date));
+  return {journal, day, day};
 }
 }
 
@@ -722,8 +729,10 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
   // A voided document keeps what it has moved, and moves nothing.
   all.walk(T_VB, seed_purchase::table, seed_purchase::index::variety, [&](const record_buffer* r) {
     if (fixed_int(r, seed_purchase::fixed::flags) & seed_purchase::flags::voided) return;
-    all.take(r, of_purchase, cost_of::purchase, "Purchase " + text_in(r, seed_purchase::text::number),
-             journal_of(db, r));
+    posted_on on = journal_of(db, r);
+    if (const std::int64_t received = fixed_int(r, seed_purchase::fixed::received_on))
+      on.moved = static_cast<std::uint16_t>(received);
+    all.take(r, of_purchase, cost_of::purchase, "Purchase " + text_in(r, seed_purchase::text::number), on);
   });
   all.put_newest_first();
   all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety_lot,

@@ -48,6 +48,8 @@ struct lot_line {
   bool is_kept = false;  // follows from that
   bool is_like_lot = false;  // came at what the lot cost then
   cost_split cents = {};     // by category
+  std::uint16_t moved_on = 0;  // its seed: bills come before or after that
+  std::string place = {};      // package:location; without ":" nobody has told where
   amount cost() const {
     return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
   }

@@ -104,6 +104,20 @@ TEST_F(seed_masters, counting_a_lot_posts_the_difference_at_its_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 pounds are sold, and 50 of an older bill come, on the day after the count.
+TEST_F(seed_masters, counting_reckons_with_what_has_moved_since) {
+  ASSERT_EQ(
+      company.play("pass outside current period | Y\nopen VB\nenter BASIN | X-1 | 50 | ALF301.A26\n"
+                   "go RD\nenter TODAY+1\npress F10\nexpect NM empty\npress F9\ntoday TODAY+1\nopen NV\n"
+                   "go NA\nenter OTTO\ngo QO:1\nenter 100\ngo IN:1\nenter ALF301.A26\npress F10\n"
+                   "expect NA empty\n"),
+      "");
+  EXPECT_EQ(count("ALF301.A26", "", "WH1", 22500), "0");
+  EXPECT_EQ(count("ALF301.A26", "", "WH1", 22490), "-10");
+  EXPECT_EQ(of("LOT", "ALF301.A26")["STOCK"].at(0), "224400000");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_masters, counting_finds_what_was_moved_without_a_place) {
   const auto sell = [&](const char* lot, amount quantity) {
     std::vector<lot_move> sold = {{.lot = of("LOT", lot).address, .quantity = -quantity * quantity_one}};
