@@ -41,3 +41,10 @@ void renew_job_bill(const job_bill& at, amount cost, int line) {
   if (told.empty() || !at.billed.empty(line)) return;
   at.amount.put_amount(bill_for(cost, told[0], text_to_int64(told.c_str() + 1)), line);
 }
+
+void divide_job_bill(const job_bill& at, amount before, amount now, int line) {
+  if (at.billed_quantity.empty(line) || at.amount.empty(line) || !before || !now) return;
+  const amount part = rounded_product(at.amount.number(line), now, before);
+  at.amount.put_amount(part, line);
+  if (!at.told.empty(line) && !follows_cost(at.told, line)) at.told.put(itself + std::to_string(part), line);
+}

@@ -12,8 +12,11 @@ struct job_bill {
   field amount;
   field told;    // hidden: the key and the figure, "%2500"; "=20000" the amount itself; empty: none typed
   field billed;  // when
+  field billed_quantity;  // not empty: the line was billed, or is a part of one that was
 };
 
 void job_bill_typed(const job_bill&, amount cost, int line);
 bool follows_cost(field told, int line);
 void renew_job_bill(const job_bill&, amount cost, int line);  // the line may cost something else now
+// Another quantity was typed. The goods that leave a billed line, or come back, take their part along.
+void divide_job_bill(const job_bill&, amount before, amount now, int line);

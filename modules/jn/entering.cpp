@@ -18,7 +18,9 @@ bool is_for_jobs(const jn_block& b) { return b.screen->mode == entry_kind::for_j
 
 // Amounts ---------------------------------------------------------------------------------------------------
 
-job_bill job_bill_of(const jn_block& b) { return {b.at.to_bill, b.at.margin, b.at.billed}; }
+job_bill job_bill_of(const jn_block& b) {
+  return {b.at.to_bill, b.at.margin, b.at.billed, b.at.billed_quantity};
+}
 
 void put_debit(const jn_block& b, amount debit, int line) {
   b.at.debit.put_amount(std::max<amount>(debit, 0), line);
@@ -69,24 +71,7 @@ void forget_accounts_of_job(const jn_block& b, int line) {
   for (const field f : {b.at.job_cost, b.at.job_sales}) f.clear(line);
 }
 
-// How much more than usual a line's job is billed for it. What was typed isn't to be the usual amount.
-amount billed_above(const jn_block& b, int line) {
-  return b.at.margin.empty(line) ? b.at.to_bill.number(line) - usual_bill(b, line) : 0;
-}
-
-// Goods that have left a billed line leave their bill there: all lines that take the same for the job bill
-// together what that is worth. Gives what the others bill above it.
-amount billed_by_others(const jn_block& b, int line) {
-  const field job = b.at.account.behind(job_part);
-  const amount own = billed_above(b, line);
-  amount others = 0;
-  for (int n = b.at.item.lines(); n && own; --n)
-    if (n != line && b.at.item.link(n) == b.at.item.link(line) && job.link(n) == job.link(line))
-      others += billed_above(b, n);
-  return (own < 0) == (others > 0) ? others : 0;
-}
-
-void value_goods(const jn_block& b, int line, amount billed_by_others = 0) {
+void value_goods(const jn_block& b, int line) {
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
   if (!item || is_firm(types_values)) return;
   if (!quantity_of(b.at, line))
@@ -95,8 +80,7 @@ void value_goods(const jn_block& b, int line, amount billed_by_others = 0) {
   put_debit(b, value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity, line), line);
   put_unit_price(b, line);
   if (!is_for_jobs(b)) return;
-  if (b.at.margin.empty(line) && b.at.billed.empty(line))
-    b.at.to_bill.put_amount(std::max<amount>(usual_bill(b, line) - billed_by_others, 0), line);
+  if (b.at.margin.empty(line) && b.at.billed.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
   put_account_of_job(b.at.job_cost, item.get(), inventory::accounts::cost, line);
   put_account_of_job(b.at.job_sales, item.get(), inventory::accounts::sales, line);
 }
@@ -123,7 +107,6 @@ void repeat_description(const jn_block& b, const std::string& former, int line) 
 
 void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   const record_ptr item = get::read(T_ITEM, address);
-  const amount billed = b.at.item.link(line) == address && is_for_jobs(b) ? billed_by_others(b, line) : 0;
   if (b.at.item.link(line) != address) {
     b.at.margin.clear(line);
     forget_accounts_of_job(b, line);
@@ -134,7 +117,7 @@ void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
     repeat_description(b, former, line);
   }
   b.at.account.put_account(stock_account(b, item.get(), line), line);
-  value_goods(b, line, billed);
+  value_goods(b, line);
   if (!is_for_jobs(b) && !is_kept_in_stock(item.get()))
     show_alert(alert::plain, "This isn't kept in stock: no goods will be moved");
 }
@@ -198,18 +181,13 @@ bool take_quantity(const jn_block& b, field typed, int line) {
     typed.go(line);
     return false;
   }
-  amount billed = 0;
-  if (is_for_jobs(b) && b.at.item.link(line) && quantity_of(current_pws()->before_text)) {
-    const std::string now = typed.text(line);
-    typed.put(current_pws()->before_text, line);
-    billed = billed_by_others(b, line);
-    typed.put(now, line);
-  }
+  if (is_for_jobs(b))
+    divide_job_bill(job_bill_of(b), quantity_of(current_pws()->before_text), typed.quantity(line), line);
   if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
   if (keeps_unit_cost(b, typed, line))
     follow_price(b, line);
   else
-    value_goods(b, line, billed);
+    value_goods(b, line);
   return true;
 }
 

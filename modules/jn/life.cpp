@@ -35,6 +35,7 @@ constexpr known_label<at> labels[] = {
     {"JAM", &at::to_bill,         optional},
     {"JMG", &at::margin,          optional},
     {"JBD", &at::billed,          optional},
+    {"JBQ", &at::billed_quantity, optional},
     {"JCS", &at::job_cost,        optional},
     {"JSA", &at::job_sales,       optional},
 
@@ -69,6 +70,7 @@ constexpr document_field fields[] = {
     {"#9",  text::column_9,      by::text},
     {.label = "RE",  .text = text::reversing_date, .search = by::function, .not_copied = true},
     {.label = "JBD", .text = text::job_billing,    .not_copied = true},
+    {.label = "JBQ", .text = text::billed_quantity, .not_copied = true},
     {"FL",  0, by::flags},
     {.label = "JCS", .links = value::job_cost_account},
     {.label = "JSA", .links = value::job_sales_account},

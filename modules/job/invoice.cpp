@@ -171,7 +171,8 @@ amount add_lines(const job_invoice& i, record_buffer* invoice, entry& e) {
   mlDMA first_account = 0;
   for (const bill_line& line : i.lines) {
     const job_charge& charge = line.charge;
-    const int n = e.add_sale(line.text, charge.quantity, charge.to_bill, charge.sales_account, line.job);
+    const int n = e.add_sale(line.text, charge.charged ? charge.charged : charge.quantity, charge.to_bill,
+                             charge.sales_account, line.job);
     e.add_cost(line, n);
     e.to.source_lines.put_number(n, charge.line);
     occ_put_value(invoice, nv::value::billed, n, charge.document);

@@ -170,7 +170,7 @@ bool bill_again(const filing& f) {
     return false;
   }
   const std::string date = invoice_of(f.notes).at.date.in(f.screen.get()).text();
-  if (!bill_charges(f.notes.database, charges, f.address, date.c_str())) {
+  if (!bill_charges(f.notes.database, charges, f.address, date.c_str(), true)) {
     show_alert(alert::plain, "Another invoice has billed these charges of the job");
     return false;
   }

@@ -33,6 +33,7 @@ constexpr known_label<vb_fields> own[] = {
     {"JAM", &f::job_amount,         optional},
     {"JMG", &f::job_margin,         optional},
     {"JBD", &f::job_billing,        optional},
+    {"JBQ", &f::billed_quantity,    optional},
     {"PCS", &f::job_cost_account,   optional, account_values},
     {"PSA", &f::job_sales_account,  optional, account_values},
 };
@@ -122,6 +123,7 @@ constexpr document_field fields[] = {
     {"#8",  text::column_8},  {"#9", text::column_9},
     {.label = "VI",  .text = text::vendors_number, .search = by::text, .not_copied = true},
     {.label = "JBD", .text = text::job_billing,                        .not_copied = true},
+    {.label = "JBQ", .text = text::billed_quantity,                    .not_copied = true},
     {.label = "AB",  .text = text::authorised_by,                      .not_copied = true},
 
     {.label = "ST", .search = by::name, .links = value::remit_to},

@@ -18,17 +18,25 @@ void renew_price(const vb_block& m, int line) {
     put_money_or_none(m, m.at.price, scaled_product(goods, per_cent, quantity), line);
 }
 
+job_bill job_bill_of(const vb_block& m) {
+  return {m.own.job_amount, m.own.job_margin, m.own.job_billing, m.own.billed_quantity};
+}
+
 // One function for each column ------------------------------------------------------------------------------
 
 void ordered_typed(vb_block& m, int line) {
   if (refuses_line(m, line)) return;
   tidy_quantity(m.at.ordered, line);
+  const amount before = m.own.received.quantity(line, quantity_one);
   m.own.received.put(m.at.ordered.text(line), line);
+  divide_job_bill(job_bill_of(m), before, m.own.received.quantity(line), line);
   renew_amount(m, line);
 }
 
 void received_typed(vb_block& m, int line) {
   tidy_quantity(m.own.received, line);
+  divide_job_bill(job_bill_of(m), quantity_of(current_pws()->before_text), m.own.received.quantity(line),
+                  line);
   renew_amount(m, line);
 }
 
@@ -56,8 +64,6 @@ void share_typed(vb_block& m, int line) {
   keep_twin(m, m.own.freight_share, line);
   add_to_amount(m, line, m.own.freight_share.number(line) - text_to_int64(current_pws()->before_text));
 }
-
-job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_margin, m.own.job_billing}; }
 
 // The job is billed in the company's own currency.
 amount home_cost(const vb_block& m, int line) { return in_home_currency(m, m.at.amount.number(line)); }

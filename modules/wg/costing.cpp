@@ -117,33 +117,13 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
 }
 
-// How much more than usual a line is charged. Where hours have no price, nothing is usual.
-static amount charged_above(const wg_block& b, const worker& who, int line, amount hours) {
-  const amount price = charge_of(b, who, line, kind_of(b.at, line));
-  return price ? b.at.charge.number(line) - scaled_product(price, hours, hour) : 0;
-}
-
-amount charged_by_others(const wg_block& b, const worker& who, int line, amount hours) {
+void cost_line(const wg_block& b, const worker& who, int line, amount hours) {
   const ticket_fields& at = b.at;
-  const field job = at.account.behind(composite_account::parts - 1);
-  const amount own = charged_above(b, who, line, hours);
-  amount others = 0;
-  for (int n = at.hours.lines(); n && own && job.link(line); --n)
-    if (n != line && job.link(n) == job.link(line) && at.date.text(n) == at.date.text(line))
-      others += charged_above(b, who, n, at.hours.number(n));
-  // Other amounts that were typed have nothing to do with hours that have left a line: there one has as much
-  // more as the other has less, or nothing at all. Each is rounded.
-  const bool is_divided = std::abs(others) < std::abs(own) + at.hours.lines() || !at.charge.number(line);
-  return is_divided && (own < 0) == (others > 0) ? others : 0;
-}
-
-void cost_line(const wg_block& b, const worker& who, int line, amount charged) {
   cost_pay(b, who, line);
-  // Where hours have no price, what was typed for them stays.
-  if (const amount price = charge_of(b, who, line, kind_of(b.at, line))) {
-    const amount usual = scaled_product(price, b.at.hours.number(line), hour);
-    b.at.charge.put_amount(std::max(usual - charged, std::min<amount>(usual, 0)), line);
-  }
+  if (const amount price = charge_of(b, who, line, kind_of(at, line)))
+    at.charge.put_amount(scaled_product(price, at.hours.number(line), hour), line);
+  else if (hours && !at.billed_hours.empty(line))
+    at.charge.put_amount(rounded_product(at.charge.number(line), at.hours.number(line), hours), line);
 }
 
 void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {

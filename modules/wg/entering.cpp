@@ -26,8 +26,8 @@ void refuse_field(field at, int line, const char* why) {
 }
 
 // What follows from a line's hours, rate, kind or category.
-void follow(const wg_block& b, const worker& who, int line, amount charged_by_others) {
-  cost_line(b, who, line, charged_by_others);
+void follow(const wg_block& b, const worker& who, int line, amount hours = 0) {
+  cost_line(b, who, line, hours);
   put_totals(b);
 }
 
@@ -245,7 +245,6 @@ own_pay own_pay_of(const wg_block& b, const worker& who, int line) {
 // account or a category that was typed stays.
 void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
-  const amount charged = charged_by_others(b, before, line, at.hours.number(line));
   drop_charge(b, before, line);
   const std::uint32_t kind = kind_of(at, line);
   const own_pay had = own_pay_of(b, before, line);
@@ -277,7 +276,7 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
     drop_category(b, was, line);
     put_category(b, is, line);
   }
-  cost_line(b, now, line, charged);
+  cost_line(b, now, line);
 }
 
 // What he earns, and what he did when the stored ticket was filed: he may have got a raise since.
@@ -506,7 +505,7 @@ int time_field() {
   // Whoever types the hours of a long day again means all of them, also those that have become overtime.
   const bool goes = current_pws()->reqevent == field_event::delete_line;
   if (in_hours && edited && !goes && !is_split_off(b.at, line)) take_overtime_back(b, line);
-  const amount charged = charged_by_others(b, who, line, before + had_overtime - overtime_hours(b.at, line));
+  const amount had = before + had_overtime - overtime_hours(b.at, line);
   const bool had_rate = !b.at.rate.empty(line);
   if (in_hours || !b.at.hours.empty(line)) {
     put_usual_account(b, who, line);
@@ -519,7 +518,7 @@ int time_field() {
     line = refill(b, who, line, b.at.date.text(line), lost);
     current_pws()->curline = line;
   }
-  if (edited || !had_rate) follow(b, who, line, charged);  // else what was typed for its job stays
+  if (edited || !had_rate) follow(b, who, line, had);  // else what was typed for its job stays
   const bool is_asked = in_hours || taken == times::corrected;
   const std::string mark = b.at.split_off.text(line);
   if (mark.empty() || mark == "?") b.at.split_off.put(is_asked ? "" : "?", line);
@@ -557,11 +556,9 @@ int category_field() {
   if (!was_edited() && !listed) return 0;
   const mlDMA before = at.link(line);
   const worker who(b);
-  const auto charged_beside = [&](int n) { return charged_by_others(b, who, n, b.at.hours.number(n)); };
-  const amount charged = charged_beside(line);
-  std::vector<std::pair<int, amount>> alike;  // its overtime is the same work
+  std::vector<int> alike;  // its overtime is the same work
   for (const int below : overtime_of(b.at, line))
-    if (at.link(below) == before) alike.emplace_back(below, charged_beside(below));
+    if (at.link(below) == before) alike.push_back(below);
   mlDMA item = 0;
   {
     const flag_scope no_question(current_pws(), flag::no_add_question);
@@ -591,15 +588,15 @@ int category_field() {
   put_usual_rate(b, who, line);
   if (b.at.rate.empty(line) && !who.salary)  // he earns what his work costs
     put_rate(b, line, base_rate(b, who, line, 0));
-  for (const auto& [below, charged_there] : alike) {
+  for (const int below : alike) {
     if (before == item) break;
     drop_charge(b, who, below);
     drop_category(b, before, below);
     at.put_linked(typed, item, below);
     if (item) put_category(b, item, below);
-    cost_line(b, who, below, charged_there);
+    cost_line(b, who, below);
   }
-  follow(b, who, line, charged);
+  follow(b, who, line);
   return 0;
 }
 
@@ -696,14 +693,14 @@ int wage_code_field() {
   const amount before = at.rate.number(line);
   const std::uint32_t kind = kind_of(at, line);
   const std::string hours = at.hours.text(line);
-  const amount charged = charged_by_others(b, who, line, at.hours.number(line));
+  const amount had = at.hours.number(line);
   const auto goes_on = [&] {
     const bool has_others = at.hours.text(line) != hours;
     pay_alike(b, who, line, before);
     charge_kind(b, who, line, kind);
     current_pws()->curline = recount_line(b, who, line, kind);
     if (has_others)
-      cost_line(b, who, current_line(), charged);
+      cost_line(b, who, current_line(), had);
     else
       cost_pay(b, who, current_line());
     put_totals(b);

@@ -41,6 +41,7 @@ constexpr known_label<at> labels[] = {
     {"JCS", &at::cost},
     {"JAM", &at::charge},
     {"JBD", &at::billed,          optional},
+    {"JBQ", &at::billed_hours,    optional},
     {"JCG", &at::cost_account,    optional},
     {"JSG", &at::sales_account,   optional},
 };
@@ -80,7 +81,8 @@ constexpr document_field fields[] = {
     {"AD",  text::ad,           by::each_text},
     {"JCS", text::job_cost},
     {"JAM", text::job_charge},
-    {.label = "JBD", .text = text::job_billing, .not_copied = true},
+    {.label = "JBD", .text = text::job_billing,     .not_copied = true},
+    {.label = "JBQ", .text = text::billed_quantity, .not_copied = true},
     {.label = "CA",  .links = value::labour_category},
     {.label = "JCG", .links = value::job_cost_account},
     {.label = "JSG", .links = value::job_sales_account},

@@ -89,6 +89,12 @@ int make_overtime(const wg_block& b, const worker& who, int line, amount above, 
   return is_split;
 }
 
+// Lines of which an invoice has billed neither or both. Hours of others would be billed twice, or never.
+bool are_billed_alike(const ticket_fields& at, int line, int other) {
+  return at.billed.link(line) == at.billed.link(other) &&
+         at.billed_hours.empty(line) == at.billed_hours.empty(other);
+}
+
 // Overtime of the same line above, paid alike, is one line.
 void join_alike(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
@@ -96,7 +102,7 @@ void join_alike(const wg_block& b, const worker& who, int line) {
   const auto is_same = [&](field f) { return f.text(line) == f.text(below); };
   if (!is_split_off(at, line) || !is_split_off(at, below) || !is_same(at.date) || !is_same(at.kind) ||
       !is_same(at.rate) || !is_same(at.account) || !is_same(at.category) ||
-      at.billed.link(line) != at.billed.link(below))
+      !are_billed_alike(at, line, below))
     return;
   shift_hours(at, below, line, at.hours.number(below));
   DeleteCoupledLine(cursor_scope(at.date).task, below);
@@ -119,7 +125,7 @@ void make_regular(const wg_block& b, const worker& who, int line, amount hours) 
   if (is_split_off(at, line)) {
     const int above = line_above(at, line);
     const mlDMA invoice = at.billed.link(line);
-    if (invoice == at.billed.link(above) && (hours < all || !invoice)) {
+    if (are_billed_alike(at, line, above) && (hours < all || !invoice)) {
       shift_hours(at, line, above, hours);
       cost_pay(b, who, above);
       if (hours < all)

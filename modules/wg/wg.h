@@ -20,7 +20,8 @@ struct ticket_fields {
   // "X": overtime of the line above; "W": overtime as a whole, "W5" of what was vacation, "W1" double time of
   // what was typed as overtime; "?": new times, whose overtime nobody has been offered.
   field split_off;
-  field category, work_code, cost, charge, billed, cost_account, sales_account;  // what jobs are charged
+  field category, work_code, cost, charge, cost_account, sales_account;  // what jobs are charged
+  field billed, billed_hours;  // not empty: the line was billed, or is a part of one that was
 };
 
 inline bool is_split_off(const ticket_fields& at, int line) { return at.split_off.text(line) == "X"; }
@@ -85,11 +86,8 @@ amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t kind);
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
-// Some hours of a line that was billed may have a line of their own now, and their charge is with the others.
-// So all lines of a day's work for a job are charged together what their hours are worth. Gives what the
-// others are charged above that; ask before the line changes. hours: those it had.
-amount charged_by_others(const wg_block&, const worker&, int line, amount hours);
-void cost_line(const wg_block&, const worker&, int line, amount charged_by_others = 0);
+// hours: those it had. Where they have no price, those of a billed line take their part of its charge along.
+void cost_line(const wg_block&, const worker&, int line, amount hours = 0);
 void cost_pay(const wg_block&, const worker&,
               int line);  // the same hours, paid otherwise: their charge stays
 // Its kind of pay was another one: hours have a price, the miles of a reimbursement don't.

@@ -47,8 +47,10 @@ struct charge_fields {
 
 job_charge read_line(const charging_document& d, int line, const charge_fields& from, amount cost) {
   const record_buffer* r = d.record.get();
+  const amount quantity = quantity_charged(r, d.kind, line);
   return {.line = line,
-          .quantity = quantity_charged(r, d.kind, line),
+          .quantity = quantity,
+          .charged = quantity,
           .cost = cost,
           .booked = cost,
           .to_bill = number_in(r, from.to_bill, line),
@@ -184,8 +186,9 @@ struct billing_fields {
   int date;                   // a text of each line
   int text, quantity, cost;   // with a journal record, `cost` is the line's posting there
   int to_bill, margin;        // the second tells how that follows from the cost
-  int journal;
-  int sign = 1;  // of that posting: a stock entry has credited the stock
+  int billed_quantity;
+  int item, journal;  // values; 0: there is none
+  int sign = 1;       // of that posting: a stock entry has credited the stock
 };
 billing_fields fields_of(const record_buffer* document) {
   if (record_is_kind(0, document, timeticket::table))
@@ -198,6 +201,8 @@ billing_fields fields_of(const record_buffer* document) {
             timeticket::text::job_cost,
             timeticket::text::job_charge,
             0,
+            timeticket::text::billed_quantity,
+            0,
             0};
   if (record_is_kind(0, document, jn::table))
     return {charge_kind::stock,
@@ -209,11 +214,21 @@ billing_fields fields_of(const record_buffer* document) {
             jn::text::line_posting,
             jn::text::job_amount,
             jn::text::job_margin,
+            jn::text::billed_quantity,
+            jn::value::item,
             jn::value::journal,
             -1};
-  return {charge_kind::purchase,  vb::value::billing_invoice, vb::value::job_cost_account,
-          vb::text::job_billing,  vb::text::description,      vb::text::received,
-          vb::text::line_posting, vb::text::job_amount,       vb::text::job_margin,
+  return {charge_kind::purchase,
+          vb::value::billing_invoice,
+          vb::value::job_cost_account,
+          vb::text::job_billing,
+          vb::text::description,
+          vb::text::received,
+          vb::text::line_posting,
+          vb::text::job_amount,
+          vb::text::job_margin,
+          vb::text::billed_quantity,
+          vb::value::item,
           vb::value::journal};
 }
 
@@ -316,6 +331,72 @@ struct billing_invoice {
   }
 };
 
+// Divided lines ---------------------------------------------------------------------------------------------
+
+// Whose job the lines of a document are for: the journal record tells it, or what will be posted there.
+struct jobs_of_lines {
+  const record_buffer* document;
+  const billing_fields& fields;
+  const std::vector<posting_line>* postings;
+  const record_buffer* journal;
+
+  mlDMA operator[](int line) const {
+    if (!fields.journal) return occ_value(document, timeticket::value::job, line);
+    const int posting = posting_of(document, fields.cost, line);
+    if (!postings) return posting ? occ_value(journal, tj::value::job, posting) : 0;
+    return posting && posting <= std::ssize(*postings) ? (*postings)[posting - 1].job : 0;
+  }
+};
+
+// Hours and goods that were billed may get a line of their own later: some are paid otherwise, or were for
+// something else. Each line keeps how much an invoice has billed with it (billed_quantity), and what was a
+// part of a billed line is marked by a 0 there.
+//
+// The rule: a job is charged for each hour, and each piece of an item, once. What the billed lines of a
+// document have no longer is what their invoices have charged for marked lines; what they have got from a
+// line whose invoice is void, a marked line is charged for.
+struct goods {
+  mlDMA job, item;
+  bool goes_back;
+  auto operator<=>(const goods&) const = default;
+};
+
+struct divided_lines {
+  const jobs_of_lines& jobs;
+  const record_buffer* r = jobs.document;
+  const billing_fields& fields = jobs.fields;
+
+  int last() const {
+    return std::max(occ_count_values(r, fields.invoice), occ_count(r, fields.billed_quantity));
+  }
+  bool is_known(int line) const { return text_length(occ_text(r, fields.billed_quantity, line)); }
+  amount quantity(int line) const { return quantity_charged(r, fields.kind, line); }
+  amount billed(int line) const {
+    return is_known(line) ? number_in(r, fields.billed_quantity, line) : quantity(line);
+  }
+  goods of(int line) const {
+    const amount own = quantity(line);
+    return {jobs[line], fields.item ? occ_value(r, fields.item, line) : 0, (own ? own : billed(line)) < 0};
+  }
+  // How much of each known line is charged, by an invoice or the next one.
+  std::map<int, amount> charged() const {
+    std::map<goods, amount> left;
+    std::map<int, amount> all;
+    for (int line = last(); line; --line) {
+      if (!is_known(line) || !occ_value(r, fields.invoice, line)) continue;
+      all[line] = billed(line);
+      left[of(line)] += std::abs(billed(line)) - std::abs(quantity(line));
+    }
+    for (int line = 1; line <= last(); ++line) {
+      if (!is_known(line) || occ_value(r, fields.invoice, line)) continue;
+      const amount own = quantity(line), free = own ? std::min(left[of(line)], std::abs(own)) : 0;
+      left[of(line)] -= free;
+      all[line] = own < 0 ? own + free : own - free;
+    }
+    return all;
+  }
+};
+
 // Lines of a document that the invoice has billed, in their order.
 std::vector<int> lines_billed_by(const record_buffer* document, int invoices, mlDMA invoice) {
   std::vector<int> lines;
@@ -370,9 +451,17 @@ void for_each_charging(int db, const record_buffer* job,
       if (!d.record) continue;
       if (source.journal) d.journal = journal_of(db, d.record.get(), source.journal);
       source.read(d, head_of(job)->address);
+      const billing_fields fields = fields_of(d.record.get());
+      const jobs_of_lines jobs{d.record.get(), fields, nullptr, d.journal.get()};
+      const std::map<int, amount> charged = divided_lines{jobs}.charged();
       for (job_charge& line : d.lines) {
         line.document = address;
         line.billed = billed.of(d.record.get(), line);
+        const auto part = charged.find(line.line);
+        if (part == charged.end() || part->second == line.quantity) continue;
+        line.charged = part->second;
+        line.to_bill =
+            line.invoice ? line.billed : rounded_product(line.to_bill, line.charged, line.quantity);
       }
       if (!d.lines.empty()) each(d);
     }
@@ -426,7 +515,7 @@ void follow_charges(int db, mlDMA invoice, std::vector<charge_line>& charges) {
   }
 }
 
-bool bill_charges(int db, std::vector<charge_line> lines, mlDMA invoice, const char* date) {
+bool bill_charges(int db, std::vector<charge_line> lines, mlDMA invoice, const char* date, bool again) {
   std::ranges::sort(lines);
   lines.erase(std::ranges::unique(lines).begin(), lines.end());
   for (auto next = lines.begin(); next != lines.end();) {
@@ -434,8 +523,16 @@ bool bill_charges(int db, std::vector<charge_line> lines, mlDMA invoice, const c
     const record_ptr document(rcredl(db, address));
     if (!document) return false;
     const billing_fields fields = fields_of(document.get());
+    const record_ptr journal = fields.journal ? journal_of(db, document.get(), fields.journal) : nullptr;
+    const jobs_of_lines jobs{document.get(), fields, nullptr, journal.get()};
+    const divided_lines divided{jobs};
+    std::map<int, amount> charged = divided.charged();
     for (; next != lines.end() && next->document == address; ++next) {
-      if (occ_value(document.get(), fields.invoice, next->line)) return false;
+      const int line = next->line;
+      if (occ_value(document.get(), fields.invoice, line)) return false;
+      if (!again || !divided.is_known(line))
+        put_number_in(document.get(), fields.billed_quantity, line,
+                      charged.try_emplace(line, divided.quantity(line)).first->second);
       occ_put_value(document.get(), fields.invoice, next->line, invoice);
       occ_put_text2(document.get(), fields.date, next->line, date);
     }
@@ -517,21 +614,6 @@ bool renew_billed_costs(int db, const record_buffer* document) {
   return true;
 }
 
-// Whose job the lines of a document are for: the journal record tells it, or what will be posted there.
-struct jobs_of_lines {
-  const record_buffer* document;
-  const billing_fields& fields;
-  const std::vector<posting_line>* postings;
-  record_ptr journal;
-
-  mlDMA operator[](int line) const {
-    if (!fields.journal) return occ_value(document, timeticket::value::job, line);
-    const int posting = posting_of(document, fields.cost, line);
-    if (!postings) return posting ? occ_value(journal.get(), tj::value::job, posting) : 0;
-    return posting && posting <= std::ssize(*postings) ? (*postings)[posting - 1].job : 0;
-  }
-};
-
 // For each invoice: the jobs that it has billed for lines of the document.
 static std::map<mlDMA, std::set<mlDMA>> jobs_billed(const jobs_of_lines& of) {
   std::map<mlDMA, std::set<mlDMA>> jobs;
@@ -551,78 +633,52 @@ static bool keeps_jobs(const jobs_of_lines& now, const jobs_of_lines& before) {
   });
 }
 
-// Some hours or goods of a billed line may have got a line of their own, which its invoice doesn't know: they
-// have become overtime, for instance, or were divided by hand. What was to be billed for them stays with the
-// others, so that nobody pays twice.
-static void keep_divided_billed(record_buffer* now, const jobs_of_lines& jobs, const jobs_of_lines& before,
-                                int line) {
-  const billing_fields& fields = jobs.fields;
-  const mlDMA invoice = occ_value(now, fields.invoice, line), job = jobs[line];
-  struct {
-    amount quantity = 0, to_bill = 0;
-    int first = 0;
-  } had, others;
-  const auto add = [&](const jobs_of_lines& of, auto& sum, int but) {
-    for (int n = occ_count_values(of.document, fields.invoice); n; --n) {
-      if (n == but || occ_value(of.document, fields.invoice, n) != invoice || of[n] != job) continue;
-      sum.quantity += quantity_charged(of.document, fields.kind, n);
-      sum.to_bill += number_in(of.document, fields.to_bill, n);
-      sum.first = n;
+// What invoices have billed with each line stays, though it may be another one now. Of older bills only the
+// invoice tells it.
+static void keep_billed_quantities(record_buffer* now, const record_buffer* before) {
+  const billing_fields fields = fields_of(now);
+  for (const mlDMA at : invoices_billing(now)) {
+    const std::vector<int> lines = lines_billed_by(now, fields.invoice, at),
+                           had = lines_billed_by(before, fields.invoice, at);
+    std::vector<std::pair<int, std::string>> shipped;  // by the line of the document, as it was
+    const auto on_invoice = [&](std::size_t k) {
+      const record_ptr invoice(shipped.empty() ? rcred(now->database, at) : nullptr);
+      int n = 0;
+      for (const charge_line& charge : charges_on(invoice.get())) {
+        ++n;
+        if (charge.document == head_of(before)->address)
+          shipped.emplace_back(charge.line, text_in(invoice.get(), nv::text::shipped, n));
+      }
+      std::ranges::sort(shipped);
+      return k < shipped.size() ? get::decimal_quantity(shipped[k].second.c_str()) : 0;
+    };
+    for (std::size_t k = 0; k < std::min(lines.size(), had.size()); ++k) {
+      const std::string billed = text_in(before, fields.billed_quantity, had[k]);
+      put_number_in(now, fields.billed_quantity, lines[k],
+                    billed.empty() ? on_invoice(k) : text_to_int64(billed.c_str()));
     }
-  };
-  add(before, had, 0);
-  add(jobs, others, line);
-  const amount quantity = quantity_charged(now, fields.kind, line), billed = had.quantity - others.quantity,
-               to_bill = number_in(now, fields.to_bill, line), whole = std::abs(quantity);
-  if (!others.first || !quantity) return;
-  amount part = 0;
-  if (billed && (billed < 0) == (quantity < 0))
-    part = scaled_product(to_bill, std::min(std::abs(billed), whole), whole);
-  // Hours take their charge along, also those that had left the billed line before.
-  if (fields.kind == charge_kind::labour)
-    part = std::clamp(had.to_bill - others.to_bill, part, std::max(part, to_bill));
-  if (!part) return;
-  put_number_in(now, fields.to_bill, line, to_bill - part);
-  // What follows from the price of goods goes on doing so, less what the others bill.
-  if (fields.margin && !(fields.kind == charge_kind::stock && text_in(now, fields.margin, line).empty()))
-    occ_put_text2(now, fields.margin, line, ("=" + std::to_string(to_bill - part)).c_str());
-  // A line that was copied may still have all of it.
-  const amount lacks =
-      std::clamp(had.to_bill - others.to_bill, std::min<amount>(part, 0), std::max<amount>(part, 0));
-  put_number_in(now, fields.to_bill, others.first, number_in(now, fields.to_bill, others.first) + lacks);
-}
-
-// By invoice; what goes back counts apart.
-static std::map<std::pair<mlDMA, bool>, amount> quantities_billed(const record_buffer* document) {
-  const billing_fields fields = fields_of(document);
-  std::map<std::pair<mlDMA, bool>, amount> billed;
-  for (int line = 1; line <= occ_count_values(document, fields.invoice); ++line) {
-    const amount quantity = quantity_charged(document, fields.kind, line);
-    if (const mlDMA invoice = occ_value(document, fields.invoice, line))
-      billed[{invoice, quantity < 0}] += std::abs(quantity);
   }
-  return billed;
 }
 
 // Hours or goods that are added to a billed line would never be charged: they need a line of their own. What
-// was taken off by mistake may come back, as the invoice has it.
-static bool adds_nothing(const record_buffer* now, const record_buffer* before) {
-  auto had = quantities_billed(before);
-  return std::ranges::all_of(quantities_billed(now), [&](const auto& of) {
-    const auto& [key, quantity] = of;
-    const auto& [at, goes_back] = key;
-    if (quantity <= had[key]) return true;
-    const record_ptr invoice(rcred(now->database, at));
-    amount billed = 0;
-    int line = 0;
-    for (const charge_line& charge : charges_on(invoice.get())) {
-      ++line;
-      const amount shipped = get::decimal_quantity(occ_text(invoice.get(), nv::text::shipped, line));
-      if (charge.document == head_of(before)->address && (shipped < 0) == goes_back)
-        billed += std::abs(shipped);
-    }
-    return quantity <= billed;
+// was taken off by mistake may come back.
+static bool adds_nothing(const jobs_of_lines& now, const jobs_of_lines& before) {
+  struct sums {
+    amount had = 0, has = 0, billed = 0;
+  };
+  std::map<goods, sums> all;
+  const auto each = [&](const divided_lines& lines, auto add) {
+    for (int line = lines.last(); line; --line)
+      if (occ_value(lines.r, lines.fields.invoice, line)) add(all[lines.of(line)], line);
+  };
+  const divided_lines had{before}, has{now};
+  each(had, [&](sums& sum, int line) { sum.had += std::abs(had.quantity(line)); });
+  each(has, [&](sums& sum, int line) {
+    sum.has += std::abs(has.quantity(line));
+    sum.billed += std::abs(has.billed(line));
   });
+  return std::ranges::all_of(
+      all, [](const auto& of) { return of.second.has <= std::max(of.second.had, of.second.billed); });
 }
 
 // Whoever types another amount for a billed line may believe that the next invoice makes up the difference.
@@ -648,9 +704,10 @@ static void tell_of_other_amounts(const record_buffer* now, const record_buffer*
 bool keeps_billing(record_buffer* now, const record_buffer* before,
                    const std::vector<posting_line>* postings) {
   const billing_fields fields = fields_of(now);
+  const record_ptr journal =
+      before && fields.journal ? journal_of(now->database, before, fields.journal) : nullptr;
   const jobs_of_lines jobs{now, fields, postings, nullptr},
-      jobs_before{before, fields, nullptr,
-                  fields.journal ? journal_of(now->database, before, fields.journal) : nullptr};
+      jobs_before{before, fields, nullptr, journal.get()};
   const auto look = [&](const record_buffer* r, int line) {
     return text_in(r, fields.quantity, line) + ' ' + text_in(r, fields.text, line);
   };
@@ -675,13 +732,14 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
     const std::vector<int>& lines = altered[invoice];
     if (lines.size() < looks.size()) return refuse_billed(before);
     for (std::size_t n = looks.size(); n < lines.size(); ++n) {
-      keep_divided_billed(now, jobs, jobs_before, lines[n]);
+      put_number_in(now, fields.billed_quantity, lines[n], 0);
       occ_put_value(now, fields.invoice, lines[n], 0);
       occ_put_text2(now, fields.date, lines[n], "");
     }
   }
   if (billed.empty()) return true;
-  if (!keeps_jobs(jobs, jobs_before) || !adds_nothing(now, before)) return refuse_billed(before);
+  keep_billed_quantities(now, before);
+  if (!keeps_jobs(jobs, jobs_before) || !adds_nothing(jobs, jobs_before)) return refuse_billed(before);
   tell_of_other_amounts(now, before);
   return true;
 }
@@ -707,6 +765,9 @@ std::string look_of_charge(int db, const charge_line& charge) {
   const std::optional<amount> cost = document ? booked_in(db, document.get(), charge.line) : std::nullopt;
   if (!cost) return "";
   const billing_fields fields = fields_of(document.get());
+  const std::string billed = text_in(document.get(), fields.billed_quantity, charge.line);
+  const bool is_whole = billed.empty() || text_to_int64(billed.c_str()) ==
+                                              quantity_charged(document.get(), fields.kind, charge.line);
   return text_in(document.get(), fields.quantity, charge.line) + ' ' + std::to_string(*cost) + ' ' +
-         text_in(document.get(), fields.text, charge.line);
+         text_in(document.get(), fields.text, charge.line) + (is_whole ? "" : ' ' + billed);
 }

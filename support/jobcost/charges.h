@@ -22,6 +22,7 @@ struct job_charge {
   mlDMA document = 0;
   int line = 0;         // of the document
   amount quantity = 0;  // hours, for labour
+  amount charged = 0;   // of it: the bill of another line may have had the rest
   amount cost = 0;      // cents
   amount booked = 0;    // of it, what the books have: labour without a job cost is in none
   amount to_bill = 0;
@@ -53,7 +54,8 @@ void for_each_in_tree(int db, mlDMA job, const std::function<void(const record_b
 // a bookkeeper has taken that out of the books.
 composite_account account_in_progress(int db, charge_kind, const job_charge&);
 
-// Inside a change. `date`: MMDDYYYY. False: one of them is billed already, or gone.
+// Inside a change. `date`: MMDDYYYY. `again`: the invoice stands already, and has billed of each line what it
+// did before. False: one of them is billed already, or gone.
 struct charge_line {
   mlDMA document;
   int line;
@@ -62,7 +64,7 @@ struct charge_line {
 std::vector<charge_line> charges_on(const record_buffer* invoice);  // line by line; 0: the line bills none
 // Where those that the invoice has billed stand now: their documents may have got lines above them since.
 void follow_charges(int db, mlDMA invoice, std::vector<charge_line>&);
-bool bill_charges(int db, std::vector<charge_line>, mlDMA invoice, const char* date);
+bool bill_charges(int db, std::vector<charge_line>, mlDMA invoice, const char* date, bool again = false);
 void release_charges(int db, mlDMA document, mlDMA invoice);  // all lines that it has billed
 
 // By hand: its invoice stands, and charges the customer as before. What the line has cost goes back from
@@ -89,8 +91,8 @@ struct cost_in_progress {
 };
 cost_in_progress cost_of_charge(int db, const charge_line&);
 
-// Its quantity, cost and text: by these a voided invoice finds out whether the line is still the one that it
-// had billed. Empty: as above.
+// Its quantity, cost and text, and what was billed with it: by these a voided invoice finds out whether the
+// line is still the one that it had billed. Empty: as above.
 std::string look_of_charge(int db, const charge_line&);
 
 // For `kelmar --check`, and `--mend` where it can: the faults that there are afterwards

@@ -384,6 +384,34 @@ TEST_F(jobs, bill_goods_that_are_added_to_those_that_left_a_billed_line) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Four hours and five loads were billed, and divided. Of the seven hours and eight loads that are told then,
+// three of each are on the next bill. While the first one is void, that bill doesn't charge for the others.
+TEST_F(jobs, are_billed_what_is_added_to_the_parts_of_a_billed_line) {
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    bill = "pass [Enter] without changing\n" + open_job + job("J1") +
+                           "click Billing\ngo SA\npress F7\nexpect screen NV\n",
+                    ticket = june + "open TIMETICKET\npress F2\nexpect @ = Select:\n",
+                    purchase = june + "open VB\npress F2\nexpect @ = Select:\n",
+                    again = "\npress Home Shift+End\nenter ";
+  ASSERT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                         "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
+                         "enter 06012026 | 6010+J1 | | | 4\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-9 | 5\ngo DS:1\nenter Gravel | 30.00\ngo AC:1\n" +
+                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 200\n" + filed + bill +
+                         "expect GT = 500.00\npress F10\n"),
+            "");
+  ASSERT_EQ(company.play(ticket + "go UN:1" + again + "2\ngo UN:1\npress Ctrl+G\n" + filed + purchase +
+                         "go QO:1" + again + "3\ngo QO:1\npress Ctrl+G\ngo QO:2" + again + "2\n" + filed +
+                         ticket + "go UN:1" + again + "3\ngo UN:2" + again + "4\n" + filed + purchase +
+                         "go QO:2" + again + "5\n" + filed + bill + "expect GT = 345.00\npress F10\n"),
+            "");
+  EXPECT_EQ(billed("J1"), 845'00);
+  EXPECT_EQ(accounts()["1250"], 0);
+  EXPECT_EQ(company.check(), "");
+  EXPECT_EQ(company.play(on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill + "expect GT = 500.00\n"),
+            "");
+}
+
 TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
   ASSERT_EQ(company.play(foreman::first_day()), "");
   const std::string entry = june + "open JN\npress F2\nexpect @ = Select:\n";
