@@ -64,7 +64,6 @@ bool check_order(document_block& b) {
   if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);
   if (m.needs_order_number && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
-  if (!may_leave_unpaid(m)) return false;
   fill_warehouse(m);
   if (!within_credit(m)) return refuse_filing(nullptr);
   for (int line = 1; line <= last_line(m); ++line) {
@@ -78,7 +77,8 @@ bool check_order(document_block& b) {
 // Where a contract has too little of a variety, another one of its specie may do.
 bool ask_about_order(document_block& b, deed d) {
   order_block& m = order_of(b);
-  if (d == deed::file && !(takes_orders_of_others(m) && orders_are_as_noted(m))) return false;
+  if (d == deed::file && !(takes_orders_of_others(m) && orders_are_as_noted(m) && may_leave_unpaid(m)))
+    return false;
   *m.answers = {};
   m.remakes_pallets = d == deed::file && asks_for_pallets(m);
   if (d == deed::file) {

@@ -138,12 +138,6 @@ void forget_head(order_block& m, const record_buffer* wrong) {
   renew_tax(m, m.is_exempt);
 }
 
-bool offers_any(const record_buffer* source, mlDMA variety) {
-  int line = lines_in(source);
-  while (line && !is_offered(source, line, variety)) --line;
-  return line;
-}
-
 // The discounts that the line has from its document leave that with it. Once something was delivered they
 // stay.
 std::vector<int> untie_discounts(const order_block& m, int line) {
@@ -197,7 +191,7 @@ bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, boo
     taken.push_back(line);
   }
   if (taken.empty()) {
-    show_alert(alert::plain, "Nothing is open on this order");
+    tell_nothing_open(source.get(), variety);
     return true;
   }
   copy_head(m, source.get(), by_mistake);

@@ -22,9 +22,14 @@ namespace {
 void take_comments(order_block& m, const record_buffer* customer) {
   if (setting_is_on("NOCUSTOMERCOMMENTSONKO", -1)) return;
   column shown(0, m.at.comments);
-  for (const std::string& comment : column(customer, customer_text::comments).texts)
-    if (!comment.empty() && comment[0] != ';' && std::ranges::find(shown.texts, comment) == shown.texts.end())
+  std::vector<std::string> there = shown.texts;  // his may have the same line twice
+  for (const std::string& comment : column(customer, customer_text::comments).texts) {
+    if (comment.empty() || comment[0] == ';') continue;
+    if (const auto same = std::ranges::find(there, comment); same != there.end())
+      there.erase(same);
+    else
       shown.put(shown.lines() + 1, comment);
+  }
   shown.put_into(0, m.at.comments);
 }
 

@@ -326,7 +326,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   const std::vector<int> coming =
       lines_to_ship(m, order.get(), wanted.line, typed, by_mistake, needs_discounts);
   if (coming.empty()) {
-    show_alert(alert::plain, "Nothing is open on this order");
+    tell_nothing_open(order.get(), typed.variety);
     return true;
   }
   const record_ptr former = read_of(m.database, T_SEED_ORDER, typed.former);

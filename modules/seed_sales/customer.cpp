@@ -57,8 +57,8 @@ void forget_what_he_brought(const seed_sale_block& m) {
   if (!former) return;
   column comments(0, m.at.comments);
   for (const std::string& his : column(former.get(), text::comments).texts)
-    std::erase_if(comments.texts, [words = without_marks(his)](const std::string& comment) {
-      return !words.empty() && without_marks(comment) == words;
+    std::erase_if(comments.texts, [&his, words = without_marks(his)](const std::string& comment) {
+      return !his.empty() && (words.empty() ? comment == his : without_marks(comment) == words);
     });
   comments.put_into(0, m.at.comments);
   constexpr std::pair<field seed_sale_fields::*, int> words[] = {

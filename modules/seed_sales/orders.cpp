@@ -64,6 +64,18 @@ bool is_offered(const record_buffer* order, int line, mlDMA variety) {
          (!variety || occ_value(order, value::variety, line) == variety);
 }
 
+bool offers_any(const record_buffer* order, mlDMA variety) {
+  int line = lines_in(order);
+  while (line && !is_offered(order, line, variety)) --line;
+  return line;
+}
+
+void tell_nothing_open(const record_buffer* order, mlDMA variety) {
+  const bool has_others = variety && !offers_any(order, variety) && offers_any(order, 0);
+  const std::string what = has_others ? "No " + get::number_of(T_ITEM, variety) : "Nothing";
+  show_alert(alert::plain, (what + " is open on this order").c_str());
+}
+
 int line_for_lot(const record_buffer* order, mlDMA variety, mlDMA lot) {
   for (const mlDMA named : {lot, mlDMA{0}})
     for (int line = 1; line <= lines_in(order); ++line)

@@ -51,6 +51,13 @@ TEST_F(paid_orders, are_not_filed_without_a_receipt_unasked) {
                          "answer N\nexpect at CC1\nexpect CC4 = 50.00\npress F7\nexpect CCT = 50.00\n"
                          "click Order\ngo OQ:1\nenter 12\npress F10\nexpect NA empty"),
             "");
+  // Once, when nothing else speaks against the order.
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\n"
+                         "enter OTTO\ngo OQ:1\nenter 70 | CRN4210.4210-F\nclick Payments\ngo CC4\n"
+                         "enter 50.00\npress F10\nmessage credit limit - file anyway\nanswer N\npress F10\n"
+                         "message credit limit - file anyway\nanswer Y\n"
+                         "message 50.00 was typed as paid in advance\nanswer Y\nexpect NA empty"),
+            "");
 }
 
 // Nobody knows whether the card was charged: it isn't charged again, and the note stays for whoever looks.

@@ -175,6 +175,16 @@ TEST_F(seed_desk, leaves_delivered_what_was_sown_on_fewer_acres) {
       "");
 }
 
+// The order has corn. On a stored line the clover stays.
+TEST_F(seed_desk, tells_that_an_order_has_another_variety) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                         "enter 10 | CRN4210\npress F10\nexpect NA empty\nenter LINDEN\ngo OQ:1\n"
+                         "enter 10 | CLV12\npress F10\nexpect NA empty\ngo ON\nenter 26002\n"
+                         "click Shipping\ngo CS:1\nenter 26001\nmessage No CLV12 is open on this order\n"
+                         "answer\nexpect CS:1 empty\n"),
+            "");
+}
+
 TEST_F(seed_desk, leaves_the_currency_of_an_order_that_has_nothing_to_give) {
   EXPECT_EQ(
       company.play(
@@ -655,6 +665,15 @@ TEST_F(seed_desk, tells_nobody_what_another_customer_wants) {
                          "expect SA = WALT\nclick Details\nexpect CO:1 = Gate code at the Kansas place: ask the office.\n"
                          "go CO:2\nenter Call first\ngo NA\nenter RUSK\nexpect SA = NORA\n"
                          "expect CO:1 = Call first\nexpect CO:2 empty"),
+            "");
+}
+
+// An "&" alone parts his comments.
+TEST_F(seed_desk, has_each_line_of_a_customers_comments_once) {
+  EXPECT_EQ(company.play("pass Prebuy\nopen AR\nenter RUSK\nclick Account\ngo COMMENTS:1\n"
+                         "enter & | Ring first | &\npress F10\nexpect @ = Filed. Add:\npress F9\nopen KO\n"
+                         "enter RUSK\nclick Details\nexpect CO:2 = Ring first\nexpect CO:3 = &\n"
+                         "go NA\nenter RUSK\nexpect CO:4 empty\ngo NA\nenter OTTO\nexpect CO:1 empty"),
             "");
 }
 
