@@ -372,7 +372,9 @@ void follow_orders(invoice_block& m) {
     if (const mlDMA address = m.at.source.link(line); address && !std::ranges::count(orders, address))
       orders.push_back(address);
   for (const mlDMA address : orders)
-    if (const record_ptr order = read_of(m.database, T_SEED_ORDER, address)) take_head(m, order.get());
+    if (const record_ptr order = read_of(m.database, T_SEED_ORDER, address);
+        order && is_customers_own(m, order.get()))
+      take_head(m, order.get());
 }
 
 // It has come with an order that no line names any more.

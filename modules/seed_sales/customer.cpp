@@ -123,11 +123,11 @@ void follow_exemption(const seed_sale_block& m, bool was_exempt) {
 }
 
 void follow_exemption(const seed_sale_block& m, const record_buffer* order, std::span<const int> lines) {
-  const mlDMA owner = occ_value(order, seed_order::value::customer, 1);
-  if (!owner || owner == m.at.customer.link()) return;
+  if (is_customers_own(m, order)) return;
   std::uint16_t was_exempt = 0;
-  sales_tax_rate(m.database, owner, occ_value(order, seed_order::value::ship_to, 1), m.at.date.day(), nullptr,
-                 &was_exempt, nullptr, 0);
+  sales_tax_rate(m.database, occ_value(order, seed_order::value::customer, 1),
+                 occ_value(order, seed_order::value::ship_to, 1), m.at.date.day(), nullptr, &was_exempt,
+                 nullptr, 0);
   if (m.is_exempt == (was_exempt != 0)) return;
   for (const int line : lines) tax_as_usual(m, line);
 }

@@ -238,9 +238,8 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_pri
 void lines_of_customer::follow() const {
   for (const int line : posted) {
     const line_source from = source_of(m, line);
-    const mlDMA owner = occ_value(from.order.get(), seed_order::value::customer, 1);
     composite_account a;
-    if (from.line && (!owner || owner == m.at.customer.link())) a = account_on(from.order.get(), from.line);
+    if (from.line && is_customers_own(m, from.order.get())) a = account_on(from.order.get(), from.line);
     if (!a.account) a = usual_account(m, line, m.customers_account);
     if (a.account) m.at.account.put_account(a, line);
   }
@@ -251,8 +250,9 @@ void lines_of_customer::follow() const {
     show_alert(alert::plain, ("No price is listed for this customer. Please check line " + unpriced).c_str());
   for (const int line : discounted) {
     const line_source from = source_of(m, line);
-    const amount rate = from.line ? number_in(from.order.get(), seed_order::text::di, from.line)
-                                  : customers_discount(m, m.name_rate, line);
+    const amount rate = from.line && is_customers_own(m, from.order.get())
+                            ? number_in(from.order.get(), seed_order::text::di, from.line)
+                            : customers_discount(m, m.name_rate, line);
     if (rate != m.at.discount.number(line)) m.at.discount.put_amount(rate, line);
   }
   settle_mixes(m, mixes);

@@ -95,6 +95,11 @@ composite_account account_on(const record_buffer* order, int line) {
   return a;
 }
 
+bool is_customers_own(const seed_sale_block& m, const record_buffer* order) {
+  const mlDMA owner = occ_value(order, value::customer, 1);
+  return !owner || owner == m.at.customer.link();
+}
+
 bool names_only(const seed_sale_block& m, mlDMA order) {
   int line = m.at.source.lines();
   while (line && (!m.at.source.link(line) || m.at.source.link(line) == order)) --line;

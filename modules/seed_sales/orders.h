@@ -42,6 +42,8 @@ struct line_source {
 line_source source_of(const seed_sale_block&, int line);
 bool names_only(const seed_sale_block&, mlDMA order);  // no line is from another one
 composite_account account_on(const record_buffer* order, int line);
+// Or nobody's. What an order has only from its customer doesn't go on to another one.
+bool is_customers_own(const seed_sale_block&, const record_buffer* order);
 
 // Its discounts, below it. Words may stand between them.
 std::vector<int> discounts_in(const record_buffer* order, int line);

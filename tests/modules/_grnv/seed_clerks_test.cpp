@@ -48,6 +48,19 @@ TEST_F(seed_clerks, charge_nobody_without_a_record) {
   EXPECT_EQ(company.check(), "");
 }
 
+// It was ordered for a ranch in Kansas, which gets 5 % off: 134.00. Otto in Nebraska pays 147.40 of tax.
+TEST_F(seed_clerks, correct_the_customer_of_an_invoice_before_that_of_its_order) {
+  EXPECT_EQ(play("pass belongs to | Y\npass Sales order doesn't\npass Delivery Ticket\npass Purchase Order\n"
+                 "open AR\nenter SANDHILL\nclick Account\ngo DISCOUNT\nenter 5.00\npress F10\n"
+                 "expect @ = Filed. Add:\npress F9\nopen KO\nenter SANDHILL\ngo CP\nenter X1\ngo OQ:1\n"
+                 "enter 10 | CRN4210.4210-F\n" +
+                 filed + "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n" +
+                 "expect ST = SANDHILL-K\nexpect WG = 2,546.00\n" + filed + found("1001") +
+                 "go NA\nenter OTTO\nexpect ST empty\nexpect TE = NET 15\nexpect WG = 2,827.40\n"
+                 "go NA\nenter SANDHILL\nexpect ST = SANDHILL-K\nexpect TE = NET 30\nexpect WG = 2,546.00\n"),
+            "");
+}
+
 // Corn costs Otto 241.00 a bag and Pine 268.00, and his sales go to an account of their own. Oats are listed
 // for Otto's class alone, and the account of an order's line was typed.
 TEST_F(seed_clerks, correct_the_customer_until_the_sale_is_filed) {
