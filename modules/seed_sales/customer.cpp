@@ -170,8 +170,9 @@ std::vector<int> drop_agreements(const seed_sale_block& m, const column& before)
   for (int line = now.lines(); line; --line) {
     if (now[line] == before[line] || m.at.agreement.text(line) != before[line]) continue;
     const line_source from = source_of(m, line);
+    const bool was_agreed = from.line && is_customers_own(m, from.order.get());
     const std::string agreed =
-        from.line ? text_in(from.order.get(), seed_order::text::agreement, from.line) : "";
+        was_agreed ? text_in(from.order.get(), seed_order::text::agreement, from.line) : "";
     if (!agreed.empty() && agreed == before[line]) continue;
     m.at.agreement.put(agreed, line);
     lines.push_back(line);

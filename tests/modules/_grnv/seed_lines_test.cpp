@@ -760,7 +760,9 @@ TEST_F(seed_counter, follows_its_order_to_the_right_customer) {
                  "press F9\nopen NV\nenter OTTO\nclick Shipping\ngo KO:1\nenter 26001\n" + filed +
                  "press F9\nopen KO\ngo ON\nenter 26001" + to_linden + filed +
                  "press F9\nopen NV\ngo NV\nenter 1001" + to_linden +
-                 "expect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\nexpect LG:1 = 4010\n"),
+                 "expect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\nexpect LG:1 = 4010\n"
+                 // The order is still Linden's.
+                 "pass Prebuy\ngo NA\nenter RUSK\nexpect ZO:1 = PLAINS\nexpect TFP:1 = 38.5000\n"),
             "");
 }
 
