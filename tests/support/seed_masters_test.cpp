@@ -106,11 +106,14 @@ TEST_F(seed_masters, counting_a_lot_posts_the_difference_at_its_cost) {
 
 // 100 pounds are sold, and 50 of an older bill come, on the day after the count.
 TEST_F(seed_masters, counting_reckons_with_what_has_moved_since) {
+  char tomorrow[12];
+  date_day_to_mmddyyyy(today() + 1, tomorrow);
+  const std::string filed = "press F10\nexpect @ = Add:\npress F9\n";
   ASSERT_EQ(
-      company.play("pass outside current period | Y\nopen VB\nenter BASIN | X-1 | 50 | ALF301.A26\n"
-                   "go RD\nenter TODAY+1\npress F10\nexpect NM empty\npress F9\ntoday TODAY+1\nopen NV\n"
-                   "go NA\nenter OTTO\ngo QO:1\nenter 100\ngo IN:1\nenter ALF301.A26\npress F10\n"
-                   "expect NA empty\n"),
+      company.play("pass outside current period | Y\nopen VB\nenter BASIN | X-1 | 50 | ALF301.A26\ngo RD\n"
+                   "enter " +
+                   std::string(tomorrow) + "\n" + filed + "today " + tomorrow +
+                   "\nopen NV\ngo NA\nenter OTTO\ngo QO:1\nenter 100\ngo IN:1\nenter ALF301.A26\n" + filed),
       "");
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22500), "0");
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22490), "-10");
