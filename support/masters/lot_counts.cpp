@@ -46,17 +46,22 @@ bool has_rest_at(const record_buffer* lot, const std::string& place, amount coun
   return is_only_place || std::abs(more - rest) < std::abs(more);
 }
 
-// What was counted at the year's end may be typed in January, when some of it has been sold.
+// What was counted at the year's end may be typed in January, when some of it has been sold. A later count,
+// also the one that told the first stock, knows better than that.
 struct moved_since {
   amount there = 0, anywhere = 0;  // the second: nobody has told where
+  bool is_counted = false;
 };
 moved_since moves_after(int db, const lot_count& c, const std::string& place) {
   moved_since sum;
   for (const lot_line& l : lines_of_lot(db, c.lot)) {
+    const bool tells_place = l.place.find(':') != l.place.npos,
+               is_there = tells_place ? same_package(l.place, place) : place.empty();
     if (l.moved_on <= c.day) continue;
-    if (l.place.find(':') == l.place.npos)
+    sum.is_counted |= is_there && l.kind == cost_of::entry && l.quantity;
+    if (!tells_place)
       sum.anywhere += l.quantity;
-    else if (same_package(l.place, place))
+    else if (is_there)
       sum.there += l.quantity;
   }
   return sum;
@@ -72,6 +77,10 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
     return false;
   }
   const moved_since later = moves_after(db, c, place);
+  if (later.is_counted) {
+    result = {refusal("It was counted again after this day.", "COUNTDAY")};
+    return false;
+  }
   amount due = c.counted + (place.empty() ? later.anywhere : later.there);  // now
   if (has_rest_at(r.get(), place, due)) {
     place_rest(r.get(), place);

@@ -32,9 +32,10 @@ struct seed_masters : testing::Test {
     const card c = of(screen, key);
     return delete_master(db, *c.kind, c.address).why;
   }
-  std::string count(const std::string& lot, const char* package, const char* place, amount counted) const {
-    const lot_count_result r = count_lot(db, {find_master(db, *master_kind_named("LOT"), lot), package, place,
-                                              counted * quantity_one, today()});
+  std::string count(const std::string& lot, const char* package, const char* place, amount counted,
+                    std::uint16_t day = today()) const {
+    const lot_count_result r = count_lot(
+        db, {find_master(db, *master_kind_named("LOT"), lot), package, place, counted * quantity_one, day});
     return r.address ? std::to_string(r.more / quantity_one) : r.why;
   }
   amount balance(const char* account) const { return std::stoll(of("GL", account)["BALANCE"].at(0)); }
@@ -118,6 +119,8 @@ TEST_F(seed_masters, counting_reckons_with_what_has_moved_since) {
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22500), "0");
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22490), "-10");
   EXPECT_EQ(of("LOT", "ALF301.A26")["STOCK"].at(0), "224400000");
+  const auto yesterday = static_cast<std::uint16_t>(today() - 1);
+  EXPECT_EQ(count("ALF301.A26", "", "WH1", 22500, yesterday), "It was counted again after this day.");
   EXPECT_EQ(company.check(), "");
 }
 
