@@ -72,10 +72,14 @@ int cost_lot_field() {
   const bool listed = star_typed();
   if (is_abandoned() || (!was_edited() && !listed)) return 0;
   pick_seed_item({.with_lots = true}, choice);
-  if (!choice.variety && listed) {
+  // Whoever names a variety alone means one of its lots.
+  const seed_goods variety(choice.variety, current_database());
+  if (variety && !choice.lot) choice.lot = pick_lot(variety, {}, nullptr);
+  if (!choice.lot && (variety || listed)) {
     take_star_back();
     return 0;
   }
+  if (choice.lot) at("LOT").put(seed_goods(choice.lot, current_database()).number());
   at("LOT").put_link(choice.variety);
   at("LOT2").put_link(choice.lot);
   current_pws()->lower(flag::changed);

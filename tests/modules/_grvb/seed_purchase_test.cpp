@@ -874,9 +874,11 @@ TEST_F(seed_buyer, has_seed_of_one_lot_on_two_lines_of_a_sheet_pass_on_one_cost)
   EXPECT_EQ(company.check(), "");
 }
 
-TEST_F(seed_buyer, goes_on_showing_a_lots_costs_when_the_list_is_closed) {
-  EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.A26\ngo LOT\ntype *\npress Esc\n"
-                         "expect LOT = ALF301.A26\npress F7\nmessage has cost what it should\nanswer\n",
+TEST_F(seed_buyer, offers_the_lots_of_a_variety_and_goes_on_showing_a_lots_costs_when_the_list_is_closed) {
+  EXPECT_EQ(company.play("open LOTCOST\nenter ALF301\npress Down Enter\n"
+                         "expect LOT = ALF301.A26\ngo LOT\ntype *\npress Esc\nexpect LOT = ALF301.A26\n"
+                         "type *\npress Enter Esc\nexpect LOT = ALF301.A26\n"
+                         "press F7\nmessage has cost what it should\nanswer\n",
                          "IRIS"),
             "");
 }
