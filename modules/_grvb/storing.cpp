@@ -183,13 +183,23 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
+// What has been paid for seed that a purchase brings into the lot.
+amount paid_into(mlDMA lot, std::span<const lot_move> lines) {
+  amount paid = 0;
+  for (const lot_move& l : lines)
+    if (l.lot == lot && l.quantity >= 0) paid += posted_by(l);
+  return paid;
+}
+
 // Seed that goes back leaves its lot at what it has cost there, whatever the vendor pays: also of what comes
 // with the same purchase. A line that is filed again goes on with one that was filed: with the one of the
-// same quantity, if there is one.
-void settle_returns(const bill_block& m, std::vector<lot_move> filed, const std::vector<lot_move>& before,
-                    std::span<lot_move> now) {
+// same quantity, if there is one. Only where what has come with it turns out to have cost something else, so
+// has it.
+void settle_returns(const bill_block& m, const std::vector<lot_move>& former,
+                    const std::vector<lot_move>& before, std::span<lot_move> now) {
   if (std::ranges::none_of(now, &lot_move::like_lot)) return;
   const auto is_of_lot = [](mlDMA lot) { return [lot](const lot_move& l) { return l.lot == lot; }; };
+  std::vector<lot_move> filed = former;
   std::erase_if(filed, [](const lot_move& l) { return l.quantity >= 0 || l.at_own_cost; });
   std::map<mlDMA, lot_stock> present;  // but for the lines that are still to go back
   for (const lot_move& l : now | std::views::filter(&lot_move::lot)) {
@@ -201,16 +211,20 @@ void settle_returns(const bill_block& m, std::vector<lot_move> filed, const std:
   for (lot_move& l : now) {
     if (!l.like_lot) continue;
     lot_stock& there = present.at(l.lot);
-    auto former = std::ranges::find_if(
+    auto own = std::ranges::find_if(
         filed, [&](const lot_move& f) { return f.lot == l.lot && f.quantity == l.quantity; });
-    if (former == filed.end()) former = std::ranges::find_if(filed, is_of_lot(l.lot));
-    const bool was_filed = former != filed.end(), is_same = was_filed && former->quantity == l.quantity &&
-                                                            total(former->cents) == total(l.cents);
-    const auto cents = is_same ? std::optional(former->cents)
-                               : worth_given_back(there, l.quantity, was_filed ? &*former : nullptr);
-    l.like_lot = !was_filed || former->like_lot || (!is_same && cents);
+    if (own == filed.end()) own = std::ranges::find_if(filed, is_of_lot(l.lot));
+    const bool was_filed = own != filed.end(),
+               is_same = was_filed && own->quantity == l.quantity && total(own->cents) == total(l.cents);
+    std::optional<cost_split> cents;
+    if (was_filed && own->like_lot && paid_into(l.lot, now) != paid_into(l.lot, former))
+      cents = worth_given_back(there, l.quantity, nullptr);
+    if (!cents)
+      cents = is_same ? std::optional(own->cents)
+                      : worth_given_back(there, l.quantity, was_filed ? &*own : nullptr);
+    l.like_lot = !was_filed || own->like_lot || (!is_same && cents);
     if (cents) l.cents = *cents;
-    if (was_filed) filed.erase(former);
+    if (was_filed) filed.erase(own);
     there.move(l, 1);
   }
 }
