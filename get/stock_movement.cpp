@@ -294,8 +294,9 @@ void movement::take_from(stock_entry& e, amount most, amount told_cost, taking& 
   t.parts.push_back({e.cost, -moved, e.of, e.document, e.number});
 }
 
+// A sale that is filed again costs what was standard when it was filed first.
 amount movement::told_cost_of(const stock_entry& e) {
-  if (!cost_is_given) cost = at_standard_cost() ? standard_cost() : e.cost;
+  if (!cost_is_given) cost = !at_standard_cost() ? e.cost : kept_cost ? kept_cost : standard_cost();
   return cost;
 }
 

@@ -285,6 +285,10 @@ TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_or_an_inventory_entr
     EXPECT_EQ(worth(), 14'00);
     take_back_sale(sold);
     EXPECT_EQ(worth(), 18'00);
+    set(item, inventory::fixed::standard_cost, 7 * one);
+    const line again = sell(sold, unit_cost_of(sold.cents, sold.quantity));
+    EXPECT_EQ(again.cents, sold.cents) << "un-voided, it costs what it did";
+    take_back_sale(again);
     line found{item, {}, one, 9'00, 0, get::text_of_entry(get::time_of_arrival())};
     move(rule | posted_value, found, one, 0, &found.cents);
     EXPECT_EQ(worth(), 27'00);
