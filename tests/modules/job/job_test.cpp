@@ -362,7 +362,7 @@ TEST_F(jobs, are_charged_as_usual_for_hours_that_are_corrected_beside_an_agreed_
   EXPECT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\npress F10\nexpect @ = Add:\n" +
                          "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
                          "enter 06012026 | 6010+J1 | | | 3\ngo DT:2\nenter 06012026 | 6010+J1 | | | 3\n" +
-                         "click Jobs\ngo JAM:1\nenter 500\ngo JAM:2\nenter 200\n" +
+                         "click Jobs\ngo JAM:1\nenter 500\ngo JAM:2\nenter 0\n" +
                          "go UN:2\npress Home Delete x9\nenter 4\nexpect JAM:2 = 300.00\n"),
             "");
 }
