@@ -389,7 +389,10 @@ struct divided_lines {
     }
     for (int line = 1; line <= last(); ++line) {
       if (!is_known(line) || occ_value(r, fields.invoice, line)) continue;
-      const amount own = quantity(line), free = own ? std::min(left[of(line)], std::abs(own)) : 0;
+      const amount own = quantity(line);
+      if (!own) continue;
+      const bool was_whole = std::abs(billed(line)) >= std::abs(own);  // by an invoice that is void now
+      const amount free = std::min(left[of(line)], was_whole ? 0 : std::abs(own));
       left[of(line)] -= free;
       all[line] = own < 0 ? own + free : own - free;
     }

@@ -412,6 +412,22 @@ TEST_F(jobs, are_billed_what_is_added_to_the_parts_of_a_billed_line) {
             "");
 }
 
+// An hour too many was billed, which a memo or a corrected invoice gives back. No other bill does so again.
+TEST_F(jobs, are_billed_again_in_full_beside_hours_that_were_taken_off) {
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    bill = "pass [Enter] without changing\n" + open_job + job("J1") +
+                           "click Billing\ngo SA\npress F7\nexpect screen NV\n",
+                    ticket = june + "open TIMETICKET\npress F2\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                   "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
+                   "enter 06012026 | 6010+J1 | | | 4\n" + filed + bill + "expect GT = 300.00\n" + ticket +
+                   "go DT:2\nenter 06022026 | 6010+J1 | | | 3\n" + filed + bill + "expect GT = 225.00\n" +
+                   ticket + "go UN:1\npress Home Shift+End\nenter 3\n" + filed + on_nv("1002") + undone("V") +
+                   "expect @ = Add:\n" + bill + "expect GT = 225.00\n"),
+      "");
+}
+
 TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
   ASSERT_EQ(company.play(foreman::first_day()), "");
   const std::string entry = june + "open JN\npress F2\nexpect @ = Select:\n";
