@@ -165,7 +165,7 @@ bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other
       return file_once() && (!keep || keep());
     });
     if (done) return true;
-    if (tries < 2 && !agrees()) return failed();
+    if (tries < 2 && !agrees() && !(other && other->agrees())) return failed();
     for (driven_screen* begun_anew : {this, other}) {
       if (!begun_anew) continue;
       begun_anew->close();

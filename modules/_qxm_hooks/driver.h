@@ -36,9 +36,9 @@ class driven_screen {
   bool remove(char how = 'D');  // deletes the stored document on the screen, or voids it: 'V'; true: done
   bool remove_asking(char how = 'D');  // the same, and asks the user what that depends on
   bool file();                         // true: it stands in the books
-  // Files what `fill` types, in one change with what it does on `other`: all stays as it was when this is
-  // refused, or `fill` gives false. It may run again, on blank screens. `other` is opened first. `keep` comes
-  // last, in the same change, for what no field shows.
+  // Files what `fill` types, in one change with what it does on `other`, which is opened first: all stays as
+  // it was when this is refused, or `fill` gives false. It runs again, on blank screens, when the user agrees
+  // to what either screen has asked. `keep` comes last, in the same change, for what no field shows.
   bool file(const std::function<bool()>& fill, driven_screen* other = nullptr,
             const std::function<bool()>& keep = nullptr);
   std::string number;  // under which it was filed

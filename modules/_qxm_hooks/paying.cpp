@@ -352,6 +352,18 @@ void pay_invoice(payment_plan& p, const std::string& payee, const record_buffer*
                             .is_paid = is_paid});
 }
 
+constexpr amount tolerated = 10;
+
+// Its invoice was paid, and typed again with less. No invoice takes the rest: a clerk puts it on a check.
+void tell_what_stays_on_account(const payment_plan& p, const partner& to, const record_buffer* order,
+                                amount cents) {
+  if (cents > tolerated && p.tells_errors)
+    show_alert(alert::plain, (to.code + " has $" + get::trimmed(get::pictured("###,###^##", cents)) +
+                              " on its account, paid for more of order " + text_in(order, ko::text::number) +
+                              " than it has billed now.\nTake that off its next check.")
+                                 .c_str());
+}
+
 // Flowers may come in parts, each with an invoice. Where these don't add up to what has come, one was entered
 // twice: the first one counts.
 void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
@@ -377,6 +389,7 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
     p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.");
   amount on_account = left_on_account(p, nursery, known_by(order_text(order)), invoices[0].get());
   for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get(), on_account);
+  tell_what_stays_on_account(p, to, order, on_account);
 }
 
 // Freight and the broker's share stand on the order's lines, for one of each.
@@ -467,8 +480,6 @@ std::string broker_of(payment_plan& p, const record_buffer* order) {
     p.report(text_in(order, ko::text::number) + "\nThere is a commission, but no broker (BROKER ID)");
   return get::number_of(T_NAME, broker);
 }
-
-constexpr amount tolerated = 10;
 
 // To a tenth of a percent; 100 is 1 %.
 amount discount_rate(amount discount, amount of) {

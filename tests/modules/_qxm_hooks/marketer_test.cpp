@@ -769,6 +769,34 @@ TEST(receipts, let_the_nursery_bear_the_discounts_on_all_invoices_of_its_order) 
   }
 }
 
+// Half is billed and paid, and with it all that the nursery has billed for 4 cases, when the customer wants
+// 6, or 3. The clerk agrees that the nursery's invoice is made anew.
+TEST(receipts, of_an_order_that_changes_between_them_pay_the_nursery_for_what_it_is_now) {
+  const std::string filed = "press F10\nexpect NM empty\n",
+                    sells = "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\n",
+                    receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter ";
+  const std::tuple<const char*, const char*, amount> changes[] = {
+      {"6", "", 292'41}, {"3", "message 01 has $51.30 on its account\nanswer\n", 194'94}};
+  for (const auto& [quantity, told, paid] : changes) {
+    marketer_books firm;
+    ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN"), "");
+    ASSERT_EQ(
+        firm.company.play("station QX-1\npass contains backordered items\npass The total of cash\n"
+                          "pass Create disbursement | Y\n" +
+                          sells + "go QS:1\npress Home Shift+End\nenter 2\n" + filed + "close\n" + receipt +
+                          "1001\n" + filed + "press F12\nmessage written\nanswer\nclose\n" +
+                          "open KO\ngo KO\nenter QX100\ngo QO:1\npress Home Shift+End\nenter " + quantity +
+                          "\npress F10\nmessage Send it again\nanswer Y\nexpect screen QXF_POPUP_1\n"
+                          "press F7\nmessage Document is paid\nanswer Y\nmessage processed locally\n"
+                          "answer\nexpect NM empty\nclose\n" +
+                          sells + filed + "close\n" + receipt + "1002\n" + filed + "press F12\n" + told +
+                          "message written\nanswer\n"),
+        "");
+    EXPECT_EQ(firm.paid()["01"], paid);
+    EXPECT_EQ(firm.company.check(), "");
+  }
+}
+
 // The first receipt pays the nursery for all flowers, before the customer takes the second invoice's
 // discount. The next check takes that off, though it is for another order.
 TEST(receipts, take_a_discount_off_a_nursery_that_was_paid_before_it) {
