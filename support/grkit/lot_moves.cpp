@@ -440,6 +440,11 @@ void place_rest(record_buffer* lot, const std::string& place) {
   move_places(lot, {{place, stock_without_place(lot)}});
 }
 
+void take_back(record_buffer* lot, amount quantity, const std::string& place) {
+  put_fixed_int(lot, lot::fixed::stock, fixed_int(lot, lot::fixed::stock) - quantity);
+  if (place.find(':') != place.npos) move_places(lot, {{norm_package(place), -quantity}});
+}
+
 bool settle_lot(int db, mlDMA address, mlDMA former_variety) {
   return all_or_nothing(db, [&] {
     const record_ptr lot = locked(db, address, T_LOT);

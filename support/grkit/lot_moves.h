@@ -97,6 +97,8 @@ amount stock_at(const record_buffer* lot, const std::string& place);
 // What documents have moved without telling where. It can be put where it turns out to be.
 amount stock_without_place(const record_buffer* lot);
 void place_rest(record_buffer* lot, const std::string& place);
+// Of a record that is only looked at: what lay where before so much of it came.
+void take_back(record_buffer* lot, amount quantity, const std::string& place);
 cost_split worth_of_stock(const seed_goods&);
 double unit_cost_of(const seed_goods&);  // money per unit of its stock: 2.5
 // What the variety should cost, per cost unit of the lot: purchases post the difference as a variance.

@@ -46,49 +46,44 @@ bool has_rest_at(const record_buffer* lot, const std::string& place, amount coun
   return is_only_place || std::abs(more - rest) < std::abs(more);
 }
 
-// What was counted at the year's end may be typed in January, when some of it has been sold. A later count,
-// also the one that told the first stock, knows better than that.
-struct moved_since {
-  amount there = 0, anywhere = 0;  // the second: nobody has told where
-  bool is_counted = false;
-};
-moved_since moves_after(int db, const lot_count& c, const std::string& place) {
-  moved_since sum;
-  for (const lot_line& l : lines_of_lot(db, c.lot)) {
-    const bool tells_place = l.place.find(':') != l.place.npos,
-               is_there = tells_place ? same_package(l.place, place) : place.empty();
-    if (l.moved_on <= c.day) continue;
-    sum.is_counted |= is_there && l.kind == cost_of::entry && l.quantity;
-    if (!tells_place)
-      sum.anywhere += l.quantity;
-    else if (is_there)
-      sum.there += l.quantity;
+// Another count, also the one that told the first stock, knows better than this one when it found more or
+// less.
+bool is_counted_in(const std::vector<lot_line>& later, const std::string& place) {
+  amount found = 0;
+  for (const lot_line& l : later) {
+    const bool is_there =
+        place.empty() || SeparateHowpak(l.place).location.empty() || same_package(l.place, place);
+    if (l.kind == cost_of::entry && is_there) found += l.quantity;
   }
-  return sum;
+  return found != 0;
 }
 
+// What was counted at the year's end may be typed in January, when some of it has been sold, or all. So it is
+// held against the lot as it lay when that day was over.
 bool post(int db, const lot_count& c, lot_count_result& result) {
-  const record_ptr r(rcredl(db, c.lot));
-  if (!r) return false;
-  const seed_goods lot(r.get());
-  const auto [place, unclear] = place_of(r.get(), c);
+  const record_ptr r(rcredl(db, c.lot)), then(rcred(db, c.lot));
+  if (!r || !then) return false;
+  std::vector<lot_line> later = lines_of_lot(db, c.lot);
+  std::erase_if(later, [&](const lot_line& l) { return l.moved_on <= c.day; });
+  for (const lot_line& l : later) take_back(then.get(), l.quantity, l.place);
+
+  const auto [place, unclear] = place_of(then.get(), c);
   if (unclear) {
     result = {refusal(unclear, "COUNTAT")};
     return false;
   }
-  const moved_since later = moves_after(db, c, place);
-  if (later.is_counted) {
+  if (is_counted_in(later, place)) {
     result = {refusal("It was counted again after this day.", "COUNTDAY")};
     return false;
   }
-  amount due = c.counted + (place.empty() ? later.anywhere : later.there);  // now
-  if (has_rest_at(r.get(), place, due)) {
+  if (has_rest_at(then.get(), place, c.counted)) {
+    place_rest(then.get(), place);
     place_rest(r.get(), place);
     if (!rcwrt(db, r.get())) return false;
-    due += later.anywhere;
   }
+  const seed_goods lot(r.get());
   lot_move m{.variety = occ_value(r.get(), lot::value::variety, 1), .lot = c.lot};
-  m.quantity = due - (place.empty() ? stock_without_place(r.get()) : stock_at(r.get(), place));
+  m.quantity = c.counted - (place.empty() ? stock_without_place(then.get()) : stock_at(then.get(), place));
   m.place = place;
   result = {{c.lot}, m.quantity};
   if (!m.quantity) return true;
@@ -106,6 +101,7 @@ lot_count_result count_lot(int db, const lot_count& c) {
   std::uint16_t last;
   if (c.day < current_period(&last) || (last && c.day > last))
     return {refusal("This day is outside the open period.", "COUNTDAY")};
+  if (c.day > today()) return {refusal("This day is still to come.", "COUNTDAY")};
   if (c.counted < 0) return {refusal("What lies there can't be less than nothing.", "COUNTED")};
   const seed_goods lot(c.lot, db);
   if (lot.has_class("NDP,OSM")) return {refusal("This variety keeps no stock.", "COUNTED")};

@@ -124,6 +124,23 @@ TEST_F(seed_masters, counting_reckons_with_what_has_moved_since) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Of a lot that is sold out by now it's still clear where it lay.
+TEST_F(seed_masters, what_was_counted_before_its_lot_was_sold_out_has_left_with_it) {
+  const amount all = std::stoll(of("LOT", "BRM40.B7")["ONHAND"].at(0)) / quantity_one;
+  ASSERT_EQ(
+      company.play("pass outside current period | Y\npass credit limit | Y\ntoday TODAY+1\nopen NV\n"
+                   "go NA\nenter OTTO\ngo QO:1\nenter " +
+                   std::to_string(all) + "\ngo IN:1\nenter BRM40.B7\npress F10\nexpect @ = Add:\npress F9\n"),
+      "");
+  EXPECT_EQ(of("LOT", "BRM40.B7")["STOCKAT"], card_lines{});
+  EXPECT_EQ(count("BRM40.B7", "", "", all, static_cast<std::uint16_t>(today() + 1)),
+            "This day is still to come.");
+  EXPECT_EQ(count("BRM40.B7", "", "", all), "0");
+  EXPECT_EQ(count("BRM40.B7", "", "", all - 10), "-10");
+  EXPECT_EQ(count("BRM40.B7", "", "", all), "10");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_masters, counting_finds_what_was_moved_without_a_place) {
   const auto sell = [&](const char* lot, amount quantity) {
     std::vector<lot_move> sold = {{.lot = of("LOT", lot).address, .quantity = -quantity * quantity_one}};
