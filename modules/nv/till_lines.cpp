@@ -105,9 +105,13 @@ void discount_line(nv_block& m, int line) {
   amount_from_percent(m, line);
 }
 
-void discount_typed(nv_block& m, int line) {
+void discount_typed(nv_block& m, int line, agreed how) {
   const bool is_of_all = m.own.line_percent.number(line) == sale_percent(m, line);
-  mark_agreed(m.own.line_percent, line, is_of_all ? agreed::no : agreed::by_clerk);
+  mark_agreed(m.own.line_percent, line, is_of_all ? agreed::no : how);
+}
+
+bool has_discount_in_money(const nv_block& m, int line) {
+  return m.own.line_percent.link(line) == static_cast<mlDMA>(agreed::as_amount);
 }
 
 void complete_line(const nv_block& m, int line) {
@@ -163,10 +167,10 @@ bool settle_column(nv_block& m, int line) {
     price_from_amount(m, line);
   } else if (m.own.line_discount.is_current()) {
     put_percent(m, line);
-    discount_typed(m, line);
+    discount_typed(m, line, agreed::as_amount);
     amount_from_discount(m, line);
   } else if (m.own.line_percent.is_current()) {
-    discount_typed(m, line);
+    discount_typed(m, line, agreed::by_clerk);
     amount_from_percent(m, line);
   } else if (!at.description.is_current() && !at.taxable.is_current()) {
     if (!at.shipped.is_current()) take_sale_discount(m, line);
@@ -253,15 +257,25 @@ std::vector<line_price> typed_till_prices(nv_block& m) {
   return prices;
 }
 
+// Two dollars off are two dollars for each customer, ten percent are ten percent.
 void renew_till_prices(nv_block& m, const std::vector<line_price>& prices) {
   if (prices.empty()) return;
-  const column before(0, m.at.price), charged(0, m.at.line_amount);
+  const column before(0, m.at.price), charged(0, m.at.line_amount), off(0, m.own.line_discount);
   renew_prices(m, prices);
-  for (int line = last_line(m); line > 0; --line)
-    if (m.at.price.number(line) == before.number(line))
+  for (int line = last_line(m); line > 0; --line) {
+    const bool same_price = m.at.price.number(line) == before.number(line);
+    const bool same_cents =
+        has_discount_in_money(m, line) && std::abs(off.number(line)) <= std::abs(gross_amount(m, line));
+    if (same_price || same_cents) m.own.line_discount.put(off[line], line);
+    if (same_price) {
       m.at.line_amount.put(charged[line], line);
-    else
+    } else if (same_cents) {
+      put_percent(m, line);
+      amount_from_discount(m, line);
+    } else {
       amount_from_price(m, line);
+    }
+  }
 }
 
 void pos_line_entry(nv_block& m) {

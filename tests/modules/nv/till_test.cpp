@@ -458,6 +458,14 @@ TEST(till, takes_nothing_off_an_item_for_what_was_typed_for_another) {
             "");
 }
 
+// Four rakes are 80.00, for Green 70.00.
+TEST(till, takes_the_same_cents_off_for_another_customer_when_they_were_typed) {
+  EXPECT_EQ(shop().play("open POS\ngo NM\nenter GREEN\ngo QS:1\nenter 4 | RAKE\ngo UD:1\nenter 2.00\n"
+                        "message supervisor password\nanswer boss\nexpect AM:1 = 68.00\n"
+                        "go NM\nenter OAKS\nexpect AM:1 = 78.00\ngo NM\nenter GREEN\nexpect AM:1 = 68.00"),
+            "");
+}
+
 TEST(till, keeps_a_discount_on_all_that_the_customer_would_have_had_himself) {
   const std::string filed = "press F10\nexpect IN:1 empty\n";
   EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\nenter RAKE\ngo DI\nenter 10\n"
