@@ -54,14 +54,15 @@ bool complete_date(char* text, int places, const char* reference, bool* has_year
 }
 
 // As near to what stood there as to today. In December "0315" is an old bill's day, but not one to deliver
-// on; "0915" may be when a bill was due, but no offer ends then.
+// on; "0915" may be when a bill was due, but nobody promises that.
 static int years_to_nearest(int day, int before, std::uint32_t kind) {
   constexpr int month = 31, quarter = 92, half_a_year = 182, ten_months = 304, year = 365;
   const bool lies_ahead = kind & prompt_flag2::lies_ahead, may_be_past = kind & prompt_flag2::nearest_year;
   const int today = get_global_record()->today;
   const int first = before ? std::min(before, today) : today, last = std::max(before, today);
   if (may_be_past && day > last + (lies_ahead ? ten_months : half_a_year)) return -1;
-  if (lies_ahead) return day + quarter < first && (!may_be_past || day + half_a_year < today);
+  if (kind & prompt_flag2::may_be_late && day + half_a_year >= today) return 0;
+  if (lies_ahead) return day + quarter < first;
   return may_be_past && day + half_a_year < first && day + year <= last + month;
 }
 

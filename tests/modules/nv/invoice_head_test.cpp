@@ -493,7 +493,9 @@ TEST_F(invoice_entry, a_day_without_its_year_is_the_nearest_to_the_one_that_stoo
   EXPECT_EQ(
       company.play(
           "pass Abandon | Y\ntoday 01052027\nopen VB\ngo DD\nenter 1228\nexpect DD = 12282026\n"
-          "close\ntoday 12292026\nopen VB\ngo DD\nenter 12292026\ngo DD\nenter 0915\nexpect DD = 09152026\n"),
+          "close\ntoday 12292026\nopen VB\ngo DD\nenter 12292026\ngo DD\nenter 0915\nexpect DD = 09152026\n"
+          "close\nopen KO\ngo SD\nenter 0915\nexpect SD = 09152027\n"
+          "close\ntoday 01052027\nopen KO\ngo SD\nenter 1228\nexpect SD = 12282026\n"),
       "");
 }
 
