@@ -61,7 +61,7 @@ static int years_to_nearest(int day, int before, std::uint32_t kind) {
   const int today = get_global_record()->today;
   const int first = before ? std::min(before, today) : today, last = std::max(before, today);
   if (may_be_past && day > last + (lies_ahead ? ten_months : half_a_year)) return -1;
-  if (kind & prompt_flag2::may_be_late && day + half_a_year >= today) return 0;
+  if (kind & prompt_flag2::may_lie_behind && day + half_a_year >= today) return 0;
   if (lies_ahead) return day + quarter < first;
   return may_be_past && day + half_a_year < first && day + year <= last + month;
 }

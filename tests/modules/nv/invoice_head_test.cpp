@@ -495,6 +495,8 @@ TEST_F(invoice_entry, a_day_without_its_year_is_the_nearest_to_the_one_that_stoo
           "pass Abandon | Y\ntoday 01052027\nopen VB\ngo DD\nenter 1228\nexpect DD = 12282026\n"
           "close\ntoday 12292026\nopen VB\ngo DD\nenter 12292026\ngo DD\nenter 0915\nexpect DD = 09152026\n"
           "close\nopen KO\ngo SD\nenter 0915\nexpect SD = 09152027\n"
+          "close\nopen NV\nclick Details\ngo SD\nenter 0315\nexpect SD = 03152027\n"
+          "go SD\nenter 12292026\ngo SD\nenter 0915\nexpect SD = 09152026\n"
           "close\ntoday 01052027\nopen KO\ngo SD\nenter 1228\nexpect SD = 12282026\n"),
       "");
 }
