@@ -5,6 +5,7 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "firms.h"
 #include "grkit/line_worth.h"
@@ -15,11 +16,13 @@
 #include "modules/document/background.h"
 #include "modules/document/finding.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
 #include "seedstock/varieties.h"
 #include "storing.h"
+#include "tables/defaults.h"
 #include "tables/name.h"
 #include "tables/sales_contract.h"
 #include "tables/seed_customer.h"
@@ -73,15 +76,57 @@ constexpr std::pair<const char*, int> copied_if_empty[] = {
 
 constexpr std::uint32_t copied_flags = 0xE000;  // D, E, F
 
+// What the customer, or else the company, has usually: it gives way to what his first document says, but not
+// what was typed.
+struct usual_head {
+  explicit usual_head(const order_block& order)
+      : m(order),
+        customer(customer_record(get::read(T_NAME, m.at.customer.link()).get())),
+        salesman(occ_value(customer.get(), seed_customer::value::salesman, 1)),
+        ordered_by(text_in(customer.get(), seed_customer::text::ordered_by)),
+        ship_via(text_in(customer.get(), seed_customer::text::ship_via)) {
+    if (ship_via.empty()) ship_via = company_text(m, defaults::settings::ship_via);
+  }
+  void leave() const {
+    const auto stands = [this](field f, const std::string& usual) {
+      return f.text() == usual && !typed_into(m, f);
+    };
+    if (stands(m.at.ship_via, ship_via)) m.at.ship_via.put("");
+    if (stands(m.at.ordered_by, ordered_by)) m.at.ordered_by.put("");
+    if (m.at.salesman.link() == salesman && !typed_into(m, m.at.salesman)) m.at.salesman.clear();
+  }
+  void fill() const {
+    put_if_empty(m.at.ship_via, ship_via);
+    put_if_empty(m.at.ordered_by, ordered_by);
+    if (!m.at.salesman.link()) put_name(m.at.salesman, salesman);
+  }
+
+  const order_block& m;
+  const record_ptr customer;
+
+ private:
+  const mlDMA salesman;
+  const std::string ordered_by;
+  std::string ship_via;
+};
+
+joined_comments comments_beside(const record_buffer* customer, const record_buffer* source) {
+  return {comments_for_orders(customer), column(source, text::comments)};
+}
+
 void copy_head(order_block& m, const record_buffer* source, bool by_mistake) {
   const seed_sale_fields& at = m.at;
   document_comes(m, by_mistake);
-  if (at.comments.lines() == 0) column(source, text::comments).put_into(0, at.comments);
+  const usual_head usual(m);
+  const bool is_his = is_customers_own(m, source);
+  if (is_his && !m.doc_address && names_only(m, head_of(source)->address)) usual.leave();
+  if (is_his || !at.comments.lines()) comments_beside(usual.customer.get(), source).take(m);
   if (const std::string terms = text_in(source, text::terms); !terms.empty() && gives_way(m, at.terms))
     at.terms.put(terms_in_words(terms));
   for (const auto& [label, from] : copied_if_empty)
     if (const field own = labelled(label); own.empty()) own.put(text_in(source, from));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(source, value::salesman, 1));
+  usual.fill();
   if (const field broker = labelled("BR"); !broker.link())
     put_name(broker, occ_value(source, value::broker, 1));
   if (const mlDMA ship_to = occ_value(source, value::ship_to, 1);
@@ -103,29 +148,23 @@ void leave_terms(const order_block& m, const std::string& agreed) {
   m.at.terms.put(own.empty() || !may_owe(customer.get()) ? "CASH" : own);
 }
 
-// Of a document that was named by mistake. What the customer brings, too, stays.
+// Of a document that was named by mistake. What the customer has usually comes back.
 void forget_head(order_block& m, const record_buffer* wrong) {
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  const std::set<std::string> his = {text_in(customer.get(), seed_customer::text::ordered_by),
-                                     m.at.ship_via.text()};
   for (const auto& [label, from] : copied_if_empty)
-    if (const field own = labelled(label); own.text() == text_in(wrong, from) && !his.contains(own.text()))
-      take_back(m, own);
+    if (const field own = labelled(label); own.text() == text_in(wrong, from)) take_back(m, own);
   if (m.at.acres.text() == text_in(wrong, text::acres) && !typed_into(m, m.at.acres)) {
     m.at.acres.put("");
     m.emptied_acres = 0;
   }
   leave_terms(m, text_in(wrong, text::terms));
-  const column comments(wrong, text::comments);
-  if (!occ_count(customer.get(), seed_customer::text::comments) &&
-      column(0, m.at.comments).texts == comments.texts)
-    column().put_into(0, m.at.comments);
+  comments_beside(customer.get(), wrong).leave(m);
   const auto forget_name = [&m, wrong](field f, int link) {
     if (f.link() && f.link() == occ_value(wrong, link, 1)) take_back(m, f);
   };
   forget_name(labelled("BR"), value::broker);
-  if (!occ_value(customer.get(), seed_customer::value::salesman, 1))
-    forget_name(m.at.salesman, value::salesman);
+  forget_name(m.at.salesman, value::salesman);
+  usual_head(m).fill();
   if (const std::uint32_t flags = flags_from_text(occ_text(wrong, text::status, 1)) & copied_flags) {
     char codes[64];
     m.own.status.put(flags_to_text(flags_from_text(m.own.status.text().c_str()) & ~flags, codes));

@@ -54,6 +54,7 @@ int freight_field();
 int PriceCode();
 void forget_customer(order_block&);
 bool enter_customer(order_block&, mlDMA name);                          // likewise; with all that he brings
+column comments_for_orders(const record_buffer* customer);
 void show_customer(order_block&, const record_buffer* customers_name,
                    bool is_another = false);    // of a stored order
 void renew_tax(order_block&, bool was_exempt);  // of the place; the lines follow when somebody else is exempt

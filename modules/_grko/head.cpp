@@ -13,25 +13,18 @@
 using customer_text = seed_customer::text;
 using customer_value = seed_customer::value;
 
+// Those that begin with ";" are not for his documents.
+column comments_for_orders(const record_buffer* customer) {
+  column all;
+  if (setting_is_on("NOCUSTOMERCOMMENTSONKO", -1)) return all;
+  for (const std::string& comment : column(customer, customer_text::comments).texts)
+    if (!comment.empty() && comment[0] != ';') all.put(all.lines() + 1, comment);
+  return all;
+}
+
 namespace {
 
 // What the customer brings ----------------------------------------------------------------------------------
-
-// Comments that begin with a mark are for his documents, those with ";" are not. One that stands there
-// already isn't added again.
-void take_comments(order_block& m, const record_buffer* customer) {
-  if (setting_is_on("NOCUSTOMERCOMMENTSONKO", -1)) return;
-  column shown(0, m.at.comments);
-  std::vector<std::string> there = shown.texts;  // his may have the same line twice
-  for (const std::string& comment : column(customer, customer_text::comments).texts) {
-    if (comment.empty() || comment[0] == ';') continue;
-    if (const auto same = std::ranges::find(there, comment); same != there.end())
-      there.erase(same);
-    else
-      shown.put(shown.lines() + 1, comment);
-  }
-  shown.put_into(0, m.at.comments);
-}
 
 // A quotation tells where he can be reached.
 void take_phone(const order_block& m, const record_buffer* customers_name) {
@@ -56,7 +49,7 @@ void fill_head(order_block& m, const record_buffer* customer) {
   if (m.at.warehouse.empty()) m.at.warehouse.put(text_in(customer, customer_text::warehouse));
   const composite_account receivable = account_in(customer, customer_value::account);
   m.at.receivable_account.put_account(receivable.account ? receivable : m.receivable_account);
-  take_comments(m, customer);
+  joined(column(0, m.at.comments), comments_for_orders(customer)).put_into(0, m.at.comments);
 }
 
 // The customer's field --------------------------------------------------------------------------------------

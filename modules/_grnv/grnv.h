@@ -104,6 +104,7 @@ bool enter_customer(invoice_block&,
 void show_customer(invoice_block&, const record_buffer* customers_name,
                    bool is_another = false);  // of a stored invoice
 void forget_customer(invoice_block&);
+column comments_for_invoices(const record_buffer* customer);
 // His comments, where the invoice has none: those that begin with `mark`, which goes; 0: all as they are.
 void put_customers_comments(const invoice_block&, char mark);
 composite_account receivable_of(const invoice_block&, const record_buffer* customer);

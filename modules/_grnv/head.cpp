@@ -92,16 +92,15 @@ static void forget_centres(const invoice_block& m) {
 }
 
 // Comments that begin with "^", behind whatever other marks, are for his invoices.
-static void take_comments(const invoice_block& m, const record_buffer* customer) {
-  if (!m.at.comments || m.at.comments.lines()) return;
-  column shown;
+column comments_for_invoices(const record_buffer* customer) {
+  column marked;
   const column comments(customer, customer_text::comments);
   for (int line = 1; line <= comments.lines(); ++line) {
     const std::string& comment = comments[line];
     const std::size_t mark = comment.find_first_not_of("~?&|:>");
-    if (mark != comment.npos && comment[mark] == '^') shown.put(line, comment.substr(mark + 1));
+    if (mark != comment.npos && comment[mark] == '^') marked.put(line, comment.substr(mark + 1));
   }
-  shown.put_into(0, m.at.comments);
+  return marked;
 }
 
 void take_tax(invoice_block& m, bool was_exempt) {
@@ -162,7 +161,7 @@ static void fill_head(invoice_block& m, const record_buffer* customer, bool is_a
   }
   put_centres(m, m.customers_account);
   put_centres(m, salesmans_account(m));
-  take_comments(m, customer);
+  if (!m.at.comments.lines()) comments_for_invoices(customer).put_into(0, m.at.comments);
 }
 
 void put_customers_comments(const invoice_block& m, char mark) {

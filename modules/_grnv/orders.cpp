@@ -10,6 +10,7 @@
 #include "grkit/packages.h"
 #include "grnv.h"
 #include "modules/document/background.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
@@ -106,9 +107,8 @@ column comments_in(const record_buffer* order) {
   return taken;
 }
 
-void take_comments(const invoice_block& m, const record_buffer* order) {
-  if (m.at.comments.lines()) return;
-  if (const column taken = comments_in(order); taken.lines()) taken.put_into(0, m.at.comments);
+joined_comments comments_beside(const record_buffer* customer, const record_buffer* order) {
+  return {comments_for_invoices(customer), comments_in(order)};
 }
 
 // When the customer first ordered it: the order may have been made from a contract, and that from a
@@ -176,7 +176,7 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
       {m.own.delivery_date, day_in(wrong, seed_order::fixed::dd)}};
   for (const auto& [f, day] : days)
     if (f.day() == day) take_back(m, f);
-  if (column(0, at.comments).texts == comments_in(wrong).texts) column().put_into(0, at.comments);
+  comments_beside(customer.get(), wrong).leave(m);
   if (m.own.broker.link() == occ_value(wrong, value::broker, 1)) take_back(m, m.own.broker);
   if (const std::uint32_t flags = flags_from_text(occ_text(wrong, text::status, 1)) & carried) {
     char letters[64];
@@ -188,8 +188,13 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
 // In place of a wrong one, or beside what stands.
 void take_head(invoice_block& m, const record_buffer* order, bool replaces_wrong = false) {
   const seed_sale_fields& at = m.at;
+  const record_ptr customer = customer_record(get::read(T_NAME, at.customer.link()).get());
+  const std::string usually_by = text_in(customer.get(), seed_customer::text::ordered_by);
+  const bool is_his = is_customers_own(m, order);
+  if (is_his && at.ordered_by.text() == usually_by && !typed_into(m, at.ordered_by)) at.ordered_by.put("");
   for (const auto& [label, from] : taken_if_empty)
     if (const field f = labelled(label); f.empty()) f.put(text_in(order, from));
+  put_if_empty(at.ordered_by, usually_by);
   document_comes(m, replaces_wrong);
   if (const std::string via = text_in(order, text::ship_via); !via.empty() && gives_way(m, at.ship_via))
     at.ship_via.put(via);
@@ -204,7 +209,7 @@ void take_head(invoice_block& m, const record_buffer* order, bool replaces_wrong
   put_day_if_empty(m.own.order_date, first_day(order));
   put_day_if_empty(at.ship_date, ship_day(order));
   put_day_if_empty(m.own.delivery_date, day_in(order, seed_order::fixed::dd));
-  take_comments(m, order);
+  if (is_his || !at.comments.lines()) comments_beside(customer.get(), order).take(m);
   put_customers_comments(m, '|');
   take_flags(m, order);
   if (const std::string terms = text_in(order, text::terms); !terms.empty() && gives_way(m, at.terms))

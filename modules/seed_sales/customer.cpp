@@ -73,6 +73,28 @@ void forget_what_he_brought(const seed_sale_block& m) {
     m.at.salesman.clear();
 }
 
+column joined(column comments, const column& others) {
+  std::vector<std::string> there = comments.texts;
+  for (const std::string& comment : others.texts) {
+    if (const auto same = std::ranges::find(there, comment); same != there.end())
+      there.erase(same);
+    else
+      comments.put(comments.lines() + 1, comment);
+  }
+  return comments;
+}
+
+joined_comments::joined_comments(column of_customer, const column& of_document)
+    : customers(std::move(of_customer)), all(joined(customers, of_document)) {}
+
+void joined_comments::take(const seed_sale_block& m) const {
+  if (column(0, m.at.comments).texts == customers.texts) all.put_into(0, m.at.comments);
+}
+
+void joined_comments::leave(const seed_sale_block& m) const {
+  if (column(0, m.at.comments).texts == all.texts) customers.put_into(0, m.at.comments);
+}
+
 void take_conditions(seed_sale_block& m, const record_buffer* customer) {
   const auto keep = [&](char* to, std::size_t size, int field) {
     text_copy_max(to, occ_text(customer, field, 1), static_cast<int>(size) - 1);

@@ -8,6 +8,15 @@ bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // fals
 // Another customer comes: the comments, names and salesman of the one on the screen go, but for what somebody
 // has typed.
 void forget_what_he_brought(const seed_sale_block&);
+// Each line that isn't there yet, as often as the others have it.
+column joined(column comments, const column& others);
+// What an order or a quotation says joins the comments that the customer has on all his documents.
+struct joined_comments {
+  joined_comments(column customers, const column& of_document);
+  void take(const seed_sale_block&) const;   // unless other words stand there
+  void leave(const seed_sale_block&) const;  // it was named by mistake
+  const column customers, all;
+};
 void put_customer(seed_sale_block&, mlDMA);
 void remember_customer(const seed_sale_block&);
 void repeat_last_customer();  // on "+": whoever was remembered last, on any screen of the module

@@ -61,6 +61,18 @@ TEST_F(seed_clerks, correct_the_customer_of_an_invoice_before_that_of_its_order)
             "");
 }
 
+// Rusk has a comment for all invoices, and his order one for its own.
+TEST_F(seed_clerks, see_the_comments_of_an_order_beside_the_customers) {
+  EXPECT_EQ(play("pass Prebuy\nopen AR\nenter RUSK\nclick Account\ngo COMMENTS:1\nenter ^Ring first\n"
+                 "press F10\nexpect @ = Filed. Add:\npress F9\nopen KO\nenter RUSK\ngo OQ:1\n"
+                 "enter 10 | CRN4210.4210-F\nclick Details\ngo CO:2\nenter ^Back gate\n" +
+                 filed + "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Details\n" +
+                 "expect CO:1 = Ring first\nexpect CO:2 = Back gate\nexpect CO:3 empty\n"
+                 "click Shipping\ngo KO:1\npress Delete\npress Enter\nclick Details\n"
+                 "expect CO:1 = Ring first\nexpect CO:2 empty\n"),
+            "");
+}
+
 // Corn costs Otto 241.00 a bag and Pine 268.00, and his sales go to an account of their own. Oats are listed
 // for Otto's class alone, and the account of an order's line was typed.
 TEST_F(seed_clerks, correct_the_customer_until_the_sale_is_filed) {
