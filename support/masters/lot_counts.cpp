@@ -98,6 +98,7 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
 }
 
 lot_count_result count_lot(int db, const lot_count& c) {
+  if (!c.day) return {refusal("This is no date.", "COUNTDAY")};
   std::uint16_t last;
   if (c.day < current_period(&last) || (last && c.day > last))
     return {refusal("This day is outside the open period.", "COUNTDAY")};

@@ -135,6 +135,7 @@ TEST_F(seed_masters, what_was_counted_before_its_lot_was_sold_out_has_left_with_
   EXPECT_EQ(of("LOT", "BRM40.B7")["STOCKAT"], card_lines{});
   EXPECT_EQ(count("BRM40.B7", "", "", all, static_cast<std::uint16_t>(today() + 1)),
             "This day is still to come.");
+  EXPECT_EQ(count("BRM40.B7", "", "", all, 0), "This is no date.");
   EXPECT_EQ(count("BRM40.B7", "", "", all), "0");
   EXPECT_EQ(count("BRM40.B7", "", "", all - 10), "-10");
   EXPECT_EQ(count("BRM40.B7", "", "", all), "10");
