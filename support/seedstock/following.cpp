@@ -28,6 +28,9 @@ struct follower {
   std::map<mlDMA, sheet_flow> flows = {};
   // What a lot cost when a sheet filled it: cents, and for how much. By sheet and lot.
   std::map<std::pair<mlDMA, mlDMA>, std::pair<amount, amount>> lot_prices = {};
+  // Lines that came at what the lot cost, and lie there first now: by document and line, what a unit cost
+  // before any came. 0: it had no cost.
+  std::map<std::pair<mlDMA, int>, amount> left_alone = {};
   std::deque<mlDMA> waiting = {};
 
   void run(mlDMA lot);
@@ -40,7 +43,8 @@ struct follower {
   const std::vector<lot_line>& lines_of(mlDMA lot);
   bool put_in_order(std::span<lot_line> day, amount quantity) const;
   void put_filed(std::vector<lot_line>&, mlDMA lot) const;
-  void settle_like_lot(std::vector<lot_line>&);
+  void settle_like_lot(std::vector<lot_line>&, mlDMA lot);
+  double cost_alone(const sheet_flow&, const sheet_part&) const;
   bool comes_like_lot(const sheet_part&);
   void settle(mlDMA lot);
   void take(const lot_line&, amount cents, const cost_split& like);
@@ -171,13 +175,17 @@ void follower::put_filed(std::vector<lot_line>& lines, mlDMA lot) const {
 // Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed after
 // some had been taken, each part has its share of the whole; and what a sheet shares out costs that. What
 // comes without its cost has none until it is billed. What leaves always costs what the lot does.
-void follower::settle_like_lot(std::vector<lot_line>& lines) {
+void follower::settle_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
   if (std::ranges::none_of(lines, &lot_line::is_like_lot)) return;
   const lot_documents documents(lines);
+  const record_ptr r = read(db, lot);
+  const mlDMA first = occ_value(r.get(), lot::value::arrivals, 1);
   amount quantity = 0;
   bool is_whole = false, has_come = false, was_used = false;
   std::uint16_t billed_on = 0;
   for (lot_line& l : lines) {
+    if (!has_come && l.is_like_lot && l.kind == cost_of::sheet_made && l.document == first)
+      left_alone[{l.document, l.line}] = number_in(r.get(), lot::text::cost_before);
     const bool fills_lot = !has_come || (l.kind == cost_of::purchase && quantity <= 0);
     if (l.quantity > 0 && (fills_lot || (filing && l.document == filing->document))) l.is_like_lot = false;
     if (l.is_like_lot && l.kind == cost_of::sheet_made)
@@ -221,7 +229,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
       if (!is_known) day->told_cost = 0;
     }
   }
-  settle_like_lot(lines);
+  settle_like_lot(lines, lot);
   return lines;
 }
 
@@ -251,6 +259,16 @@ sheet_flow& follower::flow_of(mlDMA sheet) {
   return at->second;
 }
 
+// What the lot cost before any came, else what the seed did of which it was made. 0: it stays as it is.
+double follower::cost_alone(const sheet_flow& flow, const sheet_part& p) const {
+  const auto at = left_alone.find({p.line.document, p.line.line});
+  if (at == left_alone.end() || p.is_told || p.is_spread || p.has_no_value) return 0;
+  constexpr double per_cent = static_cast<double>(quantity_one * quantity_one / money_one);
+  if (at->second) return static_cast<double>(at->second) * static_cast<double>(p.line.quantity) / per_cent;
+  const std::optional<sheet_part> source = flow.source_of(p);
+  return source && source->pounds > 0 ? static_cast<double>(source->now) * p.pounds / source->pounds : 0;
+}
+
 // What comes out of the sheet costs what its lots do, or what went in. `in_lot` is being settled just now:
 // its lines that lean on it come later.
 void follower::work_out(mlDMA sheet, mlDMA in_lot) {
@@ -260,6 +278,7 @@ void follower::work_out(mlDMA sheet, mlDMA in_lot) {
   for (sheet_part& p : flow.to) {
     p.now = std::abs(worth_of(p.line));
     p.leans_on_lot = comes_like_lot(p);
+    p.cost_alone = cost_alone(flow, p);
     const auto price = lot_prices.find({sheet, p.line.lot});
     if (!p.leans_on_lot) continue;
     if (price == lot_prices.end())
@@ -293,6 +312,8 @@ amount told_part(const lot_line& told, amount quantity, amount worth) {
 
 void follower::settle(mlDMA lot) {
   const std::vector<lot_line>& lines = lines_of(lot);
+  for (const lot_line& l : lines)
+    if (left_alone.contains({l.document, l.line})) work_out(l.document, lot);
   const lot_documents documents(lines);
   amount quantity = 0, came = 0, brought = 0;
   cost_split made_up = {};                 // what was brought

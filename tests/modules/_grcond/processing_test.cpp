@@ -217,6 +217,21 @@ TEST_F(seed_plant, has_an_earlier_load_follow_the_corrected_price_of_its_lot) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 50 pounds of alfalfa at 2.05 came to clover at 1.79, which was meant for another lot.
+TEST_F(seed_plant, has_seed_that_is_left_alone_in_its_lot_cost_what_went_in) {
+  EXPECT_EQ(company.play("pass add it now | Y\npass at its former cost\nopen PROCESS\ngo IF:1\n"
+                         "enter CLV12.C3 | 100\ngo IT:1\nenter ALF301.N1 | 100\n" +
+                         filed +
+                         "go IF:1\nenter ALF301.A26 | 50\ngo IT:1\nenter ALF301.N1 | 50\n"
+                         "expect AT:1 = 1.7900\n" +
+                         filed + "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\nenter ALF301.N2\n" + filed +
+                         "press F9\nopen LOTCOST\nenter ALF301.N1\n"
+                         "expect ALL = 89.50\npress F7\nmessage Sheet P502\nanswer Y\nexpect ALL = 102.50\n"
+                         "press F7\nmessage has cost what it should\nanswer\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Lines that stand there already stay as they are.
 TEST_F(seed_plant, puts_the_lines_of_a_contract_where_there_is_room) {
   EXPECT_EQ(company.play(
