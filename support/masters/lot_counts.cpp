@@ -58,6 +58,15 @@ bool is_counted_in(const std::vector<lot_line>& later, const std::string& place)
   return found != 0;
 }
 
+// At what the lot cost on that day: what has come since may have been dearer.
+cost_split worth_then(const seed_goods& now, amount stock, const std::vector<lot_line>& later, amount more) {
+  cost_split worth = worth_of_stock(now);
+  for (const lot_line& l : later)
+    for (int c = 0; c < cost_category::count && !l.is_late; ++c) worth[c] -= l.cents[c];
+  if (later.empty() || stock <= 0 || total(worth) <= 0) return worth_of(now, more);
+  return split_like(rounded_product(total(worth), more, stock), worth);
+}
+
 // What was counted at the year's end may be typed in January, when some of it has been sold, or all. So it is
 // held against the lot as it lay when that day was over.
 bool post(int db, const lot_count& c, lot_count_result& result) {
@@ -87,7 +96,7 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   m.place = place;
   result = {{c.lot}, m.quantity};
   if (!m.quantity) return true;
-  m.cents = worth_of(lot, m.quantity);
+  m.cents = worth_then(lot, stock_of(seed_goods(then.get())), later, m.quantity);
 
   const record_ptr defaults(rcone(db, defaults::record));
   const mlDMA offset =

@@ -105,19 +105,23 @@ TEST_F(seed_masters, counting_a_lot_posts_the_difference_at_its_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 100 pounds are sold, and 50 of an older bill come, on the day after the count.
+// 100 pounds are sold, and 50 of an older bill come for a higher price, on the day after the count.
 TEST_F(seed_masters, counting_reckons_with_what_has_moved_since) {
   char tomorrow[12];
   date_day_to_mmddyyyy(today() + 1, tomorrow);
   const std::string filed = "press F10\nexpect @ = Add:\npress F9\n";
+  ASSERT_EQ(change("INVENTORY", "ALF301", {{"STDCOST", {}}}), "");
   ASSERT_EQ(
-      company.play("pass outside current period | Y\nopen VB\nenter BASIN | X-1 | 50 | ALF301.A26\ngo RD\n"
+      company.play("pass outside current period | Y\nopen VB\nenter BASIN | X-1 | 50 | ALF301.A26\ngo "
+                   "UP:1\nenter 20.00\ngo RD\n"
                    "enter " +
                    std::string(tomorrow) + "\n" + filed + "today " + tomorrow +
                    "\nopen NV\ngo NA\nenter OTTO\ngo QO:1\nenter 100\ngo IN:1\nenter ALF301.A26\n" + filed),
       "");
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22500), "0");
+  const amount worth = balance("1210");
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22490), "-10");
+  EXPECT_EQ(balance("1210"), worth - 10 * 205);
   EXPECT_EQ(of("LOT", "ALF301.A26")["STOCK"].at(0), "224400000");
   const auto yesterday = static_cast<std::uint16_t>(today() - 1);
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22500, yesterday), "It was counted again after this day.");
