@@ -55,7 +55,7 @@ constexpr flag_word flag_words[] = {
     {"report", prompt_flag2::report* second_word},
     {"layout", prompt_flag2::page_layout* second_word},
     {"ahead", prompt_flag2::lies_ahead* second_word},
-    {"around", (prompt_flag2::lies_ahead | prompt_flag2::may_lie_behind) * second_word},
+    {"around", prompt_flag2::may_lie_behind* second_word},
 };
 
 constexpr struct {

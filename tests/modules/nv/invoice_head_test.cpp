@@ -497,7 +497,8 @@ TEST_F(invoice_entry, a_day_without_its_year_is_the_nearest_to_the_one_that_stoo
           "close\nopen KO\ngo SD\nenter 0915\nexpect SD = 09152027\n"
           "close\nopen NV\nclick Details\ngo SD\nenter 0315\nexpect SD = 03152027\n"
           "go SD\nenter 12292026\ngo SD\nenter 0915\nexpect SD = 09152026\n"
-          "close\ntoday 01052027\nopen KO\ngo SD\nenter 1228\nexpect SD = 12282026\n"),
+          "close\ntoday 01052027\nopen KO\ngo SD\nenter 1228\nexpect SD = 12282026\n"
+          "close\nopen NV\nclick Details\ngo SD\nenter 1015\nexpect SD = 10152026\n"),
       "");
 }
 
