@@ -119,7 +119,9 @@ void copy_head(order_block& m, const record_buffer* source, bool by_mistake) {
   document_comes(m, by_mistake);
   const usual_head usual(m);
   const bool is_his = is_customers_own(m, source);
-  if (is_his && !m.doc_address && names_only(m, head_of(source)->address)) usual.leave();
+  const bool was_filed_for_him =
+      m.doc_address && occ_value(m.working_record, value::customer, 1) == m.at.customer.link();
+  if (is_his && !was_filed_for_him && names_only(m, head_of(source)->address)) usual.leave();
   if (is_his || !at.comments.lines()) comments_beside(usual.customer.get(), source).take(m);
   if (const std::string terms = text_in(source, text::terms); !terms.empty() && gives_way(m, at.terms))
     at.terms.put(terms_in_words(terms));
@@ -413,6 +415,15 @@ void follow_document(order_block& m, int line) {
   copy_line(m, source.get(), from, line);
   follow_exemption(m, source.get(), {&line, 1});
   wanted.put_back(m, line);
+}
+
+void follow_own_documents(order_block& m) {
+  std::set<mlDMA> sources;
+  for (int line = 1; line <= m.at.source.lines(); ++line)
+    if (const mlDMA address = m.at.source.link(line); address && sources.insert(address).second)
+      if (const record_ptr source = read_of(m.database, T_SEED_ORDER, address);
+          source && is_customers_own(m, source.get()))
+        copy_head(m, source.get(), true);
 }
 
 void leave_contracts_of_others(order_block& m) {

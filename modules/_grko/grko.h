@@ -77,6 +77,7 @@ void follow_document(order_block&, int line);
 // The line or its customer is another one now. Until the order is filed, the line costs again what the list
 // says, where it had the contract's price.
 void leave_sales_contract(order_block&, int line);
+void follow_own_documents(order_block&);       // of the customer who was corrected: what their heads say
 void leave_contracts_of_others(order_block&);  // than the customer
 // What was left so on a stored order was right after all.
 void return_to_sales_contracts(const order_block&);

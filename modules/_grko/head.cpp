@@ -117,13 +117,16 @@ bool enter_customer(order_block& m, mlDMA address) {
   }
   if (is_another || !m.doc_address) fill_head(m, customer.get());  // a stored order keeps what it says
   if (is_another) leave_contracts_of_others(m);
-  if (is_another && m.doc_address && address == occ_value(m.working_record, seed_order::value::customer, 1)) {
+  const bool comes_back =
+      m.doc_address && address == occ_value(m.working_record, seed_order::value::customer, 1);
+  if (is_another && comes_back) {
     show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via, m.at.terms});
     return_to_sales_contracts(m);
   }
   if (is_another) m.tax_rate = 0;
   take_tax_rate(m);
   follow_exemption(m, was_exempt);
+  if (is_another && !comes_back) follow_own_documents(m);
   if (!tell_notes(customer.get())) m.at.terms.put("CASH");
   if (is_another) tell_other_payers(m);
   add_up_order(m);

@@ -665,19 +665,20 @@ TEST_F(seed_desk, leaves_an_order_to_whom_its_quotation_names) {
   const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n",
                     walts = "expect SA = WALT\nexpect OB = Jim\n",
                     comments = "expect CO:1 = &Call first\nexpect CO:2 ";
-  EXPECT_EQ(company.play(
-                "pass Prebuy\npass this season\npass Calculate | N\nopen QUOTE\ngo NA\nenter RUSK\n"
-                "go SA\nenter WALT\nclick Details\ngo OB\nenter Jim\ngo CO:1\nenter Gate 2\nclick Order\n" +
-                corn + "go NA\nenter RUSK\n" + corn +
-                "press F9\nopen AR\nenter RUSK\nclick Account\ngo BUYER\nenter Sam\ngo COMMENTS:1\nenter "
-                "&Call first\npress F10\n"
-                "expect @ = Filed. Add:\npress F9\nopen KO\nclick Shipping\ngo CS:1\nenter Q401\n" +
-                walts + comments + "= Gate 2\ngo CS:1\nenter Q402\nexpect SA = NORA\nexpect OB = Sam\n" +
-                comments + "empty\ngo CS:1\nenter Q401\n" + walts + comments +
-                "= Gate 2\n"
-                "press F10\nexpect NA empty\npress F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\n" +
-                walts),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "pass Prebuy\npass this season\npass ORGANIC\npass belongs | Y\npass Calculate | N\nopen QUOTE\ngo "
+          "NA\nenter RUSK\n"
+          "go SA\nenter WALT\nclick Details\ngo OB\nenter Jim\ngo CO:1\nenter Gate 2\nclick Order\n" +
+          corn + "go NA\nenter RUSK\n" + corn +
+          "press F9\nopen AR\nenter RUSK\nclick Account\ngo BUYER\nenter Sam\ngo COMMENTS:1\nenter "
+          "&Call first\npress F10\n"
+          "expect @ = Filed. Add:\npress F9\nopen KO\nclick Shipping\ngo CS:1\nenter Q401\n" +
+          walts + comments + "= Gate 2\ngo CS:1\nenter Q402\nexpect SA = NORA\nexpect OB = Sam\n" + comments +
+          "empty\ngo CS:1\nenter Q401\n" + walts + comments +
+          "= Gate 2\ngo NA\nenter PINE\nexpect SA = NORA\ngo NA\nenter RUSK\n" + walts +
+          "press F10\nexpect NA empty\npress F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\n" + walts),
+      "");
 }
 
 TEST_F(seed_desk, tells_nobody_what_another_customer_wants) {
