@@ -138,13 +138,14 @@ amount discount_in(const record_buffer* receipt, int line) {
 
 // All that this has written, by receipt.
 struct written_checks {
+  using key = std::pair<std::string, std::string>;  // payee (today's code) and description
   struct share {
     amount total = 0;
-    std::map<std::pair<std::string, std::string>, amount> lines;  // by payee (today's code) and description
-    std::map<std::pair<std::string, std::string>, amount> discounts;  // likewise
-    std::map<std::string, std::vector<std::string>> numbers;      // by payee
+    std::map<key, amount> lines;
+    std::map<std::string, std::vector<std::string>> numbers;  // by payee
   };
   std::map<std::string, share> by_receipt;
+  std::map<key, std::pair<amount, amount>> of_all;  // what they have paid by such a line, and the discount
   std::map<std::string, std::set<std::string>> payees;           // by description, who has got such a line
   std::map<std::string, std::map<mlDMA, std::string>> invoices;  // by payee, with the line that paid them
 
@@ -174,16 +175,8 @@ struct written_checks {
   }
   // What all checks to him have paid by such a line, and the discount on that.
   std::pair<amount, amount> paid_less(const std::string& payee, const std::string& line) const {
-    amount paid = 0, less = 0;
-    const auto of_line = [&](const auto& all) {
-      const auto found = all.find({payee, known_by(line)});
-      return found == all.end() ? 0 : found->second;
-    };
-    for (const auto& [receipt, share] : by_receipt) {
-      paid += of_line(share.lines);
-      less += of_line(share.discounts);
-    }
-    return {paid, less};
+    const auto found = of_all.find({payee, known_by(line)});
+    return found == of_all.end() ? std::pair<amount, amount>() : found->second;
   }
   // By receipt, not this one, whose checks to him have that line.
   std::map<std::string, amount> paid_by_others(const std::string& payee, const std::string& line,
@@ -208,12 +201,14 @@ struct written_checks {
     const column lines(check, cd::text::description);
     for (int n = 1; n <= lines.lines(); ++n) {
       const std::pair line(payee, known_by(lines[n]));
+      auto& [paid, less] = of_all[line];
+      paid += number_in(check, cd::text::applied, n);
       s.lines[line] += number_in(check, cd::text::applied, n);
       payees[line.second].insert(payee);
       if (const mlDMA invoice = occ_value(check, cd::value::paid, n))
         invoices[payee].try_emplace(invoice, line.second);
       if (const auto discount = static_cast<int>(number_in(check, cd::text::discount_posting, n)))
-        s.discounts[line] -= number_in(journal.get(), tj::text::amount, discount);
+        less -= number_in(journal.get(), tj::text::amount, discount);
     }
   }
 };
@@ -367,7 +362,8 @@ void tell_what_stays_on_account(const payment_plan& p, const partner& to, const 
 // Flowers may come in parts, each with an invoice. Where these don't add up to what has come, one was entered
 // twice: the first one counts.
 void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
-  const partner to = partner_at(nursery);
+  const record_ptr who = get::read(T_NAME, nursery);
+  const partner to{nursery, text_in(who.get(), name::text::code), text_in(who.get(), name::text::name)};
   const std::string number = text_in(order, ko::text::number) + "-" + to.code;
   const mlDMA bought = purchase_order_to(nursery, text_in(order, ko::text::number));
   if (!bought) return p.report(text_in(order, ko::text::number) + "\nNursery BQ is missing for " + to.name);
