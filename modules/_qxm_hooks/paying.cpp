@@ -36,8 +36,8 @@ namespace {
 // Checks ----------------------------------------------------------------------------------------------------
 
 constexpr std::string_view order_begins = "QX Order: ", customers_begins = ", Customer BQ: ",
-                           costs_begin = "Costs corrected, BQ: ", line_freight_begins = "Line item freight",
-                           its_order_begins = ", BQ: ";
+                           costs_begin = "Costs corrected, BQ: ", more_begins = "Paid for more, BQ: ",
+                           line_freight_begins = "Line item freight", its_order_begins = ", BQ: ";
 
 // By which a check's line is found again: the order's region and the customer's number for it may have been
 // corrected since, and more cases have come.
@@ -50,13 +50,16 @@ std::string known_by(const std::string& description) {
   return description.substr(begin, end - begin);
 }
 
-bool is_costs_line(const std::string& description) {
-  return description.starts_with(costs_begin) || description.starts_with(line_freight_begins);
+// What the nurseries give back of an order, or bear.
+bool is_taken_back(const std::string& description) {
+  return description.starts_with(costs_begin) || description.starts_with(more_begins) ||
+         description.starts_with(line_freight_begins);
 }
 
 struct check_line {
   std::string invoice;  // a purchase invoice, or
-  int account = 0;      // one of the company's (defaults::accounts)
+  int account = 0;      // one of the company's (defaults::accounts), or
+  mlDMA owed_on = 0;    // that of a former purchase invoice
   std::string order;    // the sales order that the invoice is for
   std::string description;
   amount cents = 0;
@@ -79,12 +82,9 @@ struct check {
   }
 };
 
-// What a nursery has got by an invoice that a clerk has voided or deleted since, to type it again.
-struct payment_on_account {
-  std::string description;
-  mlDMA account = 0;
-  amount cents = 0;
-};
+// What a nursery has got by invoices that a clerk has voided or deleted since, to type them again: by account
+// and description.
+using sums_on_account = std::map<mlDMA, std::map<std::string, amount>>;
 
 struct payment_plan {
   std::string receipt, customer;
@@ -94,8 +94,8 @@ struct payment_plan {
   amount commission = 0;
   std::vector<std::string> voided;  // the marketer's checks that give way to a new one
   bool has_errors = false, tells_errors = true;
-  std::map<mlDMA, std::vector<payment_on_account>> on_account;  // by nursery
-  std::multimap<mlDMA, mlDMA> invoices;  // by order, those that stand; see billed_for()
+  std::map<mlDMA, sums_on_account> on_account;  // by nursery
+  std::multimap<mlDMA, mlDMA> invoices;         // by order, those that stand; see billed_for()
 
   // Settings and lines may write his code in small letters.
   check& for_payee(std::vector<check>& all, const std::string& named) {
@@ -173,6 +173,11 @@ struct written_checks {
       if (of.first == payee && !of.second.starts_with(costs_begin)) paid += cents;  // as in gross()
     return std::max<amount>(taken - scaled_product(paid, rate, 10000), 0);
   }
+  const std::map<mlDMA, std::string>& invoices_of(const std::string& payee) const {
+    static const std::map<mlDMA, std::string> none;
+    const auto found = invoices.find(payee);
+    return found == invoices.end() ? none : found->second;
+  }
   // What all checks to him have paid by such a line, and the discount on that.
   std::pair<amount, amount> paid_less(const std::string& payee, const std::string& line) const {
     const auto found = of_all.find({payee, known_by(line)});
@@ -231,6 +236,7 @@ void fill_check(driven_screen& cd, const payment_plan& p, const check& c) {
     cd.put("AM", std::to_string(l.cents), line);
     if (l.discount) cd.put("DI", std::to_string(l.discount), line);
     if (l.account) cd.put("AC", company_account(l.account), line);
+    if (l.owed_on) cd.put("AC", account_text({l.owed_on}), line);
   }
 }
 
@@ -300,31 +306,29 @@ mlDMA account_at(const record_ptr& journal, amount posting) {
   return a.account;
 }
 
-std::vector<payment_on_account> payments_on_account(mlDMA nursery) {
-  std::vector<payment_on_account> all;
+sums_on_account payments_on_account(mlDMA nursery) {
+  sums_on_account all;
   get::for_each_journal(tj::kind::disbursement, nursery, [&](const record_ptr& posted) {
     const record_ptr payment = get::read(T_CD, occ_value(posted.get(), tj::value::document, 1));
     if (!payment || fixed_int(payment.get(), cd::fixed::flags) & cd::flags::voided) return;
     for (int line = occ_count(payment.get(), cd::text::applied); line > 0; --line)
-      if (!stands(get::read(T_VB, occ_value(payment.get(), cd::value::paid, line)).get()))
-        all.push_back({known_by(text_in(payment.get(), cd::text::description, line)),
-                       account_at(posted, number_in(payment.get(), cd::text::line_posting, line)),
-                       number_in(payment.get(), cd::text::applied, line)});
+      if (const std::string description = text_in(payment.get(), cd::text::description, line);
+          !description.starts_with(more_begins) &&
+          !stands(get::read(T_VB, occ_value(payment.get(), cd::value::paid, line)).get()))
+        all[account_at(posted, number_in(payment.get(), cd::text::line_posting, line))]
+           [known_by(description)] += number_in(payment.get(), cd::text::applied, line);
   });
   return all;
 }
 
 // Of what it has got for the order. The clerk may have taken some of it off the new invoice.
-amount left_on_account(payment_plan& p, mlDMA nursery, const std::string& description,
-                       const record_buffer* invoice) {
+amount left_on_account(payment_plan& p, mlDMA nursery, const std::string& description, mlDMA owed_on) {
   const auto [known, is_new] = p.on_account.try_emplace(nursery);
   if (is_new) known->second = payments_on_account(nursery);  // there may be years of checks
-  const mlDMA owed_on = account_at(journal_of(invoice), number_in(invoice, vb::text::account_posting));
   amount for_order = 0, for_all = 0;
-  for (const payment_on_account& paid : known->second) {
-    if (paid.account != owed_on) continue;
-    for_all += paid.cents;
-    if (paid.description == description) for_order += paid.cents;
+  for (const auto& [paid_for, cents] : known->second[owed_on]) {
+    for_all += cents;
+    if (paid_for == description) for_order = cents;
   }
   return std::max<amount>(std::min(for_order, for_all), 0);
 }
@@ -348,16 +352,6 @@ void pay_invoice(payment_plan& p, const std::string& payee, const record_buffer*
 }
 
 constexpr amount tolerated = 10;
-
-// Its invoice was paid, and typed again with less. No invoice takes the rest: a clerk puts it on a check.
-void tell_what_stays_on_account(const payment_plan& p, const partner& to, const record_buffer* order,
-                                amount cents) {
-  if (cents > tolerated && p.tells_errors)
-    show_alert(alert::plain, (to.code + " has $" + get::trimmed(get::pictured("###,###^##", cents)) +
-                              " on its account, paid for more of order " + text_in(order, ko::text::number) +
-                              " than it has billed now.\nTake that off its next check.")
-                                 .c_str());
-}
 
 // Flowers may come in parts, each with an invoice. Where these don't add up to what has come, one was entered
 // twice: the first one counts.
@@ -383,9 +377,15 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   }
   if (!add_up())
     p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.");
-  amount on_account = left_on_account(p, nursery, known_by(order_text(order)), invoices[0].get());
+  const mlDMA owed_on =
+      account_at(journal_of(invoices[0].get()), number_in(invoices[0].get(), vb::text::account_posting));
+  amount on_account = left_on_account(p, nursery, known_by(order_text(order)), owed_on);
   for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get(), on_account);
-  tell_what_stays_on_account(p, to, order, on_account);
+  // An invoice was paid, and typed again with less.
+  p.for_payee(p.nurseries, to.code)
+      .lines.push_back({.owed_on = owed_on,
+                        .description = std::string(more_begins) + text_in(order, ko::text::number),
+                        .cents = -on_account});
 }
 
 // Freight and the broker's share stand on the order's lines, for one of each.
@@ -522,7 +522,9 @@ void share_costs(payment_plan& p, const written_checks& written, const record_bu
   const amount net = own_prices - costs - (by_line ? 0 : freight);
   const amount rate = has_costs ? discount_rate(owed - net, owed) : 0;
   for (check& c : p.nurseries) {
-    const auto [paid, borne] = written.paid_less(c.payee, order_text(order));
+    auto [paid, borne] = written.paid_less(c.payee, order_text(order));
+    for (const check_line& l : c.lines)
+      if (l.description == std::string(more_begins) + number) paid += l.cents;
     bear_costs(c, number, rate, paid, borne);
   }
 }
@@ -699,8 +701,8 @@ void take_off(check& c, amount excess, amount shown, const std::vector<check_lin
   }
 }
 
-// What one check to a nursery would take off for the costs of an order, beyond what it pays for its flowers.
-std::vector<check_line> costs_not_borne(const written_checks& written, const check& c) {
+// What one check to a nursery would take off for an order, beyond what it pays for its flowers.
+std::vector<check_line> left_to_take_back(const written_checks& written, const check& c) {
   amount open = 0;
   std::vector<check_line> lines;
   for (check_line l : c.lines) {
@@ -717,21 +719,23 @@ std::vector<check_line> costs_not_borne(const written_checks& written, const che
   return lines;
 }
 
-// By nursery, of orders that it was paid for before their last costs were known: the customer took a discount
-// on a later invoice, for instance. Orders with errors are left to a receipt that pays them.
-std::map<std::string, std::vector<check_line>> costs_of_other_orders(const payment_plan& p,
-                                                                     const written_checks& written) {
+// By nursery, of orders that have changed since it was paid for them, or whose last costs weren't known: the
+// customer took a discount on a later invoice, for instance. Orders with errors are left to a receipt that
+// pays them.
+std::map<std::string, std::vector<check_line>> taken_back_of_other_orders(const payment_plan& p,
+                                                                          const written_checks& written) {
   constexpr int year = 366;
   std::map<std::string, std::vector<check_line>> all;
   payment_plan other = p;
   other.tells_errors = false;
   for (const auto& [line, payees] : written.payees) {
-    if (!line.starts_with(order_begins)) continue;
+    if (!line.starts_with(order_begins) ||
+        std::ranges::none_of(p.nurseries, [&](const check& c) { return payees.contains(c.payee); }))
+      continue;
     const mlDMA at = get::find_exact(T_ORDER, ko::index::number, line.substr(order_begins.size()));
     const record_ptr order = get::read(T_ORDER, at);
     if (!order || std::ranges::find(p.orders, at) != p.orders.end() ||
-        day_in(order.get(), ko::fixed::date) + year < today() ||
-        !sum_of_lines(order.get(), ko::text::column_5))
+        day_in(order.get(), ko::fixed::date) + year < today())
       continue;
     other.has_errors = false;
     other.nurseries.clear();
@@ -739,25 +743,23 @@ std::map<std::string, std::vector<check_line>> costs_of_other_orders(const payme
     if (other.has_errors) continue;
     for (const check& c : other.nurseries)
       if (payees.contains(c.payee))
-        std::ranges::move(costs_not_borne(written, c), std::back_inserter(all[c.payee]));
+        std::ranges::move(left_to_take_back(written, c), std::back_inserter(all[c.payee]));
   }
   return all;
 }
 
 // Flowers of other orders turned out to be cheaper after the nursery had got their price, less commission, or
-// to bear more costs.
+// to be fewer, or to bear more costs.
 void take_prices_back(payment_plan& p, const written_checks& written) {
-  const auto costs = costs_of_other_orders(p, written);
+  const auto others = taken_back_of_other_orders(p, written);
   for (check& c : p.nurseries) {
-    const auto paid_before = written.invoices.find(c.payee);
-    if (paid_before == written.invoices.end()) continue;
     const auto is_of_receipt = [&, all = c.lines](const std::string& line) {
       return std::ranges::any_of(all, [&](const check_line& l) { return known_by(l.description) == line; });
     };
     amount excess = 0;
     std::vector<check_line> lines;
     std::set<std::string> taken;
-    for (const auto& [address, line] : paid_before->second) {
+    for (const auto& [address, line] : written.invoices_of(c.payee)) {
       const record_ptr invoice = get::read(T_VB, address);
       if (!stands(invoice.get()) || is_of_receipt(line)) continue;
       const amount more =
@@ -774,7 +776,7 @@ void take_prices_back(payment_plan& p, const written_checks& written) {
         c.lines.push_back({.description = line, .cents = back, .is_paid = true, .discount = discount});
     }
     amount commissioned = excess;
-    if (const auto own = costs.find(c.payee); own != costs.end())
+    if (const auto own = others.find(c.payee); own != others.end())
       for (const check_line& l : own->second) {
         excess -= l.cents;
         commissioned -= l.gross();
@@ -782,7 +784,7 @@ void take_prices_back(payment_plan& p, const written_checks& written) {
       }
     if (const auto own = written.by_receipt.find(p.receipt); own != written.by_receipt.end())
       for (const auto& [of, cents] : own->second.lines)
-        if (of.first == c.payee && cents < 0 && is_costs_line(of.second) && !is_of_receipt(of.second))
+        if (of.first == c.payee && cents < 0 && is_taken_back(of.second) && !is_of_receipt(of.second))
           c.lines.push_back({.description = of.second, .cents = cents, .is_paid = true});
     take_off(c, excess, excess - scaled_product(commissioned, p.rate, 10000), lines);
   }
@@ -936,7 +938,7 @@ void leave_out_what_others_paid(payment_plan& p, const written_checks& written) 
           if (cents < 0 && !l.invoice.empty()) continue;
           paid[l.description] += cents;
           // With flowers of another order: what that one's receipts come to is its own affair.
-          if (cents < 0 && (all == &p.others || is_costs_line(l.description))) continue;
+          if (cents < 0 && (all == &p.others || is_taken_back(l.description))) continue;
           if (const mlDMA other = find(by))
             add_connected(receipts, other);
           else

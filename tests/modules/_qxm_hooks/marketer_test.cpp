@@ -770,14 +770,17 @@ TEST(receipts, let_the_nursery_bear_the_discounts_on_all_invoices_of_its_order) 
 }
 
 // Half is billed and paid, and with it all that the nursery has billed for 4 cases, when the customer wants
-// 6, or 3. The clerk agrees that the nursery's invoice is made anew.
+// 6, or 3. The clerk agrees that the nursery's invoice is made anew. What it has got for the fourth case
+// comes off its check for another order, once.
 TEST(receipts, of_an_order_that_changes_between_them_pay_the_nursery_for_what_it_is_now) {
   const std::string filed = "press F10\nexpect NM empty\n",
                     sells = "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\n",
                     receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter ";
-  const std::tuple<const char*, const char*, amount> changes[] = {
-      {"6", "", 292'41}, {"3", "message 01 has $51.30 on its account\nanswer\n", 194'94}};
-  for (const auto& [quantity, told, paid] : changes) {
+  const std::tuple<const char*, const char*, const char*, amount> changes[] = {
+      {"6", "", "", 292'41},
+      {"3", "message 01 has got $48.74 more than it is owed now\nanswer\n",
+       "message 01 has got $48.74 too much for other orders\nanswer Y\n", 146'21}};
+  for (const auto& [quantity, told, asked, paid] : changes) {
     marketer_books firm;
     ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN"), "");
     ASSERT_EQ(
@@ -790,9 +793,13 @@ TEST(receipts, of_an_order_that_changes_between_them_pay_the_nursery_for_what_it
                           "press F7\nmessage Document is paid\nanswer Y\nmessage processed locally\n"
                           "answer\nexpect NM empty\nclose\n" +
                           sells + filed + "close\n" + receipt + "1002\n" + filed + "press F12\n" + told +
-                          "message written\nanswer\n"),
+                          "message written\nanswer\nclose\n" + another_sale(sells_and_is_paid) + receipt +
+                          "1003\n" + filed + "press F12\n" + asked + "message written\nanswer\n" +
+                          "press F12\nmessage 0 checks written\nanswer\n"
+                          "go NO\nenter 5002\npress F12\nmessage 0 checks written\nanswer\n"
+                          "go NO\nenter 5001\npress F12\nmessage 0 checks written\nanswer\n"),
         "");
-    EXPECT_EQ(firm.paid()["01"], paid);
+    EXPECT_EQ(firm.paid()["01"], paid + 194'94);
     EXPECT_EQ(firm.company.check(), "");
   }
 }
