@@ -642,7 +642,7 @@ void take_commissions(payment_plan& p, const written_checks& written) {
     amount unpaid = scaled_product(c.total(false, &check_line::gross), p.rate, 10000);
     if (unpaid > 0)
       unpaid = std::max<amount>(unpaid - written.commission_beyond(p.receipt, c.payee, text, p.rate), 0);
-    p.commission += all;
+    p.commission += std::max<amount>(all, 0);  // who owes more than he gets has no check
     c.lines.push_back({.account = defaults::accounts::sales, .description = text, .cents = -unpaid});
     c.lines.push_back({.cents = unpaid - all, .is_paid = true});
   }
