@@ -6,6 +6,7 @@
 #include "alerts/choices.h"
 #include "background.h"
 #include "bookkit/changes.h"
+#include "bookkit/period.h"
 #include "forex/forex.h"
 #include "inside.h"
 #include "key_codes.h"
@@ -38,10 +39,7 @@ bool outside_period(std::uint16_t day) {
   return day < current_period(&last) || (last && day > last);
 }
 
-bool keeps_to_period(const document_block& b) {
-  return global.company_flags & company_bit::check_period &&
-         !(global.option_flags & option_bit::file_outside_period) && !b.period_override;
-}
+bool keeps_to_period(const document_block& b) { return !b.period_override && period_is_locked(); }
 
 bool period_allows(const document_block& b, const std::string& what, const char* verb, std::uint32_t flags) {
   if (keeps_to_period(b)) {

@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit.h"
 #include "dataset/dataset.h"
+#include "period.h"
 #include "pws.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
@@ -119,6 +120,8 @@ std::uint16_t current_period(std::uint16_t* last) {
   if (last) *last = day_in(r.get(), defaults::text::settings, defaults::settings::period_end);
   return day_in(r.get(), defaults::text::settings, defaults::settings::period_begin);
 }
+
+bool period_is_locked() { return setting_is_on("LOCK PERIOD", -1) && !setting_is_on("PERIOD OVERRIDE", -1); }
 
 int stored_date_check(std::uint64_t address) {
   const record_ptr posted(rcred(0, address));

@@ -7,6 +7,7 @@
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/period.h"
 #include "get/common.h"
 #include "payroll/labour.h"
 #include "postings/postings.h"
@@ -261,12 +262,9 @@ int line_that_bills(int db, const record_buffer* invoice, const charge_line& cha
 }
 
 bool is_closed_to_user(std::uint16_t day) {
-  const global_record& global = *get_global_record();
   std::uint16_t last = 0;
   const bool is_open = day >= current_period(&last) && (!last || day <= last);
-  if (is_open || !(global.company_flags & company_bit::check_period) ||
-      global.option_flags & option_bit::file_outside_period)
-    return false;
+  if (is_open || !period_is_locked()) return false;
   const flag_scope quiet(current_pws(), flag::quiet);
   return !user_has_right(area::ledger, right_to::periods, may::special);
 }

@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
+#include "bookkit/period.h"
 #include "commission.h"
 #include "following.h"
 #include "global_record.h"
@@ -568,11 +569,8 @@ bool may_change_costs() {
 }
 
 bool is_open(std::uint16_t day) {
-  const global_record& global = *get_global_record();
   std::uint16_t last = 0;
-  return (day >= current_period(&last) && (!last || day <= last)) ||
-         !(global.company_flags & company_bit::check_period) ||
-         global.option_flags & option_bit::file_outside_period;
+  return (day >= current_period(&last) && (!last || day <= last)) || !period_is_locked();
 }
 
 bool may_change_worth(int db, const lot_line& l) {

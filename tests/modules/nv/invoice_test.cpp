@@ -1,10 +1,13 @@
 // The life of an invoice beyond the ordinary day: refusals, rights, other stations, searching, printing.
+#include <future>
 #include <set>
 
 #include "bookkit/bookkit.h"
 #include "tables/ee.h"
 #include "tables/tj.h"
 #include "tests/fixtures/invoices.h"
+
+using namespace std::chrono_literals;
 
 TEST_F(invoice, is_refused_with_the_cursor_on_what_is_wrong) {
   EXPECT_EQ(
@@ -177,6 +180,22 @@ TEST_F(invoice, outside_the_period_is_questioned_or_refused) {
                              told("Date is outside current period") + "expect @ = Select:",
                          "DANA"),
             "");
+}
+
+// Dana's screen stays open all day.
+TEST_F(invoice, outside_the_period_is_refused_as_soon_as_another_station_has_locked_that) {
+  add_clerk(may::file);
+  set_period(db, today(), 0);
+  auto dana = std::async(std::launch::async, [&] {
+    return company.play(shovels + filed + "wait 2000\nenter BAKER | | 2 | SHOVEL\ngo DT\nenter 01152020\n" +
+                            "press F10\n" + told("Document date is outside current period", "Y") +
+                            "expect NM = BAKER",
+                        "DANA");
+  });
+  while (!address_of(T_INVOICE, "1001") && dana.wait_for(20ms) == std::future_status::timeout) {
+  }
+  put_setting(db, "LOCK PERIOD", "Y");
+  EXPECT_EQ(dana.get(), "");
 }
 
 TEST_F(invoice, comes_back_to_the_cent_and_leaves_a_trail_of_its_changes) {
