@@ -80,6 +80,11 @@ std::vector<telling> told_by_documents(const record_buffer* item) {
   return all;
 }
 
+amount arrival_of(const record_buffer* document) {
+  if (!document) return 0;
+  return number_in(document, belongs_to(document, T_VB) ? vb::text::arrived : jn::text::arrived);
+}
+
 // The list --------------------------------------------------------------------------------------------------
 
 // Each document is followed by what it says. Costs are odd numbers there, which no address is. They may be
@@ -177,6 +182,18 @@ void change_told_costs(const document_block& b, mlDMA address, const amount* kno
   follow_cost_with_prices(item.get(), costs.cost());
   put_list(item.get(), costs.all);
   rcwrtd(b.database, item);
+}
+
+// A cost that somebody has typed since counts: nothing tells when that was.
+amount cost_at(int db, mlDMA address, amount arrival) {
+  const record_ptr item = read_of(db, T_ITEM, address);
+  const amount now = fixed_int(item.get(), inventory::fixed::standard_cost);
+  told_costs costs{listed_in(item.get())};
+  if (costs.cost() != now) return now;
+  std::erase_if(costs.all, [&](const telling& t) {
+    return t.by && arrival_of(record_ptr(rcred(db, t.by)).get()) > arrival;
+  });
+  return costs.cost();
 }
 
 void take_told_cost_back(const filing& f, mlDMA item, undo why) {

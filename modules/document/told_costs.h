@@ -37,5 +37,7 @@ struct told_costs {
 // which tells their cost; null: what it costs now. Not where costs are set by hand alone.
 void change_told_costs(const document_block&, mlDMA item, const amount* known,
                        const std::function<void(told_costs&)>& change);
+// What the item cost when a document was filed first (arrival.h): purchases that came later don't count.
+amount cost_at(int db, mlDMA item, amount arrival);
 // The document is voided or deleted.
 void take_told_cost_back(const filing&, mlDMA item, undo);

@@ -18,6 +18,7 @@
 #include "modules/document/parted.h"
 #include "modules/document/payments.h"
 #include "modules/document/settling.h"
+#include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/nv.h"
@@ -97,6 +98,16 @@ bool has_turned(const nv_block& m, const stock_lines& stored, const stock_lines&
          ((before < 0 && quantity > 0) || (before > 0 && quantity < 0));
 }
 
+// Goods that the stored version neither sold nor took back, as now: another item, or a line that was added.
+bool is_new_on(const nv_block& m, const stock_lines& stored, mlDMA item, amount quantity) {
+  if (!item || has_memo_terms(m) || is_credit_memo(stored.invoice)) return false;
+  for (int line = occ_count_values(stored.invoice, nv::value::item); line; --line)
+    if (occ_value(stored.invoice, nv::value::item, line) == item &&
+        (stored.of(line).taken < 0) == (quantity < 0))
+      return false;
+  return true;
+}
+
 get::marks marks_of(const stock_lines& lines, int line) {
   const auto value = [&](int field) { return occ_value(lines.invoice, field, line); };
   return {value(nv::value::serial), value(nv::value::lot), value(nv::value::location)};
@@ -147,12 +158,28 @@ struct goods_given_back {
   }
 };
 
+constexpr std::uint32_t at_standard = stock_rule::standard_cost | stock_rule::standard_removals;
+
+std::uint32_t costing_of(const nv_block& m, const record_buffer* item) {
+  return m.posting_mode | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
+}
+
 // Where each sale costs what its own goods have cost.
-bool goes_by_entries(int db, mlDMA address, std::uint32_t rule) {
-  constexpr std::uint32_t otherwise =
-      stock_rule::average_cost | stock_rule::standard_cost | stock_rule::standard_removals;
-  const record_ptr item = read_of(db, T_ITEM, address);
-  return item && !((rule | fixed_int(item.get(), inventory::fixed::flags)) & otherwise);
+bool goes_by_entries(const nv_block& m, mlDMA address) {
+  const record_ptr item = read_of(m.database, T_ITEM, address);
+  return item && !(costing_of(m, item.get()) & (at_standard | stock_rule::average_cost));
+}
+
+// Of what a correction moves: what comes back, and what is sold at standard cost, costs what the item did
+// when the invoice was filed first. 0: what its goods have cost.
+amount cost_of_corrected(const nv_block& m, mlDMA address, amount quantity, amount arrival) {
+  const record_ptr item = read_of(m.database, T_ITEM, address);
+  if (!item || !arrival) return 0;
+  const std::uint32_t rule = costing_of(m, item.get());
+  const bool is_computed =
+      rule & (stock_rule::kit | stock_rule::markup) ||
+      fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::cost_is_percentage;
+  return !is_computed && (quantity < 0 || rule & at_standard) ? cost_at(m.database, address, arrival) : 0;
 }
 
 // Lines that a refiling leaves as they were keep their goods: handed in and taken anew, those might come
@@ -167,8 +194,7 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   const auto move = [&](int line) {
     staying[line] = false;
     for (const get::taken_goods& goods : taken[line])
-      if (goes_by_entries(f.notes.database, goods.item, invoice_of(f.notes).posting_mode))
-        moving.insert(goods.item);
+      if (goes_by_entries(invoice_of(f.notes), goods.item)) moving.insert(goods.item);
   };
   for (int line = 1; line <= last; ++line) {
     taken[line] = get::removal_in(text_in(before.invoice, nv::text::taken, line));
@@ -332,12 +358,14 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     if (!staying[line] && moved.taken < 0 && from.empty())
       from = place_of_return(arrival, stored ? &*stored : nullptr, stock, line);
     const bool had_them = stored && (!from.empty() || sells_same(*stored, stock, line));
-    const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
-                               typed_cost || (e.f.refiling() && !turned && had_them));
-    amount cost = costs.number(line);
+    const bool is_new = stored && !typed_cost && is_new_on(m, *stored, item, moved.taken);
+    const amount cost_then = turned || is_new ? cost_of_corrected(m, item, moved.taken, arrival) : 0;
+    amount cost = turned || cost_then ? cost_then : costs.number(line);
     if (staying[line] && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
     const bool may_cost = build.costs_without_item || item;
-    if (turned || (!may_cost && !typed_cost && !staying[line])) cost = 0;
+    if (!may_cost && !typed_cost && !staying[line]) cost = 0;
+    const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
+                               typed_cost || (e.f.refiling() && (cost_then || (had_them && !turned))));
     const amount unit_cost = stock.move(rule, line, staying[line] ? movement{} : moved, cost, from);
     taken.put(line, from);
     if (!staying[line]) former.take(from);

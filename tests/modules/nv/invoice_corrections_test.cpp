@@ -1,4 +1,5 @@
 // Mistakes and second thoughts while an invoice is entered: what is shown in the end is what the books get.
+#include "tables/defaults.h"
 #include "tests/fixtures/invoices.h"
 
 namespace {
@@ -66,6 +67,20 @@ TEST_F(corrections, a_return_that_was_meant_as_a_sale_costs_what_it_takes) {
   ASSERT_EQ(on_invoice("enter BAKER | | -2 | HOSE\n" + filed + recall("1001") + "go QO:1\nenter 2\n" + filed),
             "");
   EXPECT_EQ(accounts().at("5040"), 44'00);
+}
+
+// Shovels have become dearer since. Meant were a sale, a return of shovels, and one more.
+TEST_F(corrections, move_goods_at_the_cost_of_the_day_when_the_invoice_was_filed) {
+  record_ptr settings(rconel(db, defaults::record));
+  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, "4");
+  rcwrtd(db, settings);
+  ASSERT_EQ(on_invoice("enter BAKER | | -5 | SHOVEL\n" + filed + "enter BAKER | | -5 | RAKE\n" + filed +
+                       "enter BAKER | | 1 | SHOVEL\n" + filed +
+                       "open VB\ngo NM\nenter OLDMILL | X7\ngo QO:1\nenter 10 | SHOVEL\ngo UP:1\nenter 30\n" +
+                       filed + "close\n" + recall("1001") + "go QO:1\nenter 5\n" + filed + recall("1002") +
+                       "go IN:1\nenter SHOVEL\n" + filed + recall("1003") + "go QO:1\nenter -1\n" + filed),
+            "");
+  EXPECT_EQ(accounts().at("5040"), 75'00 - 75'00 - 15'00);
 }
 
 // Its line has moved up to where a return stood. Cheaper hoses are there again by now.
