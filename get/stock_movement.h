@@ -7,6 +7,10 @@
 // item as its left-over, until a document posts it to the cost of sales (`unsettled`). So does what quantity
 // times unit cost can't express; its whole cents go out with the last unit of an entry.
 //
+// Whatever is taken back undoes just what it did: sold goods return to the entries that they came from, or
+// end the shortage that they were; received goods leave theirs, and sales that they had made up for are short
+// again.
+//
 // By intent the books have something else for standard, typed, marked-up and percentage costs: there the
 // stock loses what its entries have cost.
 //
@@ -37,7 +41,7 @@ struct kit_chain {
 struct removal_record {
   removal before;  // in the stored version
   removal now;
-  amount entry = 0;  // the number of the one in which goods that come in shall stand, and then do
+  amount entry = 0;       // the number of the one in which goods that come in shall stand, and then do
   amount entry_cost = 0;  // at which they did
 };
 
@@ -61,7 +65,7 @@ struct movement {
   stock entries = numbered_entries();
   value left_over = number_in(item, inventory::text::stock_left_over);
   std::optional<removal> made_up;  // read when what_made_up is asked for first
-  bool averaged = false;  // the entries cost their average now
+  bool averaged = false;           // the entries cost their average now
 
   std::optional<amount> cost_of_first() const;
   amount standard_cost() const { return fixed_int(item, inventory::fixed::standard_cost); }
