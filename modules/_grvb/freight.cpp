@@ -6,13 +6,15 @@
 
 namespace {
 
+// What goes back on the same bill bears nothing.
 bool is_seed(const bill_block& m, int line) {
-  return m.lot().link(line) && m.own.classes.empty(line) && !goods_of(m, line).has_class("NSD");
+  return m.lot().link(line) && m.own.classes.empty(line) && line_quantity(m, line) > 0 &&
+         !goods_of(m, line).has_class("NSD");
 }
 
 double pounds(const bill_block& m, int line) {
   double weight = static_cast<double>(line_quantity(m, line)) / quantity_one;
-  return to_uomf(&weight, unit_of(m, line), {"L"}, goods_of(m, line)) ? std::max(weight, 0.0) : 0;
+  return to_uomf(&weight, unit_of(m, line), {"L"}, goods_of(m, line)) ? weight : 0;
 }
 
 // The lot gets the sum and no quantity: class 7, unless F says so already.

@@ -1391,6 +1391,15 @@ TEST_F(seed_buyer, has_returned_seed_follow_the_price_of_its_own_bill) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_buyer, gives_no_freight_to_seed_that_goes_back) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | K-1 | 100 | ALF301.A26 | -20 | ALF301.A26 | 50 | CLV12.C3 | 1 | "
+                   "FRT\ngo UP:4\nenter 15.00\nmessage Apportion\nanswer Y\nexpect AM:2 = 10.00\n"
+                   "expect QO:3 = -20\nexpect QO:4 = 50\nexpect AM:5 = 5.00\n",
+                   "IRIS"),
+      "");
+}
+
 // He pays back 0.20 for each of the 100 pounds, which stay. So he does where they should cost 1.20.
 TEST_F(seed_buyer, leaves_a_lot_its_worth_when_the_vendor_pays_back_a_part_of_the_price) {
   EXPECT_EQ(
