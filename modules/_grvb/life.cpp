@@ -151,13 +151,6 @@ void read_tax(bill_block& m) {
     if (!*rate) *rate = usual;
 }
 
-void read_account_of_variances(bill_block& m) {
-  m.variance_account = account_in_setting("INVENTORYCOSTVARIANCE", -1);
-  if (!m.variance_account.account) m.variance_account = company_account(m, defaults::accounts::cost_variance);
-  m.has_standard_costs = m.variance_account.account;
-  if (!m.has_standard_costs) m.variance_account = variance_account(m.database);
-}
-
 void started(document_block& b) {
   bill_block& m = bill_of(b);
   find_fields(m.at, of_purchases);
@@ -168,7 +161,8 @@ void started(document_block& b) {
   m.only_vendors = !setting_is_on("ALLOWCASHPURCHASE", -1);
   m.freight_account = company_account(m, defaults::accounts::freight);
   m.tax_account = company_account(m, defaults::accounts::sales_tax);
-  read_account_of_variances(m);
+  m.variance_account = variance_account(m.database);
+  m.has_standard_costs = standard_cost_account(m.database).account;
   read_tax(m);
   std::vector<field> scanned;
   for (field at = m.at.ordered; at <= m.at.account; at = at.behind(1)) scanned.push_back(at);

@@ -1,6 +1,7 @@
 #include "lot_entries.h"
 
 #include "bookkit/bookkit.h"
+#include "get/common.h"
 #include "global_record.h"
 #include "masters/links.h"
 #include "postings/postings.h"
@@ -14,7 +15,8 @@
 #include "tables/variety.h"
 
 namespace {
-posting_line line_on(const composite_account& a, amount cents) {
+posting_line line_on(composite_account a, amount cents) {
+  if (!a.centres[0]) a.centres[0] = get_global_record()->default_centre;
   return {cents, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job};
 }
 
@@ -38,8 +40,15 @@ composite_account company_account(int db, int place) {
           {occ_value(company.get(), defaults::value::accounts, place + 1)}};
 }
 
+composite_account standard_cost_account(int db) {
+  composite_account a;
+  if (const std::string named = get::setting("INVENTORYCOSTVARIANCE", -1); !named.empty())
+    defaccount(named.c_str(), &a);
+  return a.account ? a : company_account(db, defaults::accounts::cost_variance);
+}
+
 composite_account variance_account(int db) {
-  const composite_account own = company_account(db, defaults::accounts::cost_variance);
+  const composite_account own = standard_cost_account(db);
   return own.account ? own : company_account(db, defaults::accounts::cost_of_sales);
 }
 

@@ -41,7 +41,9 @@ struct refiled_moves {
 bool explain_corrections(int db, const refiled_moves&);
 
 composite_account company_account(int db, int place);
-composite_account variance_account(int db);  // of costs, else that of what is sold
+// Of what seed costs more or less than it should. None: it costs what is paid.
+composite_account standard_cost_account(int db);
+composite_account variance_account(int db);  // the same, else that of what is sold
 
 // The next number of the journal's series that no entry has. Callers hold the lock of its table.
 std::string next_entry_number(int db);

@@ -218,13 +218,18 @@ bool correction::only_moves() const {
          !text_in(told_in(), place->moved, line).empty();
 }
 
+// What was sold costs the department that has sold it.
 int correction::begin_posting(int field, composite_account a, int of_company) {
   if (!a.account) a = company_account(db, of_company);
+  if (!a.centres[0] && asked.kind == cost_of::invoice)
+    for (int n = 0; n < std::ssize(a.centres); ++n)
+      a.centres[n] = occ_value(document.get(), seed_invoice::value::centres, n + 1);
   if (!a.centres[0]) a.centres[0] = get_global_record()->default_centre;
   const int posting = occ_count(journal.get(), tj::text::amount) + 1;
   put_number_in(journal.get(), tj::text::amount, posting, 0);
   occ_put_value(journal.get(), tj::value::account, posting, a.account);
-  occ_put_value(journal.get(), tj::value::centre_1, posting, a.centres[0]);
+  for (int n = 0; n < std::ssize(a.centres); ++n)
+    occ_put_value(journal.get(), tj::value::centre_1 + n, posting, a.centres[n]);
   put_number_in(document.get(), field, line, posting);
   return posting;
 }

@@ -1,6 +1,7 @@
 // Seed that is ordered, received and paid, on a sample company.
 #include "tables/seed_purchase.h"
 #include <gtest/gtest.h>
+#include <set>
 #include <thread>
 #include "bookkit/bookkit.h"
 #include "get/common.h"
@@ -42,6 +43,19 @@ struct seed_buyer : testing::Test {
   }
   static std::string undone(const char* letter) {
     return std::string("press F8\nmessage or delete\nanswer ") + letter + "\nexpect @ = Add:\n";
+  }
+  // To which departments an account's postings belong.
+  std::set<std::string> centres_of(const char* account) {
+    std::set<std::string> centres;
+    const int db = company.open();
+    for (mlDMA at = mlfirst(db, dadfil(db, tj::table)); at; at = mlget(db, at, 1)) {
+      const record_ptr r(rcred(db, at));
+      for (int n = occ_count(r.get(), tj::text::amount); n; --n)
+        if (get::number_of(T_GL, occ_value(r.get(), tj::value::account, n)) == account)
+          centres.insert(get::number_of(T_GL, occ_value(r.get(), tj::value::centre_1, n)));
+    }
+    company.close();
+    return centres;
   }
 };
 const std::string filed = "press F10\nexpect NM empty\n";
@@ -1388,6 +1402,46 @@ TEST_F(seed_buyer, has_returned_seed_follow_the_price_of_its_own_bill) {
                              cost_variance("20.00"),
                          "IRIS"),
             "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 20 pounds were sold before they came, 0.50 dearer: the company's own account has that until the sale
+// follows.
+TEST_F(seed_buyer, has_all_differences_of_cost_on_the_account_that_its_setting_names) {
+  const int db = company.open();
+  for (const auto& [keyword, value] : {std::pair{"INVENTORYCOSTVARIANCE", "5200"}, {"DEFAULT CENTRE", ".10"}})
+    ASSERT_TRUE(put_setting(db, keyword, value));
+  const auto other = [](const char* balance) {
+    return std::string("open GL\nenter 5200\nexpect BALANCE ") + balance + "\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass is below cost\npass at its former cost\n" +
+                       bought("K-1", 100, 1.50) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 120 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\n" +
+                       bought("K-2", 50, 2.00) + other("= 10.00") +
+                       "open LOTCOST\nenter ALF301.K1\npress F7\nmessage Correct them\nanswer Y\npress F9\n" +
+                       other("empty") + cost_variance(""),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(centres_of("5200"), std::set<std::string>{".10"});
+  EXPECT_EQ(company.check(), "");
+}
+
+// It was sold before anybody knew what it costs.
+TEST_F(seed_buyer, charges_a_late_cost_to_the_department_that_has_sold_the_seed) {
+  ASSERT_TRUE(put_setting(company.open(), "DEFAULT CENTRE", ".10"));
+  EXPECT_EQ(company.play(
+                without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 0) +
+                    "open NV\nenter RUSK\ngo QO:1\nenter 20 | ALF301.K1\nclick Details\ngo DP\nenter .20\n"
+                    "press F10\nexpect NA empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                    "go UP:1\nenter 2.00\n" +
+                    filed +
+                    "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Correct them\nanswer Y\n"
+                    "press F9\n",
+                "IRIS"),
+            "");
+  EXPECT_EQ(centres_of("5020"), std::set<std::string>{".20"});
   EXPECT_EQ(company.check(), "");
 }
 
