@@ -6,7 +6,6 @@
 #include "grvb.h"
 #include "modules/buying/labels.h"
 #include "modules/document/bound.h"
-#include "modules/seed_sales/seed_units.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"

@@ -2,6 +2,7 @@
 // record.
 #include <map>
 #include <ranges>
+#include <set>
 #include <span>
 #include "alerts/alerts.h"
 #include "grkit/lot_moves.h"
@@ -9,6 +10,7 @@
 #include "grvb.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
+#include "seedstock/following.h"
 #include "seedstock/lot_entries.h"
 #include "seedstock/receipts.h"
 #include "seedstock/recosting.h"
@@ -183,23 +185,13 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
-// What has been paid for seed that a purchase brings into the lot.
-amount paid_into(mlDMA lot, std::span<const lot_move> lines) {
-  amount paid = 0;
-  for (const lot_move& l : lines)
-    if (l.lot == lot && l.quantity >= 0) paid += posted_by(l);
-  return paid;
-}
-
 // Seed that goes back leaves its lot at what it has cost there, whatever the vendor pays: also of what comes
 // with the same purchase. A line that is filed again goes on with one that was filed: with the one of the
-// same quantity, if there is one. Only where what has come with it turns out to have cost something else, so
-// has it.
-void settle_returns(const bill_block& m, const std::vector<lot_move>& former,
-                    const std::vector<lot_move>& before, std::span<lot_move> now) {
+// same quantity, if there is one.
+void settle_returns(const bill_block& m, std::vector<lot_move> filed, const std::vector<lot_move>& before,
+                    std::span<lot_move> now) {
   if (std::ranges::none_of(now, &lot_move::like_lot)) return;
   const auto is_of_lot = [](mlDMA lot) { return [lot](const lot_move& l) { return l.lot == lot; }; };
-  std::vector<lot_move> filed = former;
   std::erase_if(filed, [](const lot_move& l) { return l.quantity >= 0 || l.at_own_cost; });
   std::map<mlDMA, lot_stock> present;  // but for the lines that are still to go back
   for (const lot_move& l : now | std::views::filter(&lot_move::lot)) {
@@ -216,17 +208,36 @@ void settle_returns(const bill_block& m, const std::vector<lot_move>& former,
     if (own == filed.end()) own = std::ranges::find_if(filed, is_of_lot(l.lot));
     const bool was_filed = own != filed.end(),
                is_same = was_filed && own->quantity == l.quantity && total(own->cents) == total(l.cents);
-    std::optional<cost_split> cents;
-    if (was_filed && own->like_lot && paid_into(l.lot, now) != paid_into(l.lot, former))
-      cents = worth_given_back(there, l.quantity, nullptr);
-    if (!cents)
-      cents = is_same ? std::optional(own->cents)
-                      : worth_given_back(there, l.quantity, was_filed ? &*own : nullptr);
+    const auto cents = is_same ? std::optional(own->cents)
+                               : worth_given_back(there, l.quantity, was_filed ? &*own : nullptr);
     l.like_lot = !was_filed || own->like_lot || (!is_same && cents);
     if (cents) l.cents = *cents;
     if (was_filed) filed.erase(own);
     there.move(l, 1);
   }
+}
+
+// What has been paid for seed that a purchase brings into the lot.
+amount paid_into(mlDMA lot, std::span<const lot_move> lines) {
+  amount paid = 0;
+  for (const lot_move& l : lines)
+    if (l.lot == lot && l.quantity >= 0) paid += posted_by(l);
+  return paid;
+}
+
+// Where that turns out to be another sum, what went back with the same purchase has cost something else, too:
+// what the lot's documents tell, as for all that was taken of it.
+void follow_own_bill(int db, const refiled_moves& r, std::vector<lot_move>& now) {
+  std::set<mlDMA> lots;
+  for (const lot_move& l : now)
+    if (l.like_lot && !r.before.empty() && paid_into(l.lot, now) != paid_into(l.lot, r.before))
+      lots.insert(l.lot);
+  for (const mlDMA lot : lots)
+    for (const followed_line& l : lines_that_follow(db, lot, &r))
+      if (l.line.document == r.document && l.line.lot == lot) {
+        lot_move& own = now[l.line.line - 1];
+        own.cents = split_like(l.worth, own.cents);
+      }
 }
 
 // What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever
@@ -262,8 +273,6 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     settle_oversold(m.database, former, stored_version_stands(f), paid_for);
   }
   settle_returns(m, former, before, moves);
-  for (std::size_t n = 0; n < moves.size(); ++n)
-    if (moves[n].like_lot) variances.put_number(lines[n], amounts.number(lines[n]) - total(moves[n].cents));
   const refiled_moves refiled{moved_by::purchase,
                               f.address,
                               f.journal ? head_of(f.journal.get())->address : 0,
@@ -271,6 +280,9 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
                               before,
                               moves,
                               m.at.date.in(f.screen.get()).day()};
+  follow_own_bill(m.database, refiled, moves);
+  for (std::size_t n = 0; n < moves.size(); ++n)
+    if (moves[n].like_lot) variances.put_number(lines[n], amounts.number(lines[n]) - total(moves[n].cents));
   if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), before, moves) ||
       !explain_corrections(m.database, refiled))
     return false;

@@ -1391,14 +1391,15 @@ TEST_F(seed_buyer, gives_seed_back_at_what_has_come_with_the_same_bill) {
   }
 }
 
-// 16.00 was a slip: 200 of 1000 pounds went back on the same bill.
+// 16.00 was a slip: 200 of 1000 pounds went back on the same bill. Others have come since for 300.00.
 TEST_F(seed_buyer, has_returned_seed_follow_the_price_of_its_own_bill) {
   EXPECT_EQ(company.play(without_standard_cost +
                              "pass at its former cost\nopen VB\nenter BASIN | K-1 | 1000 | "
                              "ALF301.K1\ngo UP:1\nenter 16.00\ngo QO:2\nenter -200 | ALF301.K1\ngo UP:2\n"
                              "enter 1.50\n" +
-                             filed + "go VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.60\n" + filed +
-                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 1280.00\npress F9\n" +
+                             filed + "press F9\n" + bought("K-2", 100, 3.00) +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.60\n" + filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 1580.00\npress F9\n" +
                              cost_variance("20.00"),
                          "IRIS"),
             "");
