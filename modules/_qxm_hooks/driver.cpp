@@ -47,6 +47,11 @@ void driven_screen::close() {
   kept.reset();
 }
 
+// The document on it is free at once. What a closed screen had locked may be a moment later.
+void driven_screen::let_go() {
+  if (const pws_scope as(form); as.task) call_export(module, "clear", "");
+}
+
 static void enter_field(PWS* task, int prompt, int line) {
   task->curprompt = static_cast<std::uint16_t>(prompt);
   task->curline = static_cast<std::int16_t>(line);
@@ -168,6 +173,7 @@ bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other
     if (tries < 2 && !agrees() && !(other && other->agrees())) return failed();
     for (driven_screen* begun_anew : {this, other}) {
       if (!begun_anew) continue;
+      begun_anew->let_go();
       begun_anew->close();
       begun_anew->open();
     }

@@ -48,6 +48,7 @@ class driven_screen {
  private:
   void open();
   void close();
+  void let_go();
   bool file_once();
   bool failed();  // gives false
   bool agrees();  // the user, to what kept the document from being filed or removed
