@@ -18,5 +18,8 @@ struct job_bill {
 void job_bill_typed(const job_bill&, amount cost, int line);
 bool follows_cost(field told, int line);
 void renew_job_bill(const job_bill&, amount cost, int line);  // the line may cost something else now
-// Another quantity was typed. The goods that leave a billed line, or come back, take their part along.
+// Another quantity was typed, or the line costs something else. What leaves a billed line, or comes back,
+// takes its part along.
 void divide_job_bill(const job_bill&, amount before, amount now, int line);
+// A billed line that costs more than was billed keeps its amount.
+void divide_job_cost(const job_bill&, amount before, amount now, int line);

@@ -181,7 +181,7 @@ bool take_quantity(const jn_block& b, field typed, int line) {
     typed.go(line);
     return false;
   }
-  if (is_for_jobs(b))
+  if (is_for_jobs(b) && b.at.item.link(line))
     divide_job_bill(job_bill_of(b), quantity_of(current_pws()->before_text), typed.quantity(line), line);
   if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
   if (keeps_unit_cost(b, typed, line))
@@ -285,7 +285,11 @@ int amount_field() {
   if (is_abandoned() || !may_change(b)) return 0;
   if (was_edited() && typed == b.at.description) repeat_description(b, task->before_text, line);
   const bool edited = was_edited() && typed != b.at.description;
+  const field cost = b.at.credit;
+  const amount had = typed == cost ? text_to_int64(task->before_text) : cost.number(line);
   if (edited && (refuses_line(b, line) || !take_figure(b, typed, line))) return 0;
+  if (edited && is_for_jobs(b) && !b.at.item.link(line))
+    divide_job_cost(job_bill_of(b), had, cost.number(line), line);
   if (edited) calculate_totals(b);
   if (moves_on()) go_on_behind_amount(b, typed, line, edited);
   return 0;

@@ -27,16 +27,12 @@ job_bill job_bill_of(const vb_block& m) {
 void ordered_typed(vb_block& m, int line) {
   if (refuses_line(m, line)) return;
   tidy_quantity(m.at.ordered, line);
-  const amount before = m.own.received.quantity(line, quantity_one);
   m.own.received.put(m.at.ordered.text(line), line);
-  divide_job_bill(job_bill_of(m), before, m.own.received.quantity(line), line);
   renew_amount(m, line);
 }
 
 void received_typed(vb_block& m, int line) {
   tidy_quantity(m.own.received, line);
-  divide_job_bill(job_bill_of(m), quantity_of(current_pws()->before_text), m.own.received.quantity(line),
-                  line);
   renew_amount(m, line);
 }
 
@@ -161,10 +157,12 @@ int quantity_field() {
   const int line = task->curline;
   const bool scans = scanner_lead_typed() && is_in_lines(m);
   if (!is_abandoned() && was_edited() && may_change(m)) {
+    const amount had = typed == m.at.amount ? text_to_int64(task->before_text) : m.at.amount.number(line);
     for (const auto& column : shared_columns)
       if (m.at.*column.typed == typed) column.settle(m, line);
     for (const auto& column : own_columns)
       if (m.own.*column.typed == typed) column.settle(m, line);
+    if (is_in_lines(m)) divide_job_cost(job_bill_of(m), in_home_currency(m, had), home_cost(m, line), line);
     for (const auto& sum : foot)
       if (m.bill.*sum.typed == typed) sum.settle(m, line);
     calculate_totals(m);

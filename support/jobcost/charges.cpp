@@ -331,28 +331,43 @@ struct billing_invoice {
 
 // Divided lines ---------------------------------------------------------------------------------------------
 
-// Whose job the lines of a document are for: the journal record tells it, or what will be posted there.
-struct jobs_of_lines {
+// What the lines of a document are for, and what they cost: the journal record tells it, or what will be
+// posted there.
+struct charged_lines {
   const record_buffer* document;
   const billing_fields& fields;
   const std::vector<posting_line>* postings;
   const record_buffer* journal;
 
-  mlDMA operator[](int line) const {
+  mlDMA job(int line) const {
     if (!fields.journal) return occ_value(document, timeticket::value::job, line);
     const int posting = posting_of(document, fields.cost, line);
     if (!postings) return posting ? occ_value(journal, tj::value::job, posting) : 0;
     return posting && posting <= std::ssize(*postings) ? (*postings)[posting - 1].job : 0;
   }
+  amount cost(int line) const {
+    const int posting = posting_of(document, fields.cost, line);
+    if (!posting) return 0;
+    if (!postings) return fields.sign * number_in(journal, tj::text::amount, posting);
+    return posting <= std::ssize(*postings) ? fields.sign * (*postings)[posting - 1].amount : 0;
+  }
+  amount quantity(int line) const { return quantity_charged(document, fields.kind, line); }
+  // A job is charged for hours, and for goods from stock by the piece. What was bought for it, or has no
+  // item, is charged by its cost: two halves of a vendor's bill are one piece each.
+  bool has_pieces(int line) const {
+    return fields.kind == charge_kind::labour || (fields.kind == charge_kind::stock && item(line));
+  }
+  mlDMA item(int line) const { return fields.item ? occ_value(document, fields.item, line) : 0; }
+  amount measure(int line) const { return has_pieces(line) ? quantity(line) : cost(line); }
 };
 
 // Hours and goods that were billed may get a line of their own later: some are paid otherwise, or were for
 // something else. Each line keeps how much an invoice has billed with it (billed_quantity), and what was a
 // part of a billed line is marked by a 0 there.
 //
-// The rule: a job is charged for each hour, and each piece of an item, once. What the billed lines of a
-// document have no longer is what their invoices have charged for marked lines; what they have got from a
-// line whose invoice is void, a marked line is charged for.
+// The rule: a job is charged for each hour, each piece of an item, and each cent of a purchase, once. What
+// the billed lines of a document have no longer is what their invoices have charged for marked lines; what
+// they have got from a line whose invoice is void, a marked line is charged for.
 struct goods {
   mlDMA job, item;
   bool goes_back;
@@ -360,21 +375,20 @@ struct goods {
 };
 
 struct divided_lines {
-  const jobs_of_lines& jobs;
-  const record_buffer* r = jobs.document;
-  const billing_fields& fields = jobs.fields;
+  const charged_lines& lines;
+  const record_buffer* r = lines.document;
+  const billing_fields& fields = lines.fields;
 
   int last() const {
     return std::max(occ_count_values(r, fields.invoice), occ_count(r, fields.billed_quantity));
   }
   bool is_known(int line) const { return text_length(occ_text(r, fields.billed_quantity, line)); }
-  amount quantity(int line) const { return quantity_charged(r, fields.kind, line); }
   amount billed(int line) const {
-    return is_known(line) ? number_in(r, fields.billed_quantity, line) : quantity(line);
+    return is_known(line) ? number_in(r, fields.billed_quantity, line) : lines.measure(line);
   }
   goods of(int line) const {
-    const amount own = quantity(line);
-    return {jobs[line], fields.item ? occ_value(r, fields.item, line) : 0, (own ? own : billed(line)) < 0};
+    const amount own = lines.measure(line);
+    return {lines.job(line), lines.has_pieces(line) ? lines.item(line) : 0, (own ? own : billed(line)) < 0};
   }
   // How much of each known line is charged, by an invoice or the next one.
   std::map<int, amount> charged() const {
@@ -383,15 +397,17 @@ struct divided_lines {
     for (int line = last(); line; --line) {
       if (!is_known(line) || !occ_value(r, fields.invoice, line)) continue;
       all[line] = billed(line);
-      left[of(line)] += std::abs(billed(line)) - std::abs(quantity(line));
+      left[of(line)] += std::abs(billed(line)) - std::abs(lines.measure(line));
     }
     for (int line = 1; line <= last(); ++line) {
       if (!is_known(line) || occ_value(r, fields.invoice, line)) continue;
-      const amount own = quantity(line);
+      const amount own = lines.measure(line);
       if (!own) continue;
       const bool was_whole = std::abs(billed(line)) >= std::abs(own);  // by an invoice that is void now
-      const amount free = std::min(left[of(line)], was_whole ? 0 : std::abs(own));
+      amount free = std::min(left[of(line)], was_whole ? 0 : std::abs(own));
       left[of(line)] -= free;
+      constexpr amount rounded = 2;  // cents, where a price was divided
+      if (free && !lines.has_pieces(line) && std::abs(std::abs(own) - free) <= rounded) free = std::abs(own);
       all[line] = own < 0 ? own + free : own - free;
     }
     return all;
@@ -453,16 +469,16 @@ void for_each_charging(int db, const record_buffer* job,
       if (source.journal) d.journal = journal_of(db, d.record.get(), source.journal);
       source.read(d, head_of(job)->address);
       const billing_fields fields = fields_of(d.record.get());
-      const jobs_of_lines jobs{d.record.get(), fields, nullptr, d.journal.get()};
-      const std::map<int, amount> charged = divided_lines{jobs}.charged();
+      const charged_lines lines{d.record.get(), fields, nullptr, d.journal.get()};
+      const std::map<int, amount> charged = divided_lines{lines}.charged();
       for (job_charge& line : d.lines) {
         line.document = address;
         line.billed = billed.of(d.record.get(), line);
         const auto part = charged.find(line.line);
-        if (part == charged.end() || part->second == line.quantity) continue;
-        line.charged = part->second;
-        line.to_bill =
-            line.invoice ? line.billed : rounded_product(line.to_bill, line.charged, line.quantity);
+        const amount whole = lines.measure(line.line);
+        if (part == charged.end() || part->second == whole) continue;
+        line.charged = whole ? rounded_product(line.quantity, part->second, whole) : 0;
+        line.to_bill = line.invoice ? line.billed : rounded_product(line.to_bill, part->second, whole);
       }
       if (!d.lines.empty()) each(d);
     }
@@ -525,15 +541,15 @@ bool bill_charges(int db, std::vector<charge_line> lines, mlDMA invoice, const c
     if (!document) return false;
     const billing_fields fields = fields_of(document.get());
     const record_ptr journal = fields.journal ? journal_of(db, document.get(), fields.journal) : nullptr;
-    const jobs_of_lines jobs{document.get(), fields, nullptr, journal.get()};
-    const divided_lines divided{jobs};
+    const charged_lines all{document.get(), fields, nullptr, journal.get()};
+    const divided_lines divided{all};
     std::map<int, amount> charged = divided.charged();
     for (; next != lines.end() && next->document == address; ++next) {
       const int line = next->line;
       if (occ_value(document.get(), fields.invoice, line)) return false;
       if (!again || !divided.is_known(line))
         put_number_in(document.get(), fields.billed_quantity, line,
-                      charged.try_emplace(line, divided.quantity(line)).first->second);
+                      charged.try_emplace(line, all.measure(line)).first->second);
       occ_put_value(document.get(), fields.invoice, next->line, invoice);
       occ_put_text2(document.get(), fields.date, next->line, date);
     }
@@ -616,15 +632,16 @@ bool renew_billed_costs(int db, const record_buffer* document) {
 }
 
 // For each invoice: the jobs that it has billed for lines of the document.
-static std::map<mlDMA, std::set<mlDMA>> jobs_billed(const jobs_of_lines& of) {
+static std::map<mlDMA, std::set<mlDMA>> jobs_billed(const charged_lines& of) {
   std::map<mlDMA, std::set<mlDMA>> jobs;
   for (int line = 1; line <= occ_count_values(of.document, of.fields.invoice); ++line)
-    if (const mlDMA invoice = occ_value(of.document, of.fields.invoice, line)) jobs[invoice].insert(of[line]);
+    if (const mlDMA invoice = occ_value(of.document, of.fields.invoice, line))
+      jobs[invoice].insert(of.job(line));
   return jobs;
 }
 
 // Another job's customer would never be charged for a line that somebody else was. None may have it at all.
-static bool keeps_jobs(const jobs_of_lines& now, const jobs_of_lines& before) {
+static bool keeps_jobs(const charged_lines& now, const charged_lines& before) {
   const auto billed_before = jobs_billed(before);
   return std::ranges::all_of(jobs_billed(now), [&](const auto& of) {
     const auto known = billed_before.find(of.first);
@@ -635,9 +652,10 @@ static bool keeps_jobs(const jobs_of_lines& now, const jobs_of_lines& before) {
 }
 
 // What invoices have billed with each line stays, though it may be another one now. Of older bills only the
-// invoice tells it.
-static void keep_billed_quantities(record_buffer* now, const record_buffer* before) {
-  const billing_fields fields = fields_of(now);
+// invoice tells the quantity.
+static void keep_billed_quantities(record_buffer* now, const charged_lines& all_before) {
+  const billing_fields& fields = all_before.fields;
+  const record_buffer* before = all_before.document;
   for (const mlDMA at : invoices_billing(now)) {
     const std::vector<int> lines = lines_billed_by(now, fields.invoice, at),
                            had = lines_billed_by(before, fields.invoice, at);
@@ -655,45 +673,56 @@ static void keep_billed_quantities(record_buffer* now, const record_buffer* befo
     };
     for (std::size_t k = 0; k < std::min(lines.size(), had.size()); ++k) {
       const std::string billed = text_in(before, fields.billed_quantity, had[k]);
+      const auto by_older_bill = [&] {
+        return all_before.has_pieces(had[k]) ? on_invoice(k) : all_before.cost(had[k]);
+      };
       put_number_in(now, fields.billed_quantity, lines[k],
-                    billed.empty() ? on_invoice(k) : text_to_int64(billed.c_str()));
+                    billed.empty() ? by_older_bill() : text_to_int64(billed.c_str()));
     }
   }
 }
 
 // Hours or goods that are added to a billed line would never be charged: they need a line of their own. What
 // was taken off by mistake may come back.
-static bool adds_nothing(const jobs_of_lines& now, const jobs_of_lines& before) {
+static bool adds_nothing(const charged_lines& now, const charged_lines& before) {
   struct sums {
-    amount had = 0, has = 0, billed = 0;
+    amount added = 0, had = 0, has = 0, billed = 0;
   };
-  std::map<goods, sums> all;
-  const auto each = [&](const divided_lines& lines, auto add) {
-    for (int line = lines.last(); line; --line)
-      if (occ_value(lines.r, lines.fields.invoice, line)) add(all[lines.of(line)], line);
+  std::map<std::pair<goods, mlDMA>, sums> all;
+  const auto each = [&](const charged_lines& lines, auto add) {
+    const divided_lines divided{lines};
+    for (int line = divided.last(); line; --line)
+      if (occ_value(lines.document, lines.fields.invoice, line))
+        add(all[{divided.of(line), lines.item(line)}], divided, line);
   };
-  const divided_lines had{before}, has{now};
-  each(had, [&](sums& sum, int line) { sum.had += std::abs(had.quantity(line)); });
-  each(has, [&](sums& sum, int line) {
-    sum.has += std::abs(has.quantity(line));
-    sum.billed += std::abs(has.billed(line));
+  each(before, [&](sums& sum, const divided_lines&, int line) {
+    sum.added -= std::abs(before.quantity(line));
+    sum.had += std::abs(before.measure(line));
   });
-  return std::ranges::all_of(
-      all, [](const auto& of) { return of.second.has <= std::max(of.second.had, of.second.billed); });
+  each(now, [&](sums& sum, const divided_lines& divided, int line) {
+    sum.added += std::abs(now.quantity(line));
+    sum.has += std::abs(now.measure(line));
+    sum.billed += std::abs(divided.billed(line));
+  });
+  return std::ranges::all_of(all, [](const auto& of) {
+    const sums& sum = of.second;
+    return sum.added <= 0 || sum.has <= std::max(sum.had, sum.billed);
+  });
 }
 
 // Whoever types another amount for a billed line may believe that the next invoice makes up the difference.
-static void tell_of_other_amounts(const record_buffer* now, const record_buffer* before) {
-  const billing_fields fields = fields_of(now);
-  billed_amounts billed{now->database};
-  for (int line = occ_count_values(before, fields.invoice); line; --line) {
-    const mlDMA invoice = occ_value(before, fields.invoice, line);
-    const amount to_bill = number_in(now, fields.to_bill, line);
-    if (!invoice || invoice != occ_value(now, fields.invoice, line) ||
-        text_in(now, fields.quantity, line) != text_in(before, fields.quantity, line) ||
-        to_bill == number_in(before, fields.to_bill, line) ||
+static void tell_of_other_amounts(const charged_lines& now, const charged_lines& before) {
+  const billing_fields& fields = now.fields;
+  billed_amounts billed{now.document->database};
+  for (int line = occ_count_values(before.document, fields.invoice); line; --line) {
+    const mlDMA invoice = occ_value(before.document, fields.invoice, line);
+    const amount to_bill = number_in(now.document, fields.to_bill, line);
+    if (!invoice || invoice != occ_value(now.document, fields.invoice, line) ||
+        now.measure(line) != before.measure(line) ||
+        to_bill == number_in(before.document, fields.to_bill, line) ||
         to_bill ==
-            billed.of(before, {.document = head_of(before)->address, .line = line, .invoice = invoice}))
+            billed.of(before.document,
+                      {.document = head_of(before.document)->address, .line = line, .invoice = invoice}))
       continue;
     show_alert(alert::plain,
                "An invoice has billed another amount for this.\r"
@@ -707,8 +736,7 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
   const billing_fields fields = fields_of(now);
   const record_ptr journal =
       before && fields.journal ? journal_of(now->database, before, fields.journal) : nullptr;
-  const jobs_of_lines jobs{now, fields, postings, nullptr},
-      jobs_before{before, fields, nullptr, journal.get()};
+  const charged_lines lines{now, fields, postings, nullptr}, had{before, fields, nullptr, journal.get()};
   const auto look = [&](const record_buffer* r, int line) {
     return text_in(r, fields.quantity, line) + ' ' + text_in(r, fields.text, line);
   };
@@ -730,18 +758,18 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
       looks.erase(same);
   }
   for (const auto& [invoice, looks] : billed) {
-    const std::vector<int>& lines = altered[invoice];
-    if (lines.size() < looks.size()) return refuse_billed(before);
-    for (std::size_t n = looks.size(); n < lines.size(); ++n) {
-      put_number_in(now, fields.billed_quantity, lines[n], 0);
-      occ_put_value(now, fields.invoice, lines[n], 0);
-      occ_put_text2(now, fields.date, lines[n], "");
+    const std::vector<int>& others = altered[invoice];
+    if (others.size() < looks.size()) return refuse_billed(before);
+    for (std::size_t n = looks.size(); n < others.size(); ++n) {
+      put_number_in(now, fields.billed_quantity, others[n], 0);
+      occ_put_value(now, fields.invoice, others[n], 0);
+      occ_put_text2(now, fields.date, others[n], "");
     }
   }
   if (billed.empty()) return true;
-  keep_billed_quantities(now, before);
-  if (!keeps_jobs(jobs, jobs_before) || !adds_nothing(jobs, jobs_before)) return refuse_billed(before);
-  tell_of_other_amounts(now, before);
+  keep_billed_quantities(now, had);
+  if (!keeps_jobs(lines, had) || !adds_nothing(lines, had)) return refuse_billed(before);
+  tell_of_other_amounts(lines, had);
   return true;
 }
 
@@ -766,9 +794,19 @@ std::string look_of_charge(int db, const charge_line& charge) {
   const std::optional<amount> cost = document ? booked_in(db, document.get(), charge.line) : std::nullopt;
   if (!cost) return "";
   const billing_fields fields = fields_of(document.get());
-  const std::string billed = text_in(document.get(), fields.billed_quantity, charge.line);
-  const bool is_whole = billed.empty() || text_to_int64(billed.c_str()) ==
-                                              quantity_charged(document.get(), fields.kind, charge.line);
-  return text_in(document.get(), fields.quantity, charge.line) + ' ' + std::to_string(*cost) + ' ' +
-         text_in(document.get(), fields.text, charge.line) + (is_whole ? "" : ' ' + billed);
+  const record_ptr journal = fields.journal ? journal_of(db, document.get(), fields.journal) : nullptr;
+  const charged_lines lines{document.get(), fields, nullptr, journal.get()};
+  const std::string look = text_in(document.get(), fields.quantity, charge.line) + ' ' +
+                           std::to_string(*cost) + ' ' + text_in(document.get(), fields.text, charge.line);
+  const divided_lines divided{lines};
+  const amount billed = divided.billed(charge.line), own = lines.measure(charge.line);
+  if (billed == own) return look;
+  // Somebody else may bill meanwhile what the line has no longer.
+  amount by_others = 0;
+  const mlDMA biller = occ_value(document.get(), fields.invoice, charge.line);
+  for (int line = std::abs(billed) > std::abs(own) ? divided.last() : 0; line; --line)
+    if (const mlDMA invoice = occ_value(document.get(), fields.invoice, line);
+        invoice && invoice != biller && divided.of(line) == divided.of(charge.line))
+      by_others += divided.billed(line);
+  return look + ' ' + std::to_string(billed) + ' ' + std::to_string(by_others);
 }

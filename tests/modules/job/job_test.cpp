@@ -412,6 +412,33 @@ TEST_F(jobs, are_billed_what_is_added_to_the_parts_of_a_billed_line) {
             "");
 }
 
+// The vendor's bill of 3,000.00 was for two phases, and then he has corrected the second by 500.00. While the
+// first sales invoice is void, somebody bills that phase: the whole isn't charged once more.
+TEST_F(jobs, are_billed_once_for_a_purchase_whose_amount_is_divided) {
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    page = "pass [Enter] without changing\n" + open_job + job("J1") + "click Billing\n",
+                    bill = page + "go SA\npress F7\nexpect screen NV\n",
+                    purchase = june + "open VB\npress F2\nexpect @ = Select:\n",
+                    again = "\npress Home Shift+End\nenter ";
+  ASSERT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-9 | 1\ngo DS:1\nenter Roofing | 3000.00\ngo AC:1\n" +
+                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 25\n" + filed + bill +
+                         "expect GT = 4000.00\npress F10\n" + purchase + "go UP:1" + again +
+                         "2000\ngo QO:1\npress Ctrl+G\ngo UP:2" + again + "1000\n" + filed + page +
+                         "expect BBA:2 = 0.00\n" + purchase + "go UP:2" + again + "1500\n" + filed + bill +
+                         "expect GT = 666.67\n"),
+            "");
+  EXPECT_EQ(billed("J1"), 4666'67);
+  EXPECT_EQ(accounts()["1250"], 0);
+  EXPECT_EQ(company.check(), "");
+  EXPECT_EQ(company.play(on_nv("1002") + undone("D") + "expect @ = Add:\n" + on_nv("1001") + undone("V") +
+                         "expect @ = Add:\n" + page +
+                         "go BBL:2\npress F7\nexpect screen NV\nexpect GT = 2000.00\n" + on_nv("1001") +
+                         undone("U") + told("have changed since the invoice was voided") +
+                         told("Nothing was changed")),
+            "");
+}
+
 // An hour too many was billed, which a memo or a corrected invoice gives back. No other bill does so again.
 TEST_F(jobs, are_billed_again_in_full_beside_hours_that_were_taken_off) {
   const std::string filed = "press F10\nexpect @ = Add:\n",
