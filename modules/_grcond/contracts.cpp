@@ -196,10 +196,12 @@ int contract_field() {
   if (contract && continues_receiver(m, contract.get())) return 0;
   if (contract) {
     const std::vector<int> priced = loads_at_contract_price(m);
+    const int screenings = screenings_charge(m);
     if (line == 1 && m.last_contract != found && has_growers_of(m, m.last_contract)) forget_growers(m);
     if (line == 1) m.last_contract = found;
     take_contract(m, contract.get(), line);
     price_loads(m, priced);
+    move_screenings(m, screenings);
     put_missing_codes(m);
     redisplay();
   } else if (listed) {
