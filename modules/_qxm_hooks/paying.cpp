@@ -321,12 +321,16 @@ sums_on_account payments_on_account(mlDMA nursery) {
   return all;
 }
 
-// Of what it has got for the order. The clerk may have taken some of it off the new invoice.
-amount left_on_account(payment_plan& p, mlDMA nursery, const std::string& description, mlDMA owed_on) {
+sums_on_account& on_account_with(payment_plan& p, mlDMA nursery) {
   const auto [known, is_new] = p.on_account.try_emplace(nursery);
   if (is_new) known->second = payments_on_account(nursery);  // there may be years of checks
+  return known->second;
+}
+
+// Of what it has got for the order. The clerk may have taken some of it off the new invoice.
+amount left_on_account(const std::map<std::string, amount>& sums, const std::string& description) {
   amount for_order = 0, for_all = 0;
-  for (const auto& [paid_for, cents] : known->second[owed_on]) {
+  for (const auto& [paid_for, cents] : sums) {
     for_all += cents;
     if (paid_for == description) for_order = cents;
   }
@@ -349,6 +353,14 @@ void pay_invoice(payment_plan& p, const std::string& payee, const record_buffer*
                             .description = order_text(order),
                             .cents = cents,
                             .is_paid = is_paid});
+}
+
+void take_more_back(payment_plan& p, const std::string& payee, const record_buffer* order, mlDMA owed_on,
+                    amount cents) {
+  p.for_payee(p.nurseries, payee)
+      .lines.push_back({.owed_on = owed_on,
+                        .description = std::string(more_begins) + text_in(order, ko::text::number),
+                        .cents = -cents});
 }
 
 constexpr amount tolerated = 10;
@@ -379,13 +391,16 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
     p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.");
   const mlDMA owed_on =
       account_at(journal_of(invoices[0].get()), number_in(invoices[0].get(), vb::text::account_posting));
-  amount on_account = left_on_account(p, nursery, known_by(order_text(order)), owed_on);
+  amount on_account = left_on_account(on_account_with(p, nursery)[owed_on], known_by(order_text(order)));
   for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get(), on_account);
-  // An invoice was paid, and typed again with less.
-  p.for_payee(p.nurseries, to.code)
-      .lines.push_back({.owed_on = owed_on,
-                        .description = std::string(more_begins) + text_in(order, ko::text::number),
-                        .cents = -on_account});
+  take_more_back(p, to.code, order, owed_on, on_account);  // an invoice was paid, and typed again with less
+}
+
+// Its flowers come from others after all: a clerk has taken back the invoices that were paid.
+void take_all_back(payment_plan& p, const record_buffer* order, mlDMA nursery, const std::string& payee) {
+  for (const auto& [owed_on, sums] : on_account_with(p, nursery))
+    if (const amount more = left_on_account(sums, known_by(order_text(order))); more)
+      take_more_back(p, payee, order, owed_on, more);
 }
 
 // Freight and the broker's share stand on the order's lines, for one of each.
@@ -488,7 +503,7 @@ amount discount_rate(amount discount, amount of) {
 void bear_costs(check& c, const std::string& order, amount rate, amount paid, amount borne) {
   constexpr amount whole = 100'00;
   const amount too_much = borne - rounded_product(paid, rate, whole);
-  const bool is_corrected = paid > 0 && std::abs(too_much) > tolerated + paid / 1000;  // the rates' rounding
+  const bool is_corrected = paid >= 0 && std::abs(too_much) > tolerated + paid / 1000;  // the rates' rounding
   amount open = 0, back = is_corrected ? too_much : 0, rate_of_rest = rate;
   for (const check_line& l : c.lines) open += l.order == order && !l.is_paid ? l.cents : 0;
   if (back && open > 0) {
@@ -497,7 +512,8 @@ void bear_costs(check& c, const std::string& order, amount rate, amount paid, am
     back = std::clamp<amount>(rest, 0, open) - rest;
   }
   for (check_line& l : c.lines)
-    if (l.order == order) l.discount = l.is_paid && is_corrected ? discount_rate(borne, paid) : rate_of_rest;
+    if (l.order == order)
+      l.discount = l.is_paid && is_corrected && paid ? discount_rate(borne, paid) : rate_of_rest;
   c.lines.push_back({.account = defaults::accounts::purchases,
                      .description = std::string(costs_begin) + order,
                      .cents = back});
@@ -557,6 +573,10 @@ void pay_order(payment_plan& p, const written_checks& written, const record_buff
     if (const record_ptr bought = get::read(T_BQ, purchase_order_to(who, number)); bought)
       to_come += worth_of(bought.get()).open;
   }
+  if (const auto paid = written.payees.find(known_by(order_text(order))); paid != written.payees.end())
+    for (const std::string& payee : paid->second)
+      if (const mlDMA who = find_name(payee); who && std::ranges::find(nurseries, who) == nurseries.end())
+        take_all_back(p, order, who, payee);
   share_costs(p, written, order, to_come);
   const amount freight = sum_of_lines(order, ko::text::column_4),
                share = sum_of_lines(order, ko::text::column_6);

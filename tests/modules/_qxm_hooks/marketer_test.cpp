@@ -804,6 +804,35 @@ TEST(receipts, of_an_order_that_changes_between_them_pay_the_nursery_for_what_it
   }
 }
 
+// It was paid when all flowers turned out to come from another one, and the clerk voids its purchase invoice.
+// What it has got, less the freight that it bore, comes off its check for the next order.
+TEST(receipts, take_back_what_a_nursery_was_paid_for_an_order_that_another_one_fills) {
+  const std::string shares = "press F12\nmessage written\nanswer\n", sale = sells_and_is_paid,
+                    filed = "expect NM empty\n";
+  for (const char* bears : {"", "click Nurseries\ngo #5:1\nenter 51.30\n"}) {
+    marketer_books firm;
+    ASSERT_EQ(
+        firm.company.play("station QX-1\npass Create disbursement | Y\npass more than it is owed now\n"
+                          "pass The total of cash\npass and write another | Y\n" +
+                          std::string(sale).insert(sale.find("click Shipping"), bears) + filed + shares +
+                          "close\nopen KO\ngo KO\nenter QX100\nclick Nurseries\ngo NU:1\n"
+                          "press Home Shift+End\nenter 02\nclick Order\npress F10\n"
+                          "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n"
+                          "message QX100-01\nanswer\n" +
+                          filed +
+                          "close\nopen VB\ngo VB\nenter 6001\npress F8\nmessage Document is paid\n"
+                          "answer Y\nmessage Void or delete\nanswer V\n" +
+                          filed + "close\n" + another_sale(sells_and_is_paid) +
+                          "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\npress F10\n" + filed +
+                          "press F12\nmessage too much for other orders\nanswer Y\nmessage written\nanswer\n"
+                          "go NO\nenter 5001\n" +
+                          shares + "press F12\nmessage 0 checks written\nanswer\n"),
+        "");
+    EXPECT_EQ(firm.paid()["01"], 194'94) << bears;
+    EXPECT_EQ(firm.company.check(), "");
+  }
+}
+
 // The first receipt pays the nursery for all flowers, before the customer takes the second invoice's
 // discount. The next check takes that off, though it is for another order.
 TEST(receipts, take_a_discount_off_a_nursery_that_was_paid_before_it) {
