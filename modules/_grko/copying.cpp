@@ -150,7 +150,7 @@ void leave_terms(const order_block& m, const std::string& agreed) {
   m.at.terms.put(own.empty() || !may_owe(customer.get()) ? "CASH" : own);
 }
 
-// Of a document that was named by mistake. What the customer has usually comes back.
+// Of a document that was named by mistake. What the others say comes back, or what the customer has usually.
 void forget_head(order_block& m, const record_buffer* wrong) {
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   for (const auto& [label, from] : copied_if_empty)
@@ -166,17 +166,18 @@ void forget_head(order_block& m, const record_buffer* wrong) {
   };
   forget_name(labelled("BR"), value::broker);
   forget_name(m.at.salesman, value::salesman);
-  usual_head(m).fill();
   if (const std::uint32_t flags = flags_from_text(occ_text(wrong, text::status, 1)) & copied_flags) {
     char codes[64];
     m.own.status.put(flags_to_text(flags_from_text(m.own.status.text().c_str()) & ~flags, codes));
   }
-  const mlDMA ship_to = occ_value(wrong, value::ship_to, 1);
-  if (!ship_to || m.at.ship_to.link() != ship_to) return;
-  m.at.ship_to.clear();
-  list_ship_tos(m, customer.get(), true);
-  if (typed_into(m, m.at.ship_to)) take_back(m, m.at.ship_to);
-  renew_tax(m, m.is_exempt);
+  if (const mlDMA ship_to = occ_value(wrong, value::ship_to, 1); ship_to && m.at.ship_to.link() == ship_to) {
+    m.at.ship_to.clear();
+    list_ship_tos(m, customer.get(), true);
+    if (typed_into(m, m.at.ship_to)) take_back(m, m.at.ship_to);
+    renew_tax(m, m.is_exempt);
+  }
+  follow_own_documents(m);
+  usual_head(m).fill();
 }
 
 // The discounts that the line has from its document leave that with it. Once something was delivered they

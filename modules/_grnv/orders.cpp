@@ -185,6 +185,12 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   leave_place(m, occ_value(wrong, value::ship_to, 1));
 }
 
+// What the other orders say counts again.
+void leave_head(invoice_block& m, const record_buffer* wrong) {
+  forget_head(m, wrong);
+  follow_orders(m, true);
+}
+
 // In place of a wrong one, or beside what stands.
 void take_head(invoice_block& m, const record_buffer* order, bool replaces_wrong = false) {
   const seed_sale_fields& at = m.at;
@@ -353,7 +359,8 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
   typed.former = 0;
-  if (former && names_only(m, wanted.order)) forget_head(m, former.get());
+  if (former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
+    leave_head(m, former.get());
   take_head(m, order.get(), by_mistake);
   follow_exemption(m, order.get(), taken);
   return taken.size() == coming.size();
@@ -368,10 +375,10 @@ std::vector<offered_line> orders_typed(invoice_block& m, const std::string& type
 
 void order_deleted(invoice_block& m, int line) {
   if (m.doc_address || !m.at.source.link(line)) return;
-  if (const record_ptr wrong = untie_order(m, line)) forget_head(m, wrong.get());
+  if (const record_ptr wrong = untie_order(m, line)) leave_head(m, wrong.get());
 }
 
-void follow_orders(invoice_block& m) {
+void follow_orders(invoice_block& m, bool for_wrong) {
   std::vector<mlDMA> orders;
   for (int line = 1; line <= m.at.source.lines(); ++line)
     if (const mlDMA address = m.at.source.link(line); address && !std::ranges::count(orders, address))
@@ -379,7 +386,7 @@ void follow_orders(invoice_block& m) {
   for (const mlDMA address : orders)
     if (const record_ptr order = read_of(m.database, T_SEED_ORDER, address);
         order && is_customers_own(m, order.get()))
-      take_head(m, order.get());
+      take_head(m, order.get(), for_wrong);
 }
 
 // It has come with an order that no line names any more.
@@ -415,7 +422,7 @@ int order_field() {
   if (m.doc_address && before.former && get::upper(typed) == get::number_of(T_SEED_ORDER, before.former))
     return 0;  // what is filed has been shipped from it
   if (by_mistake && typed.empty()) {
-    if (const record_ptr wrong = leave_order(m, line)) forget_head(m, wrong.get());
+    if (const record_ptr wrong = leave_order(m, line)) leave_head(m, wrong.get());
     m.at.agreement.put("", line);
     renew_fees(m, line);
     renew_line(m, line);

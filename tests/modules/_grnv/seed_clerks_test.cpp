@@ -73,6 +73,32 @@ TEST_F(seed_clerks, see_the_comments_of_an_order_beside_the_customers) {
             "");
 }
 
+// Both go to the ranch in Kansas, which isn't taxed, in 45 days: 2,680.00 for corn.
+TEST_F(seed_clerks, take_one_of_two_orders_off_again) {
+  const std::string for_ranch =
+                        "enter SANDHILL\ngo ST\nenter SANDHILL-K\ngo TE\nenter NET 45\ngo SA\nenter "
+                        "NORA\ngo CP\nenter X1\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" +
+                        filed,
+                    as_ordered = "expect ST = SANDHILL-K\nexpect TE = NET 45\nexpect SA = NORA\n",
+                    without_second = "press Ctrl+Delete\n" + as_ordered;
+  EXPECT_EQ(
+      play("pass Delivery Ticket\npass Purchase Order\npass Abandon | Y\nopen KO\n" + for_ranch + for_ranch +
+           "click Shipping\ngo CS:1\nenter 26001\ngo CS:2\nenter 26002\ngo CS:2\n" + without_second +
+           "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\ngo KO:2\nenter 26002\n"
+           "go KO:2\n" +
+           without_second + "expect WG = 2,680.00\n"),
+      "");
+}
+
+TEST_F(seed_clerks, name_the_wrong_order_beside_a_right_one) {
+  const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\n" + filed;
+  EXPECT_EQ(play("pass Prebuy\nopen KO\nenter RUSK\n" + corn + "enter RUSK\ngo CP\nenter P2\n" + corn +
+                 "enter RUSK\n" + corn +
+                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\ngo KO:2\nenter 26002\n"
+                 "expect PR = P2\ngo KO:2\nenter 26003\nexpect PR empty\n"),
+            "");
+}
+
 // Corn costs Otto 241.00 a bag and Pine 268.00, and his sales go to an account of their own. Oats are listed
 // for Otto's class alone, and the account of an order's line was typed.
 TEST_F(seed_clerks, correct_the_customer_until_the_sale_is_filed) {
