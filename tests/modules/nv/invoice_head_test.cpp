@@ -498,7 +498,9 @@ TEST_F(invoice_entry, a_day_without_its_year_is_the_nearest_to_the_one_that_stoo
           "close\nopen NV\nclick Details\ngo SD\nenter 0315\nexpect SD = 03152027\n"
           "go SD\nenter 12292026\ngo SD\nenter 0915\nexpect SD = 09152026\n"
           "close\ntoday 01052027\nopen KO\ngo SD\nenter 1228\nexpect SD = 12282026\n"
-          "close\nopen NV\nclick Details\ngo SD\nenter 1015\nexpect SD = 10152026\n"),
+          "close\nopen NV\nclick Details\ngo SD\nenter 1015\nexpect SD = 10152026\n"
+          "close\ntoday 04052027\nopen TAXES\ngo FROM:1\nenter 0101\nexpect FROM:1 = 01012027\n"
+          "close\ntoday 12292026\nopen TAXES\ngo FROM:1\nenter 0401\nexpect FROM:1 = 04012027\n"),
       "");
 }
 
