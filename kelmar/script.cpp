@@ -133,7 +133,26 @@ void answer(const std::string& text) {
 
 // What comes or not, as other stations work: "TEXT", or "QUESTION | LETTER".
 std::vector<std::vector<std::string>> passed;
+int passed_by = 0;
 void pass(const std::string& text) { passed.push_back(parted(text, "|")); }
+
+// Of a person who types without a look at the screen: so many ms from key to key. Negative: the screen is
+// waited for before each.
+int pace = -1;
+
+// Enter belongs to the text that the message has got just before, and to who typed that without a look.
+// `told`: as many messages as there were others.
+void close_for_certain(const front& f, std::size_t told) {
+  constexpr std::uint32_t looks_up_after = 1000;
+  const auto stands = [&] {
+    return f.task && wait_for_front().task == f.task && f.task->has(flag::question_waits) &&
+           messages().size() == told;
+  };
+  for (int tries = 3; tries && stands(); --tries) {
+    thread_sleep(looks_up_after);
+    send_key(f.shown, "Return");
+  }
+}
 
 void close_passed_messages() {
   while (!passed.empty()) {
@@ -149,10 +168,27 @@ void close_passed_messages() {
       });
     });
     if (come == passed.end()) return;
+    const std::size_t others = shown.size();
     const bool answers = come->size() > 1 && awaits != answer_kind::any_key;  // which a letter doesn't close
     if (answers) send_text(f.shown, come->back().c_str());
     if (!answers || awaits == answer_kind::text) send_key(f.shown, "Return");
+    if (awaits == answer_kind::any_key) close_for_certain(f, others);
+    ++passed_by;
   }
+}
+
+// What is filed in the background may tell something in the midst of a step: that message takes what was
+// meant for the screen. Gives how many keys and clicks of the mouse those were, once it is closed.
+int lost_to_message(const std::function<void(window*)>& send) {
+  const front f = wait_for_front();
+  const std::uint16_t before = f.task ? f.task->questions_asked.load() : 0;
+  send(f.shown);
+  if (!f.task || pace >= 0 || passed.empty() || awaited != answer_kind::none) return 0;
+  if (wait_for_front().task != f.task) return 0;
+  const auto taken = static_cast<std::uint16_t>(f.task->questions_asked - before);
+  const int closed = passed_by;
+  if (taken) close_passed_messages();
+  return passed_by == closed ? 0 : taken;
 }
 
 // One that comes after this look is the next step's.
@@ -230,11 +266,12 @@ point place_named(const std::string& name) {
 
 void click(const std::string& place) {
   const point at = place_named(place);
-  window* w = wait_for_front().shown;
-  rest_mouse();
-  send_mouse(w, key::mouse_move, at.x, at.y);
-  send_mouse(w, key::mouse_down, at.x, at.y);
-  send_mouse(w, key::mouse_up, at.x, at.y);
+  const auto send = [&](window* w) {
+    rest_mouse();
+    for (const std::uint16_t code : {key::mouse_move, key::mouse_down, key::mouse_up})
+      send_mouse(w, code, at.x, at.y);
+  };
+  while (lost_to_message(send) > 1) continue;  // one alone: what the mouse went down on has asked
 }
 
 void drag(const std::string& places) {
@@ -270,10 +307,6 @@ void turn_wheel(const std::string& how) {
 
 // Keys. No more than the queue of a task takes -------------------------------------------------------------
 
-// Of a person who types without a look at the screen: so many ms from key to key. Negative: the screen is
-// waited for before each.
-int pace = -1;
-
 window* next_to_be_typed_in() {
   if (pace < 0) return wait_for_front().shown;
   thread_sleep(static_cast<std::uint32_t>(pace));
@@ -302,13 +335,22 @@ void type(const std::string& text) {
   for (std::size_t at = 0; at < text.size();) {
     std::size_t end = std::min(at + at_once, text.size());
     while (end < text.size() && (text[end] & 0xC0) == 0x80) ++end;  // a letter stays whole
-    send_text(wait_for_front().shown, text.substr(at, end - at).c_str());
-    at = end;
+    const std::size_t start = at;
+    const std::string part = text.substr(start, end - start);
+    int lost = lost_to_message([&](window* w) { send_text(w, part.c_str()); });
+    for (at = end; lost > 0 && at > start; --lost)
+      while ((text[--at] & 0xC0) == 0x80) continue;
   }
 }
 
 void press_one(const std::string& name) {
   send_key(next_to_be_typed_in(), name == "Enter" ? "Return" : name.c_str(), pace >= 0);
+}
+
+// Enter and Esc close a message, and are typed once more with the next step.
+void press_first(const std::string& name) {
+  if (pace >= 0 || name == "Enter" || name == "Esc") return press_one(name);
+  while (lost_to_message([&](window* w) { send_key(w, name.c_str()); })) continue;
 }
 
 void press(const std::string& keys) {
@@ -318,7 +360,8 @@ void press(const std::string& keys) {
     if (name[0] == 'x' && name.size() > 1 && std::isdigit(name[1])) {
       for (int n = std::atoi(name.c_str() + 1); n > 1; --n) press_one(last);
     } else {
-      press_one(last = name);
+      (last.empty() ? press_first : press_one)(name);
+      last = name;
     }
   }
 }
