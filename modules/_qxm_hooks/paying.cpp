@@ -450,12 +450,17 @@ std::multimap<mlDMA, mlDMA> invoices_by_order() {
   return all;
 }
 
-billed billed_for(payment_plan& p, const record_buffer* order) {
+template <typename F>
+void for_each_billing(payment_plan& p, mlDMA order, const F& f) {
   if (p.invoices.empty()) p.invoices = invoices_by_order();
-  billed sale;
-  const auto [first, last] = p.invoices.equal_range(head_of(order)->address);
+  const auto [first, last] = p.invoices.equal_range(order);
   for (auto at = first; at != last; ++at)
-    if (const record_ptr invoice = get::read(T_INVOICE, at->second); invoice) sale.add(invoice.get());
+    if (const record_ptr invoice = get::read(T_INVOICE, at->second); invoice) f(invoice.get());
+}
+
+billed billed_for(payment_plan& p, const record_buffer* order) {
+  billed sale;
+  for_each_billing(p, head_of(order)->address, [&](const record_buffer* invoice) { sale.add(invoice); });
   return sale;
 }
 
@@ -947,7 +952,16 @@ void leave_out_what_others_paid(payment_plan& p, const written_checks& written) 
   };
   std::set<mlDMA> receipts;
   std::set<std::string> gone;
+  const record_ptr own = get::read(T_CR, find(p.receipt));
   add_connected(receipts, find(p.receipt));
+  amount not_shared = 0;  // that came for other invoices of the orders
+  for (const mlDMA order : p.orders)
+    for_each_billing(p, order, [&](const record_buffer* invoice) {
+      if (!occ_locate_value(own.get(), cr::value::paid, head_of(invoice)->address))
+        not_shared += received_before(written, invoice, head_of(own.get())->address);
+      for (int n = occ_count_values(invoice, nv::value::receipts); n > 0; --n)
+        add_connected(receipts, occ_value(invoice, nv::value::receipts, n));
+    });
   for (auto* all : {&p.nurseries, &p.others})
     for (check& c : *all) {
       paid_lines paid;
@@ -968,11 +982,16 @@ void leave_out_what_others_paid(payment_plan& p, const written_checks& written) 
       leave_out_paid(c, paid);
     }
   for (const std::string& number : gone) p.received -= written.by_receipt.at(number).total;
+  amount left = 0;
   for (const mlDMA at : receipts)
     if (const record_ptr r = get::read(T_CR, at); r && at != find(p.receipt))
       if (const auto shared = written.by_receipt.find(text_in(r.get(), cr::text::number));
-          shared != written.by_receipt.end())
-        p.received += received_with(r.get()) - shared->second.total;
+          shared != written.by_receipt.end()) {
+        const amount came = received_with(r.get());
+        (came ? left : p.received) += came - shared->second.total;
+      }
+  // Receipts of which nobody has got anything bear first what others have paid beyond their own.
+  p.received += left < 0 ? std::min<amount>(left + not_shared, 0) : left;
 }
 
 payment_plan plan_for(const record_buffer* receipt, const written_checks& written) {

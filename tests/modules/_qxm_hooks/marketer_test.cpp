@@ -833,6 +833,23 @@ TEST(receipts, take_back_what_a_nursery_was_paid_for_an_order_that_another_one_f
   }
 }
 
+// The first receipt pays the nursery for all four cases, which costs the marketer more than the second
+// brings.
+TEST(receipts, of_an_order_that_comes_in_four_parts_leave_the_marketer_all_the_rest) {
+  const std::string filed = "press F10\nexpect NM empty\n";
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN"), "");
+  std::string steps =
+      "station QX-1\npass contains backordered items\npass The total of cash\npass Create disbursement | Y\n";
+  for (const char* invoice : {"1001", "1002", "1003", "1004"})
+    steps += "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\npress Home Shift+End\nenter 1\n" +
+             filed + "close\nopen CR\ngo NM\nenter GROVE\ngo NV:1\nenter " + invoice + "\n" + filed +
+             "press F12\nmessage written\nanswer\nclose\n";
+  ASSERT_EQ(firm.company.play(steps), "");
+  EXPECT_EQ(firm.paid(), (figures{{"01", 194'94}, {"DESMOTEK", 141'06}}));
+  EXPECT_EQ(firm.company.check(), "");
+}
+
 // The first receipt pays the nursery for all flowers, before the customer takes the second invoice's
 // discount. The next check takes that off, though it is for another order.
 TEST(receipts, take_a_discount_off_a_nursery_that_was_paid_before_it) {
