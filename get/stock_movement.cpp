@@ -511,7 +511,7 @@ bool movement::counts_sold_goods() const {
 }
 
 // A line that is filed again takes what it has just given back. Where a document is too old to tell what that
-// was, it is what lies there at the cost that was booked.
+// was, it is what lies there at the cost that was booked; a standard cost tells nothing about that.
 value movement::sell() {
   const value before = worth();
   if (rules & stock_rule::average_cost) average();
@@ -521,7 +521,7 @@ value movement::sell() {
   else
     take_again(t);
   const bool tells_its_goods = taken && !taken->before.empty() && rules & stock_rule::books_follow;
-  if (kept_cost && !tells_its_goods) take_at_cost(t, kept_cost);
+  if (kept_cost && !tells_its_goods && !at_standard_cost()) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
   const value with_left_over = whole_cents(t.moved - left_over);
   if (t.empties_an_entry && quantity < 0 && !differs_by_intent() && with_left_over != whole_cents(t.moved)) {

@@ -99,12 +99,18 @@ bool has_turned(const nv_block& m, const stock_lines& stored, const stock_lines&
 }
 
 // Goods that the stored version neither sold nor took back, as now: another item, or a line that was added.
-bool is_new_on(const nv_block& m, const stock_lines& stored, mlDMA item, amount quantity) {
+// Others may have moved here from a line that is gone.
+bool is_new_on(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
+               int line) {
+  const mlDMA item = occ_value(now.invoice, nv::value::item, line);
   if (!item || has_memo_terms(m) || is_credit_memo(stored.invoice)) return false;
-  for (int line = occ_count_values(stored.invoice, nv::value::item); line; --line)
-    if (occ_value(stored.invoice, nv::value::item, line) == item &&
-        (stored.of(line).taken < 0) == (quantity < 0))
-      return false;
+  const auto moves_it = [&](const stock_lines& version, int at) {
+    return occ_value(version.invoice, nv::value::item, at) == item &&
+           (version.of(at).taken < 0) == (quantity < 0);
+  };
+  if (moves_it(stored, line)) return false;
+  for (int at = occ_count_values(stored.invoice, nv::value::item); at; --at)
+    if (moves_it(stored, at) && !moves_it(now, at)) return false;
   return true;
 }
 
@@ -358,7 +364,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     if (!staying[line] && moved.taken < 0 && from.empty())
       from = place_of_return(arrival, stored ? &*stored : nullptr, stock, line);
     const bool had_them = stored && (!from.empty() || sells_same(*stored, stock, line));
-    const bool is_new = stored && !typed_cost && is_new_on(m, *stored, item, moved.taken);
+    const bool is_new = stored && !typed_cost && is_new_on(m, *stored, stock, moved.taken, line);
     const amount cost_then = turned || is_new ? cost_of_corrected(m, item, moved.taken, arrival) : 0;
     amount cost = turned || cost_then ? cost_then : costs.number(line);
     if (staying[line] && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);

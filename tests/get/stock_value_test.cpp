@@ -289,6 +289,11 @@ TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_or_an_inventory_entr
     const line again = sell(sold, unit_cost_of(sold.cents, sold.quantity));
     EXPECT_EQ(again.cents, sold.cents) << "un-voided, it costs what it did";
     take_back_sale(again);
+    if (rule != markup) {
+      const line corrected = sell({item, {}, one}, 3 * one);
+      EXPECT_EQ(worth(), 16'00) << "the oldest goes, not what has cost as much as the standard was";
+      take_back_sale(corrected);
+    }
     line found{item, {}, one, 9'00, 0, get::text_of_entry(get::time_of_arrival())};
     move(rule | posted_value, found, one, 0, &found.cents);
     EXPECT_EQ(worth(), 27'00);
