@@ -176,16 +176,28 @@ bool goes_by_entries(const nv_block& m, mlDMA address) {
   return item && !(costing_of(m, item.get()) & (at_standard | stock_rule::average_cost));
 }
 
+// It doesn't follow from its components, its price or a markup.
+bool has_cost_of_its_own(const nv_block& m, const record_buffer* item) {
+  return item && !(costing_of(m, item) & (stock_rule::kit | stock_rule::markup)) &&
+         !(fixed_int(item, inventory::fixed::kind) & inventory::kind::cost_is_percentage);
+}
+
 // Of what a correction moves: what comes back, and what is sold at standard cost, costs what the item did
 // when the invoice was filed first. 0: what its goods have cost.
 amount cost_of_corrected(const nv_block& m, mlDMA address, amount quantity, amount arrival) {
   const record_ptr item = read_of(m.database, T_ITEM, address);
-  if (!item || !arrival) return 0;
-  const std::uint32_t rule = costing_of(m, item.get());
-  const bool is_computed =
-      rule & (stock_rule::kit | stock_rule::markup) ||
-      fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::cost_is_percentage;
-  return !is_computed && (quantity < 0 || rule & at_standard) ? cost_at(m.database, address, arrival) : 0;
+  if (!arrival || !has_cost_of_its_own(m, item.get())) return 0;
+  const bool by_item = quantity < 0 || costing_of(m, item.get()) & at_standard;
+  return by_item ? cost_at(m.database, address, arrival) : 0;
+}
+
+// The same goods come back as before, at standard cost: another quantity may have shown what that is today.
+bool returns_at_same_standard(const nv_block& m, const stock_lines& stored, const stock_lines& now,
+                              amount quantity, int line) {
+  if (quantity >= 0 || stored.of(line).taken >= 0 || !sells_same(stored, now, line)) return false;
+  const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, nv::value::item, line));
+  return has_cost_of_its_own(m, item.get()) && costing_of(m, item.get()) & at_standard &&
+         !stored.has_typed_cost(line);
 }
 
 // Lines that a refiling leaves as they were keep their goods: handed in and taken anew, those might come
@@ -367,7 +379,9 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     const bool is_new = stored && !typed_cost && is_new_on(m, *stored, stock, moved.taken, line);
     const amount cost_then = turned || is_new ? cost_of_corrected(m, item, moved.taken, arrival) : 0;
     amount cost = turned || cost_then ? cost_then : costs.number(line);
-    if (staying[line] && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
+    const bool keeps_cost = staying[line] || (stored && stored_version_stands(e.f) &&
+                                              returns_at_same_standard(m, *stored, stock, moved.taken, line));
+    if (keeps_cost && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
     const bool may_cost = build.costs_without_item || item;
     if (!may_cost && !typed_cost && !staying[line]) cost = 0;
     const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,

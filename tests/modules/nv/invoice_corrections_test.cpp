@@ -69,12 +69,16 @@ TEST_F(corrections, a_return_that_was_meant_as_a_sale_costs_what_it_takes) {
   EXPECT_EQ(accounts().at("5040"), 44'00);
 }
 
-// Shovels have become dearer since. Meant were a sale, a return of shovels, and one more; then another one on
-// an invoice that takes one back, and three on one that sells one.
-TEST_F(corrections, move_goods_at_the_cost_of_the_day_when_the_invoice_was_filed) {
+void cost_at_standard(int db) {
   record_ptr settings(rconel(db, defaults::record));
   occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, "4");
   rcwrtd(db, settings);
+}
+
+// Shovels have become dearer since. Meant were a sale, a return of shovels, and one more; then another one on
+// an invoice that takes one back, and three on one that sells one.
+TEST_F(corrections, move_goods_at_the_cost_of_the_day_when_the_invoice_was_filed) {
+  cost_at_standard(db);
   ASSERT_EQ(on_invoice("enter BAKER | | -5 | SHOVEL\n" + filed + "enter BAKER | | -5 | RAKE\n" + filed +
                        "enter BAKER | | 1 | SHOVEL\n" + filed + "enter BAKER | | -1 | SHOVEL\n" + filed +
                        "enter BAKER | | 1 | SHOVEL | 3 | RAKE\n" + filed +
@@ -85,6 +89,16 @@ TEST_F(corrections, move_goods_at_the_cost_of_the_day_when_the_invoice_was_filed
                        "go IN:2\nenter SHOVEL\n" + filed),
             "");
   EXPECT_EQ(accounts().at("5040"), 75'00 - 75'00 - 15'00 - 30'00 + 60'00);
+}
+
+TEST_F(corrections, of_a_memos_quantity_leave_what_its_goods_have_cost) {
+  cost_at_standard(db);
+  ASSERT_EQ(on_invoice("enter BAKER | | 5 | SHOVEL\n" + filed +
+                       "open ARMEMO\nenter BAKER | | 2 | SHOVEL\nclick Details\ngo TO\nenter 1001\n" + filed +
+                       "open VB\ngo NM\nenter OLDMILL | X7\ngo QO:1\nenter 10 | SHOVEL\ngo UP:1\nenter 30\n" +
+                       filed + "open ARMEMO\n" + recall("1002") + "go QO:1\nenter 3\n" + filed),
+            "");
+  EXPECT_EQ(accounts().at("5040"), 75'00 - 45'00);
 }
 
 // Its line has moved up to where a return stood. Cheaper hoses are there again by now.
