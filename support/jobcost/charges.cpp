@@ -362,12 +362,8 @@ struct charged_lines {
 };
 
 // Hours and goods that were billed may get a line of their own later: some are paid otherwise, or were for
-// something else. Each line keeps how much an invoice has billed with it (billed_quantity), and what was a
-// part of a billed line is marked by a 0 there.
-//
-// The rule: a job is charged for each hour, each piece of an item, and each cent of a purchase, once. What
-// the billed lines of a document have no longer is what their invoices have charged for marked lines; what
-// they have got from a line whose invoice is void, a marked line is charged for.
+// something else. A job is charged for each hour, each piece of an item, and each cent of a purchase, once.
+// So what the billed lines have got from one whose invoice is void, that one is charged for beside its own.
 struct goods {
   mlDMA job, item;
   bool goes_back;

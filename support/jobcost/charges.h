@@ -7,6 +7,11 @@
 //
 // The rule: a line is billed by one invoice at most. bill_charges refuses one that is billed already, so two
 // stations that bill the same job can't both succeed.
+//
+// A billed line may be divided later. So each keeps in billed_quantity what an invoice has billed with it:
+// hours, pieces of an item, or else cents of cost; the copy of a billed line has a 0 there. What the billed
+// lines of a document have no longer was billed for such copies, and the next invoice charges the rest of
+// them.
 #pragma once
 #include <optional>
 

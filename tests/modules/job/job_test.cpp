@@ -439,6 +439,20 @@ TEST_F(jobs, are_billed_once_for_a_purchase_whose_amount_is_divided) {
             "");
 }
 
+// Their customer owes what was agreed, also when the vendor's price was typed wrong while it was billed.
+TEST_F(jobs, are_billed_anew_as_agreed_for_a_purchase_whose_price_was_corrected) {
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    bill = "pass [Enter] without changing\n" + open_job + job("J1") +
+                           "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = 4000.00\n",
+                    price = june + "open VB\npress F2\nexpect @ = Select:\ngo UP:1\npress Home Shift+End\n";
+  EXPECT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-9 | 1\ngo DS:1\nenter Roofing | 3000.00\ngo AC:1\n" +
+                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 4000.00\n" + filed + bill +
+                         "press F10\n" + price + "enter 30000\n" + filed + price + "enter 3000\n" + filed +
+                         on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill),
+            "");
+}
+
 // An hour too many was billed, which a memo or a corrected invoice gives back. No other bill does so again.
 TEST_F(jobs, are_billed_again_in_full_beside_hours_that_were_taken_off) {
   const std::string filed = "press F10\nexpect @ = Add:\n",
