@@ -955,13 +955,22 @@ void leave_out_what_others_paid(payment_plan& p, const written_checks& written) 
   const record_ptr own = get::read(T_CR, find(p.receipt));
   add_connected(receipts, find(p.receipt));
   amount not_shared = 0;  // that came for other invoices of the orders
+  std::set<mlDMA> billings;
   for (const mlDMA order : p.orders)
     for_each_billing(p, order, [&](const record_buffer* invoice) {
+      billings.insert(head_of(invoice)->address);
       if (!occ_locate_value(own.get(), cr::value::paid, head_of(invoice)->address))
         not_shared += received_before(written, invoice, head_of(own.get())->address);
       for (int n = occ_count_values(invoice, nv::value::receipts); n > 0; --n)
         add_connected(receipts, occ_value(invoice, nv::value::receipts, n));
     });
+  // No invoice names a voided one any more, and perhaps only the marketer has a check of it.
+  for (const auto& [number, share] : written.by_receipt)
+    if (const record_ptr r = get::read(T_CR, find(number));
+        r && fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided)
+      for (int line = occ_count_values(r.get(), cr::value::paid); line > 0; --line)
+        if (billings.contains(occ_value(r.get(), cr::value::paid, line)))
+          receipts.insert(head_of(r.get())->address);
   for (auto* all : {&p.nurseries, &p.others})
     for (check& c : *all) {
       paid_lines paid;

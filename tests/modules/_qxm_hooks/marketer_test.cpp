@@ -833,6 +833,28 @@ TEST(receipts, take_back_what_a_nursery_was_paid_for_an_order_that_another_one_f
   }
 }
 
+// Only the marketer has a check of the second one, whose payment bounces.
+TEST(receipts, of_a_second_part_that_are_typed_again_pay_the_marketer_once) {
+  const std::string filed = "press F10\nexpect NM empty\n",
+                    sells =
+                        "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\n"
+                        "press Home Shift+End\nenter 2\n" +
+                        filed + "close\nopen CR\n",
+                    pays = "go NM\nenter GROVE\ngo NV:1\nenter ";
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN"), "");
+  ASSERT_EQ(
+      firm.company.play("station QX-1\npass contains backordered items\npass The total of cash\n"
+                        "pass Create disbursement | Y\n" +
+                        sells + pays + "1001\n" + filed + "press F12\nmessage written\nanswer\nclose\n" +
+                        sells + pays + "1002\n" + filed +
+                        "press F12\nmessage 1 check written\nanswer\ngo NO\nenter 5002\npress F8\n"
+                        "message Void or delete\nanswer V\nexpect NM empty\n" +
+                        pays + "1002\n" + filed + "press F12\nmessage 0 checks written\nanswer\n"),
+      "");
+  EXPECT_EQ(firm.paid(), (figures{{"01", 194'94}, {"DESMOTEK", 141'06}}));
+}
+
 // The first receipt pays the nursery for all four cases, which costs the marketer more than the second
 // brings.
 TEST(receipts, of_an_order_that_comes_in_four_parts_leave_the_marketer_all_the_rest) {
