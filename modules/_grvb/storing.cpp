@@ -217,20 +217,26 @@ void settle_returns(const bill_block& m, std::vector<lot_move> filed, const std:
   }
 }
 
-// What has been paid for seed that a purchase brings into the lot.
-amount paid_into(mlDMA lot, std::span<const lot_move> lines) {
-  amount paid = 0;
+// What a purchase does with a lot: what it has paid for what comes, and how much goes back.
+struct traded {
+  amount paid = 0, returned = 0;
+  bool operator==(const traded&) const = default;
+};
+
+traded traded_with(mlDMA lot, std::span<const lot_move> lines) {
+  traded all;
   for (const lot_move& l : lines)
-    if (l.lot == lot && l.quantity >= 0) paid += posted_by(l);
-  return paid;
+    if (l.lot == lot)
+      (l.quantity < 0 ? all.returned : all.paid) += l.quantity < 0 ? l.quantity : posted_by(l);
+  return all;
 }
 
-// Where that turns out to be another sum, what went back with the same purchase has cost something else, too:
-// what the lot's documents tell, as for all that was taken of it.
+// Where a correction changes either, what goes back costs what the lot's documents tell, as all that was
+// taken of it: by now there may be other seed in it.
 void follow_own_bill(int db, const refiled_moves& r, std::vector<lot_move>& now) {
   std::set<mlDMA> lots;
   for (const lot_move& l : now)
-    if (l.like_lot && !r.before.empty() && paid_into(l.lot, now) != paid_into(l.lot, r.before))
+    if (l.like_lot && !r.before.empty() && traded_with(l.lot, now) != traded_with(l.lot, r.before))
       lots.insert(l.lot);
   for (const mlDMA lot : lots)
     for (const followed_line& l : lines_that_follow(db, lot, &r))

@@ -806,6 +806,13 @@ brought brought_into(mlDMA lot, const std::vector<lot_move>& moves) {
   }
   return all;
 }
+
+amount given_back(mlDMA lot, const std::vector<lot_move>& moves) {
+  amount quantity = 0;
+  for (const lot_move& m : moves)
+    if (m.lot == lot && m.quantity < 0 && m.like_lot) quantity += m.quantity;
+  return quantity;
+}
 }
 
 void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
@@ -819,8 +826,10 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
     const brought before = brought_into(lot, r.standing), now = brought_into(lot, r.now);
     // What comes first changes the cost of others only where it was sold before, or was there and comes back.
     const bool comes_first = now.quantity && !before.quantity,
-               may_change = !comes_first || (now.late ? tells_late : !r.before.empty());
-    return before != now && may_change && (before.cents || now.cents || is_billed(lot)) &&
+               may_change = !comes_first || (now.late ? tells_late : !r.before.empty()),
+               returns_other = !r.before.empty() && given_back(lot, r.standing) != given_back(lot, r.now);
+    return ((before != now && may_change) || returns_other) &&
+           (before.cents || now.cents || is_billed(lot)) &&
            std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
              return !l.is_closed && l.line.kind != cost_of::lot && l.line.document != r.document;
            });

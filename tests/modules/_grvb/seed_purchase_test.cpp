@@ -1406,6 +1406,42 @@ TEST_F(seed_buyer, has_returned_seed_follow_the_price_of_its_own_bill) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 300 pounds went back, not 200: on the bill that brought them, and on one of their own. Others have come
+// since.
+TEST_F(seed_buyer, gives_more_seed_back_at_what_it_cost_before_others_came) {
+  const auto corrected = [](const char* number, const char* line, const char* worth) {
+    return std::string("open VB\ngo VB\nenter ") + number + "\nexpect @ = Select:\ngo QO:" + line +
+           "\nenter -300\n" + filed + "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = " + worth +
+           "\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost +
+                       "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 1.60\n"
+                       "go QO:2\nenter -200 | ALF301.K1\ngo UP:2\nenter 1.50\n" +
+                       filed + "press F9\n" + bought("K-2", 100, 3.00) + corrected("6001", "2", "1420.00") +
+                       cost_variance("30.00") + bought("R-1", -200, 1.50) + bought("K-3", 100, 3.00) +
+                       corrected("6003", "1", "1187.50") + cost_variance("112.50"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 30 pounds went back, not 20, and the last 80 were sold: they have cost other money, too.
+TEST_F(seed_buyer, tells_that_a_sale_follows_seed_that_went_back_before) {
+  EXPECT_EQ(company.play(without_standard_cost + "pass is below cost\n" +
+                             "open VB\nenter BASIN | K-1 | 100 | ALF301.K1\ngo UP:1\n"
+                             "enter 1.60\ngo QO:2\nenter -20 | ALF301.K1\ngo UP:2\nenter 1.60\n" +
+                             filed + "press F9\n" + bought("K-2", 10, 3.00) +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 80 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                             "go QO:2\nenter -30\npress F10\nmessage at its former cost\nanswer\n"
+                             "expect NM empty\npress F9\nopen LOTCOST\nenter ALF301.K1\npress F7\n"
+                             "message Correct them\nanswer Y\nexpect ALL empty\npress F9\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 20 pounds were sold before they came, 0.50 dearer: the company's own account has that until the sale
 // follows.
 TEST_F(seed_buyer, has_all_differences_of_cost_on_the_account_that_its_setting_names) {
