@@ -199,10 +199,11 @@ bool move_goods(filing& f, std::uint32_t letters) {
   }
   const std::vector<lot_move> former = moves_of(f.old_record.get());
   const mlDMA journal = f.journal ? head_of(f.journal.get())->address : 0;
+  const refiled_moves refiled{moved_by::sale, f.address, journal, former, before, moves, day};
   if (!post_lot_move(m.database, document_of(f, day), before, moves) ||
-      (f.old_record &&
-       !explain_corrections(m.database, {moved_by::sale, f.address, journal, former, before, moves, day})))
+      (f.old_record && !explain_corrections(m.database, refiled)))
     return false;
+  if (!f.old_record) tell_of_counts(m.database, refiled);
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
   moved.put_into(invoice, text::moved);

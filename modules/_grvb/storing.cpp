@@ -285,7 +285,8 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
                               former,
                               before,
                               moves,
-                              m.at.date.in(f.screen.get()).day()};
+                              m.at.date.in(f.screen.get()).day(),
+                              day_of_goods(f)};
   follow_own_bill(m.database, refiled, moves);
   for (std::size_t n = 0; n < moves.size(); ++n)
     if (moves[n].like_lot) variances.put_number(lines[n], amounts.number(lines[n]) - total(moves[n].cents));
@@ -454,7 +455,7 @@ bool unpost_bill(filing& f, undo why) {
     std::vector<receipt_line> no_receipts;
     const std::vector<lot_move> before = stored_moves(f);
     std::vector<lot_move> no_moves;
-    const refiled_moves undone{moved_by::purchase, f.address, 0, before, before, no_moves, billed_on};
+    const refiled_moves undone{moved_by::purchase, f.address, 0, before, before, no_moves, billed_on, day};
     if (!receive_on_orders({db, f.address}, stored_receipts(f), no_receipts) ||
         !post_lot_move(db, document_of(f, day), before, no_moves) || !explain_corrections(db, undone))
       return false;

@@ -67,12 +67,23 @@ cost_split worth_then(const seed_goods& now, amount stock, const std::vector<lot
   return split_like(rounded_product(total(worth), more, stock), worth);
 }
 
+// What was found on the same day, when it has turned out to be less: bills of before that day have come
+// since.
+const lot_line* found_too_much(const std::vector<lot_line>& lines, const lot_count& c, const lot_move& more) {
+  const auto found = std::ranges::find_if(lines, [&](const lot_line& l) {
+    return l.kind == cost_of::entry && l.day == c.day && l.quantity &&
+           (l.quantity > 0) != (more.quantity > 0) && same_package(l.place, more.place);
+  });
+  return found == lines.end() ? nullptr : &*found;
+}
+
 // What was counted at the year's end may be typed in January, when some of it has been sold, or all. So it is
 // held against the lot as it lay when that day was over.
 bool post(int db, const lot_count& c, lot_count_result& result) {
   const record_ptr r(rcredl(db, c.lot)), then(rcred(db, c.lot));
   if (!r || !then) return false;
-  std::vector<lot_line> later = lines_of_lot(db, c.lot);
+  const std::vector<lot_line> lines = lines_of_lot(db, c.lot);
+  std::vector<lot_line> later = lines;
   std::erase_if(later, [&](const lot_line& l) { return l.moved_on <= c.day; });
   for (const lot_line& l : later) take_back(then.get(), l.quantity, l.place);
 
@@ -96,6 +107,13 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   m.place = place;
   result = {{c.lot}, m.quantity};
   if (!m.quantity) return true;
+  if (const lot_line* const first = stock_of(lot) + m.quantity ? found_too_much(lines, c, m) : nullptr) {
+    const amount more = m.quantity, left = first->quantity + more;
+    const bool is_some_left = (left > 0) == (first->quantity > 0);
+    const bool done = lessen_lot_entry(db, first->document, is_some_left ? left : 0) && post(db, c, result);
+    result.more = more;
+    return done;
+  }
   m.cents = worth_then(lot, stock_of(seed_goods(then.get())), later, m.quantity);
 
   const record_ptr defaults(rcone(db, defaults::record));

@@ -27,6 +27,8 @@ struct lot_entry {
 // Inside a change that holds the lock of their table, since numbers are given out under that.
 bool post_lot_entry(int db, const lot_entry&);
 bool posting_lot_entries(int db, const std::function<bool()>& change);  // such a one
+// It has moved only so much of what it did, at the same cost. 0: it was a mistake, and goes.
+bool lessen_lot_entry(int db, mlDMA entry, amount quantity);
 
 // What somebody has told that a lot costs holds for the documents as they are by now (following.h). Inside
 // the change that files one of them, when its lots have been moved: its record still tells the last version.
@@ -37,8 +39,10 @@ struct refiled_moves {
   // `before`: the last version, also a voided one. `standing`: what of that had moved until now.
   const std::vector<lot_move>&before, &standing, &now;
   std::uint16_t day;
+  std::uint16_t moved_on = 0;  // the seed, when that was another day
 };
 bool explain_corrections(int db, const refiled_moves&);
+void tell_of_counts(int db, const refiled_moves&);  // that know of them already. explain_corrections does so
 
 composite_account company_account(int db, int place);
 // Of what seed costs more or less than it should. None: it costs what is paid.

@@ -9,6 +9,7 @@
 #include "bookkit/period.h"
 #include "commission.h"
 #include "following.h"
+#include "get/common.h"
 #include "global_record.h"
 #include "grkit/packages.h"
 #include "lot_entries.h"
@@ -864,11 +865,48 @@ static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
   return !last || put_last_cost(db, lot, *last);
 }
 
+// A count tells what lay there when its day was over. What has moved before and is typed afterwards was part
+// of that: where the count has found as much, the books have it twice.
+void tell_of_counts(int db, const refiled_moves& r) {
+  struct count {
+    amount found = 0;
+    int day = 0;
+  };
+  std::map<mlDMA, amount> moved;
+  for (const lot_move& m : r.now) moved[m.lot] += m.quantity;
+  for (const lot_move& m : r.standing) moved[m.lot] -= m.quantity;
+  std::map<mlDMA, count> counts;
+  index_cursor by_date(db, tj::table, tj::index::date);
+  for (int day = (r.moved_on ? r.moved_on : r.day) + 1; day <= today(); ++day)
+    for (mlDMA at = by_date.is(day).is(tj::kind::entry).first(); at; at = by_date.next()) {
+      const record_ptr entry = read(db, occ_value(read(db, at).get(), tj::value::document, 1));
+      const mlDMA lot = occ_value(entry.get(), seed_entry::value::lot, 1);
+      if (!lot || !moved.contains(lot) || text_in(entry.get(), seed_entry::text::kind) != entry_of::count)
+        continue;
+      counts[lot].found += number_in(entry.get(), seed_entry::text::quantity);
+      counts[lot].day = day;
+    }
+  std::map<int, std::string> told;
+  for (const auto& [lot, c] : counts) {
+    if (!c.found || !moved[lot] || (c.found > 0) != (moved[lot] > 0)) continue;
+    std::string& names = told[c.day];
+    names += (names.empty() ? "" : ", ") + seed_goods(lot, db).number();
+  }
+  for (const auto& [day, names] : told) {
+    char date[12];
+    date_day_to_mmddyy(static_cast<std::uint16_t>(day), date);
+    show_alert(alert::plain, (names + " was counted on " + get::pictured("' /  / '", date) +
+                              ".\rIf this seed was part of that, count again for that day.")
+                                 .c_str());
+  }
+}
+
 bool explain_corrections(int db, const refiled_moves& r) {
   std::set<mlDMA> lots;
   for (const std::vector<lot_move>* moves : {&r.before, &r.now})
     for (const lot_move& m : *moves)
       if (m.lot) lots.insert(m.lot);
+  tell_of_counts(db, r);
   return std::ranges::all_of(
       lots, [&](mlDMA lot) { return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r); });
 }

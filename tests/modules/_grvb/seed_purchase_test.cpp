@@ -1406,6 +1406,30 @@ TEST_F(seed_buyer, has_returned_seed_follow_the_price_of_its_own_bill) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The count of the 12th has found what came on the 10th, and its bill is typed afterwards.
+TEST_F(seed_buyer, has_seed_only_once_that_was_counted_before_its_bill) {
+  const auto bill = [](const char* number, const char* day, const char* line, const char* price) {
+    return std::string("open VB\nenter BASIN | ") + number + "\ngo DT\nenter " + day + "\ngo QO:1\nenter " +
+           line + " | ALF301.K1\ngo UP:1\nenter " + price + "\npress F10\n";
+  };
+  const auto counted = [](const char* quantity, const char* found) {
+    return std::string("open LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter ") + quantity +
+           "\ngo COUNTDAY\nenter 12122026\npress F11\nexpect @ = " + found + "\npress F9\n";
+  };
+  const auto worth = [](const char* cents) {
+    return std::string("open LOTCOST\nenter ALF301.K1\nexpect ALL = ") + cents + "\npress F9\n";
+  };
+  const std::string done = "expect NM empty\npress F9\n", told = "message counted on 12/12/26\nanswer\n";
+  EXPECT_EQ(company.play(without_standard_cost + "today 12152026\n" + bill("K-1", "12052026", "100", "1.60") +
+                             done + counted("1100", "Found more:") + bill("K-2", "12102026", "1000", "2.00") +
+                             told + done + counted("1100", "Found less:") + worth("2160.00") +
+                             bill("K-3", "12112026", "50", "2.00") + done + counted("1100", "Found less:") +
+                             counted("1110", "Found more:") + counted("1105", "Found less:"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 300 pounds went back, not 200: on the bill that brought them, and on one of their own. Others have come
 // since.
 TEST_F(seed_buyer, gives_more_seed_back_at_what_it_cost_before_others_came) {
