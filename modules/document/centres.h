@@ -31,12 +31,16 @@ inline void show_centres(const document_block& b, field head, int value) {
 
 // Accounts of a stored document show the centres that they were posted to. What had those of its head goes
 // with them to others.
+inline composite_account moved_to_centres(composite_account a, const composite_account& before,
+                                          const composite_account& now) {
+  for (int n = 1; n < a.parts && a.account; ++n)
+    if (before[n] && a[n] == before[n]) a[n] = now[n];
+  return a;
+}
+
 inline void move_to_centres(field accounts, const composite_account& before, const composite_account& now) {
   for (int line = accounts.lines(); line > 0; --line) {
-    const composite_account posted = accounts.account(line);
-    composite_account a = posted;
-    for (int n = 1; n < a.parts && a.account; ++n)
-      if (before[n] && a[n] == before[n]) a[n] = now[n];
+    const composite_account posted = accounts.account(line), a = moved_to_centres(posted, before, now);
     if (!(a == posted)) accounts.put_account(a, line);
   }
 }

@@ -6,6 +6,7 @@
 #include "get/common.h"
 #include "get/get.h"
 #include "inp_vals.h"
+#include "modules/document/centres.h"
 #include "paying.h"
 #include "prompt_entry.h"
 #include "tables/emp.h"
@@ -227,17 +228,24 @@ int plan_field() {
 
 // Accounts and the distribution -----------------------------------------------------------------------------
 
-void put_usual_parts(const pay_block& b, composite_account a) {
-  char text[100];
-  for (int n = 1; n < a.parts; ++n) b.at.centre.behind(n - 1).put_link(a[n]);
-  b.at.centre.put(dspaccount(&a, text, sizeof text));
+void put_usual_parts(const pay_block& b, const composite_account& a) {
+  take_centres(b.at.centre, a);
+  b.at.centre.put(account_text(a));
 }
 
 static int centre_field() {
   pay_block& b = pay_screen();
-  composite_account a;
-  if (look_up_account(b, b.refused, look_up::empty_ok | account_look_up::centre_alone, a))
-    put_usual_parts(b, a);
+  const pay_fields& at = b.at;
+  const composite_account before = centres_in(at.centre);
+  composite_account now;
+  if (!look_up_account(b, b.refused, look_up::empty_ok | account_look_up::centre_alone, now)) return 0;
+  put_usual_parts(b, now);
+  if (!b.doc_address) return 0;
+  for (const field accounts :
+       {at.cash, at.account, at.before_account, at.after_account, at.employer_owed, at.employer_cost})
+    move_to_centres(accounts, before, now);
+  for (tax_account_set& tax : b.accounts)
+    for (composite_account* a : {&tax.withheld, &tax.owed, &tax.cost}) *a = moved_to_centres(*a, before, now);
   return 0;
 }
 

@@ -65,7 +65,7 @@ bool has_left(const record_buffer* employee, std::uint16_t check_day);
 // salary beside it.
 void tell_both_sources(pay_block&, const paycheck&);
 // The centres and the job that accounts get which are typed without any.
-void put_usual_parts(const pay_block&, composite_account);
+void put_usual_parts(const pay_block&, const composite_account&);
 // As shown: for the code's own kind of pay, or else for a regular hour.
 amount rate_of_code(const pay_block&, const wage_code&, std::uint32_t kind);
 // Whoever changes a field of a stored check locks it first. False: nothing is to be done.

@@ -1,8 +1,11 @@
 // The bookkeeper pays the staff of the sample company, through a year's end.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "payroll/paycheck.h"
 #include "slotio/items.h"
+#include "tables/gl.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
 #include "tests/fixtures/print_service.h"
@@ -20,14 +23,16 @@ struct payday : testing::Test {
     return record_ptr(rcred(db, index_cursor(db, emp::table, emp::index::code).is(code).first()));
   }
   amount total(const char* code, fixed_place place) { return fixed_int(employee(code).get(), place); }
-  int lines_without_centre(const char* number) {  // of its journal record
+  // The numbers of the profit centers of its journal record; "" is a line without one.
+  std::set<std::string> centres_of(const char* number) {
     const int db = company.open();
     const record_ptr check(rcred(db, index_cursor(db, py::table, py::index::number).is(number).first()));
     const record_ptr journal(rcred(db, occ_value(check.get(), py::value::journal, 1)));
-    int without = 0;
+    std::set<std::string> centres;
     for (int line = occ_count(journal.get(), tj::text::amount); line; --line)
-      without += !occ_value(journal.get(), tj::value::centre_1, line);
-    return without;
+      centres.insert(text_in(record_ptr(rcred(db, occ_value(journal.get(), tj::value::centre_1, line))).get(),
+                             gl::text::number));
+    return centres;
   }
   std::string checked(const std::string& said) {
     company.close();
@@ -111,7 +116,11 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::net), 208962) << "filed again unchanged";
   const std::string note = "Record " + std::to_string(head_of(employee("DANA").get())->address) + ": 2026";
   EXPECT_NE(contents(company.folder / "quorvald/kelmar.log").find(note), note.npos);
-  EXPECT_EQ(lines_without_centre("D101"), 0) << "all go to the check's profit center";
+  EXPECT_EQ(centres_of("D101"), std::set<std::string>{".10"});
+  EXPECT_EQ(checked(company.play(june + "open PY\npress F2\nclick Details\ngo GB\nenter .20\n"
+                                        "press F10\nexpect @ = Add:")),
+            "");
+  EXPECT_EQ(centres_of("D101"), std::set<std::string>{".20"}) << "it was the wrong one";
 }
 
 // A voided check was replaced, and then turns out to have been cashed: federal unemployment counts 7,000.00
@@ -1004,7 +1013,7 @@ answer
 expect @ = Select:)")),
             "");
   EXPECT_EQ(total("WADE", emp::fixed::gross), 104000);
-  EXPECT_EQ(lines_without_centre("9002"), 0);
+  EXPECT_FALSE(centres_of("9002").contains(""));
 }
 
 TEST_F(payday, the_formula_of_a_tax_may_ask_for_any_amount_of_the_check) {
