@@ -5,6 +5,8 @@
 #include "get/common.h"
 #include "get/get.h"
 #include "keyin/keyin.h"
+#include "modules/document/centres.h"
+#include "modules/document/journal.h"
 #include "py.h"
 #include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
@@ -99,8 +101,10 @@ void keep_typed_lines(const py_block& b, const record_buffer* employee, const re
   const bool is_shared = std::ranges::any_of(typed.distribution, &distribution_line::by_hand);
   if (!is_shared && b.rules.detail != 'N') return;  // each wage line has its own
   check.distribution = typed.distribution;
+  const journal_entry posted{centres_in(b.at.centre)};  // a stored check shows its centres in each account
+  const composite_account wrong = posted.completed(wage_account(b.rules, wrong_one));
   for (distribution_line& line : check.distribution)
-    if (!line.by_hand && line.account == wage_account(b.rules, wrong_one))
+    if (!line.by_hand && posted.completed(line.account) == wrong)
       line.account = wage_account(b.rules, employee);
 }
 

@@ -684,6 +684,14 @@ TEST_F(payday, a_check_under_a_wrong_name_keeps_its_typed_deductions_and_account
   EXPECT_EQ(company.play(marco + "click Pay\n" + lucy + kept), "");
   EXPECT_EQ(company.play(marco + "press F10\nexpect @ = Add:\npress F2\npass Recompute | Y\n" + lucy + kept),
             "");
+  EXPECT_EQ(company.play(june +
+                         "open EMP\nenter LUCY\nclick Pay\ngo WAGES\nenter 5060\npress F10\n"
+                         "expect CODE empty\nclose\npass already paid\nopen PY\nenter MARCO\n"
+                         "click Details\ngo GB\nenter .10\npress F10\nexpect @ = Add:\npress F2\n"
+                         "pass Recompute | Y\n" +
+                         lucy + "expect GA:1 = 5060\n"),
+            "")
+      << "his wages were posted to a profit center";
 }
 
 // Marco has got 23.00 an hour since the check was filed at his old 21.50. It was Petra's, who gets 17.75.
