@@ -177,7 +177,6 @@ void forget_head(order_block& m, const record_buffer* wrong) {
     renew_tax(m, m.is_exempt);
   }
   follow_own_documents(m);
-  usual_head(m).fill();
 }
 
 // The discounts that the line has from its document leave that with it. Once something was delivered they
@@ -403,6 +402,7 @@ void leave_sales_contract(order_block& m, int line) {
 void document_deleted(order_block& m, int line) {
   if (m.doc_address || !m.at.source.link(line)) return;
   if (const record_ptr wrong = untie_order(m, line)) forget_head(m, wrong.get());
+  usual_head(m).fill();
 }
 
 void follow_document(order_block& m, int line) {
@@ -480,6 +480,7 @@ int contract() {
   const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
   if (by_mistake && typed->empty()) {
     if (const record_ptr wrong = leave_order(m, line)) forget_head(m, wrong.get());
+    usual_head(m).fill();
     take_agreement(m, line);
     add_up_order(m);
     return 0;
@@ -492,7 +493,8 @@ int contract() {
     m.at.source_line.put("", line);
     return 0;
   }
-  if (by_mistake && former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
+  if (former && m.doc_address) note_typed_beside(m, former.get());
+  if (former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
     forget_head(m, former.get());
   const typed_line wanted(m, former.get(), line);
   const bool listed = typed->ends_with('*');
@@ -505,6 +507,7 @@ int contract() {
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o, by_mistake, wanted.has_quantity(), discounts, line)) break;
+  usual_head(m).fill();
   wanted.put_back(m, first);
   follow_with_discounts(m, first);
   add_up_order(m);

@@ -359,6 +359,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
   typed.former = 0;
+  if (former && m.doc_address) note_typed_beside(m, former.get());
   if (former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
     leave_head(m, former.get());
   take_head(m, order.get(), by_mistake);

@@ -1,4 +1,12 @@
 #include "typed_head.h"
+#include <tuple>
+#include "bookkit/company.h"
+#include "modules/selling/selling.h"
+#include "orders.h"
+#include "tables/defaults.h"
+#include "tables/name.h"
+#include "tables/seed_customer.h"
+#include "tables/seed_order.h"
 
 static typed_field* find(typed_head& all, field f) {
   const auto end = all.fields + all.count;
@@ -7,14 +15,18 @@ static typed_field* find(typed_head& all, field f) {
   return f && found != end ? found : nullptr;
 }
 
-void note_typed(seed_sale_block& m, field f) {
-  if (m.doc_address || !f) return;
+static void note(seed_sale_block& m, field f) {
+  if (!f) return;
   typed_field* typed = find(m.typed, f);
   if (!typed && m.typed.count < static_cast<int>(std::size(m.typed.fields)))
     typed = &m.typed.fields[m.typed.count++];
   if (!typed) return;
   *typed = {.prompt = f.prompt, .link = f.link()};
   text_copy_max(typed->text, f.text().c_str(), sizeof typed->text - 1);
+}
+
+void note_typed(seed_sale_block& m, field f) {
+  if (!m.doc_address) note(m, f);
 }
 
 void note_typed_head(seed_sale_block& m) {
@@ -25,6 +37,27 @@ void note_typed_head(seed_sale_block& m) {
 
 void note_copied_head(seed_sale_block& m) {
   for (const field f : {m.at.terms, m.at.salesman, m.at.ship_via, m.at.ship_to}) note_typed(m, f);
+}
+
+// The order's counts before that which the customer has usually, but for somebody else's order.
+void note_typed_beside(seed_sale_block& m, const record_buffer* wrong) {
+  using text = seed_order::text;
+  using value = seed_order::value;
+  using his = seed_customer;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const bool is_own = is_customers_own(m, wrong);
+  const auto note_other = [&m, is_own](field f, const auto& stands, const auto& ordered, const auto& usual) {
+    const bool is_usual = stands == usual && (!is_own || ordered == std::decay_t<decltype(ordered)>());
+    if (stands != ordered && !is_usual) note(m, f);
+  };
+  std::string via = text_in(customer.get(), his::text::ship_via);
+  if (via.empty()) via = company_text(m, defaults::settings::ship_via);
+  note_other(m.at.ship_via, m.at.ship_via.text(), text_in(wrong, text::ship_via), via);
+  note_other(m.at.terms, m.at.terms.text(), terms_in_words(text_in(wrong, text::terms)),
+             terms_in_words(terms_code_of(m, customer.get())));
+  for (const auto& [f, ordered, usual] : {std::tuple{m.at.salesman, value::salesman, his::value::salesman},
+                                          std::tuple{m.at.ship_to, value::ship_to, his::value::ship_to}})
+    note_other(f, f.link(), occ_value(wrong, ordered, 1), occ_value(customer.get(), usual, 1));
 }
 
 const typed_field* typed_into(const seed_sale_block& m, field f) {
@@ -43,7 +76,7 @@ void take_back(const seed_sale_block& m, field f) {
 }
 
 void document_comes(seed_sale_block& m, bool for_wrong) {
-  for (typed_field& typed : m.typed.fields) typed.gives_way |= !for_wrong;
+  for (typed_field& typed : m.typed.fields) typed.gives_way |= !for_wrong && !m.doc_address;
 }
 
 bool gives_way(const seed_sale_block& m, field f) {

@@ -99,6 +99,20 @@ TEST_F(seed_clerks, name_the_wrong_order_beside_a_right_one) {
             "");
 }
 
+// Rusk's quotations and orders say 5 % off within 30 days, but for the second one. He agreed to NET 60 on the
+// order, and to NET 45 on the invoice.
+TEST_F(seed_clerks, correct_the_order_that_a_filed_document_names) {
+  const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\n" + filed, rusk = "enter RUSK\n";
+  EXPECT_EQ(
+      play("open QUOTE\n" + rusk + corn + rusk + "go SA\nenter NORA\n" + corn + "press F9\nopen KO\n" + rusk +
+           "click Shipping\ngo CS:1\nenter Q401\ngo TE\nenter NET 60\n" + filed +
+           "go ON\nenter 26001\nexpect @ = Select:\ngo CS:1\nenter Q402\nexpect SA = NORA\n" +
+           "expect TE = NET 60\n" + filed + rusk + corn +
+           "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26002\ngo TE\nenter NET 45\n" + filed +
+           found("1001") + "click Shipping\ngo KO:1\nenter 26001\nexpect SA = NORA\nexpect TE = NET 45\n"),
+      "");
+}
+
 // Corn costs Otto 241.00 a bag and Pine 268.00, and his sales go to an account of their own. Oats are listed
 // for Otto's class alone, and the account of an order's line was typed.
 TEST_F(seed_clerks, correct_the_customer_until_the_sale_is_filed) {
