@@ -3,23 +3,18 @@
 // is the margin in percent. No margin reaches 100, and goods that went back have none below 0: such a figure
 // is the amount itself.
 //
-// The rule: what follows from the cost goes on following it, until it has been billed. An amount that was
-// typed, or taken away, stays so.
+// The rule: it is what the line is worth to the customer as it stands, whether an invoice has billed it or
+// not. What follows from the cost goes on following it; an amount that was typed, or taken away, stays so.
+// What was billed the invoice tells (jobcost/charges.h), and once it is void the line is billed again as it
+// stands then.
 #pragma once
 #include "fields.h"
 
 struct job_bill {
   field amount;
-  field told;    // hidden: the key and the figure, "%2500"; "=20000" the amount itself; empty: none typed
-  field billed;  // when
-  field billed_quantity;  // not empty: the line was billed, or is a part of one that was
+  field told;  // hidden: the key and the figure, "%2500"; "=20000" the amount itself; empty: none typed
 };
 
 void job_bill_typed(const job_bill&, amount cost, int line);
 bool follows_cost(field told, int line);
 void renew_job_bill(const job_bill&, amount cost, int line);  // the line may cost something else now
-// Another quantity was typed, or the line costs something else. What leaves a billed line, or comes back,
-// takes its part along.
-void divide_job_bill(const job_bill&, amount before, amount now, int line);
-// A billed line that costs more than was billed keeps its amount.
-void divide_job_cost(const job_bill&, amount before, amount now, int line);

@@ -18,9 +18,7 @@ bool is_for_jobs(const jn_block& b) { return b.screen->mode == entry_kind::for_j
 
 // Amounts ---------------------------------------------------------------------------------------------------
 
-job_bill job_bill_of(const jn_block& b) {
-  return {b.at.to_bill, b.at.margin, b.at.billed, b.at.billed_quantity};
-}
+job_bill job_bill_of(const jn_block& b) { return {b.at.to_bill, b.at.margin}; }
 
 void put_debit(const jn_block& b, amount debit, int line) {
   b.at.debit.put_amount(std::max<amount>(debit, 0), line);
@@ -80,7 +78,7 @@ void value_goods(const jn_block& b, int line) {
   put_debit(b, value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity, line), line);
   put_unit_price(b, line);
   if (!is_for_jobs(b)) return;
-  if (b.at.margin.empty(line) && b.at.billed.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
+  if (b.at.margin.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
   put_account_of_job(b.at.job_cost, item.get(), inventory::accounts::cost, line);
   put_account_of_job(b.at.job_sales, item.get(), inventory::accounts::sales, line);
 }
@@ -181,8 +179,6 @@ bool take_quantity(const jn_block& b, field typed, int line) {
     typed.go(line);
     return false;
   }
-  if (is_for_jobs(b) && b.at.item.link(line))
-    divide_job_bill(job_bill_of(b), quantity_of(current_pws()->before_text), typed.quantity(line), line);
   if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
   if (keeps_unit_cost(b, typed, line))
     follow_price(b, line);
@@ -285,11 +281,7 @@ int amount_field() {
   if (is_abandoned() || !may_change(b)) return 0;
   if (was_edited() && typed == b.at.description) repeat_description(b, task->before_text, line);
   const bool edited = was_edited() && typed != b.at.description;
-  const field cost = b.at.credit;
-  const amount had = typed == cost ? text_to_int64(task->before_text) : cost.number(line);
   if (edited && (refuses_line(b, line) || !take_figure(b, typed, line))) return 0;
-  if (edited && is_for_jobs(b) && !b.at.item.link(line))
-    divide_job_cost(job_bill_of(b), had, cost.number(line), line);
   if (edited) calculate_totals(b);
   if (moves_on()) go_on_behind_amount(b, typed, line, edited);
   return 0;

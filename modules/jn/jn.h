@@ -20,7 +20,7 @@ struct entry_fields {
   field balances;      // "X": amounts are balances
   field updates_cost;  // "Y": what comes in sets its item's cost
   field account, debit, credit, description, quantity_in, quantity_out, item, price;  // lines
-  field to_bill, margin, billed, billed_quantity, job_cost, job_sales;                // what a job is charged
+  field to_bill, margin, billed, job_cost, job_sales;                                 // what a job is charged
   field total_debit, total_credit, import_file;
 };
 

@@ -35,7 +35,6 @@ constexpr known_label<at> labels[] = {
     {"JAM", &at::to_bill,         optional},
     {"JMG", &at::margin,          optional},
     {"JBD", &at::billed,          optional},
-    {"JBQ", &at::billed_quantity, optional},
     {"JCS", &at::job_cost,        optional},
     {"JSA", &at::job_sales,       optional},
 

@@ -33,7 +33,6 @@ constexpr known_label<vb_fields> own[] = {
     {"JAM", &f::job_amount,         optional},
     {"JMG", &f::job_margin,         optional},
     {"JBD", &f::job_billing,        optional},
-    {"JBQ", &f::billed_quantity,    optional},
     {"PCS", &f::job_cost_account,   optional, account_values},
     {"PSA", &f::job_sales_account,  optional, account_values},
 };

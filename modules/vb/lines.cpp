@@ -18,9 +18,7 @@ void renew_price(const vb_block& m, int line) {
     put_money_or_none(m, m.at.price, scaled_product(goods, per_cent, quantity), line);
 }
 
-job_bill job_bill_of(const vb_block& m) {
-  return {m.own.job_amount, m.own.job_margin, m.own.job_billing, m.own.billed_quantity};
-}
+job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_margin}; }
 
 // One function for each column ------------------------------------------------------------------------------
 
@@ -157,12 +155,10 @@ int quantity_field() {
   const int line = task->curline;
   const bool scans = scanner_lead_typed() && is_in_lines(m);
   if (!is_abandoned() && was_edited() && may_change(m)) {
-    const amount had = typed == m.at.amount ? text_to_int64(task->before_text) : m.at.amount.number(line);
     for (const auto& column : shared_columns)
       if (m.at.*column.typed == typed) column.settle(m, line);
     for (const auto& column : own_columns)
       if (m.own.*column.typed == typed) column.settle(m, line);
-    if (is_in_lines(m)) divide_job_cost(job_bill_of(m), in_home_currency(m, had), home_cost(m, line), line);
     for (const auto& sum : foot)
       if (m.bill.*sum.typed == typed) sum.settle(m, line);
     calculate_totals(m);

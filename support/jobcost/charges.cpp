@@ -370,6 +370,8 @@ struct goods {
   auto operator<=>(const goods&) const = default;
 };
 
+constexpr char in_part = '+';  // behind what was billed with a line that had more: another bill has the rest
+
 struct divided_lines {
   const charged_lines& lines;
   const record_buffer* r = lines.document;
@@ -379,6 +381,9 @@ struct divided_lines {
     return std::max(occ_count_values(r, fields.invoice), occ_count(r, fields.billed_quantity));
   }
   bool is_known(int line) const { return text_length(occ_text(r, fields.billed_quantity, line)); }
+  bool was_billed_in_part(int line) const {
+    return text_in(r, fields.billed_quantity, line).ends_with(in_part);
+  }
   amount billed(int line) const {
     return is_known(line) ? number_in(r, fields.billed_quantity, line) : lines.measure(line);
   }
@@ -399,7 +404,8 @@ struct divided_lines {
       if (!is_known(line) || occ_value(r, fields.invoice, line)) continue;
       const amount own = lines.measure(line);
       if (!own) continue;
-      const bool was_whole = std::abs(billed(line)) >= std::abs(own);  // by an invoice that is void now
+      const bool was_whole =  // by an invoice that is void now
+          !was_billed_in_part(line) && std::abs(billed(line)) >= std::abs(own);
       amount free = std::min(left[of(line)], was_whole ? 0 : std::abs(own));
       left[of(line)] -= free;
       constexpr amount rounded = 2;  // cents, where a price was divided
@@ -543,9 +549,12 @@ bool bill_charges(int db, std::vector<charge_line> lines, mlDMA invoice, const c
     for (; next != lines.end() && next->document == address; ++next) {
       const int line = next->line;
       if (occ_value(document.get(), fields.invoice, line)) return false;
-      if (!again || !divided.is_known(line))
-        put_number_in(document.get(), fields.billed_quantity, line,
-                      charged.try_emplace(line, all.measure(line)).first->second);
+      if (!again || !divided.is_known(line)) {
+        const amount whole = all.measure(line), part = charged.try_emplace(line, whole).first->second;
+        const std::string billed =
+            std::to_string(part) + std::string(std::abs(part) < std::abs(whole), in_part);
+        occ_put_text2(document.get(), fields.billed_quantity, line, billed.c_str());
+      }
       occ_put_value(document.get(), fields.invoice, next->line, invoice);
       occ_put_text2(document.get(), fields.date, next->line, date);
     }
@@ -672,8 +681,54 @@ static void keep_billed_quantities(record_buffer* now, const charged_lines& all_
       const auto by_older_bill = [&] {
         return all_before.has_pieces(had[k]) ? on_invoice(k) : all_before.cost(had[k]);
       };
-      put_number_in(now, fields.billed_quantity, lines[k],
-                    billed.empty() ? by_older_bill() : text_to_int64(billed.c_str()));
+      occ_put_text2(now, fields.billed_quantity, lines[k],
+                    (billed.empty() ? std::to_string(by_older_bill()) : billed).c_str());
+    }
+  }
+}
+
+// A price that was agreed is for the whole line. Of one that was billed, what gets a line of its own takes
+// its part of the price along; the price stays when they cost less than was billed, and grows when they cost
+// more.
+static void share_agreed_prices(record_buffer* now, const charged_lines& lines, const charged_lines& had) {
+  const billing_fields& fields = lines.fields;
+  if (!fields.margin) return;
+  struct agreement {
+    amount price = 0, had = 0, has = 0, billed = 0;
+    bool is_divided = false;
+    std::vector<int> lines = {};
+  };
+  std::map<std::pair<goods, std::string>, agreement> all;
+  const auto each = [&](const charged_lines& of, auto add) {
+    const divided_lines divided{of};
+    for (int line = 1; line <= divided.last(); ++line) {
+      const std::string told = text_in(of.document, fields.margin, line);
+      const bool is_agreed = told.starts_with('=') || told.starts_with('+');
+      if (!is_agreed || (!divided.is_known(line) && !occ_value(of.document, fields.invoice, line))) continue;
+      agreement& a = all[{divided.of(line), told}];
+      a.is_divided |= !divided.billed(line);
+      add(a, divided, line);
+    }
+  };
+  each(had, [&](agreement& a, const divided_lines&, int line) {
+    a.price += number_in(had.document, fields.to_bill, line);
+    a.had += std::abs(had.measure(line));
+  });
+  each(lines, [&](agreement& a, const divided_lines& divided, int line) {
+    a.lines.push_back(line);
+    a.has += std::abs(lines.measure(line));
+    if (!divided.was_billed_in_part(line)) a.billed += std::abs(divided.billed(line));
+  });
+  for (const auto& [key, a] : all) {
+    if (!a.is_divided || !a.has || !a.had) continue;
+    const amount price = rounded_product(a.price, std::max(a.has, a.billed), std::max(a.had, a.billed));
+    amount shared = 0, given = 0;
+    for (const int line : a.lines) {
+      shared += std::abs(lines.measure(line));
+      const amount part = rounded_product(price, shared, a.has) - given;
+      put_number_in(now, fields.to_bill, line, part);
+      occ_put_text2(now, fields.margin, line, ('=' + std::to_string(price)).c_str());
+      given += part;
     }
   }
 }
@@ -766,6 +821,7 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
   keep_billed_quantities(now, had);
   if (!keeps_jobs(lines, had) || !adds_nothing(lines, had)) return refuse_billed(before);
   tell_of_other_amounts(lines, had);
+  share_agreed_prices(now, lines, had);
   return true;
 }
 

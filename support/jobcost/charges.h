@@ -11,7 +11,7 @@
 // A billed line may be divided later. So each keeps in billed_quantity what an invoice has billed with it:
 // hours, pieces of an item, or else cents of cost; the copy of a billed line has a 0 there. What the billed
 // lines of a document have no longer was billed for such copies, and the next invoice charges the rest of
-// them.
+// them; a "+" marks what was billed as such a rest.
 #pragma once
 #include <optional>
 

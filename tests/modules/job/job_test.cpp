@@ -439,18 +439,41 @@ TEST_F(jobs, are_billed_once_for_a_purchase_whose_amount_is_divided) {
             "");
 }
 
-// Their customer owes what was agreed, also when the vendor's price was typed wrong while it was billed.
+// Their customer owes what was agreed, though the vendor's price was typed wrong, has fallen, and is divided
+// by now.
 TEST_F(jobs, are_billed_anew_as_agreed_for_a_purchase_whose_price_was_corrected) {
-  const std::string filed = "press F10\nexpect @ = Add:\n",
+  const std::string filed = "press F10\nexpect @ = Add:\n", again = "press Home Shift+End\nenter ",
                     bill = "pass [Enter] without changing\n" + open_job + job("J1") +
                            "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = 4000.00\n",
-                    price = june + "open VB\npress F2\nexpect @ = Select:\ngo UP:1\npress Home Shift+End\n";
-  EXPECT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                    purchase = june + "open VB\npress F2\nexpect @ = Select:\n",
+                    price = purchase + "go UP:1\n" + again;
+  ASSERT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
                          "open VB\nenter IRONWOOD | IW-9 | 1\ngo DS:1\nenter Roofing | 3000.00\ngo AC:1\n" +
                          "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 4000.00\n" + filed + bill +
-                         "press F10\n" + price + "enter 30000\n" + filed + price + "enter 3000\n" + filed +
-                         on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill),
+                         "press F10\n" + price + "30000\n" + filed + price + "2900\n" + filed +
+                         on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill + "press F10\n"),
             "");
+  EXPECT_EQ(company.play(price + "2000\ngo QO:1\npress Ctrl+G\ngo UP:2\n" + again + "900\n" + filed +
+                         on_nv("1002") + undone("V") + "expect @ = Add:\n" + bill),
+            "");
+}
+
+// Four loads were billed. Two of them have a line of their own, which had four by mistake when that was
+// billed.
+TEST_F(jobs, bill_no_load_again_of_which_another_bill_had_too_many) {
+  const std::string filed = "press F10\nexpect @ = Add:\n", again = "press Home Shift+End\nenter ",
+                    bill = "pass [Enter] without changing\n" + open_job + job("J1") +
+                           "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = ",
+                    purchase = june + "open VB\npress F2\nexpect @ = Select:\ngo QO:";
+  EXPECT_EQ(
+      company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                   "open VB\nenter IRONWOOD | IW-9 | 4\ngo DS:1\nenter Gravel | 750.00\ngo AC:1\n" +
+                   "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 25\n" + filed + bill + "4000.00\npress F10\n" +
+                   purchase + "1\n" + again + "2\ngo QO:1\npress Ctrl+G\n" + filed + purchase + "2\n" +
+                   again + "4\n" + filed + bill + "2000.00\npress F10\n" + purchase + "2\n" + again + "2\n" +
+                   filed + on_nv("1002") + undone("V") + "expect @ = Add:\n" + bill + "0.00\npress F10\n" +
+                   on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill + "4000.00\n"),
+      "");
 }
 
 // An hour too many was billed, which a memo or a corrected invoice gives back. No other bill does so again.

@@ -762,7 +762,7 @@ TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
             "");
 }
 
-// The margin stays with its line, also when the one above it is deleted, until the line has been billed.
+// The margin stays with its line, also when the one above it is deleted, also when that has been billed.
 TEST_F(purchase, bills_a_job_the_typed_margin_of_what_a_line_costs_by_now) {
   const std::string shown = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
   ASSERT_EQ(company.play(
@@ -779,7 +779,7 @@ TEST_F(purchase, bills_a_job_the_typed_margin_of_what_a_line_costs_by_now) {
   const mlDMA bill = get::find_exact(T_VB, vb::index::number, "6001"),
               invoice = address_of(T_NAME, "IRONWOOD");
   ASSERT_TRUE(bill_charges(db, {{bill, 1}}, invoice, "12012026"));
-  EXPECT_EQ(company.play(shown + "go UP:1\nenter 60.00\ngo UP:2\nenter 10.00\nexpect JAM:1 = 40.00\n"
+  EXPECT_EQ(company.play(shown + "go UP:1\nenter 60.00\ngo UP:2\nenter 10.00\nexpect JAM:1 = 80.00\n"
                                  "expect JAM:2 = 15.00\npass Abandon | Y\npress F9\nexpect menu\n"),
             "");
   release_charges(db, bill, invoice);
