@@ -73,7 +73,7 @@ bool check_changed(pay_block&);
 
 // Filing (storing.cpp)
 void complete_accounts(paycheck&, const composite_account& usual);  // which lack a centre or a job
-composite_account own_cash_account(int db, int paid_by);  // that PY's buttons set; none: the company's
+composite_account usual_cash(const pay_block&, int paid_by);  // as PY's buttons set it, or the company's
 
 int wage_code_field();
 int wages_field();

@@ -23,11 +23,11 @@ void complete_accounts(paycheck& check, const composite_account& usual) {
       for (composite_account* a : {&line.owed, &line.cost}) complete(*a);
 }
 
-composite_account own_cash_account(int db, int paid_by) {
+composite_account usual_cash(const pay_block& b, int paid_by) {
   char text[100] = "";
   composite_account own;
-  if (get_module_setting(db, "py", "na", paid_by, get::global.station_code, text) ||
-      get_module_setting(db, "cd", "cc", paid_by, get::global.station_code, text))
+  if (get_module_setting(b.database, "py", "na", paid_by, get::global.station_code, text) ||
+      get_module_setting(b.database, "cd", "cc", paid_by, get::global.station_code, text))
     defaccount(text, &own);
-  return own;
+  return own.account ? own : company_account(b, defaults::accounts::payroll_cash);
 }

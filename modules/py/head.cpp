@@ -33,7 +33,7 @@ void put_cash_account(py_block& b, paycheck& check) {
   const int way = pay_series(b);
   const composite_account shown = b.at.cash.account();
   if (way == paid_by::check && shown.account && shown != b.cash_on_offer) return;
-  if (const composite_account own = own_cash_account(b.database, way); own.account) check.cash = own;
+  check.cash = usual_cash(b, way);
   b.at.cash.put_account(check.cash);
   b.cash_on_offer = check.cash;
 }

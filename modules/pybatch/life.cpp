@@ -168,11 +168,6 @@ int quit_batch() {
   return popscreen();
 }
 
-composite_account usual_cash(const pybatch_block& b, int paid_by) {
-  const composite_account own = own_cash_account(b.database, paid_by);
-  return own.account ? own : company_account(b, defaults::accounts::payroll_cash);
-}
-
 void begin_batch(pybatch_block& b) {
   b.list->clear();
   b.refused = {};

@@ -58,7 +58,6 @@ bool number_is_used(const pybatch_block&);         // the first one
 void settle_broken_batches(const pybatch_block&);  // check numbers that a station which died had reserved
 int quit_batch();
 void begin_batch(pybatch_block&);  // a blank list and today's head (life.cpp)
-composite_account usual_cash(const pybatch_block&, int paid_by);
 
 // Exports: entering.cpp, selecting.cpp, filing.cpp, register.cpp
 int check_number();

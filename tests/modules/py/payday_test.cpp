@@ -676,11 +676,12 @@ TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) 
 TEST_F(payday, a_check_under_a_wrong_name_keeps_its_typed_deductions_and_accounts) {
   const std::string lucy = "go NM\npress End Shift+Home\nenter LUCY\n",
                     kept =
-                        "expect GA:2 = 6030\nexpect GP:2 = 100.00\nexpect GP:1 = 1,180.00\n"
+                        "expect NA = 1020\nexpect GA:2 = 6030\nexpect GP:2 = 100.00\nexpect GP:1 = 1,180.00\n"
                         "click Taxes\nexpect OD:1 = 25.00\nexpect OA:1 = 1310\nexpect OD:2 empty\n";
-  const std::string marco = june +
-                            "open PY\nenter MARCO\ngo GA:2\nenter 6030 | 100.00\nclick Taxes\n"
-                            "go OD:2\nenter 25.00 | 1310\n";
+  const std::string marco =
+      june +
+      "open PY\nenter MARCO\ngo NA\nenter 1020\ngo GA:2\nenter 6030 | 100.00\nclick Taxes\n"
+      "go OD:2\nenter 25.00 | 1310\n";
   EXPECT_EQ(company.play(marco + "click Pay\n" + lucy + kept), "");
   EXPECT_EQ(company.play(marco + "press F10\nexpect @ = Add:\npress F2\npass Recompute | Y\n" + lucy + kept),
             "");
