@@ -318,8 +318,8 @@ int minutes_between(const work_fields& w, int line) {
   constexpr int day = 24 * 60;
   if (w.start.empty(line) || w.end.empty(line)) return 0;
   const auto minutes = [&](field f) { return static_cast<int>(time_text_to_minutes(f.text(line).c_str())); };
-  const int worked = minutes(w.end) - minutes(w.start) - duration(w.pause.text(line));
-  return worked < 0 ? worked + day : worked;
+  const int there = minutes(w.end) - minutes(w.start);  // below 0: past midnight
+  return std::max(there + (there < 0 ? day : 0) - duration(w.pause.text(line)), 0);
 }
 
 int minutes_now() {

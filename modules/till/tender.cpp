@@ -317,8 +317,9 @@ constexpr int terms_line = 6, rate_line = 7;
 
 void name_in_box(const till_fields& at, const record_buffer* r) {
   const auto part = [&](int field, int line = 1) { return text_in(r, field, line); };
-  std::vector<std::string> lines = {part(name::text::name), part(name::text::address)};
-  if (!part(name::text::address, 2).empty()) lines.push_back(part(name::text::address, 2));
+  std::vector<std::string> lines = {part(name::text::name)};
+  for (const int n : {1, 2})
+    if (const std::string street = part(name::text::address, n); !street.empty()) lines.push_back(street);
   const std::string city = part(name::text::city);
   lines.push_back(city.empty() ? "" : city + ", " + part(name::text::state) + " " + get::postal_code_of(r));
   lines.push_back(get::phone_text(part(name::text::phones), "(", ")"));

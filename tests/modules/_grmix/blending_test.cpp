@@ -607,7 +607,8 @@ TEST_F(blender, takes_date_and_customer_from_a_sales_order_and_tells_times_of_da
                          "go KO\nenter 9999\nmessage Sales order not found\nanswer\n"
                          "go KO\npress Ctrl+A\nenter 26001\nexpect NA = LINDEN\nexpect SH = 01152027\n"
                          "click Work\ngo STM:1\nenter 930 | 1330\nexpect STM:1 = A930\nexpect ETM:1 = P130\n"
-                         "expect ELT:1 = 4.00\ngo STM:2\nenter 999\nmessage no time of day\nanswer\n"),
+                         "expect ELT:1 = 4.00\ngo DN:1\nenter 430\nexpect ELT:1 empty\ngo STM:2\nenter "
+                         "999\nmessage no time of day\nanswer\n"),
             "");
 }
 

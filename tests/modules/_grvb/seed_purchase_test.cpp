@@ -2026,10 +2026,10 @@ TEST_F(seed_buyer, weighs_what_comes) {
     for (; !stop.stop_requested(); usleep(10'000)) std::ignore = write(scale.device, line, sizeof line - 1);
   });
   EXPECT_EQ(
-      company.play("open VB\nenter BASIN | X-1\ngo IN:1\nenter BRM40.B7\ngo QO:1\npress Shift+F5\n"
+      company.play("open VB\nenter BASIN | X-1\ngo IN:1\nenter BRM40.B7\ngo QO:1\npress F12\n"
                    "expect QR:1 = 1000\nclick Receiving\ngo PL:1\nexpect QR:1 = 815.8\ngo QR:1\nenter 1\n"
-                   "go QR:1\npress Shift+F5\nexpect QR:1 = 815.8\ngo IN:2\nenter CRN4210.4210-F\ngo QR:2\n"
-                   "press Shift+F5\nexpect QR:2 = 19.75",
+                   "go QR:1\npress F12\nexpect QR:1 = 815.8\ngo IN:2\nenter CRN4210.4210-F\ngo QR:2\n"
+                   "press F12\nexpect QR:2 = 19.75",
                    "IRIS"),
       "");
 }

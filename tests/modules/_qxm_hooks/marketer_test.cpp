@@ -904,7 +904,8 @@ TEST(receipts, take_a_discount_off_a_nursery_that_was_paid_before_it) {
 TEST(receipts, let_the_nursery_bear_freight_and_discount_of_each_invoice_once) {
   const std::string filed = "press F10\nexpect NM empty\n", half = "press Home Shift+End\nenter 2\n",
                     sells = "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\n" + half +
-                            "click Growers\ngo #4:1\npress Home Shift+End\nenter 3.00\n" + filed + "close\n",
+                            "click Nurseries\ngo #4:1\npress Home Shift+End\nenter 3.00\n" + filed +
+                            "close\n",
                     receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter ", less = "\ngo DI:1\nenter 2\n",
                     shares = filed + "press F12\nmessage written\nanswer\nclose\n";
   const std::string ways[] = {
@@ -1056,7 +1057,7 @@ TEST(receipts, are_shared_out_less_what_a_credit_memo_takes_off_its_grower) {
     std::string steps = sells_and_is_paid;
     steps.insert(
         steps.find("open CR"),
-        std::string("open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 20.00\nclick Growers\ngo #0:1\n"
+        std::string("open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 20.00\nclick Nurseries\ngo #0:1\n"
                     "enter 01\n") +
             credits + "press F10\nexpect NM empty\nclose\n");
     steps.replace(steps.find("expect GT = 336.00"), std::string::npos,
@@ -1079,7 +1080,7 @@ TEST(receipts, give_a_grower_back_what_a_voided_credit_memo_has_cost_it) {
   steps.resize(steps.find("open CR"));
   marketer_books firm;
   ASSERT_EQ(firm.company.play("station QX-1\n" + steps +
-                              "open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 20.00\nclick Growers\n"
+                              "open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 20.00\nclick Nurseries\n"
                               "go #0:1\nenter 01\nclick Details\ngo TO\nenter 1001\npress F10\n"
                               "expect NM empty\n" +
                               pays +
@@ -1140,7 +1141,7 @@ go NM
 enter GROVE
 go KO
 enter QX100
-click Growers
+click Nurseries
 expect #0:3 = 03
 go #4:1
 enter 2.00
@@ -1153,7 +1154,7 @@ enter 1001
 click Sale
 go QO:1
 enter 1 | CASE-SUN
-click Growers
+click Nurseries
 go #0:1
 enter 01
 press F10
