@@ -265,7 +265,8 @@ void add_sales(entry& e) {
   }
 }
 
-// Services, and lines without an item, cost what was typed.
+// Services, and lines without an item, cost what was typed. What was sold before its cost is known names the
+// accounts to which that will go.
 void add_costs(entry& e, std::uint32_t letters) {
   const record_buffer* const invoice = e.f.record.get();
   if (letters & invoice_flag::moves_nothing) return;
@@ -276,7 +277,7 @@ void add_costs(entry& e, std::uint32_t letters) {
     if (moved.empty() && variety && !known[variety].has_class("NDP")) continue;
     const amount cost =
         -(moved.empty() ? at_lines_cost(invoice, n) : total(stored_move_of(invoice, n).cents));
-    if (!cost) continue;
+    if (!cost && moved.empty()) continue;
     const composite_account costs = e.account(e.m.own.cost_account, n),
                             stock = e.account(e.m.own.stock_account, n);
     const mlDMA lot = occ_value(invoice, value::lot, n);

@@ -1489,17 +1489,18 @@ TEST_F(seed_buyer, has_all_differences_of_cost_on_the_account_that_its_setting_n
   EXPECT_EQ(company.check(), "");
 }
 
-// It was sold before anybody knew what it costs.
+// It was sold before anybody knew what it costs. What Otto buys costs 5030.
 TEST_F(seed_buyer, charges_a_late_cost_to_the_department_that_has_sold_the_seed) {
   ASSERT_TRUE(put_setting(company.open(), "DEFAULT CENTRE", ".10"));
   EXPECT_EQ(company.play(
                 without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 0) +
-                    "open NV\nenter RUSK\ngo QO:1\nenter 20 | ALF301.K1\nclick Details\ngo DP\nenter .20\n"
+                    "open NV\nenter OTTO\ngo QO:1\nenter 10 | ALF301.K1\npress F10\nexpect NA empty\n"
+                    "enter RUSK\ngo QO:1\nenter 20 | ALF301.K1\nclick Details\ngo DP\nenter .20\n"
                     "press F10\nexpect NA empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
                     "go UP:1\nenter 2.00\n" +
                     filed +
                     "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Correct them\nanswer Y\n"
-                    "press F9\n",
+                    "press F9\nopen GL\nenter 5030\nexpect BALANCE = 20.00\npress F9\n",
                 "IRIS"),
             "");
   EXPECT_EQ(centres_of("5020"), std::set<std::string>{".20"});
