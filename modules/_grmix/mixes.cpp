@@ -89,12 +89,13 @@ struct found_lot {
 
 // Those that may be planted, the poorest first: they won't get better.
 std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& varieties) {
+  constexpr char not_for_sale[] = "STK,CNS,PRD,TRL,CTD,NBL,BRE,FOU,RJT,RTN,HLD,DRM";
   std::vector<found_lot> lots;
   for (const mlDMA of : varieties) {
     const record_ptr r = read_of(m.database, T_ITEM, of);
     for (int n = 1; n <= occ_count_values(r.get(), variety::value::lots); ++n) {
       const seed_goods lot(occ_value(r.get(), variety::value::lots, n), m.database);
-      if (!lot || lot.has_status("STK,CNS,PRD,TRL,CTD,NBL,BRE,FOU") || stock_of(lot) <= 0) continue;
+      if (!lot || lot.has_status(not_for_sale) || stock_of(lot) <= 0) continue;
       double pounds = static_cast<double>(stock_of(lot)) / quantity_one;
       const double pure = lot_pls_pct(lot);
       if (!FromLotUOMf(&pounds, {"L"}, lot)) continue;
