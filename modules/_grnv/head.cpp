@@ -504,16 +504,18 @@ std::vector<int> lines_taxed_as_usual(const invoice_block& m) {
 int credited_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const std::string typed = get::trimmed(m.at.credited.text());
+  const mlDMA address =
+      typed.empty() ? 0 : get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
+  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, address);
+  const mlDMA owner = credited ? customer_of(credited.get()) : 0;
+  if (owner && !m.at.customer.link() && m.own.one_time_name.empty() && !enter_customer(m, owner)) return 0;
   const charged_lines of_former = lines_as_charged(m);
   const bool has_usual_rate = std::abs(m.at.tax_rate.number() - usual_tax_rate(m)) < per_stored_rate;
   const std::vector<int> taxed_as_usual = lines_taxed_as_usual(m);
   m.at.credited.put_link(0);
   for (int line = m.at.credited_lines.lines(); line; --line) m.at.credited_lines.put("", line);
-  const std::string typed = get::trimmed(m.at.credited.text());
-  const mlDMA address =
-      typed.empty() ? 0 : get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
-  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, address);
-  const bool is_his = credited && customer_of(credited.get()) == m.at.customer.link();
+  const bool is_his = credited && owner == m.at.customer.link();
   const std::uint32_t letters = typed_letters(m);
   char text[64];
   if (is_his) {

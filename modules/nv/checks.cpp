@@ -226,10 +226,21 @@ static int name_credited(nv_block& m) {
   return 0;
 }
 
+// A memo to nobody yet is for whoever had the invoice. False: he is on hold, the memo is gone.
+static bool take_customer_of_credited(nv_block& m) {
+  if (m.at.customer.link() || !m.at.one_time_name.empty()) return true;
+  const std::string typed = m.own.credited.text();
+  const record_ptr credited = read_of(m.database, T_INVOICE, invoice_numbered(m, typed.c_str()));
+  const mlDMA customer = credited ? customer_of(credited.get()) : 0;
+  if (customer && !enter_customer(m, customer)) return false;
+  m.own.credited.put(typed);
+  return true;
+}
+
 // Prices and marks that were typed stay. The tax is given back at the rate of the invoice, too.
 int credit_invoice() {
   nv_block& m = invoice_block();
-  if (!current_pws()->has(flag::changed) || !document_edited(m)) return 0;
+  if (!current_pws()->has(flag::changed) || !document_edited(m) || !take_customer_of_credited(m)) return 0;
   const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
   const bool usual_tax = has_usual_tax(m);
   std::vector<int> as_listed, as_taxed;

@@ -246,7 +246,7 @@ void follow_discount(nv_block& m, amount before) {
   }
 }
 
-// A percentage that is taken off a line doesn't make its price a typed one.
+// A percentage that is taken off a line doesn't make its price a typed one, nor does an amount.
 std::vector<line_price> typed_till_prices(nv_block& m) {
   if (m.doc_address) return {};
   const column charged(0, m.at.line_amount);
@@ -254,15 +254,26 @@ std::vector<line_price> typed_till_prices(nv_block& m) {
     if (m.own.line_percent.number(line)) m.at.line_amount.put_amount(gross_amount(m, line), line);
   std::vector<line_price> prices = typed_prices(m);
   charged.put_into(0, m.at.line_amount);
+  for (line_price& p : prices)
+    if (has_typed_amount(m, p.line))
+      p.own_price = m.own.line_discount.number(p.line) &&
+                    m.at.price.number(p.line) != list_price(m, p.line, ordered_quantity(m, p.line));
   return prices;
 }
 
-// Two dollars off are two dollars for each customer, ten percent are ten percent.
+// Two dollars off are two dollars for each customer, ten percent are ten percent, and a typed amount stays.
 void renew_till_prices(nv_block& m, const std::vector<line_price>& prices) {
   if (prices.empty()) return;
   const column before(0, m.at.price), charged(0, m.at.line_amount), off(0, m.own.line_discount);
+  std::vector<bool> typed_amount(last_line(m) + 1);
+  for (int line = last_line(m); line > 0; --line) typed_amount[line] = has_typed_amount(m, line);
   renew_prices(m, prices);
   for (int line = last_line(m); line > 0; --line) {
+    if (typed_amount[line]) {
+      m.at.line_amount.put(charged[line], line);
+      price_from_amount(m, line);
+      continue;
+    }
     const bool same_price = m.at.price.number(line) == before.number(line);
     const bool same_cents =
         has_discount_in_money(m, line) && std::abs(off.number(line)) <= std::abs(gross_amount(m, line));

@@ -1172,7 +1172,8 @@ TEST_F(seed_counter, credits_what_the_invoice_has_charged) {
           "expect GT = -4,590.00\n"
           "click Details\ngo TO\npress Delete Enter\nexpect TO empty\nclick Sale\ngo QO:2\nenter -5 | "
           "CRN4210.4210-R\n"
-          "expect UP:2 = 268.0000\nclick Details\ngo TO\nenter 1001\nexpect UP:2 = 255.0000\n"),
+          "expect UP:2 = 268.0000\nclick Details\ngo TO\nenter 1001\nexpect UP:2 = 255.0000\n"
+          "pass Abandon | Y\nopen ARMEMO\nclick Details\ngo TO\nenter 1001\nexpect NA = RUSK\n"),
       "");
 }
 

@@ -384,6 +384,14 @@ TEST_F(corrections, a_credit_gives_back_what_its_invoice_has_charged) {
   EXPECT_EQ(accounts()["4030"], -50'00 + 28'00);
 }
 
+TEST_F(corrections, a_credit_that_names_its_invoice_first_is_for_whoever_had_that) {
+  ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
+                       "open ARMEMO\nclick Details\ngo TO\nenter 1001\nexpect NM = BAKER\n" +
+                       "click Sale\ngo QO:1\nenter 2 | RAKE\n" + filed),
+            "");
+  EXPECT_EQ(customers(), figures{});
+}
+
 TEST_F(corrections, a_credit_for_a_whole_line_gives_back_its_cents) {
   const std::string memo = "open ARMEMO\nenter BAKER | | 3 | RAKE\n",
                     credits = "click Details\ngo TO\nenter 1001\nclick Sale\n";

@@ -443,6 +443,9 @@ TEST(till, keeps_a_typed_amount_when_the_customer_is_corrected) {
   EXPECT_EQ(shop().play("open POS\nenter SHOVEL | RAKE\ngo AM:1\nenter 30\n" + by_supervisor +
                         "go NM\nenter OAKS\nexpect AM:1 = 30.00\nexpect AM:2 = 18.00"),
             "");
+  EXPECT_EQ(shop().play("open POS\nenter FEED\ngo AM:1\nenter 5.63\n" + by_supervisor +
+                        "go NM\nenter DRAPER\nexpect UP:1 = 15.00\nexpect UD:1 = 9.37\nexpect AM:1 = 5.63"),
+            "");
 }
 
 // The hose costs 40.00, and Oaks has a discount of 10 percent.
