@@ -72,9 +72,11 @@ void begin_tender(invoice_block& m) {
 
 }
 
+// A memo for a sale that was paid at once is a credit of its own: the drawer keeps what it got.
 amount paid_before(const invoice_block& m) {
   if (occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link()) return 0;  // another has paid
-  return std::clamp<amount>(in_document_currency(m, m.prior_paid), 0,
+  const amount charged = posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting);
+  return std::clamp<amount>(in_document_currency(m, std::min(m.prior_paid, charged)), 0,
                             std::max<amount>(m.at.total.number(), 0));
 }
 

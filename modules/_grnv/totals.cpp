@@ -91,10 +91,7 @@ amount tax_on(invoice_block& m, const sums& all) {
 // What isn't paid at once goes to the customer's account.
 void split_total(invoice_block& m, amount total) {
   if (m.terms.flags & terms_flag::paid_at_once) {
-    // It may have been on account until now: the drawer gets the rest.
-    const bool was_on_account =
-        posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting);
-    const amount received = was_on_account ? paid_before(m) : 0;
+    const amount received = paid_before(m);  // while it was on account: the drawer gets the rest
     put_money_or_none(m, m.own.on_account, received);
     put_money(m, m.own.cash, total - received);
   } else if (m.own.on_account.is_current()) {

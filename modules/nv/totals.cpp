@@ -48,10 +48,7 @@ static amount add_up_sale(nv_block& m, totals how) {
 }
 
 // On an invoice that was on account until it became a cash sale.
-static amount received_before(const nv_block& m) {
-  const bool was_on_account = posted_amount(m.working_record, m.stored_tj, nv::text::account_posting);
-  return was_on_account && !m.at_till && !m.paid_typed ? paid_before(m) : 0;
-}
+static amount received_before(const nv_block& m) { return m.at_till || m.paid_typed ? 0 : paid_before(m); }
 
 // What isn't paid with the sale goes on the customer's account.
 static void share_out(const nv_block& m, amount total) {

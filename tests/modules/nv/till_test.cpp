@@ -588,6 +588,16 @@ expect TEN:2 = -42.80)"),
   EXPECT_EQ(posted[drawer], -4280);
 }
 
+// Of rakes for 64.20 and mulch he has brought the rakes back. The mulch was typed by mistake.
+TEST(till, keeps_the_cash_for_a_sale_that_is_corrected_after_a_memo) {
+  EXPECT_EQ(
+      shop().play("open POS\ngo NM\nenter BAKER\ngo QS:1\nenter 3 | RAKE | MULCH\npress F10\n"
+                  "expect NV = 1002\nopen ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\n"
+                  "click Sale\ngo QO:1\nenter 3 | RAKE\npress F10\nexpect NM empty\nopen POS\n"
+                  "go NV\nenter 1001\ngo QS:2\npress Ctrl+Delete\nexpect TEN:1 = 64.20\nexpect WG empty"),
+      "");
+}
+
 // 107.00, of which he has sent 57.00.
 TEST(till, collects_only_what_is_still_open_of_an_invoice) {
   shop s;
