@@ -61,6 +61,7 @@ bool was_paid_at_once(const invoice_block& m) {
 // otherwise.
 void begin_tender(invoice_block& m) {
   const amount total = m.at.total.number();
+  if (m.doc_address && !account_terms(m).empty() && stays_on_account(m.own, total, paid_before(m))) return;
   tender_anew(m.own, total, paid_before(m));
   const amount open = total - tendered_in(m.own, 1, settled_rows(m.own));
   if (open > 0 && m.own.paid_by.text() == pay_type::cash && !was_paid_at_once(m) &&

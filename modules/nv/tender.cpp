@@ -101,25 +101,14 @@ void add_up_paid_sale(nv_block& m) {
   settle_tender(m);
 }
 
-// What a stored sale has charged, nobody has handed over since. It is owed still when the goods or the
-// customer are corrected, until the cashier chooses another way.
-static bool stays_on_account(const nv_block& m) {
-  const amount charged = m.own.on_account.number(), total = m.at.total.number(),
-               owed = total - tendered(m.own);
-  const bool pays_rest = tender_rows(m.own) && charged == paid_before(m);
-  if (!m.doc_address || !charged || pays_rest || (total < 0 ? owed > 0 : owed < 0) ||
-      account_terms(m).empty())
-    return false;
-  m.own.on_account.put_amount(owed);
-  return true;
-}
-
 // A new total begins the tendering anew, in the way that was chosen.
 void enter_tender(nv_block& m) {
   const sale_fields& at = m.at;
   add_up(m, totals::tax_from_rate);
   const bool is_new = at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer;
-  if (is_new && !stays_on_account(m)) tender_anew(m.own, at.total.number(), paid_before(m));
+  const amount total = at.total.number(), before = paid_before(m);
+  const bool may_owe = m.doc_address && !account_terms(m).empty();
+  if (is_new && !(may_owe && stays_on_account(m.own, total, before))) tender_anew(m.own, total, before);
   settle_tender(m);
 }
 

@@ -254,6 +254,14 @@ void tender_anew(const till_fields& at, amount total, amount paid_before) {
   renew_open_rows(at, total - paid_before);
 }
 
+bool stays_on_account(const till_fields& at, amount total, amount paid_before) {
+  const amount charged = at.on_account.number(), owed = total - tendered(at);
+  const bool pays_rest = tender_rows(at) && charged == paid_before;
+  if (!charged || pays_rest || (total < 0 ? owed > 0 : owed < 0)) return false;
+  at.on_account.put_amount(owed);
+  return true;
+}
+
 void follow_cash(const till_fields& at, amount cash) {
   if (tender_rows(at)) renew_open_rows(at, cash);
 }
