@@ -51,10 +51,9 @@ void show_accounts(const invoice_block& m) {
 }
 
 // What was handed over for a stored sale is in the drawer, also when the goods or the name are corrected.
-bool was_paid_at_once(const invoice_block& m) {
-  const auto posted = [&](int field) { return posted_amount(m.working_record, m.stored_tj, field); };
-  return m.doc_address && m.own.cash.number() && posted(seed_invoice::text::cash_posting) &&
-         !posted(seed_invoice::text::account_posting);
+bool has_paid_at_till(const invoice_block& m) {
+  return m.doc_address && m.own.cash.number() &&
+         posted_amount(m.working_record, m.stored_tj, seed_invoice::text::cash_posting);
 }
 
 // Another total, or another customer: what is still open is paid in the usual way, until the cashier says
@@ -64,7 +63,7 @@ void begin_tender(invoice_block& m) {
   if (m.doc_address && !account_terms(m).empty() && stays_on_account(m.own, total, paid_before(m))) return;
   tender_anew(m.own, total, paid_before(m));
   const amount open = total - tendered_in(m.own, 1, settled_rows(m.own));
-  if (open > 0 && m.own.paid_by.text() == pay_type::cash && !was_paid_at_once(m) &&
+  if (open > 0 && m.own.paid_by.text() == pay_type::cash && !has_paid_at_till(m) &&
       !account_terms(m).empty()) {
     m.own.on_account.put_number(open);
     charge_to_account(m.own, total, [] { return true; });
