@@ -1,10 +1,11 @@
 // What a customer has paid belongs in part to the nurseries that grew his flowers, to the trucker and to the
 // broker; the rest is the marketer's commission. Each of them gets a check, drawn on the account that takes
-// the receipts, and together they come to the receipt.
+// the receipts.
 //
-// Each check names the receipt and the payee in its memo. So a second run writes only what the first one has
-// not come to, or what a corrected receipt pays beside. Customers also pay in parts: what the checks of
-// another receipt have paid isn't paid again.
+// One rule tells how much: what he is due of an order as it stands now, less what he has been given of it by
+// whichever check. So a second run writes nothing, and a part that comes later, a corrected price or a
+// receipt that is typed again only what has changed. What somebody has got too much comes off his next check,
+// also for another order. The marketer is due whatever the others leave of all receipts that belong together.
 #include <map>
 #include <set>
 
@@ -37,7 +38,12 @@ namespace {
 
 constexpr std::string_view order_begins = "QX Order: ", customers_begins = ", Customer BQ: ",
                            costs_begin = "Costs corrected, BQ: ", more_begins = "Paid for more, BQ: ",
-                           line_freight_begins = "Line item freight", its_order_begins = ", BQ: ";
+                           line_freight_begins = "Line item freight",
+                           its_order_begins = ", BQ: ", freight_begins = "Freight Charges, BQ: ",
+                           share_begins = "Broker Commission, BQ: ", credit_begins = "Credit taken on ",
+                           commission_begins = "Desmotek commission at ",
+                           marketers_commission = "Desmotek commission",
+                           marketers_extra = "Desmotek extra from broker sale";
 
 // By which a check's line is found again: the order's region and the customer's number for it may have been
 // corrected since, and more cases have come.
@@ -50,10 +56,11 @@ std::string known_by(const std::string& description) {
   return description.substr(begin, end - begin);
 }
 
-// What the nurseries give back of an order, or bear.
-bool is_taken_back(const std::string& description) {
-  return description.starts_with(costs_begin) || description.starts_with(more_begins) ||
-         description.starts_with(line_freight_begins);
+// The number of the order that a line known so is for; "": for none.
+std::string order_in(const std::string& line) {
+  if (line.starts_with(order_begins)) return line.substr(order_begins.size());
+  const std::size_t at = line.rfind(its_order_begins);
+  return at == line.npos ? "" : line.substr(at + its_order_begins.size());
 }
 
 struct check_line {
@@ -63,7 +70,7 @@ struct check_line {
   std::string order;    // the sales order that the invoice is for
   std::string description;
   amount cents = 0;
-  bool is_paid = false;  // by another check: it only counts for what the receipt is made of
+  bool is_paid = false;  // it only counts for what the order comes to
   amount discount = 0;   // the order's own commission, 100 is 1 %
 
   // What the marketer's commission is taken of.
@@ -73,11 +80,11 @@ struct check_line {
 struct check {
   std::string payee;  // a code
   std::vector<check_line> lines;
-  bool takes_back = false;  // what he was paid too much for other orders
+  bool takes_back = false;  // what he was paid too much: it is written even when nothing is left
 
-  amount total(bool with_paid = true, amount (check_line::*worth)() const = &check_line::net) const {
+  amount total(amount (check_line::*worth)() const = &check_line::net) const {
     amount sum = 0;
-    for (const check_line& l : lines) sum += with_paid || !l.is_paid ? (l.*worth)() : 0;
+    for (const check_line& l : lines) sum += (l.*worth)();
     return sum;
   }
 };
@@ -87,15 +94,17 @@ struct check {
 using sums_on_account = std::map<mlDMA, std::map<std::string, amount>>;
 
 struct payment_plan {
-  std::string receipt, customer;
-  std::vector<mlDMA> orders;      // that it pays
-  amount received = 0, rate = 0;  // of the commission, 100 is 1 %
+  std::string receipt;
+  std::vector<mlDMA> orders;  // that it pays
+  amount rate = 0;            // of the commission, 100 is 1 %
   std::vector<check> nurseries, others;
-  amount commission = 0;
   std::vector<std::string> voided;  // the marketer's checks that give way to a new one
   bool has_errors = false, tells_errors = true;
+  bool is_uncertain = false;                    // what somebody is due of an order
   std::map<mlDMA, sums_on_account> on_account;  // by nursery
-  std::multimap<mlDMA, mlDMA> invoices;         // by order, those that stand; see billed_for()
+  std::multimap<mlDMA, mlDMA> invoices;         // by order, those that stand; see for_each_billing()
+  std::vector<mlDMA> memos;                     // that customers got, likewise
+  std::set<mlDMA> taken_memos;                  // off their growers
 
   // Settings and lines may write his code in small letters.
   check& for_payee(std::vector<check>& all, const std::string& named) {
@@ -104,8 +113,9 @@ struct payment_plan {
     const auto found = std::ranges::find(all, payee, &check::payee);
     return found != all.end() ? *found : all.emplace_back(check{payee});
   }
-  void report(const std::string& what) {
+  void report(const std::string& what, bool makes_uncertain = true) {
     has_errors = true;
+    is_uncertain |= makes_uncertain;
     if (tells_errors) show_alert(alert::error, ("ERROR: " + what).c_str());
   }
   amount total() const {
@@ -114,17 +124,15 @@ struct payment_plan {
       for (const check& c : *all) sum += c.total();
     return sum;
   }
-  amount unpaid() const {  // a check can't be negative
-    amount sum = 0;
-    for (const auto* all : {&nurseries, &others})
-      for (const check& c : *all) sum += std::max<amount>(c.total(false), 0);
-    return sum;
-  }
 };
 
 constexpr std::string_view memo_begins = "Receipt ", memo_goes_on = " - ";
-std::string memo_of(const std::string& receipt, const std::string& payee) {
-  return std::string(memo_begins) + receipt + std::string(memo_goes_on) + payee;
+std::string memo_of(const payment_plan& p, const std::string& payee) {
+  std::string memo = std::string(memo_begins) + p.receipt + std::string(memo_goes_on) + payee;
+  // His lines don't tell what they are for.
+  if (payee == own_code() && !p.orders.empty())
+    memo += std::string(its_order_begins) + get::number_of(T_ORDER, p.orders[0]);
+  return memo;
 }
 
 amount posted_in(const record_buffer* payment, int posting) {
@@ -136,18 +144,23 @@ amount discount_in(const record_buffer* receipt, int line) {
   return posting ? posted_in(receipt, posting) : 0;
 }
 
-// All that this has written, by receipt.
+// What everybody has been given of what was received.
 struct written_checks {
-  using key = std::pair<std::string, std::string>;  // payee (today's code) and description
-  struct share {
+  using key = std::pair<std::string, std::string>;  // payee (today's code) and what its line is known by
+  struct share {                                    // of a receipt
     amount total = 0;
     std::map<key, amount> lines;
     std::map<std::string, std::vector<std::string>> numbers;  // by payee
+    std::set<std::string> orders;                             // that it was for
+  };
+  struct given {
+    amount cents = 0, discount = 0;
+    int last_day = 0;
   };
   std::map<std::string, share> by_receipt;
-  std::map<key, std::pair<amount, amount>> of_all;  // what they have paid by such a line, and the discount
-  std::map<std::string, std::set<std::string>> payees;           // by description, who has got such a line
-  std::map<std::string, std::map<mlDMA, std::string>> invoices;  // by payee, with the line that paid them
+  std::map<std::string, std::map<std::string, given>> by_line;  // then by payee
+  std::map<std::string, std::set<std::string>> receipts;        // by order
+  std::map<std::string, amount> by_hand;                        // what nurseries got beside, by order
 
   written_checks() {
     index_cursor checks(current_database(), get::index_in(T_CD, cd::index::number));
@@ -155,65 +168,82 @@ struct written_checks {
       if (const record_ptr r = get::read(T_CD, at);
           r && !(fixed_int(r.get(), cd::fixed::flags) & cd::flags::voided))
         add(r.get(), text_in(r.get(), cd::text::memo));
+    for (auto& [receipt, share] : by_receipt) {
+      if (share.orders.empty())
+        share.orders = orders_paid_by(receipt);  // only the marketer has a check of it
+      for (const std::string& order : share.orders) receipts[order].insert(receipt);
+    }
   }
-  amount sum_of(const std::string& receipt, const std::string& payee, const std::string& line) const {
-    const auto own = by_receipt.find(receipt);
-    if (own == by_receipt.end()) return 0;
-    const auto found = own->second.lines.find({payee, line});
-    return found == own->second.lines.end() ? 0 : found->second;
+  given given_by(const std::string& line, const std::string& payee) const {
+    const auto all = by_line.find(known_by(line));
+    if (all == by_line.end()) return {};
+    const auto his = all->second.find(payee);
+    return his == all->second.end() ? given() : his->second;
+  }
+  std::vector<std::string> payees_of(const std::string& line) const {
+    std::vector<std::string> payees;
+    if (const auto all = by_line.find(line); all != by_line.end())
+      for (const auto& [payee, sum] : all->second) payees.push_back(payee);
+    return payees;
   }
   // What the receipt's checks to a nursery have kept back as commission beyond `rate` of what they pay: a
   // clerk has lowered the amount, and left that line as it was.
   amount commission_beyond(const std::string& receipt, const std::string& payee, const std::string& line,
                            amount rate) const {
-    const amount taken = -sum_of(receipt, payee, line);
-    if (taken <= 0) return 0;
-    amount paid = taken;
-    for (const auto& [of, cents] : by_receipt.at(receipt).lines)
-      if (of.first == payee && !of.second.starts_with(costs_begin)) paid += cents;  // as in gross()
-    return std::max<amount>(taken - scaled_product(paid, rate, 10000), 0);
-  }
-  const std::map<mlDMA, std::string>& invoices_of(const std::string& payee) const {
-    static const std::map<mlDMA, std::string> none;
-    const auto found = invoices.find(payee);
-    return found == invoices.end() ? none : found->second;
-  }
-  // What all checks to him have paid by such a line, and the discount on that.
-  std::pair<amount, amount> paid_less(const std::string& payee, const std::string& line) const {
-    const auto found = of_all.find({payee, known_by(line)});
-    return found == of_all.end() ? std::pair<amount, amount>() : found->second;
-  }
-  // By receipt, not this one, whose checks to him have that line.
-  std::map<std::string, amount> paid_by_others(const std::string& payee, const std::string& line,
-                                               const std::string& not_this) const {
-    std::map<std::string, amount> all;
-    for (const auto& [receipt, share] : by_receipt)
-      if (const auto found = share.lines.find({payee, known_by(line)});
-          receipt != not_this && found != share.lines.end())
-        all[receipt] = found->second;
-    return all;
+    const auto own = by_receipt.find(receipt);
+    if (own == by_receipt.end()) return 0;
+    amount taken = 0, paid = 0;
+    for (const auto& [of, cents] : own->second.lines)
+      if (of.first == payee && of.second == line)
+        taken -= cents;
+      else if (of.first == payee && !of.second.starts_with(costs_begin))  // as in gross()
+        paid += cents;
+    return taken > 0 ? std::max<amount>(taken - scaled_product(paid, rate, 10000), 0) : 0;
   }
 
  private:
+  static std::set<std::string> orders_paid_by(const std::string& receipt) {
+    std::set<std::string> orders;
+    const record_ptr r = get::read(T_CR, get::find_exact(T_CR, cr::index::number, receipt));
+    for (int line = occ_count_values(r.get(), cr::value::paid); line > 0; --line)
+      if (const record_ptr invoice = get::read(T_INVOICE, occ_value(r.get(), cr::value::paid, line)); invoice)
+        orders.insert(get::number_of(T_ORDER, occ_value(invoice.get(), nv::value::order, 1)));
+    orders.erase("");
+    return orders;
+  }
   void add(const record_buffer* check, const std::string& memo) {
     const std::size_t end = memo.find(memo_goes_on);
-    if (!memo.starts_with(memo_begins) || end == memo.npos) return;
     const record_ptr journal = get::read(T_TJ, occ_value(check, cd::value::journal, 1));
-    const std::string payee = get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1));
-    share& s = by_receipt[memo.substr(memo_begins.size(), end - memo_begins.size())];
-    s.total += posted_in(check, static_cast<int>(number_in(check, cd::text::payment_posting)));
+    amount total = posted_in(check, static_cast<int>(number_in(check, cd::text::payment_posting)));
+    if (!memo.starts_with(memo_begins) || end == memo.npos) return add_by_hand(check, total);
+    const std::string payee = get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1)),
+                      receipt = memo.substr(memo_begins.size(), end - memo_begins.size());
+    share& s = by_receipt[receipt];
+    s.total += total;
     s.numbers[payee].push_back(text_in(check, cd::text::number));
+    if (const std::string order = order_in(memo); !order.empty()) s.orders.insert(order);
     const column lines(check, cd::text::description);
     for (int n = 1; n <= lines.lines(); ++n) {
-      const std::pair line(payee, known_by(lines[n]));
-      auto& [paid, less] = of_all[line];
-      paid += number_in(check, cd::text::applied, n);
-      s.lines[line] += number_in(check, cd::text::applied, n);
-      payees[line.second].insert(payee);
-      if (const mlDMA invoice = occ_value(check, cd::value::paid, n))
-        invoices[payee].try_emplace(invoice, line.second);
+      const std::string line = known_by(lines[n]), order = order_in(line);
+      const amount cents = number_in(check, cd::text::applied, n);
+      given& sum = by_line[line][payee];
+      sum.cents += cents;
+      sum.last_day = std::max<int>(sum.last_day, day_in(journal.get(), tj::fixed::date));
+      s.lines[{payee, line}] += cents;
+      if (cents > 0 && !order.empty()) s.orders.insert(order);
       if (const auto discount = static_cast<int>(number_in(check, cd::text::discount_posting, n)))
-        less -= number_in(journal.get(), tj::text::amount, discount);
+        sum.discount -= number_in(journal.get(), tj::text::amount, discount);
+    }
+  }
+  void add_by_hand(const record_buffer* check, amount total) {
+    for (int n = occ_count_values(check, cd::value::paid); n > 0 && total > 0; --n) {
+      const record_ptr invoice = get::read(T_VB, occ_value(check, cd::value::paid, n));
+      const std::string bought = get::number_of(T_BQ, occ_value(invoice.get(), vb::value::order, 1));
+      if (const std::size_t code = bought.rfind('-'); code != bought.npos) {
+        const amount cents = std::min(number_in(check, cd::text::applied, n), total);
+        by_hand[bought.substr(0, code)] += cents;
+        total -= cents;
+      }
     }
   }
 };
@@ -226,10 +256,10 @@ std::string company_account(int place) {
 void fill_check(driven_screen& cd, const payment_plan& p, const check& c) {
   cd.put("NM", c.payee);
   cd.put("BK", company_account(defaults::accounts::sales_cash));
-  cd.put("ME", memo_of(p.receipt, c.payee));
+  cd.put("ME", memo_of(p, c.payee));
   int line = 0;
   for (const check_line& l : c.lines) {
-    if (!l.cents || l.is_paid) continue;
+    if (!l.cents) continue;
     ++line;
     if (!l.invoice.empty()) cd.put("NV", l.invoice, line);
     cd.put("DS", l.description, line);
@@ -355,12 +385,11 @@ void pay_invoice(payment_plan& p, const std::string& payee, const record_buffer*
                             .is_paid = is_paid});
 }
 
-void take_more_back(payment_plan& p, const std::string& payee, const record_buffer* order, mlDMA owed_on,
+void take_more_back(payment_plan& p, const std::string& payee, const std::string& order, mlDMA owed_on,
                     amount cents) {
   p.for_payee(p.nurseries, payee)
-      .lines.push_back({.owed_on = owed_on,
-                        .description = std::string(more_begins) + text_in(order, ko::text::number),
-                        .cents = -cents});
+      .lines.push_back(
+          {.owed_on = owed_on, .description = std::string(more_begins) + order, .cents = -cents});
 }
 
 constexpr amount tolerated = 10;
@@ -388,19 +417,26 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
     invoices.resize(1);
   }
   if (!add_up())
-    p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.");
+    p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.",
+             false);
   const mlDMA owed_on =
       account_at(journal_of(invoices[0].get()), number_in(invoices[0].get(), vb::text::account_posting));
   amount on_account = left_on_account(on_account_with(p, nursery)[owed_on], known_by(order_text(order)));
   for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get(), on_account);
-  take_more_back(p, to.code, order, owed_on, on_account);  // an invoice was paid, and typed again with less
+  take_more_back(p, to.code, text_in(order, ko::text::number), owed_on,
+                 on_account);  // an invoice was paid, and typed again with less
 }
 
-// Its flowers come from others after all: a clerk has taken back the invoices that were paid.
-void take_all_back(payment_plan& p, const record_buffer* order, mlDMA nursery, const std::string& payee) {
-  for (const auto& [owed_on, sums] : on_account_with(p, nursery))
-    if (const amount more = left_on_account(sums, known_by(order_text(order))); more)
-      take_more_back(p, payee, order, owed_on, more);
+// Its flowers come from others after all, or the order is gone: a clerk has taken back the invoices that were
+// paid.
+void take_all_back(payment_plan& p, const written_checks& written, const std::string& order,
+                   const std::vector<mlDMA>& nurseries) {
+  const std::string line = std::string(order_begins) + order;
+  for (const std::string& payee : written.payees_of(line))
+    if (const mlDMA who = find_name(payee); who && std::ranges::find(nurseries, who) == nurseries.end())
+      for (const auto& [owed_on, sums] : on_account_with(p, who))
+        if (const amount more = left_on_account(sums, line); more)
+          take_more_back(p, payee, order, owed_on, more);
 }
 
 // Freight and the broker's share stand on the order's lines, for one of each.
@@ -440,19 +476,22 @@ struct billed {
   }
 };
 
-std::multimap<mlDMA, mlDMA> invoices_by_order() {
-  constexpr std::uint32_t apart = nv::flags::voided | nv::flags::credit_memo;  // for these see take_credit()
-  std::multimap<mlDMA, mlDMA> all;
+void read_invoices(payment_plan& p) {
   index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::number));
-  for (mlDMA at = invoices.all().first(); at; at = invoices.next())
-    if (const record_ptr r = get::read(T_INVOICE, at); r && !(fixed_int(r.get(), nv::fixed::flags) & apart))
-      if (const mlDMA order = occ_value(r.get(), nv::value::order, 1)) all.emplace(order, at);
-  return all;
+  for (mlDMA at = invoices.all().first(); at; at = invoices.next()) {
+    const record_ptr r = get::read(T_INVOICE, at);
+    const std::int64_t flags = fixed_int(r.get(), nv::fixed::flags);
+    if (!r || flags & nv::flags::voided) continue;
+    if (flags & nv::flags::credit_memo)
+      p.memos.push_back(at);
+    else if (const mlDMA order = occ_value(r.get(), nv::value::order, 1))
+      p.invoices.emplace(order, at);
+  }
 }
 
 template <typename F>
 void for_each_billing(payment_plan& p, mlDMA order, const F& f) {
-  if (p.invoices.empty()) p.invoices = invoices_by_order();
+  if (p.invoices.empty()) read_invoices(p);
   const auto [first, last] = p.invoices.equal_range(order);
   for (auto at = first; at != last; ++at)
     if (const record_ptr invoice = get::read(T_INVOICE, at->second); invoice) f(invoice.get());
@@ -473,20 +512,13 @@ void take_line_freight(payment_plan& p, const billed& sale, const std::string& o
                           .cents = -s.freight});
 }
 
-// "": nobody gets the freight, or `is_missing`.
-std::string trucker_of(const record_buffer* order, bool& is_missing) {
-  const std::string ship_via = get::upper(trimmed(text_in(order, ko::text::ship_via)));
-  const bool is_own = ship_via.find("OWN TRUCK") != ship_via.npos;
-  const std::string code = is_own ? "" : get::number_of(T_NAME, find_search_name(ship_via.substr(0, 10)));
-  is_missing = !is_own && code.empty();
-  return code;
-}
+// "": nobody gets the freight.
 std::string trucker_of(payment_plan& p, const record_buffer* order) {
-  bool is_missing = false;
-  const std::string code = trucker_of(order, is_missing);
-  if (is_missing)
-    p.report(text_in(order, ko::text::number) + "\nThere is freight, but no trucker " +
-             get::upper(trimmed(text_in(order, ko::text::ship_via))));
+  const std::string ship_via = get::upper(trimmed(text_in(order, ko::text::ship_via)));
+  if (ship_via.find("OWN TRUCK") != ship_via.npos) return "";
+  const std::string code = get::number_of(T_NAME, find_search_name(ship_via.substr(0, 10)));
+  if (code.empty())
+    p.report(text_in(order, ko::text::number) + "\nThere is freight, but no trucker " + ship_via);
   return code;
 }
 
@@ -543,63 +575,22 @@ void share_costs(payment_plan& p, const written_checks& written, const record_bu
   const amount net = own_prices - costs - (by_line ? 0 : freight);
   const amount rate = has_costs ? discount_rate(owed - net, owed) : 0;
   for (check& c : p.nurseries) {
-    auto [paid, borne] = written.paid_less(c.payee, order_text(order));
+    auto [paid, borne, day] = written.given_by(order_text(order), c.payee);
     for (const check_line& l : c.lines)
       if (l.description == std::string(more_begins) + number) paid += l.cents;
     bear_costs(c, number, rate, paid, borne);
   }
 }
 
-constexpr std::string_view freight_begins = "Freight Charges, BQ: ", share_begins = "Broker Commission, BQ: ";
-
-// What the order owes him. Whoever has got that before has a line, too: another trucker may have carried the
-// flowers after all, or nobody.
-void pay_other(payment_plan& p, const written_checks& written, const std::string& payee,
-               const check_line& line) {
-  const auto before = written.payees.find(line.description);
-  std::set<std::string> all = before == written.payees.end() ? std::set<std::string>() : before->second;
-  if (line.cents) all.insert(payee);
-  for (const std::string& who : all) {
-    check_line& own = p.for_payee(p.others, who).lines.emplace_back(line);
-    if (who != payee) own.cents = 0;
-  }
+// What has paid a voided one belongs to the customer again.
+record_ptr standing_invoice(mlDMA address) {
+  record_ptr r = get::read(T_INVOICE, address);
+  return r && !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided) ? std::move(r) : nullptr;
 }
-
-void pay_order(payment_plan& p, const written_checks& written, const record_buffer* order) {
-  std::vector<mlDMA> nurseries;
-  for (int line = 1, last = occ_count_values(order, ko::value::item); line <= last; ++line)
-    if (const mlDMA who = occ_value(order, ko::value::nursery, line);
-        who && std::ranges::find(nurseries, who) == nurseries.end())
-      nurseries.push_back(who);
-  const std::string number = text_in(order, ko::text::number);
-  amount to_come = 0;
-  for (const mlDMA who : nurseries) {
-    pay_nursery(p, order, who);
-    if (const record_ptr bought = get::read(T_BQ, purchase_order_to(who, number)); bought)
-      to_come += worth_of(bought.get()).open;
-  }
-  if (const auto paid = written.payees.find(known_by(order_text(order))); paid != written.payees.end())
-    for (const std::string& payee : paid->second)
-      if (const mlDMA who = find_name(payee); who && std::ranges::find(nurseries, who) == nurseries.end())
-        take_all_back(p, order, who, payee);
-  share_costs(p, written, order, to_come);
-  const amount freight = sum_of_lines(order, ko::text::column_4),
-               share = sum_of_lines(order, ko::text::column_6);
-  const std::string trucker = freight ? trucker_of(p, order) : "", broker = share ? broker_of(p, order) : "";
-  pay_other(p, written, trucker,
-            {.account = defaults::accounts::freight,
-             .description = std::string(freight_begins) + number,
-             .cents = trucker.empty() ? 0 : freight});
-  pay_other(p, written, broker,
-            {.account = defaults::accounts::purchases,
-             .description = std::string(share_begins) + number,
-             .cents = share});
-}
-
-constexpr std::string_view credit_begins = "Credit taken on ";
 
 // A credit memo's lines name the nursery whose flowers were bad.
 void take_credit(payment_plan& p, const record_buffer* memo) {
+  if (!p.taken_memos.insert(head_of(memo)->address).second) return;
   const record_ptr journal = get::read(T_TJ, occ_value(memo, nv::value::journal, 1));
   for (int line = 1, last = occ_count(memo, nv::text::sales_posting); line <= last; ++line) {
     const int posting = static_cast<int>(number_in(memo, nv::text::sales_posting, line));
@@ -615,6 +606,59 @@ void take_credit(payment_plan& p, const record_buffer* memo) {
   }
 }
 
+void take_credits(payment_plan& p, const record_buffer* invoice) {
+  for (int n = occ_count_values(invoice, nv::value::credited); n > 0; --n)
+    if (const record_ptr memo = standing_invoice(occ_value(invoice, nv::value::credited, n)); memo)
+      take_credit(p, memo.get());
+}
+
+// A share of the order belongs to another one now, or to nobody: whoever has got it is due nothing.
+void name_former_payees(payment_plan& p, const written_checks& written, const std::string& order) {
+  const std::string line_freight = std::string(line_freight_begins) + std::string(its_order_begins);
+  const std::tuple<std::vector<check>&, int, std::string_view> kinds[] = {
+      {p.nurseries, defaults::accounts::freight, line_freight},
+      {p.others, defaults::accounts::freight, freight_begins},
+      {p.others, defaults::accounts::purchases, share_begins}};
+  for (const auto& [checks, account, begins] : kinds) {
+    const std::string line = std::string(begins) + order;
+    for (const std::string& payee : written.payees_of(line))
+      p.for_payee(checks, payee).lines.push_back({.account = account, .description = line});
+  }
+}
+
+// What everybody is due of the order.
+void pay_order(payment_plan& p, const written_checks& written, const record_buffer* order) {
+  std::vector<mlDMA> nurseries;
+  for (int line = 1, last = occ_count_values(order, ko::value::item); line <= last; ++line)
+    if (const mlDMA who = occ_value(order, ko::value::nursery, line);
+        who && std::ranges::find(nurseries, who) == nurseries.end())
+      nurseries.push_back(who);
+  const std::string number = text_in(order, ko::text::number);
+  amount to_come = 0;
+  for (const mlDMA who : nurseries) {
+    pay_nursery(p, order, who);
+    if (const record_ptr bought = get::read(T_BQ, purchase_order_to(who, number)); bought)
+      to_come += worth_of(bought.get()).open;
+  }
+  take_all_back(p, written, number, nurseries);
+  share_costs(p, written, order, to_come);
+  for_each_billing(p, head_of(order)->address,
+                   [&](const record_buffer* invoice) { take_credits(p, invoice); });
+  const amount freight = sum_of_lines(order, ko::text::column_4),
+               share = sum_of_lines(order, ko::text::column_6);
+  if (const std::string trucker = freight ? trucker_of(p, order) : ""; !trucker.empty())
+    p.for_payee(p.others, trucker)
+        .lines.push_back({.account = defaults::accounts::freight,
+                          .description = std::string(freight_begins) + number,
+                          .cents = freight});
+  if (share)  // an unknown broker's stays where it is
+    p.for_payee(p.others, broker_of(p, order))
+        .lines.push_back({.account = defaults::accounts::purchases,
+                          .description = std::string(share_begins) + number,
+                          .cents = share});
+  name_former_payees(p, written, number);
+}
+
 amount rate_for(const std::string& customer) {
   constexpr amount usual = 500;
   for (const std::string& keyword : {customer + "commission", std::string("defaultcommission")})
@@ -623,118 +667,81 @@ amount rate_for(const std::string& customer) {
   return usual;
 }
 
-// By description; lines that name no invoice are known by that.
-using paid_lines = std::map<std::string, amount>;
-
-// Leaves of the check's lines what they come to beyond what was paid: freight or a credit memo was corrected
-// since. Where that was too much, he gets less beside.
-void leave_out_paid(check& c, const paid_lines& paid) {
-  std::map<std::string, check_line> open;
-  std::erase_if(c.lines, [&](const check_line& l) {
-    const auto had = paid.find(l.description);
-    if (had == paid.end() || (!l.invoice.empty() && !l.is_paid)) return false;
-    if (!l.invoice.empty()) return true;
-    check_line rest = l;
-    rest.cents = -had->second;
-    open.try_emplace(l.description, rest).first->second.cents += l.cents;
-    return true;
-  });
-  for (const auto& [text, rest] : open) c.lines.push_back(rest);
-}
-
-// The receipt's own checks tell by their lines what they have paid, and invoices by themselves.
-void mark_written(payment_plan& p, const written_checks& written) {
-  const auto own = written.by_receipt.find(p.receipt);
-  if (own == written.by_receipt.end()) return;
+// What is open of all that they are due. Of invoices these tell by themselves, else it is what all checks
+// lack.
+void leave_open(payment_plan& p, const written_checks& written) {
   for (auto* all : {&p.nurseries, &p.others})
     for (check& c : *all) {
-      paid_lines paid;
-      for (const check_line& l : c.lines)
-        if (const auto had = own->second.lines.find({c.payee, known_by(l.description)});
-            l.invoice.empty() && had != own->second.lines.end())
-          paid[l.description] = had->second;
-      leave_out_paid(c, paid);
-      for (const auto& [text, cents] : paid)
-        c.lines.push_back({.description = text, .cents = cents, .is_paid = true});
+      std::vector<check_line> open;
+      for (const check_line& l : c.lines) {
+        if (l.is_paid) continue;
+        const auto same = std::ranges::find_if(open, [&](const check_line& o) {
+          return l.invoice.empty() && o.invoice.empty() && known_by(o.description) == known_by(l.description);
+        });
+        if (same != open.end()) {
+          same->cents += l.cents;
+          continue;
+        }
+        open.push_back(l);
+        if (l.invoice.empty()) open.back().cents -= written.given_by(l.description, c.payee).cents;
+      }
+      std::erase_if(open, [](const check_line& l) { return !l.cents; });
+      c.lines = open;
     }
 }
 
 // The commission stays with the marketer: it is taken off each nursery's check, and put into his own.
 void take_commissions(payment_plan& p, const written_checks& written) {
-  const std::string text = "Desmotek commission at " + get::trimmed(get::pictured("##^##%", p.rate));
+  const std::string text = std::string(commission_begins) + get::trimmed(get::pictured("##^##%", p.rate));
   for (check& c : p.nurseries) {
-    const amount all = scaled_product(c.total(true, &check_line::gross), p.rate, 10000);
-    amount unpaid = scaled_product(c.total(false, &check_line::gross), p.rate, 10000);
-    if (unpaid > 0)
-      unpaid = std::max<amount>(unpaid - written.commission_beyond(p.receipt, c.payee, text, p.rate), 0);
-    p.commission += std::max<amount>(all, 0);  // who owes more than he gets has no check
-    c.lines.push_back({.account = defaults::accounts::sales, .description = text, .cents = -unpaid});
-    c.lines.push_back({.cents = unpaid - all, .is_paid = true});
+    amount cents = scaled_product(c.total(&check_line::gross), p.rate, 10000);
+    if (cents > 0)
+      cents = std::max<amount>(cents - written.commission_beyond(p.receipt, c.payee, text, p.rate), 0);
+    c.lines.push_back({.account = defaults::accounts::sales, .description = text, .cents = -cents});
   }
 }
 
-// A check can't be negative: what a nursery's credit memos come to beyond its flowers stays owed.
-void leave_out_debtors(payment_plan& p) {
-  for (check& c : p.nurseries) {
-    const bool has_credits = std::ranges::any_of(
-        c.lines, [](const check_line& l) { return l.description.starts_with(credit_begins); });
-    if (c.total() >= 0 || !has_credits) continue;
-    p.report(c.payee + "\nIts credit memos exceed what it gets by $" +
-             get::trimmed(get::pictured("###,###^##", -c.total())));
-    c.lines.clear();
-  }
+// Less the commission that the marketer keeps of it.
+amount paid_out(const check& c, amount rate) {
+  return c.total() - scaled_product(c.total(&check_line::gross), rate, 10000);
 }
 
-// What somebody was paid too much, and no check of this receipt can take back.
-void tell_of_excess(payment_plan& p) {
-  for (auto* all : {&p.nurseries, &p.others})
-    for (check& c : *all) {
-      if (const amount excess = -c.total(false); excess > tolerated)
-        show_alert(alert::plain, (c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", excess)) +
-                                  " more than it is owed now.\nThe next check to it can take that off.")
-                                     .c_str());
-      if (c.total() < 0) c.lines.clear();  // by another receipt: this one has nothing of that
-    }
-}
-
-// What he has got too much by such a line of his checks, as its order stands now; below 0: too little.
-amount excess_of(const std::string& payee, const std::string& line, amount paid) {
-  const bool is_freight = line.starts_with(freight_begins);
-  if (!is_freight && !line.starts_with(share_begins)) return 0;
-  const std::string number = line.substr((is_freight ? freight_begins : share_begins).size());
-  const record_ptr order = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, number));
-  if (!order) return 0;
-  const amount owed = sum_of_lines(order.get(), is_freight ? ko::text::column_4 : ko::text::column_6);
-  bool is_missing = false;
-  const bool is_his = !is_freight || !owed || trucker_of(order.get(), is_missing) == payee;
-  return is_missing ? 0 : paid - (is_his ? owed : 0);
-}
-
-// He gets less now, if the user agrees, but no less than nothing.
-void take_off(check& c, amount excess, amount shown, const std::vector<check_line>& lines) {
-  const amount open = c.total(false);
-  if (excess <= tolerated || open <= 0) return;
-  const std::string question = c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", shown)) +
+// He gets less now, if the user agrees.
+void take_off(check& c, const std::vector<check_line>& lines, amount rate) {
+  const check back{.payee = c.payee, .lines = lines};
+  if (-back.total() <= tolerated || c.total() <= 0) return;
+  const std::string question = c.payee + " has got $" +
+                               get::trimmed(get::pictured("###,###^##", -paid_out(back, rate))) +
                                " too much for other orders.\nTake that off this check";
   if (!ask_yes_no(message::plain, with_backslashes(question).c_str())) return;
   c.takes_back = true;
-  amount left = std::min(excess, open);
-  for (check_line l : lines) {
-    l.cents = std::max(l.cents, -left);
-    left += l.cents;
-    c.lines.push_back(l);
-  }
+  c.lines.insert(c.lines.end(), lines.begin(), lines.end());
 }
 
-// What one check to a nursery would take off for an order, beyond what it pays for its flowers.
-std::vector<check_line> left_to_take_back(const written_checks& written, const check& c) {
+// A check can't be negative: what somebody owes beyond what he gets now comes off his next one.
+void leave_excess(check& c, amount rate) {
+  const amount excess = -paid_out(c, rate);
+  if (excess <= 0) return;
+  if (excess > tolerated)
+    show_alert(alert::plain, (c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", excess)) +
+                              " more than it is owed now.\nThe next check to it can take that off.")
+                                 .c_str());
+  c.takes_back = std::ranges::any_of(c.lines, [](const check_line& l) { return l.cents > 0; });
+  if (!c.takes_back) return c.lines.clear();
+  for (auto l = c.lines.rbegin(); l != c.lines.rend(); ++l)
+    while (l->cents < 0 && paid_out(c, rate) < 0)  // the commission gets less with each cent
+      l->cents = std::min<amount>(l->cents - paid_out(c, rate), 0);
+}
+
+// What one check would take off for an order, beyond what it pays for it.
+std::vector<check_line> excess_in(const check& c) {
   amount open = 0;
   std::vector<check_line> lines;
-  for (check_line l : c.lines) {
-    if (l.invoice.empty()) l.cents -= written.paid_less(c.payee, l.description).first;
-    if (l.cents > 0 && !l.is_paid) open += l.net();
-    if (l.cents < 0 && l.invoice.empty()) lines.push_back(l);
-  }
+  for (const check_line& l : c.lines)
+    if (l.cents > 0)
+      open += l.net();
+    else
+      lines.push_back(l);
   for (check_line& l : lines) {
     const amount borne = std::min(open, -l.cents);
     l.cents += borne;
@@ -744,148 +751,51 @@ std::vector<check_line> left_to_take_back(const written_checks& written, const c
   return lines;
 }
 
-// By nursery, of orders that have changed since it was paid for them, or whose last costs weren't known: the
-// customer took a discount on a later invoice, for instance. Orders with errors are left to a receipt that
-// pays them.
-std::map<std::string, std::vector<check_line>> taken_back_of_other_orders(const payment_plan& p,
-                                                                          const written_checks& written) {
+// Other orders may have changed since somebody was paid for them: flowers turned out to be fewer, cheaper or
+// bad, or another one has carried them. Where it isn't certain what he is due, that is left to a receipt that
+// pays the order.
+void take_back_for_other_orders(payment_plan& p, const written_checks& written) {
   constexpr int year = 366;
-  std::map<std::string, std::vector<check_line>> all;
+  std::map<std::string, std::vector<check_line>> excess;  // by payee
+  std::set<std::string> payees, orders;
+  for (const auto* all : {&p.nurseries, &p.others})
+    for (const check& c : *all) payees.insert(c.payee);
+  for (const auto& [line, given] : written.by_line)
+    for (const auto& [payee, sum] : given)
+      if (sum.last_day + year >= today() && payees.contains(payee)) orders.insert(order_in(line));
+  orders.erase("");
   payment_plan other = p;
-  other.tells_errors = false;
-  for (const auto& [line, payees] : written.payees) {
-    if (!line.starts_with(order_begins) ||
-        std::ranges::none_of(p.nurseries, [&](const check& c) { return payees.contains(c.payee); }))
-      continue;
-    const mlDMA at = get::find_exact(T_ORDER, ko::index::number, line.substr(order_begins.size()));
-    const record_ptr order = get::read(T_ORDER, at);
-    if (!order || std::ranges::find(p.orders, at) != p.orders.end() ||
-        day_in(order.get(), ko::fixed::date) + year < today())
-      continue;
-    other.has_errors = false;
-    other.nurseries.clear();
-    pay_order(other, written, order.get());
-    if (other.has_errors) continue;
-    for (const check& c : other.nurseries)
-      if (payees.contains(c.payee))
-        std::ranges::move(left_to_take_back(written, c), std::back_inserter(all[c.payee]));
-  }
-  return all;
-}
-
-// Flowers of other orders turned out to be cheaper after the nursery had got their price, less commission, or
-// to be fewer, or to bear more costs.
-void take_prices_back(payment_plan& p, const written_checks& written) {
-  const auto others = taken_back_of_other_orders(p, written);
-  for (check& c : p.nurseries) {
-    const auto is_of_receipt = [&, all = c.lines](const std::string& line) {
-      return std::ranges::any_of(all, [&](const check_line& l) { return known_by(l.description) == line; });
-    };
-    amount excess = 0;
-    std::vector<check_line> lines;
-    std::set<std::string> taken;
-    for (const auto& [address, line] : written.invoices_of(c.payee)) {
-      const record_ptr invoice = get::read(T_VB, address);
-      if (!stands(invoice.get()) || is_of_receipt(line)) continue;
-      const amount more =
-          std::abs(fixed_int(invoice.get(), vb::fixed::paid)) - total_of_invoice(invoice.get());
-      const auto [paid, borne] = written.paid_less(c.payee, line);
-      const amount discount = paid > 0 ? discount_rate(borne, paid) : 0;
-      excess += more;
-      if (more > 0)
-        lines.push_back({.invoice = text_in(invoice.get(), vb::text::number),
-                         .description = line,
-                         .cents = -more,
-                         .discount = discount});
-      if (const amount back = written.sum_of(p.receipt, c.payee, line); back < 0 && taken.insert(line).second)
-        c.lines.push_back({.description = line, .cents = back, .is_paid = true, .discount = discount});
+  other.tells_errors = other.is_uncertain = false;
+  other.nurseries.clear();
+  other.others.clear();
+  const auto add_excess = [&] {
+    leave_open(other, written);
+    for (auto* all : {&other.nurseries, &other.others}) {
+      for (const check& c : *all)
+        if (!other.is_uncertain) std::ranges::move(excess_in(c), std::back_inserter(excess[c.payee]));
+      all->clear();
     }
-    amount commissioned = excess;
-    if (const auto own = others.find(c.payee); own != others.end())
-      for (const check_line& l : own->second) {
-        excess -= l.cents;
-        commissioned -= l.gross();
-        lines.push_back(l);
-      }
-    if (const auto own = written.by_receipt.find(p.receipt); own != written.by_receipt.end())
-      for (const auto& [of, cents] : own->second.lines)
-        if (of.first == c.payee && cents < 0 && is_taken_back(of.second) && !is_of_receipt(of.second))
-          c.lines.push_back({.description = of.second, .cents = cents, .is_paid = true});
-    take_off(c, excess, excess - scaled_product(commissioned, p.rate, 10000), lines);
+    other.is_uncertain = false;
+  };
+  for (const std::string& number : orders) {
+    const mlDMA at = get::find_exact(T_ORDER, ko::index::number, number);
+    if (std::ranges::find(p.orders, at) != p.orders.end()) continue;
+    if (const record_ptr order = get::read(T_ORDER, at); order)
+      pay_order(other, written, order.get());
+    else
+      take_all_back(other, written, number, {});
+    add_excess();
   }
-}
-
-// Freight or commission of other orders was lowered after the trucker or broker had got it: he gets less now.
-void take_excess_back(payment_plan& p, const written_checks& written) {
-  for (check& c : p.others) {
-    const auto is_of_receipt = [&](const std::string& line) {
-      return std::ranges::find(c.lines, line, &check_line::description) != c.lines.end();
-    };
-    amount excess = 0;
-    std::vector<check_line> all;
-    for (const auto& [line, payees] : written.payees) {
-      if (!payees.contains(c.payee) || is_of_receipt(line)) continue;
-      const amount more = excess_of(c.payee, line, written.paid_less(c.payee, line).first);
-      excess += more;
-      const int account =
-          line.starts_with(freight_begins) ? defaults::accounts::freight : defaults::accounts::purchases;
-      if (more > 0) all.push_back({.account = account, .description = line, .cents = -more});
-      // What this receipt has taken back before is the marketer's.
-      if (const amount taken = written.sum_of(p.receipt, c.payee, line); taken < 0)
-        c.lines.push_back({.description = line, .cents = taken, .is_paid = true});
-    }
-    take_off(c, excess, excess, all);
+  for (const mlDMA at : other.memos) {  // that came with a receipt, and name no invoice
+    const record_ptr memo = get::read(T_INVOICE, at),
+                     receipt = get::read(T_CR, occ_value(memo.get(), nv::value::receipts, 1));
+    if (written.by_receipt.contains(text_in(receipt.get(), cr::text::number)) &&
+        day_in(journal_of(memo.get()).get(), tj::fixed::date) + year >= today())
+      take_credit(other, memo.get());
   }
-}
-
-// He has drawn his share, and since then a nursery or trucker is owed more.
-bool gives_way(payment_plan& p, const written_checks& written, const std::string& marketer, amount too_much) {
-  const std::vector<std::string>& his = written.by_receipt.at(p.receipt).numbers.at(marketer);
-  std::string numbers;
-  for (const std::string& number : his) numbers += (numbers.empty() ? "" : ", ") + number;
-  const std::string question =
-      marketer + " has drawn $" + get::trimmed(get::pictured("###,###^##", too_much)) +
-      " more than this receipt leaves him now.\nVoid his check " + numbers + " and write another?";
-  if (!ask_yes_no(message::caution, with_backslashes(question).c_str())) return false;
-  p.voided = his;
-  return true;
-}
-
-// The marketer's own. Of a receipt that has been shared out before he draws what his check lacks, and no more
-// than the other checks leave.
-void settle_rest(payment_plan& p, const written_checks& written) {
-  constexpr char commission_text[] = "Desmotek commission", extra_text[] = "Desmotek extra from broker sale";
-  const std::string payee = own_code();
-  amount had_commission = written.sum_of(p.receipt, payee, commission_text),
-         had = had_commission + written.sum_of(p.receipt, payee, extra_text);
-  amount rest = p.received - p.total() - p.commission, commission = p.commission,
-         extra = rest > tolerated ? rest : 0;
-  if (const auto own = written.by_receipt.find(p.receipt); own != written.by_receipt.end()) {
-    const amount others = p.unpaid();
-    amount left = p.received - own->second.total - others;
-    if (left < -tolerated && left + had >= -tolerated && gives_way(p, written, payee, -left)) {
-      left += had;
-      had = had_commission = 0;
-    }
-    const amount lacks = std::min(commission + extra - had, left);
-    if (others) rest = std::min(rest, left);
-    commission = lacks > tolerated ? std::clamp<amount>(commission - had_commission, 0, lacks) : 0;
-    extra = lacks > tolerated ? lacks - commission : 0;
-  }
-  if (rest < -tolerated)
-    p.report("The total of cash disbursement checks differs\nfrom the cash receipt amount by $" +
-             get::trimmed(get::pictured("###,###^##", -rest)));
-  for (const auto& [text, cents] : {std::pair(commission_text, commission), std::pair(extra_text, extra)})
-    if (cents)
-      p.for_payee(p.others, payee)
-          .lines.push_back(
-              {.account = defaults::accounts::purchase_cash, .description = text, .cents = cents});
-}
-
-// What has paid a voided one belongs to the customer again.
-record_ptr standing_invoice(mlDMA address) {
-  record_ptr r = get::read(T_INVOICE, address);
-  return r && !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided) ? std::move(r) : nullptr;
+  add_excess();
+  for (check& c : p.nurseries) take_off(c, excess[c.payee], p.rate);
+  for (check& c : p.others) take_off(c, excess[c.payee], 0);
 }
 
 // For the invoice, or for all; what else came with the receipt, as a prepayment, still belongs to the
@@ -901,140 +811,160 @@ amount received_with(const record_buffer* receipt, mlDMA invoice = 0) {
   return sum;
 }
 
-// What came for the invoice with receipts that haven't been shared out.
-amount received_before(const written_checks& written, const record_buffer* invoice, mlDMA receipt) {
-  amount sum = 0;
-  for (int n = occ_count_values(invoice, nv::value::receipts); n > 0; --n) {
-    const record_ptr other = get::read(T_CR, occ_value(invoice, nv::value::receipts, n));
-    if (!other || head_of(other.get())->address == receipt ||
-        written.by_receipt.contains(text_in(other.get(), cr::text::number)))
-      continue;
-    sum += received_with(other.get(), head_of(invoice)->address);
-  }
-  return sum;
-}
-
-// Those that pay the same invoices, and what else is paid with them.
-void add_connected(std::set<mlDMA>& receipts, mlDMA from) {
-  for (std::vector<mlDMA> open{from}; !open.empty();) {
-    const record_ptr receipt = get::read(T_CR, open.back());
+// Receipts belong together when they pay the same orders, or when their checks do: those of one that was
+// voided or deleted are borne by that which takes its place.
+struct shared_receipts {
+  std::set<std::string> numbers;  // this one, and those that have been shared out
+  amount left = 0;                // of what they have brought
+};
+shared_receipts together_with(payment_plan& p, const written_checks& written) {
+  shared_receipts all;
+  std::set<mlDMA> orders;
+  std::vector<std::string> open{p.receipt};
+  const auto add_order = [&](mlDMA order) {
+    if (!order || !orders.insert(order).second) return;
+    const std::string number = get::number_of(T_ORDER, order);
+    if (const auto by = written.receipts.find(number); by != written.receipts.end())
+      open.insert(open.end(), by->second.begin(), by->second.end());
+    if (const auto by = written.by_hand.find(number); by != written.by_hand.end()) all.left -= by->second;
+    for_each_billing(p, order, [&](const record_buffer* invoice) {
+      std::set<mlDMA> receipts;  // one may pay it twice
+      for (int n = occ_count_values(invoice, nv::value::receipts); n > 0; --n)
+        receipts.insert(occ_value(invoice, nv::value::receipts, n));
+      for (const mlDMA at : receipts) {
+        const record_ptr receipt = get::read(T_CR, at);
+        const std::string its_number = text_in(receipt.get(), cr::text::number);
+        if (its_number == p.receipt || written.by_receipt.contains(its_number))
+          open.push_back(its_number);
+        else if (receipt)
+          all.left += received_with(receipt.get(), head_of(invoice)->address);
+      }
+    });
+  };
+  while (!open.empty()) {
+    const std::string number = open.back();
     open.pop_back();
-    if (!receipt || !receipts.insert(head_of(receipt.get())->address).second) continue;
-    for (int line = occ_count_values(receipt.get(), cr::value::paid); line > 0; --line) {
-      const record_ptr invoice = get::read(T_INVOICE, occ_value(receipt.get(), cr::value::paid, line));
-      for (int n = occ_count_values(invoice.get(), nv::value::receipts); n > 0; --n)
-        open.push_back(occ_value(invoice.get(), nv::value::receipts, n));
+    if (!all.numbers.insert(number).second) continue;
+    if (const auto share = written.by_receipt.find(number); share != written.by_receipt.end()) {
+      all.left -= share->second.total;
+      for (const std::string& order : share->second.orders)
+        add_order(get::find_exact(T_ORDER, ko::index::number, order));
     }
+    const record_ptr receipt = get::read(T_CR, get::find_exact(T_CR, cr::index::number, number));
+    if (!receipt) continue;
+    all.left += received_with(receipt.get());
+    for (int line = occ_count_values(receipt.get(), cr::value::paid); line > 0; --line)
+      if (const record_ptr invoice = get::read(T_INVOICE, occ_value(receipt.get(), cr::value::paid, line));
+          invoice)
+        add_order(occ_value(invoice.get(), nv::value::order, 1));
   }
+  return all;
 }
 
 // A memo that was voided or deleted since takes nothing off its grower: he gets back what his checks lacked.
-void give_credits_back(payment_plan& p, const written_checks& written, mlDMA receipt) {
-  std::set<mlDMA> receipts;
-  add_connected(receipts, receipt);
-  std::set<std::pair<std::string, std::string>> taken;  // by payee and description
-  for (const mlDMA at : receipts)
-    if (const auto share = written.by_receipt.find(get::number_of(T_CR, at));
-        share != written.by_receipt.end())
+void give_credits_back(payment_plan& p, const written_checks& written, const shared_receipts& together) {
+  for (const std::string& number : together.numbers)
+    if (const auto share = written.by_receipt.find(number); share != written.by_receipt.end())
       for (const auto& [line, cents] : share->second.lines)
-        if (line.second.starts_with(credit_begins)) taken.insert(line);
-  for (const auto& [payee, text] : taken)
-    if (!standing_invoice(get::find_exact(T_INVOICE, nv::index::number, text.substr(credit_begins.size()))))
-      p.for_payee(p.nurseries, payee)
-          .lines.push_back({.account = defaults::accounts::purchases, .description = text});
+        if (line.second.starts_with(credit_begins) &&
+            !standing_invoice(
+                get::find_exact(T_INVOICE, nv::index::number, line.second.substr(credit_begins.size()))))
+          p.for_payee(p.nurseries, line.first)
+              .lines.push_back({.account = defaults::accounts::purchases, .description = line.second});
 }
 
-// What is left of the other receipts, or was paid beyond them, belongs to this one. Of a receipt that was
-// deleted since, or has another number, only the checks are there.
-void leave_out_what_others_paid(payment_plan& p, const written_checks& written) {
-  const auto find = [](const std::string& number) {
-    return get::find_exact(T_CR, cr::index::number, number);
-  };
-  std::set<mlDMA> receipts;
-  std::set<std::string> gone;
-  const record_ptr own = get::read(T_CR, find(p.receipt));
-  add_connected(receipts, find(p.receipt));
-  amount not_shared = 0;  // that came for other invoices of the orders
-  std::set<mlDMA> billings;
-  for (const mlDMA order : p.orders)
-    for_each_billing(p, order, [&](const record_buffer* invoice) {
-      billings.insert(head_of(invoice)->address);
-      if (!occ_locate_value(own.get(), cr::value::paid, head_of(invoice)->address))
-        not_shared += received_before(written, invoice, head_of(own.get())->address);
-      for (int n = occ_count_values(invoice, nv::value::receipts); n > 0; --n)
-        add_connected(receipts, occ_value(invoice, nv::value::receipts, n));
-    });
-  // No invoice names a voided one any more, and perhaps only the marketer has a check of it.
-  for (const auto& [number, share] : written.by_receipt)
-    if (const record_ptr r = get::read(T_CR, find(number));
-        r && fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided)
-      for (int line = occ_count_values(r.get(), cr::value::paid); line > 0; --line)
-        if (billings.contains(occ_value(r.get(), cr::value::paid, line)))
-          receipts.insert(head_of(r.get())->address);
-  for (auto* all : {&p.nurseries, &p.others})
-    for (check& c : *all) {
-      paid_lines paid;
-      for (const check_line& l : c.lines) {
-        if ((!l.invoice.empty() && !l.is_paid) || paid.contains(l.description)) continue;
-        for (const auto& [by, cents] : written.paid_by_others(c.payee, l.description, p.receipt)) {
-          // What was only taken back there. An invoice tells by itself what is left paid on it.
-          if (cents < 0 && !l.invoice.empty()) continue;
-          paid[l.description] += cents;
-          // With flowers of another order: what that one's receipts come to is its own affair.
-          if (cents < 0 && (all == &p.others || is_taken_back(l.description))) continue;
-          if (const mlDMA other = find(by))
-            add_connected(receipts, other);
-          else
-            gone.insert(by);
-        }
+// He has drawn his share, and since then a nursery or trucker is owed more.
+bool gives_way(payment_plan& p, const std::vector<std::string>& his, amount too_much) {
+  std::string numbers;
+  for (const std::string& number : his) numbers += (numbers.empty() ? "" : ", ") + number;
+  const std::string question =
+      own_code() + " has drawn $" + get::trimmed(get::pictured("###,###^##", too_much)) +
+      " more than this receipt leaves him now.\nVoid his check " + numbers + " and write another?";
+  if (!ask_yes_no(message::caution, with_backslashes(question).c_str())) return false;
+  p.voided = his;
+  return true;
+}
+
+struct marketers_share {
+  amount commission = 0, extra = 0;
+
+  amount total() const { return commission + extra; }
+  void add(const std::string& line, amount cents) {
+    if (line == marketers_commission) commission += cents;
+    if (line == marketers_extra) extra += cents;
+  }
+};
+
+// The marketer's own: the commission on all checks to nurseries, and whatever is left beside.
+void pay_marketer(payment_plan& p, const written_checks& written, const shared_receipts& together) {
+  const std::string payee = own_code();
+  marketers_share had, with_this;  // of all receipts, and of this one
+  amount commission = 0;
+  for (const check& c : p.nurseries)
+    for (const check_line& l : c.lines)
+      commission -= l.description.starts_with(commission_begins) ? l.cents : 0;
+  for (const std::string& number : together.numbers)
+    if (const auto share = written.by_receipt.find(number); share != written.by_receipt.end())
+      for (const auto& [line, cents] : share->second.lines) {
+        if (line.second.starts_with(commission_begins)) commission -= cents;
+        if (line.first != payee) continue;
+        had.add(line.second, cents);
+        if (number == p.receipt) with_this.add(line.second, cents);
       }
-      leave_out_paid(c, paid);
-    }
-  for (const std::string& number : gone) p.received -= written.by_receipt.at(number).total;
-  amount left = 0;
-  for (const mlDMA at : receipts)
-    if (const record_ptr r = get::read(T_CR, at); r && at != find(p.receipt))
-      if (const auto shared = written.by_receipt.find(text_in(r.get(), cr::text::number));
-          shared != written.by_receipt.end()) {
-        const amount came = received_with(r.get());
-        (came ? left : p.received) += came - shared->second.total;
-      }
-  // Receipts of which nobody has got anything bear first what others have paid beyond their own.
-  p.received += left < 0 ? std::min<amount>(left + not_shared, 0) : left;
+  const amount rest = together.left - p.total() + had.total() - commission,
+               due = commission + (rest > tolerated ? rest : 0), too_much = had.total() - due;
+  amount lacking = -rest;
+  if (too_much > tolerated && too_much <= with_this.total() &&
+      gives_way(p, written.by_receipt.at(p.receipt).numbers.at(payee), too_much)) {
+    had.commission -= with_this.commission;
+    had.extra -= with_this.extra;
+  } else {
+    lacking = std::max(lacking, too_much);
+  }
+  if (lacking > tolerated)
+    p.report("The total of cash disbursement checks differs\nfrom the cash receipt amount by $" +
+             get::trimmed(get::pictured("###,###^##", lacking)));
+  const amount lacks = due - had.total();
+  if (lacks <= tolerated) return;
+  commission = std::clamp<amount>(commission - had.commission, 0, lacks);
+  for (const auto& [text, cents] :
+       {std::pair(marketers_commission, commission), std::pair(marketers_extra, lacks - commission)})
+    if (cents)
+      p.for_payee(p.others, payee)
+          .lines.push_back({.account = defaults::accounts::purchase_cash,
+                            .description = std::string(text),
+                            .cents = cents});
 }
 
 payment_plan plan_for(const record_buffer* receipt, const written_checks& written) {
   payment_plan p{.receipt = text_in(receipt, cr::text::number)};
   const record_ptr journal = get::read(T_TJ, occ_value(receipt, cr::value::journal, 1));
-  p.received = received_with(receipt);
-  p.customer = get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1));
-  p.rate = rate_for(p.customer);
+  p.rate = rate_for(get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1)));
   for (int line = 1, last = occ_count_values(receipt, cr::value::paid); line <= last; ++line) {
     const mlDMA paid = occ_value(receipt, cr::value::paid, line);
     const record_ptr invoice = standing_invoice(paid);
     if (!invoice || occ_locate_value(receipt, cr::value::paid, paid) != line) continue;  // by two checks
+    const mlDMA at = occ_value(invoice.get(), nv::value::order, 1);
+    const record_ptr order = get::read(T_ORDER, at);
     if (fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::credit_memo) {
       take_credit(p, invoice.get());
-      continue;
+    } else if (!order) {
+      if (at)
+        p.report("Invoice " + text_in(invoice.get(), nv::text::number) + "\nIts sales order is missing.");
+      take_credits(p, invoice.get());
+    } else if (std::ranges::find(p.orders, at) == p.orders.end()) {
+      p.orders.push_back(at);
+      pay_order(p, written, order.get());
     }
-    p.received += received_before(written, invoice.get(), head_of(receipt)->address);
-    for (int n = occ_count_values(invoice.get(), nv::value::credited); n > 0; --n)
-      if (const record_ptr memo = standing_invoice(occ_value(invoice.get(), nv::value::credited, n)); memo)
-        take_credit(p, memo.get());
-    const mlDMA order = occ_value(invoice.get(), nv::value::order, 1);
-    if (std::ranges::find(p.orders, order) != p.orders.end()) continue;
-    p.orders.push_back(order);
-    if (const record_ptr r = get::read(T_ORDER, order); r) pay_order(p, written, r.get());
   }
-  give_credits_back(p, written, head_of(receipt)->address);
-  leave_out_what_others_paid(p, written);
-  mark_written(p, written);
-  take_prices_back(p, written);
+  const shared_receipts together = together_with(p, written);
+  give_credits_back(p, written, together);
+  leave_open(p, written);
+  take_back_for_other_orders(p, written);
+  for (check& c : p.nurseries) leave_excess(c, p.rate);
+  for (check& c : p.others) leave_excess(c, 0);
   take_commissions(p, written);
-  leave_out_debtors(p);
-  tell_of_excess(p);
-  take_excess_back(p, written);
-  settle_rest(p, written);
+  pay_marketer(p, written, together);
   return p;
 }
 
@@ -1074,7 +1004,7 @@ int pay_on_receipt() {
   std::vector<std::string> voided = p.voided;
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) {
-      const amount total = c.total(false);
+      const amount total = c.total();
       if (!trouble.empty() || total < 0 || (!total && !c.takes_back) || c.payee.empty()) continue;
       const bool is_marketers = c.payee == own_code();
       trouble = write_check(p, c, is_marketers ? std::exchange(voided, {}) : std::vector<std::string>());

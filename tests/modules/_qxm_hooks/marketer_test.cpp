@@ -425,7 +425,7 @@ answer
   EXPECT_EQ(company.check(), "");
   EXPECT_EQ(checks(),
             "Receipt 5001 - 01 -19494\nReceipt 5001 - FASTLANE -600\nReceipt 5001 - BROKER -300\n"
-            "Receipt 5001 - DESMOTEK -13206\n");
+            "Receipt 5001 - DESMOTEK, BQ: QX100 -13206\n");
   const station_turn other(company.folder.string() + "/", "paying nurseries", 0);
   EXPECT_EQ(company.play("open CR\nenter GROVE\ngo AM:1\nenter 5.00\npress F10\nexpect NM empty\npress F12\n"
                          "message Another station is paying nurseries"),
@@ -833,26 +833,28 @@ TEST(receipts, take_back_what_a_nursery_was_paid_for_an_order_that_another_one_f
   }
 }
 
-// Only the marketer has a check of the second one, whose payment bounces.
-TEST(receipts, of_a_second_part_that_are_typed_again_pay_the_marketer_once) {
-  const std::string filed = "press F10\nexpect NM empty\n",
-                    sells =
-                        "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\n"
-                        "press Home Shift+End\nenter 2\n" +
-                        filed + "close\nopen CR\n",
-                    pays = "go NM\nenter GROVE\ngo NV:1\nenter ";
-  marketer_books firm;
-  ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN"), "");
-  ASSERT_EQ(
-      firm.company.play("station QX-1\npass contains backordered items\npass The total of cash\n"
-                        "pass Create disbursement | Y\n" +
-                        sells + pays + "1001\n" + filed + "press F12\nmessage written\nanswer\nclose\n" +
-                        sells + pays + "1002\n" + filed +
-                        "press F12\nmessage 1 check written\nanswer\ngo NO\nenter 5002\npress F8\n"
-                        "message Void or delete\nanswer V\nexpect NM empty\n" +
-                        pays + "1002\n" + filed + "press F12\nmessage 0 checks written\nanswer\n"),
-      "");
-  EXPECT_EQ(firm.paid(), (figures{{"01", 194'94}, {"DESMOTEK", 141'06}}));
+// An order comes and is paid in three parts, and one payment bounces. Only the marketer has checks of the
+// later ones, and of a deleted receipt nothing else is left.
+TEST(receipts, of_a_part_that_are_typed_again_pay_the_marketer_once) {
+  const std::string filed = "press F10\nexpect NM empty\n", pays = "go NM\nenter GROVE\ngo NV:1\nenter ",
+                    shares = filed + "press F12\nmessage written\nanswer\n";
+  for (const auto& [bounces, after, way] : {std::tuple('1', '2', 'V'), {'2', '2', 'D'}, {'3', '3', 'D'}}) {
+    marketer_books firm;
+    ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 6 | CASE-SUN"), "");
+    std::string steps =
+        "station QX-1\npass contains backordered items\npass The total of cash\n"
+        "pass Create disbursement | Y\n";
+    for (const char part : {'1', '2', '3'}) {
+      steps += "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\npress Home Shift+End\nenter 2\n" +
+               filed + "close\nopen CR\n" + pays + "100" + part + "\n" + shares;
+      if (part == after)
+        steps += std::string("go NO\nenter 500") + bounces + "\npress F8\nmessage Void or delete\nanswer " +
+                 way + "\nexpect NM empty\n" + pays + "100" + bounces + "\n" + shares;
+      steps += "close\n";
+    }
+    ASSERT_EQ(firm.company.play(steps), "");
+    EXPECT_EQ(firm.paid(), (figures{{"01", 292'41}, {"DESMOTEK", 211'59}})) << bounces << way;
+  }
 }
 
 // The first receipt pays the nursery for all four cases, which costs the marketer more than the second
@@ -1071,6 +1073,55 @@ TEST(receipts, are_shared_out_less_what_a_credit_memo_takes_off_its_grower) {
   }
 }
 
+// The first order's flowers were so bad that the customer takes 250.00 off with his next payment. That pays
+// its nursery less than it owes now, or only another one: the rest comes off its check for the third order.
+TEST(receipts, take_a_credit_memo_off_the_next_checks_of_its_grower) {
+  const std::string filed = "press F10\nexpect NM empty\n", shares = filed + "press F12\n",
+                    written = "message written\nanswer\nclose\n",
+                    receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter ";
+  const auto sells = [&](const std::string& order, const std::string& line) {
+    return "open KO\nenter GROVE | PO-" + order + " | " + line +
+           "\npress F10\nexpect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n"
+           "expect NM empty\nclose\nopen NV\ngo NM\nenter GROVE\ngo KO\nenter " +
+           order + "\n" + filed + "close\n";
+  };
+  const std::tuple<const char*, const char*, figures> ways[] = {
+      {"4 | CASE-SUN", "42.56", {{"01", 347'32}, {"DESMOTEK", 410'68}}},
+      {"30 | CARN-WHT", "237.50", {{"01", 194'94}, {"02", 85'50}, {"DESMOTEK", 481'56}}}};
+  for (const auto& [second, left, paid] : ways) {
+    marketer_books firm;
+    EXPECT_EQ(firm.company.play(
+                  "station QX-1\n" + sells("QX100", "4 | CASE-SUN") + receipt + "1001\n" + shares + written +
+                  "open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 250.00\nclick Growers\ngo #0:1\n"
+                  "enter 01\n" +
+                  filed + "close\n" + sells("QX101", second) + receipt + "1003\ngo NV:2\nenter 1002\n" +
+                  "pass The total of cash\npass Create disbursement | Y\n" + shares + "message 01 has got $" +
+                  left + " more than it is owed now\nanswer\n" + written + sells("QX102", "4 | CASE-SUN") +
+                  receipt + "1004\npass more than it is owed now\n" + shares + "message 01 has got $" + left +
+                  " too much for other orders\nanswer Y\n" + written),
+              "");
+    EXPECT_EQ(firm.paid(), paid) << second;
+  }
+}
+
+// The customer cancels, and the order and its purchase invoice go after the nursery was paid.
+TEST(receipts, take_back_what_a_nursery_was_paid_for_an_order_that_is_gone) {
+  const std::string first = sells_and_is_paid, second = another_sale(first);
+  marketer_books firm;
+  EXPECT_EQ(firm.company.play(
+                "station QX-1\n" + first +
+                "expect NM empty\npress F12\nmessage written\nanswer\nclose\nopen KO\ngo KO\nenter QX100\n"
+                "press F8\nmessage Delete\nanswer D\nmessage QX100-01\nanswer\nexpect NM empty\nclose\n"
+                "open VB\ngo VB\nenter 6001\npress F8\nmessage Document is paid\nanswer Y\n"
+                "message Void or delete\nanswer V\nexpect NM empty\nclose\n" +
+                second +
+                "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\npress F10\nexpect NM empty\npress F12\n"
+                "message 01 has got $194.94 too much for other orders\nanswer Y\nmessage written\nanswer\n"
+                "press F12\nmessage 0 checks written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid()["01"], 194'94);
+}
+
 // The memo was a mistake. The customer pays what it had taken off his invoice.
 TEST(receipts, give_a_grower_back_what_a_voided_credit_memo_has_cost_it) {
   std::string steps = sells_and_is_paid;
@@ -1187,7 +1238,8 @@ answer
   EXPECT_EQ(company.check(), "");
   EXPECT_EQ(checks(),
             "Receipt 5001 - 10 -14390\nReceipt 5001 - 02 -3760\nReceipt 5001 - 03 -1410\n"
-            "Receipt 5001 - FASTLANE -600\nReceipt 5001 - BROKER -300\nReceipt 5001 - DESMOTEK -12290\n");
+            "Receipt 5001 - FASTLANE -600\nReceipt 5001 - BROKER -300\nReceipt 5001 - DESMOTEK, BQ: QX100 "
+            "-12290\n");
 }
 
 // It watches the same folder as the marketer's station, and leaves his files there.
