@@ -761,15 +761,21 @@ static bool adds_nothing(const charged_lines& now, const charged_lines& before) 
   });
 }
 
-// Whoever types another amount for a billed line may believe that the next invoice makes up the difference.
+// Whoever types another amount or price for a billed line may believe that the next invoice makes up the
+// difference.
 static void tell_of_other_amounts(const charged_lines& now, const charged_lines& before) {
   const billing_fields& fields = now.fields;
+  const divided_lines divided{now};
+  bool has_parts = false;
+  for (int line = divided.last(); line; --line)
+    has_parts |= divided.is_known(line) && !occ_value(now.document, fields.invoice, line);
   billed_amounts billed{now.document->database};
   for (int line = occ_count_values(before.document, fields.invoice); line; --line) {
     const mlDMA invoice = occ_value(before.document, fields.invoice, line);
     const amount to_bill = number_in(now.document, fields.to_bill, line);
     if (!invoice || invoice != occ_value(now.document, fields.invoice, line) ||
-        now.measure(line) != before.measure(line) ||
+        now.quantity(line) != before.quantity(line) ||
+        (has_parts && now.measure(line) != before.measure(line)) ||
         to_bill == number_in(before.document, fields.to_bill, line) ||
         to_bill ==
             billed.of(before.document,

@@ -458,6 +458,21 @@ TEST_F(jobs, are_billed_anew_as_agreed_for_a_purchase_whose_price_was_corrected)
             "");
 }
 
+// At a margin the customer would pay more for what the vendor's bill comes to in truth: the clerk is told.
+TEST_F(jobs, tell_that_a_purchase_was_billed_before_its_price_was_corrected) {
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    bill = "pass [Enter] without changing\n" + open_job + job("J1") +
+                           "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = ";
+  EXPECT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-9 | 1\ngo DS:1\nenter Roofing | 3000.00\ngo AC:1\n" +
+                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 25\n" + filed + bill +
+                         "4000.00\npress F10\n" + june + "open VB\npress F2\nexpect @ = Select:\ngo UP:1\n" +
+                         "press Home Shift+End\nenter 3300\npress F10\n" + told("Un-bill the line") +
+                         "expect @ = Add:\n" + on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill +
+                         "4400.00\n"),
+            "");
+}
+
 // Four loads were billed. Two of them have a line of their own, which had four by mistake when that was
 // billed.
 TEST_F(jobs, bill_no_load_again_of_which_another_bill_had_too_many) {
