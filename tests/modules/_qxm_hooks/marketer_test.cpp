@@ -1092,7 +1092,7 @@ TEST(receipts, take_a_credit_memo_off_the_next_checks_of_its_grower) {
     marketer_books firm;
     EXPECT_EQ(firm.company.play(
                   "station QX-1\n" + sells("QX100", "4 | CASE-SUN") + receipt + "1001\n" + shares + written +
-                  "open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 250.00\nclick Growers\ngo #0:1\n"
+                  "open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 250.00\nclick Nurseries\ngo #0:1\n"
                   "enter 01\n" +
                   filed + "close\n" + sells("QX101", second) + receipt + "1003\ngo NV:2\nenter 1002\n" +
                   "pass The total of cash\npass Create disbursement | Y\n" + shares + "message 01 has got $" +
