@@ -30,22 +30,29 @@ struct cost_line {
   amount sum, tax;
 };
 
-// Behind the seed's own line, and its commission tax. It costs so much a unit of that seed.
-void add_share(const bill_block& m, const cost_line& of, int seed, amount share, amount tax) {
-  const int line = seed + (has_commission(m, seed) ? 2 : 1);
-  insert_line(m, line);
-  const amount quantity = line_quantity(m, seed);
+int first_share(const bill_block& m, int seed) { return seed + (has_commission(m, seed) ? 2 : 1); }
+
+// The line costs so much a unit of that seed.
+void put_on_seed(const bill_block& m, int line, int seed) {
+  const amount quantity = line_quantity(m, seed), share = m.at.amount.number(line);
   m.at.item.put_linked(m.at.item.text(seed), m.at.item.link(seed), line);
   m.lot().put_link(m.lot().link(seed), line);
   m.at.ordered.put(m.at.ordered.text(seed), line);
   m.seed.second.put(m.seed.second.text(seed), line);
   m.seed.unit.put(m.seed.unit.text(seed), line);
   m.seed.package.put(m.seed.package.text(seed), line);
+  m.at.account.put_account(m.at.account.account(seed), line);
+  put_money_or_none(m, m.at.price, quantity ? rounded_product(share, per_cent, quantity) : 0, line);
+}
+
+// Behind the seed's own line, and its commission tax
+void add_share(const bill_block& m, const cost_line& of, int seed, amount share, amount tax) {
+  const int line = first_share(m, seed);
+  insert_line(m, line);
   m.own.classes.put(of.classes, line);
   m.at.description.put(of.description, line);
-  m.at.account.put_account(m.at.account.account(seed), line);
   put_money_or_none(m, m.at.amount, share, line);
-  put_money_or_none(m, m.at.price, quantity ? rounded_product(share, per_cent, quantity) : 0, line);
+  put_on_seed(m, line, seed);
   m.own.tax_rate.put(of.tax_rate, line);
   if (m.has_tax) put_money_or_none(m, m.own.tax, tax, line);
 }
@@ -90,4 +97,13 @@ void spread_cost_line(bill_block& m, int line) {
   }
   redisplay();
   calculate_totals(m);
+}
+
+void move_shares(const bill_block& m, int seed, mlDMA former_lot) {
+  if (!former_lot || m.lot().link(seed) == former_lot || !is_seed(m, seed)) return;
+  const auto is_share = [&](int line) {
+    return m.lot().link(line) == former_lot &&
+           flags_from_text(m.own.classes.text(line).c_str()) & bill_flag::without_quantity;
+  };
+  for (int line = first_share(m, seed); is_share(line); ++line) put_on_seed(m, line, seed);
 }

@@ -241,6 +241,7 @@ int item_field() {
   const auto terms = [&] { return std::pair(m.at.price.number(line), line_quantity(m, line)); };
   const auto before = terms();
   const std::string class_before = seed_class_of(goods_of(m, line));
+  const mlDMA lot_before = m.lot().link(line);
   if (!take_purchased_seed(m, line, m.own.order.link(line))) return 0;
   const bool moved = return_commission(m, line);
   if (moved) ++line;
@@ -253,6 +254,7 @@ int item_field() {
   }
   if (!m.at.price.empty(line) && terms() != before) clear_money(m, m.at.amount, line);
   renew_line(m, line);
+  move_shares(m, line, lot_before);
   calculate_totals(m);
   if (!m.at.item.link(line)) return 0;
   const bool fits = has_right_account(m, line);

@@ -1516,6 +1516,21 @@ TEST_F(seed_buyer, gives_no_freight_to_seed_that_goes_back) {
       "");
 }
 
+// Another lot was meant. The freight of the second line stays there.
+TEST_F(seed_buyer, takes_the_freight_of_seed_along_to_its_right_lot) {
+  EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n"
+                         "open VB\nenter BASIN | K-1 | 600 | ALF301.A26\ngo QO:3\nenter 400 | CLV12.C3\n"
+                         "go QO:4\nenter 1 | FRT\ngo UP:4\nenter 100\nmessage Apportion\nanswer Y\n"
+                         "expect AM:3 = 60.00\n" +
+                             filed +
+                             "go VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter ALF301.A27\n"
+                             "expect IN:3 = ALF301.A27\nexpect AM:3 = 60.00\nexpect IN:5 = CLV12.C3\n" +
+                             filed,
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // He pays back 0.20 for each of the 100 pounds, which stay. So he does where they should cost 1.20.
 TEST_F(seed_buyer, leaves_a_lot_its_worth_when_the_vendor_pays_back_a_part_of_the_price) {
   EXPECT_EQ(
