@@ -25,36 +25,56 @@ std::string cost_classes(const bill_block& m, int line) {
   return classes;
 }
 
+// Each takes its part of what is left, so that no cent is lost.
+struct by_weight {
+  double pounds = 0;
+  amount sum = 0, tax = 0;
+
+  std::pair<amount, amount> take(double weight) {
+    const double part = pounds > weight ? weight / pounds : 1;
+    const amount share = std::llround(static_cast<double>(sum) * part),
+                 share_of_tax = std::llround(static_cast<double>(tax) * part);
+    pounds -= weight;
+    sum -= share;
+    tax -= share_of_tax;
+    return {share, share_of_tax};
+  }
+};
+
 struct cost_line {
   std::string classes, description, tax_rate;
-  amount sum, tax;
 };
 
 int first_share(const bill_block& m, int seed) { return seed + (has_commission(m, seed) ? 2 : 1); }
 
-// The line costs so much a unit of that seed.
-void put_on_seed(const bill_block& m, int line, int seed) {
-  const amount quantity = line_quantity(m, seed), share = m.at.amount.number(line);
+void put_on_lot(const bill_block& m, int line, int seed) {
   m.at.item.put_linked(m.at.item.text(seed), m.at.item.link(seed), line);
   m.lot().put_link(m.lot().link(seed), line);
+  m.at.account.put_account(m.at.account.account(seed), line);
+}
+
+// It costs so much a unit of that seed.
+void put_share(const bill_block& m, int line, int seed, std::pair<amount, amount> share_and_tax) {
+  const auto [share, tax] = share_and_tax;
+  const amount quantity = line_quantity(m, seed);
   m.at.ordered.put(m.at.ordered.text(seed), line);
   m.seed.second.put(m.seed.second.text(seed), line);
   m.seed.unit.put(m.seed.unit.text(seed), line);
   m.seed.package.put(m.seed.package.text(seed), line);
-  m.at.account.put_account(m.at.account.account(seed), line);
+  put_money_or_none(m, m.at.amount, share, line);
   put_money_or_none(m, m.at.price, quantity ? rounded_product(share, per_cent, quantity) : 0, line);
+  if (m.has_tax) put_money_or_none(m, m.own.tax, tax, line);
 }
 
 // Behind the seed's own line, and its commission tax
-void add_share(const bill_block& m, const cost_line& of, int seed, amount share, amount tax) {
+void add_share(const bill_block& m, const cost_line& of, int seed, std::pair<amount, amount> share_and_tax) {
   const int line = first_share(m, seed);
   insert_line(m, line);
+  put_on_lot(m, line, seed);
   m.own.classes.put(of.classes, line);
   m.at.description.put(of.description, line);
-  put_money_or_none(m, m.at.amount, share, line);
-  put_on_seed(m, line, seed);
   m.own.tax_rate.put(of.tax_rate, line);
-  if (m.has_tax) put_money_or_none(m, m.own.tax, tax, line);
+  put_share(m, line, seed, share_and_tax);
 }
 
 // One that was ordered stays, and costs nothing: its order would wait for it.
@@ -70,40 +90,68 @@ void spread_cost_line(bill_block& m, int line) {
     m.own.classes.put("7,B", line);
   const amount sum = m.at.amount.number(line);
   if (m.own.classes.empty(line) || !sum || m.lot().link(line)) return;
-  double all = 0;
+  by_weight left{.sum = sum, .tax = m.own.tax.number(line)};
   int seeds = 0;
   for (int at = last_line(m); at; --at)
     if (is_seed(m, at)) {
-      all += pounds(m, at);
+      left.pounds += pounds(m, at);
       ++seeds;
     }
-  if (seeds < 2 || all <= 0 ||
+  if (seeds < 2 || left.pounds <= 0 ||
       !ask_yes_no(message::about_record, "Apportion this line's cost to all seed lines"))
     return;
-  const cost_line cost{cost_classes(m, line), m.at.description.text(line), m.own.tax_rate.text(line), sum,
-                       m.own.tax.number(line)};
+  const cost_line cost{cost_classes(m, line), m.at.description.text(line), m.own.tax_rate.text(line)};
   give_up(m, line);
-  // Each takes its part of what is left, so that no cent is lost.
-  amount sum_left = cost.sum, tax_left = cost.tax;
-  for (int at = last_line(m); at; --at) {
-    if (!is_seed(m, at)) continue;
-    const double weight = pounds(m, at), part = all > weight ? weight / all : 1;
-    const amount share = std::llround(static_cast<double>(sum_left) * part),
-                 tax = std::llround(static_cast<double>(tax_left) * part);
-    add_share(m, cost, at, share, tax);
-    sum_left -= share;
-    tax_left -= tax;
-    all -= weight;
-  }
+  for (int at = last_line(m); at; --at)
+    if (is_seed(m, at)) add_share(m, cost, at, left.take(pounds(m, at)));
   redisplay();
   calculate_totals(m);
 }
 
+namespace {
+
+bool is_share(const bill_block& m, int line, mlDMA lot) {
+  return lot && m.lot().link(line) == lot &&
+         flags_from_text(m.own.classes.text(line).c_str()) & bill_flag::without_quantity;
+}
+
+struct share {
+  int line, seed;
+};
+// Of the same cost
+std::vector<share> shares_like(const bill_block& m, int one) {
+  std::vector<share> shares;
+  const auto is_like = [&](field f, int line) { return f.text(line) == f.text(one); };
+  for (int seed = last_line(m); seed; --seed)
+    for (int line = first_share(m, seed); is_seed(m, seed) && is_share(m, line, m.lot().link(seed)); ++line)
+      if (is_like(m.own.classes, line) && is_like(m.at.description, line)) shares.push_back({line, seed});
+  return shares;
+}
+}
+
 void move_shares(const bill_block& m, int seed, mlDMA former_lot) {
-  if (!former_lot || m.lot().link(seed) == former_lot || !is_seed(m, seed)) return;
-  const auto is_share = [&](int line) {
-    return m.lot().link(line) == former_lot &&
-           flags_from_text(m.own.classes.text(line).c_str()) & bill_flag::without_quantity;
-  };
-  for (int line = first_share(m, seed); is_share(line); ++line) put_on_seed(m, line, seed);
+  if (m.lot().link(seed) == former_lot || !is_seed(m, seed)) return;
+  for (int line = first_share(m, seed); is_share(m, line, former_lot); ++line) put_on_lot(m, line, seed);
+}
+
+// A share tells by which quantity it was shared out. What somebody has shared out otherwise stays.
+void renew_shares(const bill_block& m, int changed) {
+  if (!is_seed(m, changed)) return;
+  for (int one = first_share(m, changed); is_share(m, one, m.lot().link(changed)); ++one) {
+    const std::vector<share> shares = shares_like(m, one);
+    by_weight before, now;
+    for (const share& s : shares) {
+      before.pounds += pounds(m, s.line);
+      now.pounds += pounds(m, s.seed);
+      now.sum += m.at.amount.number(s.line);
+      now.tax += m.own.tax.number(s.line);
+    }
+    before.sum = now.sum;
+    const bool by_quantity = std::ranges::all_of(shares, [&](const share& s) {
+      return before.take(pounds(m, s.line)).first == m.at.amount.number(s.line) &&
+             (s.seed == changed || line_quantity(m, s.line) == line_quantity(m, s.seed));
+    });
+    if (shares.size() < 2 || !by_quantity) continue;
+    for (const share& s : shares) put_share(m, s.line, s.seed, now.take(pounds(m, s.seed)));
+  }
 }

@@ -174,6 +174,7 @@ static void renew_line(const bill_block& m, int line) {
   balance_line(m, line);
   renew_variance(m, line);
   renew_commission(m, line);
+  renew_shares(m, line);
 }
 
 // Totals ----------------------------------------------------------------------------------------------------
@@ -241,9 +242,9 @@ int item_field() {
   const auto terms = [&] { return std::pair(m.at.price.number(line), line_quantity(m, line)); };
   const auto before = terms();
   const std::string class_before = seed_class_of(goods_of(m, line));
-  const mlDMA lot_before = m.lot().link(line);
+  const mlDMA variety_before = m.at.item.link(line), lot_before = m.lot().link(line);
   if (!take_purchased_seed(m, line, m.own.order.link(line))) return 0;
-  const bool moved = return_commission(m, line);
+  const bool moved = !variety_before && return_commission(m, line);
   if (moved) ++line;
   forget_former_commission(m, line);
   if (m.at.item.link(line)) {
@@ -253,8 +254,8 @@ int item_field() {
     if (m.has_tax) fill_tax_rate(m, line);
   }
   if (!m.at.price.empty(line) && terms() != before) clear_money(m, m.at.amount, line);
-  renew_line(m, line);
   move_shares(m, line, lot_before);
+  renew_line(m, line);
   calculate_totals(m);
   if (!m.at.item.link(line)) return 0;
   const bool fits = has_right_account(m, line);
