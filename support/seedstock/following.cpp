@@ -441,6 +441,29 @@ bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_mo
          });
 }
 
+bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing) {
+  follower f{db, filing};
+  const std::vector<lot_line>& lines = f.lines_of(lot);
+  amount stock = 0, late = 0;
+  bool was_short = false;
+  for (const lot_line& l : lines) {
+    stock += l.quantity;
+    was_short |= stock < 0;
+    late += l.is_late ? l.worth : 0;
+  }
+  if (!late || late != unexplained(lines) || was_short || stock <= 0 ||
+      stock != stock_of(seed_goods(lot, db)))
+    return true;
+  f.settle(lot);
+  const bool has_follower = std::ranges::any_of(
+      f.changed, [&](const auto& c) { return c.second.line.lot == lot && c.second.line.quantity < 0; });
+  return has_follower || std::ranges::all_of(lines, [&](const lot_line& l) {
+           const bool is_on_file = !filing || l.document != filing->document;
+           return !l.is_late || !is_on_file || !is_open(l.day) ||
+                  TestLock(db, l.document, 0, nullptr, 0, nullptr) || drop_late_cost(db, l);
+         });
+}
+
 amount worth_when_followed(int db, mlDMA lot) {
   follower f{db};
   f.settle(lot);

@@ -25,6 +25,9 @@ std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_mo
 // The lot goes on costing what it was told, now that its documents have changed: inside that change. What
 // that changes is posted as told_on in correct_lot_by.
 bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_moves* filing = nullptr);
+// Purchases have posted what seed was dearer that was sold before it came. Where the sale turns out to have
+// been smaller, none has to follow: the lot gets that.
+bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing = nullptr);
 amount worth_when_followed(int db, mlDMA lot);
 // False: one was changed meanwhile, or can't be written. Nothing is changed then.
 bool correct_followers(int db, const std::vector<followed_line>&);

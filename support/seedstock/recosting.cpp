@@ -620,6 +620,22 @@ bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& l
   return c.apply(std::abs(cost), c.sign * worth) && keep_last_cost(db, l, worth);
 }
 
+bool drop_late_cost(int db, const lot_line& late) {
+  const cost_correction asked{cost_of::purchase, late.document, late.line, 0, late.lot};
+  correction c{.db = db, .asked = asked};
+  if (!c.find(false)) return true;  // an old one that can't change
+  if (!c.find(true)) return false;
+  const record_ptr before = read(db, late.document);
+  lot_move m = stored_move(0, late.lot, text_in(c.told_in(), seed_purchase::text::moved, c.line));
+  const cost_split had = m.cents;
+  m.cents = split_like(posted_by(m), had);
+  m.late = {};
+  c.settle_variance(number_in(c.journal.get(), tj::text::amount, c.stock_posting), m);
+  occ_put_text2(c.told_in(), seed_purchase::text::moved, c.line, m.as_text().c_str());
+  log_change(before.get(), c.told_in(), "VB", ee::action::cost_corrected);
+  return c.write() && c.change_lot(difference(m.cents, had));
+}
+
 bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise) {
   const seed_goods goods(lot, db);
   lot_move m{.variety = occ_value(goods.record(), lot::value::variety, 1), .lot = lot};
@@ -901,12 +917,21 @@ void tell_of_counts(int db, const refiled_moves& r) {
   }
 }
 
+static amount taken_from(mlDMA lot, const std::vector<lot_move>& moves) {
+  amount taken = 0;
+  for (const lot_move& m : moves)
+    if (m.lot == lot) taken -= m.quantity;
+  return taken;
+}
+
 bool explain_corrections(int db, const refiled_moves& r) {
   std::set<mlDMA> lots;
   for (const std::vector<lot_move>* moves : {&r.before, &r.now})
     for (const lot_move& m : *moves)
       if (m.lot) lots.insert(m.lot);
   tell_of_counts(db, r);
-  return std::ranges::all_of(
-      lots, [&](mlDMA lot) { return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r); });
+  return std::ranges::all_of(lots, [&](mlDMA lot) {
+    return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r) &&
+           (taken_from(lot, r.now) >= taken_from(lot, r.standing) || drop_late_costs(db, lot, &r));
+  });
 }

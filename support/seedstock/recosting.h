@@ -63,6 +63,9 @@ amount unexplained(const std::vector<lot_line>&);
 // has cost something else by now. `tells_late`: also of seed that was sold before it came.
 void tell_of_followers(int db, const refiled_moves&, bool tells_late = false);
 
+// Nothing of what a purchase has brought was sold before, after all: its lot gets the late cost.
+bool drop_late_cost(int db, const lot_line& late);
+
 // For lines that follow others (following.h)
 bool may_change_costs();                         // the user: of all kinds of documents
 bool is_open(std::uint16_t day);                 // what was posted then may be changed

@@ -519,7 +519,8 @@ TEST_F(seed_buyer, gives_no_line_the_commission_tax_of_the_next) {
       company.play("open COMMISSION\nenter ALFALFA | 2.5[2160] | ALFALFA | 3.0\npress F10\nexpect menu\n"
                    "open VB\nenter BASIN | X-1 | 1000 | ALF301.A26\nmessage Calculate\nanswer N\ngo QO:2\n"
                    "enter 500 | ALF301.A25\nmessage Calculate\nanswer 1\ngo NM\npress Ctrl+G\ngo QR:2\n"
-                   "enter 600\nexpect IN:2 = ALF301.A25\nexpect WG = 3407.75\n",
+                   "enter 600\nexpect IN:2 = ALF301.A25\nexpect WG = 3407.75\ngo IN:2\nenter ALF301.A27\n"
+                   "expect IN:2 = ALF301.A27\n",
                    "IRIS"),
       "");
 }
@@ -1529,6 +1530,30 @@ TEST_F(seed_buyer, takes_the_freight_of_seed_along_to_its_right_lot) {
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+// 50 were sold, not 1000: nothing of what came for 2.00 was sold before, and no sale has to follow.
+TEST_F(seed_buyer, has_no_late_cost_where_the_sale_was_a_slip) {
+  const std::string sale = "open NV\n", sold = "press F10\nexpect NA empty\npress F9\n",
+                    worth = "open LOTCOST\nenter ALF301.K1\nexpect ALL = ";
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass is below cost\npass negative\npass at its former cost\n" +
+                       bought("K-1", 100, 1.60) + sale + "enter RUSK\ngo QO:1\nenter 1000 | ALF301.K1\n" +
+                       sold + bought("K-2", 500, 2.00) + worth + "-640.00\npress F9\n" + sale +
+                       "go NV\nenter 1001\nexpect @ = Select:\ngo QO:1\nenter 50\n" + sold + worth +
+                       "1080.00\npress F9\n" + "open GL\nenter 5300\nexpect BALANCE empty\npress F9\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 600 and 400 pounds share 100.00. It was 1600.
+TEST_F(seed_buyer, shares_freight_out_anew_when_a_quantity_is_corrected) {
+  EXPECT_EQ(company.play("open VB\nenter BASIN | K-1 | 600 | ALF301.A26 | 400 | CLV12.C3 | 1 | FRT\ngo UP:3\n"
+                         "enter 100\nmessage Apportion\nanswer Y\ngo QO:1\nenter 1600\nexpect AM:2 = 80.00\n"
+                         "expect AM:4 = 20.00\ngo AM:2\nenter 70\ngo QO:1\nenter 600\nexpect AM:2 = 70.00\n",
+                         "IRIS"),
+            "");
 }
 
 // He pays back 0.20 for each of the 100 pounds, which stay. So he does where they should cost 1.20.
