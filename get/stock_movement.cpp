@@ -95,7 +95,7 @@ bool movement::at_standard_cost() const {
 
 bool movement::differs_by_intent() const {
   const bool typed = kept_cost && !posted && !(rules & stock_rule::books_follow);
-  return at_standard_cost() || cost_is_given || typed || (rules & stock_rule::markup && !within);
+  return cost_is_given || typed || (rules & stock_rule::markup && !within);
 }
 
 // A receipt is worth what was paid, whatever a sale of the item costs, and has a place of its own in the
@@ -273,11 +273,16 @@ void movement::add(amount added_cost) {
   taking back{quantity};
   if (posted && !goes_at_own_cost()) take_wherever_it_lies(back);
   if (!back.remaining) return agree_with_books(before + whole_cents(back.moved));
+  // Sold goods that come back at standard cost lie there at what the others have cost.
+  const amount told_cost = cost;
+  if (at_standard_cost() && has_place() && !posted)
+    cost = taken->entry_cost ? taken->entry_cost : cost_of_first().value_or(cost);
   if (posted && !has_place())
     put_back();
   else
     add_goods(within ? of : by_their_kinds(of));
   if (rules & stock_rule::average_cost) average();
+  cost = told_cost;
   agree_with_books(before + posted.value_or(booked(quantity, cost)));
   follow_cost_with_prices(item, cost);
 }
@@ -524,7 +529,8 @@ value movement::sell() {
   if (kept_cost && !tells_its_goods && !at_standard_cost()) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
   const value with_left_over = whole_cents(t.moved - left_over);
-  if (t.empties_an_entry && quantity < 0 && !differs_by_intent() && with_left_over != whole_cents(t.moved)) {
+  const bool follows_entries = !differs_by_intent() && !at_standard_cost();
+  if (t.empties_an_entry && quantity < 0 && follows_entries && with_left_over != whole_cents(t.moved)) {
     const value most = cut_from_cents(entries) + std::abs(quantity);
     if (left_over <= most && left_over >= -most) t.told = t.moved = with_left_over;
   }
@@ -539,10 +545,11 @@ value movement::sell() {
   if (!cost_is_given) cost = static_cast<amount>(t.told / quantity);
   if (cost < 0) cost = standard_cost();
   if (!t.was_short) net_shortages(&t.parts);
-  const bool by_entries = within || differs_by_intent();
-  const value lost = by_entries ? whole_cents(t.moved) : booked(quantity, cost);
+  const value lost = differs_by_intent() ? whole_cents(t.moved)
+                     : within            ? whole_cents(t.told)
+                                         : booked(quantity, cost);
   lose(before, lost, t);
-  return at_standard_cost() || cost_is_given ? t.told : lost;
+  return lost;
 }
 
 void movement::add_markup() {

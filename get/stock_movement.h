@@ -4,15 +4,16 @@
 // that are posted for it. They are its quantity times the unit cost that is told here, cut to cents, or what
 // the caller names (stock_rule::posted_value). What is sold beyond the stock leaves a shortage that carries
 // the cost at which it was booked. What makes up for it goes at its own cost: the difference stays with the
-// item as its left-over, until a document posts it to the cost of sales (`unsettled`). So does what quantity
-// times unit cost can't express; its whole cents go out with the last unit of an entry.
+// item as its left-over, until a document posts it to the cost of sales (`unsettled`). So does what goods
+// that are sold at standard cost have cost beside that, and what quantity times unit cost can't express; its
+// whole cents go out with the last unit of an entry.
 //
 // Whatever is taken back undoes just what it did: sold goods return to the entries that they came from, or
 // end the shortage that they were; received goods leave theirs, and sales that they had made up for are short
 // again.
 //
-// By intent the books have something else for standard, typed, marked-up and percentage costs: there the
-// stock loses what its entries have cost.
+// By intent the books have something else for typed, marked-up and percentage costs: there the stock loses
+// what its entries have cost.
 //
 // And whatever is moved, the entries of an item add up to the sum of its movements: a removal that finds too
 // little never fails and never takes less.

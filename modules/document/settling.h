@@ -1,6 +1,6 @@
 // The rule: goods on hand are worth what they have cost. What the books have beside that, because some were
-// sold before their price was known, belongs to the cost of sales: the next document that moves the item
-// posts it there, and has it back when it is taken back itself.
+// sold at standard cost or before their price was known, belongs to the cost of sales: the next document that
+// moves the item posts it there, and has it back when it is taken back itself.
 #pragma once
 #include "journal.h"
 

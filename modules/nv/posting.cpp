@@ -122,9 +122,9 @@ get::marks marks_of(const stock_lines& lines, int line) {
 // Where goods that a line brings stand in the stock. An older invoice doesn't tell when it was filed, but
 // where those stood that it has brought.
 std::string place_of_return(amount arrival, const stock_lines* stored, const stock_lines& now, int line) {
-  if (arrival || !stored || !sells_same(*stored, now, line)) return place_in_stock(arrival, line);
-  const std::string before = text_in(stored->invoice, nv::text::taken, line);
-  return get::entry_in(before) ? before : "";
+  const std::string before =
+      stored && sells_same(*stored, now, line) ? text_in(stored->invoice, nv::text::taken, line) : "";
+  return get::entry_in(before) ? before : place_in_stock(arrival, line);
 }
 
 // What the lines of the stored version have taken from the stock and give back. The new ones get that first,

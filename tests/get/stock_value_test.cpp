@@ -70,6 +70,11 @@ struct stock_value : stocked_books {
     for (const mlDMA item : items) sum += ::stock_value(record_ptr(rcred(0, item)).get());
     return sum;
   }
+  amount worth_once_settled() const {
+    amount sum = worth();
+    for (const mlDMA item : items) sum -= get::unsettled(record_ptr(rcred(0, item)).get());
+    return sum;
+  }
   mlDMA item_at_10() {
     const mlDMA item = add_item("A");
     set(item, inventory::fixed::standard_cost, 10 * one);
@@ -282,7 +287,7 @@ TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_or_an_inventory_entr
     costing = rule;
     const line sold = sell({item, {}, 2 * one});
     EXPECT_EQ(sold.cents, rule == markup ? 4'40 : 10'00);
-    EXPECT_EQ(worth(), 14'00);
+    EXPECT_EQ(worth_once_settled(), 14'00);
     take_back_sale(sold);
     EXPECT_EQ(worth(), 18'00);
     set(item, inventory::fixed::standard_cost, 7 * one);
@@ -291,7 +296,7 @@ TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_or_an_inventory_entr
     take_back_sale(again);
     if (rule != markup) {
       const line corrected = sell({item, {}, one}, 3 * one);
-      EXPECT_EQ(worth(), 16'00) << "the oldest goes, not what has cost as much as the standard was";
+      EXPECT_EQ(held(item), "2@2 4@3") << "the oldest goes, not what has cost as much as the standard was";
       take_back_sale(corrected);
     }
     line found{item, {}, one, 9'00, 0, get::text_of_entry(get::time_of_arrival())};
@@ -442,7 +447,8 @@ struct any_movement : stock_value {
 TEST_F(any_movement, leaves_the_stock_worth_what_is_posted) {
   constexpr int runs = 100, deeds = 40;
   bill = add_partner("V1");
-  for (const std::uint32_t rule : {oldest_first, newest_first, average_cost})
+  for (const std::uint32_t rule :
+       {oldest_first, newest_first, average_cost, standard_removals, standard_cost})
     for (int run = 0; run < runs; ++run) {
       costing = rule;
       set_up(run);

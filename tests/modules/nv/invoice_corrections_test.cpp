@@ -91,6 +91,20 @@ TEST_F(corrections, move_goods_at_the_cost_of_the_day_when_the_invoice_was_filed
   EXPECT_EQ(accounts().at("5040"), 75'00 - 75'00 - 15'00 - 30'00 + 60'00);
 }
 
+// 100 shovels had cost 15.00, as those did that come back. What is sold at 30.00 has cost that or less.
+TEST_F(corrections, at_standard_cost_keep_the_account_of_the_stock_at_what_that_has_cost) {
+  cost_at_standard(db);
+  const amount before = worth_of_stock();
+  ASSERT_EQ(on_invoice("open VB\ngo NM\nenter OLDMILL | X7\ngo QO:1\nenter 10 | SHOVEL\ngo UP:1\nenter 30\n" +
+                       filed + "close\nenter BAKER | | 4 | SHOVEL\n" + filed +
+                       "enter BAKER | | -2 | SHOVEL\n" + filed),
+            "");
+  EXPECT_EQ(accounts().at("5040"), 60'00 - 30'00);
+  ASSERT_EQ(on_invoice("pass credit limit | Y\npass more than\nenter BAKER | | 108 | SHOVEL\n" + filed), "");
+  EXPECT_EQ(accounts().at("5040"), 1800'00);
+  EXPECT_EQ(accounts().at("1230"), worth_of_stock() - before);
+}
+
 TEST_F(corrections, of_a_memos_quantity_leave_what_its_goods_have_cost) {
   cost_at_standard(db);
   ASSERT_EQ(on_invoice("enter BAKER | | 5 | SHOVEL\n" + filed +
