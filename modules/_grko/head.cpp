@@ -115,7 +115,8 @@ bool enter_customer(order_block& m, mlDMA address) {
     lines.follow();
     follow_names(m, agreed);
   }
-  if (is_another || !m.doc_address) fill_head(m, customer.get());  // a stored order keeps what it says
+  const bool brings_his_own = is_another || !m.doc_address;  // a stored order keeps what it says
+  if (brings_his_own) fill_head(m, customer.get());
   if (is_another) leave_contracts_of_others(m);
   const bool comes_back =
       m.doc_address && address == occ_value(m.working_record, seed_order::value::customer, 1);
@@ -126,7 +127,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   if (is_another) m.tax_rate = 0;
   take_tax_rate(m);
   follow_exemption(m, was_exempt);
-  if (is_another && !comes_back) follow_own_documents(m);
+  if (brings_his_own && !comes_back) follow_own_documents(m);
   if (!tell_notes(customer.get())) m.at.terms.put("CASH");
   if (is_another) tell_other_payers(m);
   add_up_order(m);

@@ -303,7 +303,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   }
   take_tax(m, was_exempt);
   if (names_place_first) ship_to_chosen(m, 0);
-  if (is_another && !comes_back) {
+  if ((is_another || !m.doc_address) && !comes_back) {  // he has brought his own
     follow_orders(m);
     if (!typed_terms.empty() && typed_terms != m.at.terms.text()) take_terms_of_order(m, typed_terms);
   }

@@ -99,6 +99,15 @@ TEST_F(seed_clerks, name_the_wrong_order_beside_a_right_one) {
             "");
 }
 
+// Rusk has 5 % off within 30 days usually, but not on this order.
+TEST_F(seed_clerks, type_the_customer_of_an_order_once_more) {
+  const std::string as_ordered = "expect TE = NET 60\n", again = "go NA\nenter RUSK\n" + as_ordered;
+  EXPECT_EQ(play("open KO\nenter RUSK\ngo TE\nenter NET 60\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" + filed +
+                 "click Shipping\ngo CS:1\nenter 26001\n" + as_ordered + again +
+                 "press F9\nmessage Abandon\nanswer Y\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\n" + as_ordered + again),
+            "");
+}
+
 // Rusk's quotations and orders say 5 % off within 30 days, but for the second one. He agreed to NET 60 on the
 // order, and to NET 45 on the invoice.
 TEST_F(seed_clerks, correct_the_order_that_a_filed_document_names) {
