@@ -150,8 +150,9 @@ void leave_terms(const order_block& m, const std::string& agreed) {
   m.at.terms.put(own.empty() || !may_owe(customer.get()) ? "CASH" : own);
 }
 
-// Of a document that was named by mistake. What the others say comes back, or what the customer has usually.
+// Of a document that was named by mistake. What the others say comes back.
 void forget_head(order_block& m, const record_buffer* wrong) {
+  const column agreed = agreements_by_names(m);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   for (const auto& [label, from] : copied_if_empty)
     if (const field own = labelled(label); own.text() == text_in(wrong, from)) take_back(m, own);
@@ -177,6 +178,13 @@ void forget_head(order_block& m, const record_buffer* wrong) {
     renew_tax(m, m.is_exempt);
   }
   follow_own_documents(m);
+  follow_names(m, agreed);
+}
+
+// Nothing comes in its place.
+void leave_head(order_block& m, const record_buffer* wrong) {
+  forget_head(m, wrong);
+  usual_head(m).fill();
 }
 
 // The discounts that the line has from its document leave that with it. Once something was delivered they
@@ -400,9 +408,8 @@ void leave_sales_contract(order_block& m, int line) {
 }
 
 void document_deleted(order_block& m, int line) {
-  if (m.doc_address || !m.at.source.link(line)) return;
-  if (const record_ptr wrong = untie_order(m, line)) forget_head(m, wrong.get());
-  usual_head(m).fill();
+  if (!m.at.source.link(line)) return;
+  if (const record_ptr wrong = untie_order(m, line)) leave_head(m, wrong.get());
 }
 
 void follow_document(order_block& m, int line) {
@@ -479,8 +486,7 @@ int contract() {
   if (!typed) return 0;
   const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
   if (by_mistake && typed->empty()) {
-    if (const record_ptr wrong = leave_order(m, line)) forget_head(m, wrong.get());
-    usual_head(m).fill();
+    if (const record_ptr wrong = leave_order(m, line)) leave_head(m, wrong.get());
     take_agreement(m, line);
     add_up_order(m);
     return 0;
@@ -507,7 +513,7 @@ int contract() {
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o, by_mistake, wanted.has_quantity(), discounts, line)) break;
-  usual_head(m).fill();
+  if (former) usual_head(m).fill();
   wanted.put_back(m, first);
   follow_with_discounts(m, first);
   add_up_order(m);

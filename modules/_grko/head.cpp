@@ -22,6 +22,10 @@ column comments_for_orders(const record_buffer* customer) {
   return all;
 }
 
+void follow_names(const order_block& m, const column& agreed_before) {
+  for (const int line : drop_agreements(m, agreed_before)) put_fees(m, line);
+}
+
 namespace {
 
 // What the customer brings ----------------------------------------------------------------------------------
@@ -53,10 +57,6 @@ void fill_head(order_block& m, const record_buffer* customer) {
 }
 
 // The customer's field --------------------------------------------------------------------------------------
-
-void follow_names(const order_block& m, const column& agreed_before) {
-  for (const int line : drop_agreements(m, agreed_before)) put_fees(m, line);
-}
 
 // The lines lose what the former one has brought.
 void refuse_customer(order_block& m) {

@@ -187,8 +187,10 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
 
 // What the other orders say counts again.
 void leave_head(invoice_block& m, const record_buffer* wrong) {
+  const column agreed = agreements_by_names(m);
   forget_head(m, wrong);
   follow_orders(m, true);
+  follow_names(m, agreed);
 }
 
 // In place of a wrong one, or beside what stands.
@@ -375,7 +377,7 @@ std::vector<offered_line> orders_typed(invoice_block& m, const std::string& type
 }
 
 void order_deleted(invoice_block& m, int line) {
-  if (m.doc_address || !m.at.source.link(line)) return;
+  if (!m.at.source.link(line)) return;
   if (const record_ptr wrong = untie_order(m, line)) leave_head(m, wrong.get());
 }
 

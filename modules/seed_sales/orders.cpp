@@ -20,6 +20,7 @@
 #include "sums.h"
 #include "tables/name.h"
 #include "tables/variety.h"
+#include "typed_head.h"
 
 using text = seed_order::text;
 using value = seed_order::value;
@@ -393,12 +394,16 @@ void leave_agreed_price(seed_sale_block& m, int line) {
   follow_price(m, line, stands);
 }
 
+// The last one of a filed document leaves its head as that was agreed.
 record_ptr untie_order(seed_sale_block& m, int line) {
   const mlDMA order = m.at.source.link(line);
   m.at.source.put_link(0, line);
   m.at.source_line.put("", line);
   leave_currency(m);
-  return occ_locate_value(0, m.at.source, order) ? nullptr : read_of(m.database, T_SEED_ORDER, order);
+  if (occ_locate_value(0, m.at.source, order) || (m.doc_address && names_only(m, order))) return nullptr;
+  record_ptr left = read_of(m.database, T_SEED_ORDER, order);
+  if (left && m.doc_address) note_typed_beside(m, left.get());
+  return left;
 }
 
 record_ptr leave_order(seed_sale_block& m, int line) {

@@ -104,7 +104,19 @@ TEST_F(seed_clerks, type_the_customer_of_an_order_once_more) {
   const std::string as_ordered = "expect TE = NET 60\n", again = "go NA\nenter RUSK\n" + as_ordered;
   EXPECT_EQ(play("open KO\nenter RUSK\ngo TE\nenter NET 60\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" + filed +
                  "click Shipping\ngo CS:1\nenter 26001\n" + as_ordered + again +
-                 "press F9\nmessage Abandon\nanswer Y\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\n" + as_ordered + again),
+                 "press F9\nmessage Abandon\nanswer Y\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\n" +
+                 as_ordered + again),
+            "");
+}
+
+// The second order was to be paid later, and is Walt's.
+TEST_F(seed_clerks, take_an_order_off_a_filed_invoice) {
+  const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\n" + filed;
+  EXPECT_EQ(play("open KO\nenter RUSK\ngo TE\nenter NET 30\n" + corn +
+                 "enter RUSK\ngo TE\nenter NET 60\ngo SA\nenter WALT\n" + corn +
+                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\ngo KO:2\nenter 26002\n" + filed +
+                 found("1001") + "expect TE = NET 60\ngo KO:2\npress Ctrl+Delete\nexpect TE = NET 30\n" +
+                 "expect SA = NORA\n"),
             "");
 }
 
@@ -113,12 +125,12 @@ TEST_F(seed_clerks, type_the_customer_of_an_order_once_more) {
 TEST_F(seed_clerks, correct_the_order_that_a_filed_document_names) {
   const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\n" + filed, rusk = "enter RUSK\n";
   EXPECT_EQ(
-      play("open QUOTE\n" + rusk + corn + rusk + "go SA\nenter NORA\n" + corn + "press F9\nopen KO\n" + rusk +
+      play("open QUOTE\n" + rusk + corn + rusk + "go SA\nenter WALT\n" + corn + "press F9\nopen KO\n" + rusk +
            "click Shipping\ngo CS:1\nenter Q401\ngo TE\nenter NET 60\n" + filed +
-           "go ON\nenter 26001\nexpect @ = Select:\ngo CS:1\nenter Q402\nexpect SA = NORA\n" +
+           "go ON\nenter 26001\nexpect @ = Select:\ngo CS:1\nenter Q402\nexpect SA = WALT\n" +
            "expect TE = NET 60\n" + filed + rusk + corn +
            "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26002\ngo TE\nenter NET 45\n" + filed +
-           found("1001") + "click Shipping\ngo KO:1\nenter 26001\nexpect SA = NORA\nexpect TE = NET 45\n"),
+           found("1001") + "click Shipping\ngo KO:1\nenter 26001\nexpect SA = WALT\nexpect TE = NET 45\n"),
       "");
 }
 
