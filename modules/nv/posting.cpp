@@ -191,13 +191,14 @@ amount cost_of_corrected(const nv_block& m, mlDMA address, amount quantity, amou
   return by_item ? cost_at(m.database, address, arrival) : 0;
 }
 
-// The same goods come back as before, at standard cost: another quantity may have shown what that is today.
-bool returns_at_same_standard(const nv_block& m, const stock_lines& stored, const stock_lines& now,
-                              amount quantity, int line) {
+// The same goods come back as before, at standard or average cost: another quantity may have shown what that
+// is today.
+bool returns_at_same_cost(const nv_block& m, const stock_lines& stored, const stock_lines& now,
+                          amount quantity, int line) {
   if (quantity >= 0 || stored.of(line).taken >= 0 || !sells_same(stored, now, line)) return false;
   const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, nv::value::item, line));
-  return has_cost_of_its_own(m, item.get()) && costing_of(m, item.get()) & at_standard &&
-         !stored.has_typed_cost(line);
+  return has_cost_of_its_own(m, item.get()) && !stored.has_typed_cost(line) &&
+         costing_of(m, item.get()) & (at_standard | stock_rule::average_cost);
 }
 
 // Lines that a refiling leaves as they were keep their goods: handed in and taken anew, those might come
@@ -380,7 +381,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     const amount cost_then = turned || is_new ? cost_of_corrected(m, item, moved.taken, arrival) : 0;
     amount cost = turned || cost_then ? cost_then : costs.number(line);
     const bool keeps_cost = staying[line] || (stored && stored_version_stands(e.f) &&
-                                              returns_at_same_standard(m, *stored, stock, moved.taken, line));
+                                              returns_at_same_cost(m, *stored, stock, moved.taken, line));
     if (keeps_cost && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
     const bool may_cost = build.costs_without_item || item;
     if (!may_cost && !typed_cost && !staying[line]) cost = 0;

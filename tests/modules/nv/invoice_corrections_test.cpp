@@ -69,16 +69,16 @@ TEST_F(corrections, a_return_that_was_meant_as_a_sale_costs_what_it_takes) {
   EXPECT_EQ(accounts().at("5040"), 44'00);
 }
 
-void cost_at_standard(int db) {
+void choose_costing(int db, const char* costing) {
   record_ptr settings(rconel(db, defaults::record));
-  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, "4");
+  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, costing);
   rcwrtd(db, settings);
 }
 
 // Shovels have become dearer since. Meant were a sale, a return of shovels, and one more; then another one on
 // an invoice that takes one back, and three on one that sells one.
 TEST_F(corrections, move_goods_at_the_cost_of_the_day_when_the_invoice_was_filed) {
-  cost_at_standard(db);
+  choose_costing(db, "4");
   ASSERT_EQ(on_invoice("enter BAKER | | -5 | SHOVEL\n" + filed + "enter BAKER | | -5 | RAKE\n" + filed +
                        "enter BAKER | | 1 | SHOVEL\n" + filed + "enter BAKER | | -1 | SHOVEL\n" + filed +
                        "enter BAKER | | 1 | SHOVEL | 3 | RAKE\n" + filed +
@@ -93,7 +93,7 @@ TEST_F(corrections, move_goods_at_the_cost_of_the_day_when_the_invoice_was_filed
 
 // 100 shovels had cost 15.00, as those did that come back. What is sold at 30.00 has cost that or less.
 TEST_F(corrections, at_standard_cost_keep_the_account_of_the_stock_at_what_that_has_cost) {
-  cost_at_standard(db);
+  choose_costing(db, "4");
   const amount before = worth_of_stock();
   ASSERT_EQ(on_invoice("open VB\ngo NM\nenter OLDMILL | X7\ngo QO:1\nenter 10 | SHOVEL\ngo UP:1\nenter 30\n" +
                        filed + "close\nenter BAKER | | 4 | SHOVEL\n" + filed +
@@ -105,8 +105,10 @@ TEST_F(corrections, at_standard_cost_keep_the_account_of_the_stock_at_what_that_
   EXPECT_EQ(accounts().at("1230"), worth_of_stock() - before);
 }
 
-TEST_F(corrections, of_a_memos_quantity_leave_what_its_goods_have_cost) {
-  cost_at_standard(db);
+struct costing : corrections, testing::WithParamInterface<const char*> {};
+
+TEST_P(costing, of_a_memo_stays_when_its_quantity_is_corrected) {
+  choose_costing(db, GetParam());
   ASSERT_EQ(on_invoice("enter BAKER | | 5 | SHOVEL\n" + filed +
                        "open ARMEMO\nenter BAKER | | 2 | SHOVEL\nclick Details\ngo TO\nenter 1001\n" + filed +
                        "open VB\ngo NM\nenter OLDMILL | X7\ngo QO:1\nenter 10 | SHOVEL\ngo UP:1\nenter 30\n" +
@@ -114,6 +116,7 @@ TEST_F(corrections, of_a_memos_quantity_leave_what_its_goods_have_cost) {
             "");
   EXPECT_EQ(accounts().at("5040"), 75'00 - 45'00);
 }
+INSTANTIATE_TEST_SUITE_P(standard_and_average, costing, testing::Values("4", "3"));
 
 // Its line has moved up to where a return stood. Cheaper hoses are there again by now.
 TEST_F(corrections, a_line_keeps_its_cost_when_a_return_above_it_is_deleted) {
