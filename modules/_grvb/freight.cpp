@@ -118,27 +118,25 @@ bool is_share(const bill_block& m, int line, mlDMA lot) {
 struct share {
   int line, seed;
 };
-// Of the same cost
-std::vector<share> shares_like(const bill_block& m, int one) {
+// Of the same cost. `changed` may have had another lot: its shares are still there.
+std::vector<share> shares_like(const bill_block& m, int one, int changed, mlDMA former_lot) {
   std::vector<share> shares;
   const auto is_like = [&](field f, int line) { return f.text(line) == f.text(one); };
-  for (int seed = last_line(m); seed; --seed)
-    for (int line = first_share(m, seed); is_seed(m, seed) && is_share(m, line, m.lot().link(seed)); ++line)
+  for (int seed = last_line(m); seed; --seed) {
+    const mlDMA lot = seed == changed ? former_lot : m.lot().link(seed);
+    for (int line = first_share(m, seed); is_seed(m, seed) && is_share(m, line, lot); ++line)
       if (is_like(m.own.classes, line) && is_like(m.at.description, line)) shares.push_back({line, seed});
+  }
   return shares;
 }
 }
 
-void move_shares(const bill_block& m, int seed, mlDMA former_lot) {
-  if (m.lot().link(seed) == former_lot || !is_seed(m, seed)) return;
-  for (int line = first_share(m, seed); is_share(m, line, former_lot); ++line) put_on_lot(m, line, seed);
-}
-
-// A share tells by which quantity it was shared out. What somebody has shared out otherwise stays.
-void renew_shares(const bill_block& m, int changed) {
+// A share tells by which quantity it was shared out. What somebody has shared out otherwise stays, but goes
+// along to another lot.
+void renew_shares(const bill_block& m, int changed, mlDMA former_lot) {
   if (!is_seed(m, changed)) return;
-  for (int one = first_share(m, changed); is_share(m, one, m.lot().link(changed)); ++one) {
-    const std::vector<share> shares = shares_like(m, one);
+  for (int one = first_share(m, changed); is_share(m, one, former_lot); ++one) {
+    const std::vector<share> shares = shares_like(m, one, changed, former_lot);
     by_weight before, now;
     for (const share& s : shares) {
       before.pounds += pounds(m, s.line);
@@ -151,7 +149,10 @@ void renew_shares(const bill_block& m, int changed) {
       return before.take(pounds(m, s.line)).first == m.at.amount.number(s.line) &&
              (s.seed == changed || line_quantity(m, s.line) == line_quantity(m, s.seed));
     });
-    if (shares.size() < 2 || !by_quantity) continue;
-    for (const share& s : shares) put_share(m, s.line, s.seed, now.take(pounds(m, s.seed)));
+    if (shares.size() > 1 && by_quantity)
+      for (const share& s : shares) put_share(m, s.line, s.seed, now.take(pounds(m, s.seed)));
   }
+  if (m.lot().link(changed) == former_lot) return;
+  for (int line = first_share(m, changed); is_share(m, line, former_lot); ++line)
+    put_on_lot(m, line, changed);
 }

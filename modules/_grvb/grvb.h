@@ -79,8 +79,8 @@ void calculate_totals(bill_block&);
 
 // freight.cpp
 void spread_cost_line(bill_block&, int line);
-void move_shares(const bill_block&, int seed, mlDMA former_lot);  // another one was meant: they go along
-void renew_shares(const bill_block&, int seed);                   // its quantity was corrected
+// Of a line of seed whose quantity or lot was corrected
+void renew_shares(const bill_block&, int seed, mlDMA former_lot);
 
 // commission.cpp
 void offer_commission(bill_block&, int line);

@@ -174,7 +174,7 @@ static void renew_line(const bill_block& m, int line) {
   balance_line(m, line);
   renew_variance(m, line);
   renew_commission(m, line);
-  renew_shares(m, line);
+  renew_shares(m, line, m.lot().link(line));
 }
 
 // Totals ----------------------------------------------------------------------------------------------------
@@ -254,7 +254,7 @@ int item_field() {
     if (m.has_tax) fill_tax_rate(m, line);
   }
   if (!m.at.price.empty(line) && terms() != before) clear_money(m, m.at.amount, line);
-  move_shares(m, line, lot_before);
+  if (lot_before != m.lot().link(line)) renew_shares(m, line, lot_before);
   renew_line(m, line);
   calculate_totals(m);
   if (!m.at.item.link(line)) return 0;
