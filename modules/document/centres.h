@@ -38,9 +38,14 @@ inline composite_account moved_to_centres(composite_account a, const composite_a
   return a;
 }
 
-inline void move_to_centres(field accounts, const composite_account& before, const composite_account& now) {
+template <class Moved>
+void move_accounts(field accounts, const Moved& moved) {
   for (int line = accounts.lines(); line > 0; --line) {
-    const composite_account posted = accounts.account(line), a = moved_to_centres(posted, before, now);
+    const composite_account posted = accounts.account(line), a = moved(posted);
     if (!(a == posted)) accounts.put_account(a, line);
   }
+}
+
+inline void move_to_centres(field accounts, const composite_account& before, const composite_account& now) {
+  move_accounts(accounts, [&](const composite_account& a) { return moved_to_centres(a, before, now); });
 }

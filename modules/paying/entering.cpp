@@ -233,6 +233,14 @@ void put_usual_parts(const pay_block& b, const composite_account& a) {
   b.at.centre.put(account_text(a));
 }
 
+// Whether the record gives this account its centre, as that of a department's wages: then it isn't
+// the head's.
+static bool names_centre(const record_buffer* r, int field, const composite_account& a) {
+  for (int n = 1; n < occ_count_values(r, field); n += 2)
+    if (occ_value(r, field, n) == a.account && occ_value(r, field, n + 1) == a.centres[0]) return true;
+  return false;
+}
+
 static int centre_field() {
   pay_block& b = pay_screen();
   const pay_fields& at = b.at;
@@ -241,11 +249,24 @@ static int centre_field() {
   if (!look_up_account(b, b.refused, look_up::empty_ok | account_look_up::centre_alone, now)) return 0;
   put_usual_parts(b, now);
   if (!b.doc_address) return 0;
+  using own = emp::value;
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  const auto has_own = [&](const composite_account& a) {
+    constexpr int fields[] = {own::wage_account, own::tax_account, own::deduction_account,
+                              own::expense_account};
+    return names_centre(b.system_defaults, defaults::value::accounts, a) ||
+           std::ranges::any_of(fields, [&](int n) { return names_centre(employee.get(), n, a); });
+  };
+  const auto moved = [&](const composite_account& a) {
+    composite_account to = moved_to_centres(a, before, now);
+    if (has_own(a)) std::ranges::copy(a.centres, to.centres);
+    return to;
+  };
   for (const field accounts :
        {at.cash, at.account, at.before_account, at.after_account, at.employer_owed, at.employer_cost})
-    move_to_centres(accounts, before, now);
+    move_accounts(accounts, moved);
   for (tax_account_set& tax : b.accounts)
-    for (composite_account* a : {&tax.withheld, &tax.owed, &tax.cost}) *a = moved_to_centres(*a, before, now);
+    for (composite_account* a : {&tax.withheld, &tax.owed, &tax.cost}) *a = moved(*a);
   return 0;
 }
 

@@ -32,7 +32,9 @@ std::string refused_employee(const py_block& b, const record_buffer* employee) {
 void put_cash_account(py_block& b, paycheck& check) {
   const int way = pay_series(b);
   const composite_account shown = b.at.cash.account();
-  if (way == paid_by::check && shown.account && shown != b.cash_on_offer) return;
+  const journal_entry posted{centres_in(b.at.centre)};
+  const bool is_typed = shown.account && posted.completed(shown) != posted.completed(b.cash_on_offer);
+  if (way == paid_by::check && is_typed) return;
   check.cash = usual_cash(b, way);
   b.at.cash.put_account(check.cash);
   b.cash_on_offer = check.cash;

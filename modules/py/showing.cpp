@@ -2,7 +2,6 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "modules/document/finding.h"
-#include "modules/document/journal.h"
 #include "picformat/picformat.h"
 #include "py.h"
 #include "tables/name.h"
@@ -46,7 +45,7 @@ std::string show_check(document_block& base) {
   at.is_final.put(check.is_final ? "Y" : "N");
   at.ticket.put_linked(check.ticket ? std::to_string(check.ticket_pay) : "", check.ticket);
   at.cash.put_account(check.cash);
-  b.cash_on_offer = journal_entry{check.usual_parts}.completed(usual_cash(b, check.paid_by));
+  b.cash_on_offer = usual_cash(b, check.paid_by);
   put_usual_parts(b, check.usual_parts);
   put_check(b, check);
   // An account that nothing was posted to is that of today.

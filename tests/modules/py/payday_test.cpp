@@ -695,6 +695,37 @@ TEST_F(payday, a_check_under_a_wrong_name_keeps_its_typed_deductions_and_account
       << "his wages were posted to a profit center";
 }
 
+// One center bears Lucy's wages by her own record, whoever bears the rest.
+TEST_F(payday, a_corrected_center_moves_only_what_went_to_the_wrong_one) {
+  EXPECT_EQ(company.play(june + R"(pass already paid
+pass Recompute | Y
+open EMP
+enter LUCY
+click Pay
+go WAGES
+enter 5060.10
+press F10
+expect CODE empty
+close
+open PY
+enter LUCY
+click Details
+go GB
+enter .10
+press F10
+expect @ = Add:
+press F2
+click Details
+go GB
+enter .20
+press F10
+expect @ = Add:
+press F2
+expect GA:1 = 5060.10
+expect NA = 1030.20)"),
+            "");
+}
+
 // Marco has got 23.00 an hour since the check was filed at his old 21.50. It was Petra's, who gets 17.75.
 TEST_F(payday, a_stored_check_is_paid_at_the_right_ones_rates_though_the_wrong_one_got_a_raise) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
