@@ -133,7 +133,9 @@ void copy_head(order_block& m, const record_buffer* source, bool by_mistake) {
     put_name(broker, occ_value(source, value::broker, 1));
   if (const mlDMA ship_to = occ_value(source, value::ship_to, 1);
       ship_to && ship_to != at.ship_to.link() && gives_way(m, at.ship_to)) {
+    const column agreed = agreements_by_names(m);
     put_name(at.ship_to, ship_to);
+    follow_names(m, agreed);
     renew_tax(m, m.is_exempt);
   }
   const std::uint32_t flags = flags_from_text(occ_text(source, text::status, 1)) & copied_flags;

@@ -117,7 +117,9 @@ static void forget_tax(invoice_block& m) {
 
 void ship_to(invoice_block& m, mlDMA place) {
   if (!place || place == m.at.ship_to.link()) return;
+  const column agreed = agreements_by_names(m);
   put_name(m.at.ship_to, place);
+  follow_names(m, agreed);
   forget_tax(m);
   take_tax(m, m.is_exempt);
 }

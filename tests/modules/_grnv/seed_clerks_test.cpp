@@ -120,6 +120,16 @@ TEST_F(seed_clerks, take_an_order_off_a_filed_invoice) {
             "");
 }
 
+// The first order goes to Linden, who has an agreement for the corn's trait: 35.00 a bag, not 38.50.
+TEST_F(seed_clerks, owe_the_trait_of_whoever_gets_the_seed_in_the_end) {
+  const std::string orders =
+      "go KO:1\nenter 26001\ngo KO:2\nenter 26002\nclick Fees\nexpect ZO:2 empty\nexpect TFP:2 = 38.5000\n";
+  EXPECT_EQ(play("pass ORGANIC\nopen KO\nenter PINE\ngo ST\nenter LINDEN\ngo OQ:1\nenter 10 | BRM40.B7\n" +
+                 filed + "enter PINE\ngo ST\nenter PINE\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" + filed +
+                 "press F9\nopen NV\nclick Shipping\n" + orders),
+            "");
+}
+
 // Rusk's quotations and orders say 5 % off within 30 days, but for the second one. He agreed to NET 60 on the
 // order, and to NET 45 on the invoice.
 TEST_F(seed_clerks, correct_the_order_that_a_filed_document_names) {
