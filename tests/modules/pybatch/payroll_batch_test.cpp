@@ -337,6 +337,33 @@ TEST_F(payroll_batch, pays_what_the_paycheck_screen_pays_after_the_same_correcti
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(payroll_batch, leaves_an_allowance_with_its_own_account_when_the_hours_are_corrected) {
+  EXPECT_EQ(company.play(june + R"(open EMP
+enter MARCO
+click Deductions
+go DEDTYPE:3
+enter W | Car allowance | 100
+click Accounts
+go DEDCOST:3
+enter 6100
+press F10
+expect CODE empty
+close
+)" + batch + filed + R"(open PY
+go NO
+enter 9004
+expect NM = MARCO
+expect GA:2 = 6100
+go UN:1
+enter 79
+message Recompute
+answer Y
+expect GP:1 = 1,698.50
+expect GA:2 = 6100
+expect GP:2 = 100.00)"),
+            "");
+}
+
 // Each for a department, under numbers of one series. Then both have everybody on their lists.
 TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   hire(company.open(), 100);
