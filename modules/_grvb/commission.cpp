@@ -128,7 +128,9 @@ void renew_commission(const bill_block& m, int line) {
 
 void drop_commission(const bill_block& m, int line) {
   if (!has_own_commission(m, line)) return;
-  if (line > 1 && m.at.item.link(line - 1) == m.at.item.link(line))
+  const bool is_copy = line > 1 && m.at.item.link(line - 1) == m.at.item.link(line) &&
+                       m.own.classes.text(line - 1) == m.own.classes.text(line);
+  if (is_copy)
     charge_commission(m, line - 1, line + 1);
   else
     remove_line(m, line + 1);

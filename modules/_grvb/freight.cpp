@@ -6,16 +6,16 @@
 
 namespace {
 
-// What goes back on the same bill bears nothing.
 bool is_seed(const bill_block& m, int line) {
-  return m.lot().link(line) && m.own.classes.empty(line) && line_quantity(m, line) > 0 &&
-         !goods_of(m, line).has_class("NSD");
+  return m.lot().link(line) && m.own.classes.empty(line) && !goods_of(m, line).has_class("NSD");
 }
 
+// What goes back on the same bill bears nothing.
 double pounds(const bill_block& m, int line) {
   double weight = static_cast<double>(line_quantity(m, line)) / quantity_one;
-  return to_uomf(&weight, unit_of(m, line), {"L"}, goods_of(m, line)) ? weight : 0;
+  return weight > 0 && to_uomf(&weight, unit_of(m, line), {"L"}, goods_of(m, line)) ? weight : 0;
 }
+bool bears_costs(const bill_block& m, int line) { return is_seed(m, line) && pounds(m, line) > 0; }
 
 // The lot gets the sum and no quantity: class 7, unless F says so already.
 std::string cost_classes(const bill_block& m, int line) {
@@ -93,17 +93,15 @@ void spread_cost_line(bill_block& m, int line) {
   by_weight left{.sum = sum, .tax = m.own.tax.number(line)};
   int seeds = 0;
   for (int at = last_line(m); at; --at)
-    if (is_seed(m, at)) {
+    if (bears_costs(m, at)) {
       left.pounds += pounds(m, at);
       ++seeds;
     }
-  if (seeds < 2 || left.pounds <= 0 ||
-      !ask_yes_no(message::about_record, "Apportion this line's cost to all seed lines"))
-    return;
+  if (seeds < 2 || !ask_yes_no(message::about_record, "Apportion this line's cost to all seed lines")) return;
   const cost_line cost{cost_classes(m, line), m.at.description.text(line), m.own.tax_rate.text(line)};
   give_up(m, line);
   for (int at = last_line(m); at; --at)
-    if (is_seed(m, at)) add_share(m, cost, at, left.take(pounds(m, at)));
+    if (bears_costs(m, at)) add_share(m, cost, at, left.take(pounds(m, at)));
   redisplay();
   calculate_totals(m);
 }
@@ -113,6 +111,12 @@ namespace {
 bool is_share(const bill_block& m, int line, mlDMA lot) {
   return lot && m.lot().link(line) == lot &&
          flags_from_text(m.own.classes.text(line).c_str()) & bill_flag::without_quantity;
+}
+
+// A line that was copied stands between the other one and its shares.
+bool is_copy(const bill_block& m, int line, mlDMA lot) {
+  const int above = line > 2 && has_commission(m, line - 2) ? line - 2 : line - 1;
+  return above > 0 && is_seed(m, above) && m.lot().link(above) == lot;
 }
 
 struct share {
@@ -134,7 +138,7 @@ std::vector<share> shares_like(const bill_block& m, int one, int changed, mlDMA 
 // A share tells by which quantity it was shared out. What somebody has shared out otherwise stays, but goes
 // along to another lot.
 void renew_shares(const bill_block& m, int changed, mlDMA former_lot) {
-  if (!is_seed(m, changed)) return;
+  if (!is_seed(m, changed) || is_copy(m, changed, former_lot)) return;
   for (int one = first_share(m, changed); is_share(m, one, former_lot); ++one) {
     const std::vector<share> shares = shares_like(m, one, changed, former_lot);
     by_weight before, now;
@@ -155,4 +159,17 @@ void renew_shares(const bill_block& m, int changed, mlDMA former_lot) {
   if (m.lot().link(changed) == former_lot) return;
   for (int line = first_share(m, changed); is_share(m, line, former_lot); ++line)
     put_on_lot(m, line, changed);
+}
+
+// Of a line of seed that is being deleted. The others bear what it did.
+void drop_shares(const bill_block& m, int seed) {
+  const mlDMA lot = m.lot().link(seed);
+  if (!is_seed(m, seed) || is_copy(m, seed, lot)) return;
+  m.seed.second.put("0", seed);
+  renew_shares(m, seed, lot);
+  for (int line = first_share(m, seed); is_share(m, line, lot);)
+    if (m.at.amount.number(line))
+      ++line;
+    else
+      remove_line(m, line);
 }

@@ -81,6 +81,7 @@ void calculate_totals(bill_block&);
 void spread_cost_line(bill_block&, int line);
 // Of a line of seed whose quantity or lot was corrected
 void renew_shares(const bill_block&, int seed, mlDMA former_lot);
+void drop_shares(const bill_block&, int seed);
 
 // commission.cpp
 void offer_commission(bill_block&, int line);

@@ -242,11 +242,14 @@ int StoreCurrency() {
   return 0;
 }
 
-// A line that is deleted takes its commission tax along.
+// A line that is deleted takes its commission tax along, and leaves its freight to the others.
 int did_it_change() {
   bill_block& m = current_bill();
   if (!m.screen || !document_edited(m)) return 0;
-  if (deletes_line(m)) drop_commission(m, current_pws()->curline);
+  if (deletes_line(m)) {
+    drop_shares(m, current_pws()->curline);
+    drop_commission(m, current_pws()->curline);
+  }
   if (current_pws()->reqevent == field_event::copy_line && is_in_lines(m))
     m.copied_line = current_pws()->curline;
   return 0;

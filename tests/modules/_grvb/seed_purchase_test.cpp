@@ -1556,6 +1556,26 @@ TEST_F(seed_buyer, shares_freight_out_anew_when_a_quantity_is_corrected) {
             "");
 }
 
+// The vendor still asks for 100.01. A copy of a line bears nothing before it is told to, and the tax of the
+// second alfalfa isn't that of the first.
+TEST_F(seed_buyer, leaves_the_freight_of_a_deleted_line_to_the_others) {
+  EXPECT_EQ(
+      company.play(
+          "open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n"
+          "open VB\nenter BASIN | K-1 | 600 | BRM40.B7 | 400 | ALF301.A26\ngo QO:4\nenter 1000 | ALF301.A27\n"
+          "go QO:6\nenter 1 | FRT\ngo UP:6\nenter 100.01\nmessage Apportion\nanswer Y\n"
+          "go QO:1\npress Ctrl+G\ngo IN:2\nenter CLV12.C3\nexpect IN:3 = BRM40.B7\nexpect AM:3 = 30.00\n"
+          "go QO:2\npress Ctrl+Delete\ngo QO:1\nenter 0\nexpect AM:2 empty\nexpect AM:5 = 28.57\n"
+          "go QO:1\nenter 600\nexpect AM:2 = 30.00\nexpect AM:5 = 20.00\nexpect AM:8 = 50.01\n" +
+              filed +
+              "go VB\nenter 6001\nexpect @ = Select:\ngo QO:6\npress Ctrl+Delete\nexpect AM:2 = 60.01\n"
+              "expect AM:5 = 40.00\nexpect DS:6 empty\n" +
+              filed,
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // He pays back 0.20 for each of the 100 pounds, which stay. So he does where they should cost 1.20.
 TEST_F(seed_buyer, leaves_a_lot_its_worth_when_the_vendor_pays_back_a_part_of_the_price) {
   EXPECT_EQ(
