@@ -21,10 +21,11 @@ struct row_fields {
 struct pybatch_block : pay_block {
   filter_fields only;
   row_fields rows;
-  batch_list* list;  // null: the screen was refused
-  int current, top;  // lines of the list: the one below it, and the first that shows; 0: none
-  int reported;      // the line that the register has come to
-  int number_kind;   // of the series that the first number is of: paid_by
+  batch_list* list;            // null: the screen was refused
+  int current, top;            // lines of the list: the one below it, and the first that shows; 0: none
+  int reported;                // the line that the register has come to
+  std::uint16_t reported_day;  // of its checks
+  int number_kind;             // of the series that the first number is of: paid_by
   bool told_to_select;
   bool has_typed;  // the current line: batch_line
 };

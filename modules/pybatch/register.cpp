@@ -4,6 +4,7 @@
 //   while pybatch_make_report_data() ... batch_text(1) ... batch_figure(5) ... endwhile
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "modules/document/finding.h"
 #include "pybatch.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
@@ -33,6 +34,7 @@ std::string report_text(int what) {
     case 1: return name_of_employee(db, image.employee);
     case 2: return text_in(employee.get(), emp::text::department);
     case 3: return image.memo;
+    case 4: return short_date(reported_batch() ? reported_batch()->reported_day : 0);
     default: return "";
   }
 }
@@ -90,6 +92,7 @@ int make_report_data() {
 int show_register() {
   pybatch_block& b = batch_screen();
   b.reported = 0;
+  b.reported_day = b.at.check_date.day();
   current_pws()->raise(flag::jump);
   launch("payregister", 1, 1);
   return 0;
