@@ -87,15 +87,20 @@ struct found_lot {
   double germination, pure_pounds;
 };
 
-// Those that may be planted, the poorest first: they won't get better.
-std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& varieties) {
-  constexpr char not_for_sale[] = "STK,CNS,PRD,TRL,CTD,NBL,BRE,FOU,RJT,RTN,HLD,DRM";
+// Those that may be planted, the poorest first: they won't get better. `left_out` names the others.
+std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& varieties,
+                               std::string& left_out) {
+  constexpr char not_for_sale[] = "STK,CNS,PRD,TRL,CTD,NBL,BRE,FOU,RJT,RTN,DMP,STP,HLD,DRM";
   std::vector<found_lot> lots;
   for (const mlDMA of : varieties) {
     const record_ptr r = read_of(m.database, T_ITEM, of);
     for (int n = 1; n <= occ_count_values(r.get(), variety::value::lots); ++n) {
       const seed_goods lot(occ_value(r.get(), variety::value::lots, n), m.database);
-      if (!lot || lot.has_status(not_for_sale) || stock_of(lot) <= 0) continue;
+      if (!lot || stock_of(lot) <= 0) continue;
+      if (lot.has_status(not_for_sale)) {
+        left_out += (left_out.empty() ? "" : ", ") + lot.number();
+        continue;
+      }
       double pounds = static_cast<double>(stock_of(lot)) / quantity_one;
       const double pure = lot_pls_pct(lot);
       if (!FromLotUOMf(&pounds, {"L"}, lot)) continue;
@@ -120,9 +125,10 @@ void put_species(const blend_block& m, mlDMA variety, mlDMA lot, double pure_pou
   put_units(at.quantity, std::llround(pure_pounds * quantity_one), n);
 }
 
-void put_with_lots(const blend_block& m, const std::vector<mlDMA>& varieties, double pounds, amount price) {
+void put_with_lots(const blend_block& m, const std::vector<mlDMA>& varieties, double pounds, amount price,
+                   std::string& left_out) {
   constexpr double nothing = 0.00005;
-  for (const found_lot& lot : lots_of(m, varieties)) {
+  for (const found_lot& lot : lots_of(m, varieties, left_out)) {
     if (pounds < nothing) return;
     const double taken = std::min(pounds, lot.pure_pounds);
     put_species(m, lot.variety, lot.lot, taken, price);
@@ -131,13 +137,14 @@ void put_with_lots(const blend_block& m, const std::vector<mlDMA>& varieties, do
   if (pounds >= nothing) put_species(m, varieties[0], 0, pounds, price);
 }
 
-void tell_densities(const seed_mix& mix) {
+void tell_densities(const seed_mix& mix, const std::string& left_out) {
   constexpr amount square_feet = 43560;
   std::string told;
   for (std::size_t n = 0; n < mix.groups.size(); ++n)
     if (mix.groups[n].wanted)
       told += trimmed(get::pictured("###,###^##", mix.groups[n].seeds() * money_one / square_feet)) +
               words[n].reached;
+  if (!left_out.empty()) told += "Lots left out for their status: " + left_out;
   show_alert(alert::plain, told.c_str());
 }
 
@@ -186,11 +193,12 @@ void calculate_mix(blend_block& m, const std::string& file) {
   put_units(m.to.quantity, acres);
   m.to.unit.put("A");
   m.to.is_pls.put("");
+  std::string left_out;
   for (const found_species& f : found) {
     const double pounds =
         static_cast<double>(f.of->pounds) * static_cast<double>(acres) / quantity_one / quantity_one;
     if (with_lots)
-      put_with_lots(m, f.varieties, pounds, f.of->price);
+      put_with_lots(m, f.varieties, pounds, f.of->price, left_out);
     else
       put_species(m, f.varieties[0], 0, pounds, f.of->price);
   }
@@ -199,5 +207,5 @@ void calculate_mix(blend_block& m, const std::string& file) {
   put_shares(m.from, parts);
   renew_blend(m);
   redisplay();
-  tell_densities(mix);
+  tell_densities(mix, left_out);
 }
