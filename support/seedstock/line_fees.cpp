@@ -30,13 +30,15 @@ std::string part(const std::string& text, char separator, int n) {
   return text_get_token(text.c_str(), separator, n, found, sizeof found - 1);
 }
 
-// An agreement of which the variety says nothing costs what its first one does.
+// An agreement without a fee of its own, be it 0, costs what the first one does.
 amount fee_under(const std::string& packed, const std::string& agreement) {
   const std::string names = part(packed, next_list, 1), fees = part(packed, next_list, 2);
-  const auto fee = [&fees](int n) { return text_to_int64(part(fees, next_one, n).c_str()); };
-  for (int n = 1; !part(names, next_one, n).empty(); ++n)
-    if (!text_compare_nocase(part(names, next_one, n).c_str(), agreement.c_str()) && fee(n)) return fee(n);
-  return fee(1);
+  int own = 0;
+  for (int n = 1; !own && !part(names, next_one, n).empty(); ++n)
+    if (!text_compare_nocase(part(names, next_one, n).c_str(), agreement.c_str()) &&
+        !part(fees, next_one, n).empty())
+      own = n;
+  return text_to_int64(part(fees, next_one, std::max(own, 1)).c_str());
 }
 
 // Of treatments and coatings: a list of codes with two fees each.

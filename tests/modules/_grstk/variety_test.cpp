@@ -107,7 +107,7 @@ go DISCOUNT
 enter Early pay | 5 | | 4010
 click Fees
 go TRAIT
-enter BEANS3 | PLAINS=11.25, VALLEY=9.50
+enter BEANS3 | PLAINS=11.25, VALLEY=9.50, OWN=0.00
 go TRAITACCT
 enter 2150
 click Photos
@@ -227,6 +227,7 @@ answer)"),
   EXPECT_EQ(GetTrait(r.get(), {0, 0, customer}).for_trait.charged, 112500);
   EXPECT_EQ(GetTrait(r.get(), {0, 0, customer}).agreement, "PLAINS");
   EXPECT_EQ(GetTrait(r.get(), {}).for_trait.charged, 0);
+  EXPECT_EQ(GetTrait(r.get(), {customer}, "", "", "OWN").for_trait.charged, 0);
 }
 
 TEST_F(varieties, are_numbered_by_their_series_also_as_copies) {
