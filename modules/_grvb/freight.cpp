@@ -122,14 +122,17 @@ bool is_copy(const bill_block& m, int line, mlDMA lot) {
 struct share {
   int line, seed;
 };
-// Of the same cost. `changed` may have had another lot: its shares are still there.
+// Of the same cost, which has the same place behind each line of seed. `changed` may have had another lot:
+// its shares are still there.
 std::vector<share> shares_like(const bill_block& m, int one, int changed, mlDMA former_lot) {
   std::vector<share> shares;
-  const auto is_like = [&](field f, int line) { return f.text(line) == f.text(one); };
+  const int place = one - first_share(m, changed);
   for (int seed = last_line(m); seed; --seed) {
+    const int line = first_share(m, seed) + place;
     const mlDMA lot = seed == changed ? former_lot : m.lot().link(seed);
-    for (int line = first_share(m, seed); is_seed(m, seed) && is_share(m, line, lot); ++line)
-      if (is_like(m.own.classes, line) && is_like(m.at.description, line)) shares.push_back({line, seed});
+    const auto is_like = [&](field f) { return f.text(line) == f.text(one); };
+    if (is_seed(m, seed) && is_share(m, line, lot) && is_like(m.own.classes) && is_like(m.at.description))
+      shares.push_back({line, seed});
   }
   return shares;
 }

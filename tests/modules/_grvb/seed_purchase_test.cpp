@@ -1547,11 +1547,13 @@ TEST_F(seed_buyer, has_no_late_cost_where_the_sale_was_a_slip) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 600 and 400 pounds share 100.00. It was 1600.
+// 600 and 400 pounds share 100.00, and 20.00 that come on top. It was 1600.
 TEST_F(seed_buyer, shares_freight_out_anew_when_a_quantity_is_corrected) {
   EXPECT_EQ(company.play("open VB\nenter BASIN | K-1 | 600 | ALF301.A26 | 400 | CLV12.C3 | 1 | FRT\ngo UP:3\n"
-                         "enter 100\nmessage Apportion\nanswer Y\ngo QO:1\nenter 1600\nexpect AM:2 = 80.00\n"
-                         "expect AM:4 = 20.00\ngo AM:2\nenter 70\ngo QO:1\nenter 600\nexpect AM:2 = 70.00\n",
+                         "enter 100\nmessage Apportion\nanswer Y\ngo QO:5\nenter 1 | FRT\ngo UP:5\nenter 20\n"
+                         "message Apportion\nanswer Y\ngo QO:1\nenter 1600\nexpect AM:2 = 16.00\n"
+                         "expect AM:3 = 80.00\nexpect AM:5 = 4.00\nexpect AM:6 = 20.00\ngo AM:3\nenter 70\n"
+                         "go QO:1\nenter 600\nexpect AM:2 = 12.00\nexpect AM:3 = 70.00\n",
                          "IRIS"),
             "");
 }
