@@ -51,20 +51,20 @@ void show_accounts(const invoice_block& m) {
 }
 
 // What was handed over for a stored sale is in the drawer, also when the goods or the name are corrected.
-bool has_paid_at_till(const invoice_block& m) {
-  return m.doc_address && m.own.cash.number() &&
-         posted_amount(m.working_record, m.stored_tj, seed_invoice::text::cash_posting);
+amount stored_cash(const invoice_block& m) {
+  return posted_amount(m.working_record, m.stored_tj, seed_invoice::text::cash_posting);
 }
 
 // Another total, or another customer: what is still open is paid in the usual way, until the cashier says
 // otherwise.
 void begin_tender(invoice_block& m) {
-  const amount total = m.at.total.number();
-  if (m.doc_address && !account_terms(m).empty() && stays_on_account(m.own, total, paid_before(m))) return;
-  tender_anew(m.own, total, paid_before(m));
+  const amount total = m.at.total.number(), before = paid_before(m), in_drawer = stored_cash(m);
+  const bool may_owe = !account_terms(m).empty();
+  if (m.doc_address && may_owe && stays_on_account(m.own, m, total, in_drawer, before)) return;
+  tender_anew(m.own, total, before);
   const amount open = total - tendered_in(m.own, 1, settled_rows(m.own));
-  if (open > 0 && m.own.paid_by.text() == pay_type::cash && !has_paid_at_till(m) &&
-      !account_terms(m).empty()) {
+  const bool has_paid = m.doc_address && in_drawer && m.own.cash.number();
+  if (open > 0 && m.own.paid_by.text() == pay_type::cash && !has_paid && may_owe) {
     m.own.on_account.put_number(open);
     charge_to_account(m.own, total, [] { return true; });
   }

@@ -101,6 +101,11 @@ void add_up_paid_sale(nv_block& m) {
   settle_tender(m);
 }
 
+// Of the stored version, as the screen shows it.
+static amount posted_cash(const nv_block& m) {
+  return posted_amount(m.working_record, m.stored_tj, nv::text::cash_posting) * sign_of(m);
+}
+
 // A new total begins the tendering anew, in the way that was chosen.
 void enter_tender(nv_block& m) {
   const sale_fields& at = m.at;
@@ -108,7 +113,9 @@ void enter_tender(nv_block& m) {
   const bool is_new = at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer;
   const amount total = at.total.number(), before = paid_before(m);
   const bool may_owe = m.doc_address && !account_terms(m).empty();
-  if (is_new && !(may_owe && stays_on_account(m.own, total, before))) tender_anew(m.own, total, before);
+  const amount stored_cash = in_document_currency(m, posted_cash(m));
+  if (is_new && !(may_owe && stays_on_account(m.own, m, total, stored_cash, before)))
+    tender_anew(m.own, total, before);
   settle_tender(m);
 }
 
@@ -155,11 +162,6 @@ int by_field() {
   }
   settle_tender(m);
   return 0;
-}
-
-// Of the stored version, as the screen shows it.
-static amount posted_cash(const nv_block& m) {
-  return posted_amount(m.working_record, m.stored_tj, nv::text::cash_posting) * sign_of(m);
 }
 
 // A paid sale that is changed on the invoice screen. What a card has paid can't be owed again.

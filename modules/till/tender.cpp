@@ -254,10 +254,11 @@ void tender_anew(const till_fields& at, amount total, amount paid_before) {
   renew_open_rows(at, total - paid_before);
 }
 
-bool stays_on_account(const till_fields& at, amount total, amount paid_before) {
-  const amount charged = at.on_account.number(), owed = total - tendered(at);
-  const bool pays_rest = tender_rows(at) && charged == paid_before;
-  if (!charged || pays_rest || (total < 0 ? owed > 0 : owed < 0)) return false;
+bool stays_on_account(const till_fields& at, const till_state& sale, amount total, amount stored_cash,
+                      amount paid_before) {
+  const amount charged = at.on_account.number(), cash = sale.tendered_total - charged, owed = total - cash;
+  const bool takes_rest = charged == paid_before && cash != stored_cash;
+  if (!charged || takes_rest || (total < 0 ? owed > 0 : owed < 0)) return false;
   at.on_account.put_amount(owed);
   return true;
 }

@@ -86,9 +86,11 @@ void choose_payment(const till_fields&, amount total, const std::string& how, co
 void charge_to_account(const till_fields&, amount total, const may_charge&);  // what its field says
 // There is another total: in the way that was chosen
 void tender_anew(const till_fields&, amount total, amount paid_before = 0);
-// What a stored sale has charged, nobody has handed over since. It is owed still when the goods or the
-// customer are corrected, until the cashier chooses another way. False: the new total is to be paid.
-bool stays_on_account(const till_fields&, amount total, amount paid_before);
+// A stored sale that was charged, if only in part: what was handed over for it stays in the drawer, and the
+// account takes the difference when the goods or the customer are corrected. False: the new total is to be
+// paid, as when the cashier has just taken all that `paid_before` had left open.
+bool stays_on_account(const till_fields&, const till_state&, amount total, amount stored_cash,
+                      amount paid_before);
 // A sale that is changed on the standard screen is paid with another amount than at the till.
 void follow_cash(const till_fields&, amount cash);
 bool makes_row(int event);                   // rows are made by what is still to be paid, never by hand

@@ -598,6 +598,16 @@ TEST(till, keeps_the_cash_for_a_sale_that_is_corrected_after_a_memo) {
       "");
 }
 
+// Of 21.40 he has paid 3.00 and brought all back. Another rake was forgotten: his account is charged for it,
+// as on the screen for invoices.
+TEST(till, charges_the_account_for_goods_that_are_added_when_nothing_is_owed_any_more) {
+  EXPECT_EQ(shop().play("open POS\ngo NM\nenter BAKER | RAKE\npress F12\ngo TEN:1\nenter 3.00\npress F10\n"
+                        "expect NV = 1002\nopen ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\n"
+                        "click Sale\ngo QO:1\nenter 1 | RAKE\npress F10\nexpect NM empty\nopen POS\n"
+                        "go NV\nenter 1001\ngo IN:2\nenter RAKE\nexpect TEN:1 = 3.00\nexpect WG = 39.80"),
+            "");
+}
+
 // 107.00, of which he has sent 57.00.
 TEST(till, collects_only_what_is_still_open_of_an_invoice) {
   shop s;
