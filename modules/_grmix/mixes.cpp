@@ -1,6 +1,7 @@
 // A mix file's species onto the sheet, for so many acres.
 #include <cmath>
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "dataset/dataset.h"
 #include "grkit/pure_seed.h"
 #include "grmix.h"
@@ -98,7 +99,7 @@ std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& v
       const seed_goods lot(occ_value(r.get(), variety::value::lots, n), m.database);
       if (!lot || stock_of(lot) <= 0) continue;
       if (lot.has_status(not_for_sale)) {
-        left_out += (left_out.empty() ? "" : ", ") + lot.number();
+        left_out += (left_out.empty() ? "" : ", ") + with_backslashes(lot.number());
         continue;
       }
       double pounds = static_cast<double>(stock_of(lot)) / quantity_one;
