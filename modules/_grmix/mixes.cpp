@@ -1,5 +1,8 @@
 // A mix file's species onto the sheet, for so many acres.
 #include <cmath>
+#include <map>
+#include <set>
+#include <utility>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "dataset/dataset.h"
@@ -83,14 +86,22 @@ std::vector<mlDMA> varieties_of(const blend_block& m, const std::string& name) {
   return has_meant || specie == name ? found : std::vector<mlDMA>{};
 }
 
+constexpr double nothing = 0.00005;  // pounds
+
 struct found_lot {
   mlDMA variety, lot;
   double germination, pure_pounds;
 };
 
-// Those that may be planted, the poorest first: they won't get better. `left_out` names the others.
+// Species may share lots.
+struct chosen_lots {
+  std::map<mlDMA, double> taken;   // pure pounds
+  std::set<std::string> left_out;  // what isn't for sale
+};
+
+// Those that may be planted, the poorest first: they won't get better.
 std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& varieties,
-                               std::string& left_out) {
+                               chosen_lots& chosen) {
   constexpr char not_for_sale[] = "STK,CNS,PRD,TRL,CTD,NBL,BRE,FOU,RJT,RTN,DMP,STP,HLD,DRM";
   std::vector<found_lot> lots;
   for (const mlDMA of : varieties) {
@@ -99,14 +110,15 @@ std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& v
       const seed_goods lot(occ_value(r.get(), variety::value::lots, n), m.database);
       if (!lot || stock_of(lot) <= 0) continue;
       if (lot.has_status(not_for_sale)) {
-        left_out += (left_out.empty() ? "" : ", ") + with_backslashes(lot.number());
+        chosen.left_out.insert(lot.number());
         continue;
       }
       double pounds = static_cast<double>(stock_of(lot)) / quantity_one;
       const double pure = lot_pls_pct(lot);
       if (!FromLotUOMf(&pounds, {"L"}, lot)) continue;
-      lots.push_back(
-          {of, head_of(lot.record())->address, germination_of(lot).total, pounds * (pure != 0 ? pure : 1)});
+      const mlDMA address = head_of(lot.record())->address;
+      const double left = pounds * (pure != 0 ? pure : 1) - chosen.taken[address];
+      if (left >= nothing) lots.push_back({of, address, germination_of(lot).total, left});
     }
   }
   std::ranges::stable_sort(lots, {}, &found_lot::germination);
@@ -127,25 +139,26 @@ void put_species(const blend_block& m, mlDMA variety, mlDMA lot, double pure_pou
 }
 
 void put_with_lots(const blend_block& m, const std::vector<mlDMA>& varieties, double pounds, amount price,
-                   std::string& left_out) {
-  constexpr double nothing = 0.00005;
-  for (const found_lot& lot : lots_of(m, varieties, left_out)) {
+                   chosen_lots& chosen) {
+  for (const found_lot& lot : lots_of(m, varieties, chosen)) {
     if (pounds < nothing) return;
     const double taken = std::min(pounds, lot.pure_pounds);
     put_species(m, lot.variety, lot.lot, taken, price);
+    chosen.taken[lot.lot] += taken;
     pounds -= taken;
   }
   if (pounds >= nothing) put_species(m, varieties[0], 0, pounds, price);
 }
 
-void tell_densities(const seed_mix& mix, const std::string& left_out) {
+void tell_densities(const seed_mix& mix, const std::set<std::string>& left_out) {
   constexpr amount square_feet = 43560;
   std::string told;
   for (std::size_t n = 0; n < mix.groups.size(); ++n)
     if (mix.groups[n].wanted)
       told += trimmed(get::pictured("###,###^##", mix.groups[n].seeds() * money_one / square_feet)) +
               words[n].reached;
-  if (!left_out.empty()) told += "Lots left out for their status: " + left_out;
+  const char* before = "Lots left out for their status: ";
+  for (const std::string& lot : left_out) told += std::exchange(before, ", ") + with_backslashes(lot);
   show_alert(alert::plain, told.c_str());
 }
 
@@ -194,12 +207,12 @@ void calculate_mix(blend_block& m, const std::string& file) {
   put_units(m.to.quantity, acres);
   m.to.unit.put("A");
   m.to.is_pls.put("");
-  std::string left_out;
+  chosen_lots chosen;
   for (const found_species& f : found) {
     const double pounds =
         static_cast<double>(f.of->pounds) * static_cast<double>(acres) / quantity_one / quantity_one;
     if (with_lots)
-      put_with_lots(m, f.varieties, pounds, f.of->price, left_out);
+      put_with_lots(m, f.varieties, pounds, f.of->price, chosen);
     else
       put_species(m, f.varieties[0], 0, pounds, f.of->price);
   }
@@ -208,5 +221,5 @@ void calculate_mix(blend_block& m, const std::string& file) {
   put_shares(m.from, parts);
   renew_blend(m);
   redisplay();
-  tell_densities(mix, left_out);
+  tell_densities(mix, chosen.left_out);
 }

@@ -790,6 +790,18 @@ TEST_F(blender, takes_more_at_what_it_costs_by_then) {
             "");
 }
 
+// Only 56 pounds are left of the first lot.
+TEST_F(blender, takes_no_lot_for_two_species_of_a_mix) {
+  std::ofstream(company.folder / "two.mix")
+      << "[NUMBEROFGRASSES]\n2\n[GRASSSEEDS/SQFT]\n20\n[GRASSES]\n"
+         "BIG BLUESTEM,165000,0,50,,11.50\nBIG BLUESTEM,165000,0,50,,11.60\n";
+  EXPECT_EQ(company.play("open BLEND\ngo BN\nenter TWO\nmessage How many acres\nanswer 100\n"
+                         "message select lots\nanswer Y\nmessage 20.00 grass\nanswer\n"
+                         "expect IF:1 = BIGBLUE.N1\nexpect QF:1 = 56\nexpect IF:2 = BIGBLUE.N2\n"
+                         "expect IF:3 = BIGBLUE.N2\n"),
+            "");
+}
+
 TEST_F(blender, tells_which_line_of_a_mix_it_cant_use_and_leaves_the_sheet_as_it_was) {
   const std::string good = "[NUMBEROFGRASSES]\n1\n[GRASSSEEDS/SQFT]\n20\n[GRASSES]\n";
   const std::pair<std::string, const char*> files[] = {
