@@ -180,7 +180,7 @@ struct marketer_books : invoices {
       const record_ptr check = read_of(db, T_CD, at),
                        journal = read_of(db, T_TJ, occ_value(check.get(), cd::value::journal, 1));
       if (fixed_int(check.get(), cd::fixed::flags) & cd::flags::voided) continue;
-      all[get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1))] -=
+      all[name_of(T_NAME, occ_value(journal.get(), tj::value::name, 1))] -=
           number_in(journal.get(), tj::text::amount,
                     static_cast<int>(number_in(check.get(), cd::text::payment_posting)));
     }
@@ -1104,22 +1104,35 @@ TEST(receipts, take_a_credit_memo_off_the_next_checks_of_its_grower) {
   }
 }
 
-// The customer cancels, and the order and its purchase invoice go after the nursery was paid.
-TEST(receipts, take_back_what_a_nursery_was_paid_for_an_order_that_is_gone) {
-  const std::string first = sells_and_is_paid, second = another_sale(first);
-  marketer_books firm;
-  EXPECT_EQ(firm.company.play(
-                "station QX-1\n" + first +
-                "expect NM empty\npress F12\nmessage written\nanswer\nclose\nopen KO\ngo KO\nenter QX100\n"
-                "press F8\nmessage Delete\nanswer D\nmessage QX100-01\nanswer\nexpect NM empty\nclose\n"
-                "open VB\ngo VB\nenter 6001\npress F8\nmessage Document is paid\nanswer Y\n"
-                "message Void or delete\nanswer V\nexpect NM empty\nclose\n" +
-                second +
-                "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\npress F10\nexpect NM empty\npress F12\n"
-                "message 01 has got $194.94 too much for other orders\nanswer Y\nmessage written\nanswer\n"
-                "press F12\nmessage 0 checks written\nanswer\n"),
-            "");
-  EXPECT_EQ(firm.paid()["01"], 194'94);
+// The customer cancels after all have been paid: he gets his money back, and the order goes with its
+// invoices. Whoever has got something of it, the marketer too, gets so much less of the next receipt. Where
+// the order was deleted only to tidy up, all keep their shares.
+TEST(receipts, take_back_what_was_paid_for_an_order_that_is_gone) {
+  const std::string second = another_sale(sells_and_is_paid),
+                    voids = "press F8\nmessage Void or delete\nanswer V\nexpect NM empty\nclose\n",
+                    cancels = "open CR\ngo NO\nenter 5001\n" + voids + "open NV\ngo NV\nenter 1001\n" +
+                              voids + "open VB\ngo VB\nenter 6001\n" + voids;
+  for (const bool is_cancelled : {true, false}) {
+    marketer_books firm;
+    EXPECT_EQ(
+        firm.company.play(
+            "station QX-1\npass Document is paid | Y\n" + std::string(sells_and_is_paid) +
+            "expect NM empty\npress F12\nmessage written\nanswer\nclose\nopen KO\ngo KO\nenter QX100\n"
+            "press F8\nmessage Delete\nanswer D\nmessage QX100-01\nanswer\nexpect NM empty\nclose\n" +
+            (is_cancelled ? cancels : "") + second +
+            "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\npress F10\nexpect NM empty\npress F12\n" +
+            (is_cancelled ? "message 01 has got $194.94 too much for other orders\nanswer Y\n"
+                            "message FASTLANE has got $6.00 too much for other orders\nanswer Y\n"
+                            "message BROKER has got $3.00 too much for other orders\nanswer Y\n"
+                          : "") +
+            "message written\nanswer\npress F12\nmessage 0 checks written\nanswer\n"),
+        "");
+    const int sales = is_cancelled ? 1 : 2;
+    EXPECT_EQ(firm.paid(), (figures{{"01", sales * 194'94},
+                                    {"FASTLANE", sales * 6'00},
+                                    {"BROKER", sales * 3'00},
+                                    {"DESMOTEK", sales * 132'06}}));
+  }
 }
 
 // The memo was a mistake. The customer pays what it had taken off his invoice.
@@ -1144,14 +1157,19 @@ TEST(receipts, give_a_grower_back_what_a_voided_credit_memo_has_cost_it) {
             (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
 }
 
-// 100.00 went to the nursery before: it gets the other 105.20, less 5 %.
-TEST_F(marketer_screens, a_nursery_that_was_paid_in_part_gets_the_rest) {
+// 100.00 went to the nursery before: it gets the other 105.20, less 5 %. All checks come to what was
+// received.
+TEST(receipts, pay_the_rest_to_a_nursery_that_a_clerk_has_paid_in_part) {
   std::string steps = sells_and_is_paid;
   steps.insert(steps.find("open CR"),
                "open CD\nenter 01 | 6001 | 100.00\npress F10\nexpect NM empty\nclose\n");
-  ASSERT_EQ(company.play(steps + "press F12\nmessage checks written\nanswer\n"), "");
-  EXPECT_EQ(company.check(), "");
-  EXPECT_NE(checks().find("Receipt 5001 - 01 -9994\n"), std::string::npos) << checks();
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\n" + steps +
+                              "expect NM empty\npress F12\nmessage 4 checks written\nanswer\n"
+                              "press F12\nmessage 0 checks written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 199'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 127'06}}));
 }
 
 // At the nurseries' own prices, 240.00, 40.00 and 15.00, the broker's 3.00 come out of them: 1 %. The first
