@@ -100,9 +100,10 @@ bool movement::differs_by_intent() const {
 
 // A receipt is worth what was paid, whatever a sale of the item costs, and has a place of its own in the
 // stock. The components of a kit have none.
+bool movement::is_receipt() const { return rules & stock_rule::purchase || (has_place() && !is_kit()); }
+
 bool movement::goes_at_own_cost() const {
-  const bool is_receipt = rules & stock_rule::purchase || (has_place() && !is_kit());
-  if (posted) return is_receipt || !differs_by_intent();
+  if (posted) return is_receipt() || !differs_by_intent();
   return rules & stock_rule::average_cost &&
          (kept_cost || cost_is_given || document || rules & stock_rule::purchase);
 }
@@ -259,6 +260,15 @@ void movement::take_in_again(const taken_goods& goods) {
   if (rules & stock_rule::average_cost) average();
 }
 
+// Sold goods that come back at standard cost lie there at what the others have cost, those of their lot.
+amount movement::cost_of_returned(const marks& place) const {
+  if (taken->entry_cost) return taken->entry_cost;
+  const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
+    return e.quantity && e.of.serial == place.serial && e.of.lot == place.lot;
+  });
+  return like == entries.end() ? cost : like->cost;
+}
+
 void movement::add(amount added_cost) {
   const value before = worth();
   if (rules & stock_rule::purchase && !(rules & stock_rule::standard_cost) && !inquiry && cost)
@@ -270,17 +280,18 @@ void movement::add(amount added_cost) {
     post_components();
     return follow_cost_with_prices(item, cost);
   }
+  // An older sale doesn't tell its goods. At standard cost, too, the stock has lost what those had cost.
+  const bool lost_its_goods = differs_by_intent() || at_standard_cost();
   taking back{quantity};
-  if (posted && !goes_at_own_cost()) take_wherever_it_lies(back);
+  if (posted && !is_receipt() && lost_its_goods) take_wherever_it_lies(back);
   if (!back.remaining) return agree_with_books(before + whole_cents(back.moved));
-  // Sold goods that come back at standard cost lie there at what the others have cost.
+  const marks place = within ? of : by_their_kinds(of);
   const amount told_cost = cost;
-  if (at_standard_cost() && has_place() && !posted)
-    cost = taken->entry_cost ? taken->entry_cost : cost_of_first().value_or(cost);
+  if (at_standard_cost() && has_place() && !posted) cost = cost_of_returned(place);
   if (posted && !has_place())
     put_back();
   else
-    add_goods(within ? of : by_their_kinds(of));
+    add_goods(place);
   if (rules & stock_rule::average_cost) average();
   cost = told_cost;
   agree_with_books(before + posted.value_or(booked(quantity, cost)));

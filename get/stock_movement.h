@@ -100,7 +100,9 @@ struct movement {
   void average();
   bool at_standard_cost() const;
   bool differs_by_intent() const;
+  bool is_receipt() const;
   bool goes_at_own_cost() const;
+  amount cost_of_returned(const marks& place) const;
   void put_back();
   void put_in_place(stock_entry part);
   removal& what_made_up();

@@ -6,6 +6,7 @@
 #include "get/taken_goods.h"
 #include "lines.h"
 #include "records.h"
+#include "seedstock/lot_entries.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 
@@ -33,6 +34,13 @@ static std::set<mlDMA> moved_items(const filing& f, int taken, int settled) {
   return items;
 }
 
+static bool is_sold_at_standard(const document_block& b, const record_buffer* item) {
+  const std::uint32_t rules =
+      costing_rule(b) | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
+  return rules & (stock_rule::standard_cost | stock_rule::standard_removals) &&
+         !(rules & stock_rule::average_cost);
+}
+
 void settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
   const document_block& b = f.notes;
   const auto account = [&](const record_ptr& item, int own, int companys) {
@@ -51,7 +59,9 @@ void settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
     if (!item) continue;
     const amount cents = get::unsettled(item.get());
     get::change_worth(item.get(), -cents);
-    e.add(cost, cents);
+    const composite_account of_variances =
+        is_sold_at_standard(b, item.get()) ? standard_cost_account(b.database) : composite_account{};
+    e.add(of_variances.account ? e.completed(of_variances) : cost, cents);
     e.add(stock, -cents);
     all << address << ' ' << cents << ' ';
     rcwrtd(b.database, item);

@@ -1,6 +1,7 @@
 // The rule: goods on hand are worth what they have cost. What the books have beside that, because some were
-// sold at standard cost or before their price was known, belongs to the cost of sales: the next document that
-// moves the item posts it there, and has it back when it is taken back itself.
+// sold at standard cost or before their price was known, belongs to the cost of sales, or of what is sold at
+// standard cost to the account of variances, if there is one. The next document that moves the item posts it
+// there, and has it back when it is taken back itself.
 #pragma once
 #include "journal.h"
 

@@ -490,15 +490,15 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   if (!goods_are_on_file(e.m.database, invoice)) return false;
   const std::optional<amount> sum = add_lines(e, amounts.lines);
   if (!sum) return false;
+  const std::int64_t flags = fixed_int(invoice, nv::fixed::flags);
+  const bool layaway = flags & nv::flags::as_ordered;
+  if (!layaway) settle_stock(f, e, nv::text::taken, nv::text::settled);
   add_foot(e, amounts, *sum);
   move_payments(f, nv::text::account_posting, e);
   e.sales_lines.put_into(invoice, nv::text::sales_posting);
   e.cost_lines.put_into(invoice, nv::text::cost_posting);
   e.stock_lines.put_into(invoice, nv::text::stock_posting);
 
-  const std::int64_t flags = fixed_int(invoice, nv::fixed::flags);
-  const bool layaway = flags & nv::flags::as_ordered;
-  if (!layaway) settle_stock(f, e, nv::text::taken, nv::text::settled);
   const std::uint16_t kind = tj::flags::normal | (flags & nv::flags::paid_up ? tj::flags::paid : 0);
   const mlDMA journal = e.post(layaway ? kind | tj::flags::voided : kind, f.journal.release());
   occ_put_value(invoice, nv::value::journal, 1, journal);

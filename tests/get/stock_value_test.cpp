@@ -309,6 +309,30 @@ TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_or_an_inventory_entr
   }
 }
 
+// 4 had cost 15.00, and 30.00 was posted for each.
+TEST_F(stock_value, is_restored_when_an_older_sale_at_standard_cost_is_voided) {
+  const mlDMA item = item_at_10();
+  receive({item, {}, 10 * one, 150'00});
+  line sold = sell({item, {}, 4 * one});
+  sold.cents = 120'00;
+  sold.taken = "";
+  costing = standard_removals;
+  take_back_sale(sold);
+  EXPECT_EQ(worth(), 150'00);
+  costing = oldest_first;
+}
+
+// A lot that comes back has cost what the rest of it did.
+TEST_F(stock_value, of_a_return_at_standard_cost_is_that_of_its_lot) {
+  const mlDMA item = item_at_10(), lot = add_mark("L", inventoryaux::flags::lot, item);
+  receive({item, {}, 3 * one, 6'00});
+  receive({item, {0, lot, 0}, 3 * one, 24'00});
+  costing = standard_cost;
+  sell({item, {0, lot, 0}, -one, 0, 0, get::text_of_entry(get::time_of_arrival())});
+  EXPECT_EQ(held(item), "3@2 3@8 1@8");
+  costing = oldest_first;
+}
+
 // The books have cut its cost to cents, and other goods that came back cost the same.
 TEST_F(stock_value, loses_the_very_goods_of_a_voided_return) {
   const mlDMA item = item_at_10();
@@ -431,7 +455,8 @@ struct any_movement : stock_value {
       case 5: {
         if (sales.empty()) return "nothing";
         line l = taken_from(sales);
-        if (!roll(3)) l.taken.clear();  // as before documents kept it
+        // As before documents kept it. But those had taken something else from the stock at standard cost.
+        if (!roll(3) && !(costing & (standard_removals | standard_cost))) l.taken.clear();
         take_back_sale(l);
         if (roll(2)) return "voided sale";
         const amount cost = unit_cost_of(l.cents, l.quantity);

@@ -91,7 +91,7 @@ TEST_F(corrections, move_goods_at_the_cost_of_the_day_when_the_invoice_was_filed
   EXPECT_EQ(accounts().at("5040"), 75'00 - 75'00 - 15'00 - 30'00 + 60'00);
 }
 
-// 100 shovels had cost 15.00, as those did that come back. What is sold at 30.00 has cost that or less.
+// 100 shovels had cost 15.00, as those did that come back. Sold at 30.00, the rest is a variance.
 TEST_F(corrections, at_standard_cost_keep_the_account_of_the_stock_at_what_that_has_cost) {
   choose_costing(db, "4");
   const amount before = worth_of_stock();
@@ -99,9 +99,11 @@ TEST_F(corrections, at_standard_cost_keep_the_account_of_the_stock_at_what_that_
                        filed + "close\nenter BAKER | | 4 | SHOVEL\n" + filed +
                        "enter BAKER | | -2 | SHOVEL\n" + filed),
             "");
-  EXPECT_EQ(accounts().at("5040"), 60'00 - 30'00);
+  EXPECT_EQ(accounts().at("5040"), 2 * 30'00);
+  EXPECT_EQ(accounts().at("5300"), -2 * 15'00);
   ASSERT_EQ(on_invoice("pass credit limit | Y\npass more than\nenter BAKER | | 108 | SHOVEL\n" + filed), "");
-  EXPECT_EQ(accounts().at("5040"), 1800'00);
+  EXPECT_EQ(accounts().at("5040"), 110 * 30'00);
+  EXPECT_EQ(accounts().at("5300"), -100 * 15'00);
   EXPECT_EQ(accounts().at("1230"), worth_of_stock() - before);
 }
 
