@@ -114,6 +114,12 @@ joined_comments comments_beside(const record_buffer* customer, const record_buff
   return {comments_for_orders(customer), column(source, text::comments)};
 }
 
+bool is_first(const order_block& m, const record_buffer* source) {
+  int line = 1;
+  while (line < m.at.source.lines() && !m.at.source.link(line)) ++line;
+  return m.at.source.link(line) == head_of(source)->address;
+}
+
 void copy_head(order_block& m, const record_buffer* source, bool by_mistake) {
   const seed_sale_fields& at = m.at;
   document_comes(m, by_mistake);
@@ -121,7 +127,7 @@ void copy_head(order_block& m, const record_buffer* source, bool by_mistake) {
   const bool is_his = is_customers_own(m, source);
   const bool was_filed_for_him =
       m.doc_address && occ_value(m.working_record, value::customer, 1) == m.at.customer.link();
-  if (is_his && !was_filed_for_him && names_only(m, head_of(source)->address)) usual.leave();
+  if (is_his && (by_mistake || !was_filed_for_him) && is_first(m, source)) usual.leave();
   if (is_his || !at.comments.lines()) comments_beside(usual.customer.get(), source).take(m);
   if (const std::string terms = text_in(source, text::terms); !terms.empty() && gives_way(m, at.terms))
     at.terms.put(terms_in_words(terms));
@@ -152,7 +158,7 @@ void leave_terms(const order_block& m, const std::string& agreed) {
   m.at.terms.put(own.empty() || !may_owe(customer.get()) ? "CASH" : own);
 }
 
-// Of a document that was named by mistake. What the others say comes back.
+// Of a document that was named by mistake.
 void forget_head(order_block& m, const record_buffer* wrong) {
   const column agreed = agreements_by_names(m);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
@@ -179,14 +185,18 @@ void forget_head(order_block& m, const record_buffer* wrong) {
     if (typed_into(m, m.at.ship_to)) take_back(m, m.at.ship_to);
     renew_tax(m, m.is_exempt);
   }
-  follow_own_documents(m);
   follow_names(m, agreed);
 }
 
-// Nothing comes in its place.
+// What the documents say that stand now counts, as if no other had ever been named.
+void renew_head(order_block& m) {
+  for (const record_ptr& source : orders_on(m)) copy_head(m, source.get(), true);
+  usual_head(m).fill();
+}
+
 void leave_head(order_block& m, const record_buffer* wrong) {
   forget_head(m, wrong);
-  usual_head(m).fill();
+  renew_head(m);
 }
 
 // The discounts that the line has from its document leave that with it. Once something was delivered they
@@ -208,9 +218,10 @@ std::vector<int> untie_discounts(const order_block& m, int line) {
 // first takes the current line, and each further one a new line below it. The discounts of a line come with
 // it, in place of the former document's, which are given from the last on. False: nothing more shall be
 // copied.
-bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, bool has_quantity,
+bool take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong, bool has_quantity,
                 std::vector<int>& former_discounts, int& line) {
   const auto [address, only] = wanted;
+  const bool by_mistake = replaces_wrong && !m.doc_address;
   const record_ptr source = order_to_take(m, address);
   if (!source || address == m.doc_address) return true;
   if (has_expired(source.get()) && !ask_yes_no(message::caution, "Quotation is expired. Process anyway"))
@@ -245,7 +256,7 @@ bool take_lines(order_block& m, const offered_line& wanted, bool by_mistake, boo
     tell_nothing_open(source.get(), variety);
     return true;
   }
-  copy_head(m, source.get(), by_mistake);
+  if (!replaces_wrong) copy_head(m, source.get(), false);
   follow_exemption(m, source.get(), taken);
   return true;
 }
@@ -428,12 +439,8 @@ void follow_document(order_block& m, int line) {
 }
 
 void follow_own_documents(order_block& m) {
-  std::set<mlDMA> sources;
-  for (int line = 1; line <= m.at.source.lines(); ++line)
-    if (const mlDMA address = m.at.source.link(line); address && sources.insert(address).second)
-      if (const record_ptr source = read_of(m.database, T_SEED_ORDER, address);
-          source && is_customers_own(m, source.get()))
-        copy_head(m, source.get(), true);
+  for (const record_ptr& source : orders_on(m))
+    if (is_customers_own(m, source.get())) copy_head(m, source.get(), true);
 }
 
 void leave_contracts_of_others(order_block& m) {
@@ -495,6 +502,7 @@ int contract() {
   }
   await_new_filings();
   const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
+  const bool replaces_wrong = by_mistake || former;
   std::vector<int> discounts = untie_discounts(m, line);
   m.at.source.put_link(0, line);
   if (typed->empty()) {
@@ -514,8 +522,8 @@ int contract() {
     chosen = {{found, 0}};
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
-    if (!take_lines(m, o, by_mistake, wanted.has_quantity(), discounts, line)) break;
-  if (former) usual_head(m).fill();
+    if (!take_lines(m, o, replaces_wrong, wanted.has_quantity(), discounts, line)) break;
+  if (replaces_wrong) renew_head(m);
   wanted.put_back(m, first);
   follow_with_discounts(m, first);
   add_up_order(m);

@@ -185,10 +185,10 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   leave_place(m, occ_value(wrong, value::ship_to, 1));
 }
 
-// What the other orders say counts again.
+// What the orders say that stand now counts, as if it had never been named.
 void leave_head(invoice_block& m, const record_buffer* wrong) {
   const column agreed = agreements_by_names(m);
-  forget_head(m, wrong);
+  if (!occ_locate_value(0, m.at.source, head_of(wrong)->address)) forget_head(m, wrong);
   follow_orders(m, true);
   follow_names(m, agreed);
 }
@@ -362,9 +362,10 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
   typed.former = 0;
   if (former && m.doc_address) note_typed_beside(m, former.get());
-  if (former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
+  if (former)
     leave_head(m, former.get());
-  take_head(m, order.get(), by_mistake);
+  else
+    take_head(m, order.get(), by_mistake);
   follow_exemption(m, order.get(), taken);
   return taken.size() == coming.size();
 }
@@ -382,14 +383,8 @@ void order_deleted(invoice_block& m, int line) {
 }
 
 void follow_orders(invoice_block& m, bool for_wrong) {
-  std::vector<mlDMA> orders;
-  for (int line = 1; line <= m.at.source.lines(); ++line)
-    if (const mlDMA address = m.at.source.link(line); address && !std::ranges::count(orders, address))
-      orders.push_back(address);
-  for (const mlDMA address : orders)
-    if (const record_ptr order = read_of(m.database, T_SEED_ORDER, address);
-        order && is_customers_own(m, order.get()))
-      take_head(m, order.get(), for_wrong);
+  for (const record_ptr& order : orders_on(m))
+    if (for_wrong || is_customers_own(m, order.get())) take_head(m, order.get(), for_wrong);
 }
 
 // It has come with an order that no line names any more.

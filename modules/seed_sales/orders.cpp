@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <map>
+#include <set>
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -101,10 +102,13 @@ bool is_customers_own(const seed_sale_block& m, const record_buffer* order) {
   return !owner || owner == m.at.customer.link();
 }
 
-bool names_only(const seed_sale_block& m, mlDMA order) {
-  int line = m.at.source.lines();
-  while (line && (!m.at.source.link(line) || m.at.source.link(line) == order)) --line;
-  return !line;
+std::vector<record_ptr> orders_on(const seed_sale_block& m) {
+  std::set<mlDMA> seen{0};
+  std::vector<record_ptr> orders;
+  for (int line = 1; line <= m.at.source.lines(); ++line)
+    if (const mlDMA address = m.at.source.link(line); seen.insert(address).second)
+      if (record_ptr order = read_of(m.database, T_SEED_ORDER, address)) orders.push_back(std::move(order));
+  return orders;
 }
 
 std::vector<int> discounts_in(const record_buffer* order, int line) {
@@ -400,7 +404,7 @@ record_ptr untie_order(seed_sale_block& m, int line) {
   m.at.source.put_link(0, line);
   m.at.source_line.put("", line);
   leave_currency(m);
-  if (occ_locate_value(0, m.at.source, order) || (m.doc_address && names_only(m, order))) return nullptr;
+  if (occ_locate_value(0, m.at.source, order) || (m.doc_address && orders_on(m).empty())) return nullptr;
   record_ptr left = read_of(m.database, T_SEED_ORDER, order);
   if (left && m.doc_address) note_typed_beside(m, left.get());
   return left;

@@ -40,7 +40,7 @@ struct line_source {
   int line = 0;  // none, or it is gone
 };
 line_source source_of(const seed_sale_block&, int line);
-bool names_only(const seed_sale_block&, mlDMA order);  // no line is from another one
+std::vector<record_ptr> orders_on(const seed_sale_block&);  // each once, as the lines name them
 composite_account account_on(const record_buffer* order, int line);
 // Or nobody's. What an order has only from its customer doesn't go on to another one.
 bool is_customers_own(const seed_sale_block&, const record_buffer* order);

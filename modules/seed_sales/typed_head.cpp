@@ -46,18 +46,23 @@ void note_typed_beside(seed_sale_block& m, const record_buffer* wrong) {
   using his = seed_customer;
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   const bool is_own = is_customers_own(m, wrong);
-  const auto note_other = [&m, is_own](field f, const auto& stands, const auto& ordered, const auto& usual) {
+  const std::vector<record_ptr> others = orders_on(m);
+  const auto note_other = [&](field f, const auto& stands, const auto& usual, const auto& said_by) {
+    const auto ordered = said_by(wrong);
     const bool is_usual = stands == usual && (!is_own || ordered == std::decay_t<decltype(ordered)>());
-    if (stands != ordered && !is_usual) note(m, f);
+    const auto says_so = [&](const record_ptr& order) { return said_by(order.get()) == stands; };
+    if (stands != ordered && !is_usual && std::ranges::none_of(others, says_so)) note(m, f);
   };
   std::string via = text_in(customer.get(), his::text::ship_via);
   if (via.empty()) via = company_text(m, defaults::settings::ship_via);
-  note_other(m.at.ship_via, m.at.ship_via.text(), text_in(wrong, text::ship_via), via);
-  note_other(m.at.terms, m.at.terms.text(), terms_in_words(text_in(wrong, text::terms)),
-             terms_in_words(terms_code_of(m, customer.get())));
+  note_other(m.at.ship_via, m.at.ship_via.text(), via,
+             [](const record_buffer* order) { return text_in(order, text::ship_via); });
+  note_other(m.at.terms, m.at.terms.text(), terms_in_words(terms_code_of(m, customer.get())),
+             [](const record_buffer* order) { return terms_in_words(text_in(order, text::terms)); });
   for (const auto& [f, ordered, usual] : {std::tuple{m.at.salesman, value::salesman, his::value::salesman},
                                           std::tuple{m.at.ship_to, value::ship_to, his::value::ship_to}})
-    note_other(f, f.link(), occ_value(wrong, ordered, 1), occ_value(customer.get(), usual, 1));
+    note_other(f, f.link(), occ_value(customer.get(), usual, 1),
+               [at = ordered](const record_buffer* order) { return occ_value(order, at, 1); });
 }
 
 const typed_field* typed_into(const seed_sale_block& m, field f) {

@@ -120,6 +120,19 @@ TEST_F(seed_clerks, take_an_order_off_a_filed_invoice) {
             "");
 }
 
+// Of two orders the later line's counts: the first was the wrong one, at once or after filing.
+TEST_F(seed_clerks, correct_the_first_of_two_orders) {
+  const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\n" + filed,
+                    right = "go KO:1\nenter 26003\nexpect TE = NET 45\nexpect SA = WALT\n";
+  const auto order = [&](const std::string& days) {
+    return "enter RUSK\ngo FL\nenter 3\ngo TE\nenter NET " + days + "\n";
+  };
+  EXPECT_EQ(play("open KO\n" + order("30") + corn + order("45") + "go SA\nenter WALT\n" + corn + order("60") +
+                 corn + "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\ngo KO:2\nenter 26002\n" +
+                 right + "go KO:1\nenter 26001\n" + filed + found("1001") + "click Shipping\n" + right),
+            "");
+}
+
 // The first order goes to Linden, who has an agreement for the corn's trait: 35.00 a bag, not 38.50.
 TEST_F(seed_clerks, owe_the_trait_of_whoever_gets_the_seed_in_the_end) {
   const std::string orders =
