@@ -152,7 +152,7 @@ int paid_by_field() {
       m.at.item.go(last_line(m) + 1);
       return 0;
     }
-    tender_typed(m.own, total, row, account_rule(m));
+    tender_typed(m.own, total, row, account_rule(m), paid_before(m));
     if (added) m.own.tendered.go(row);
     if (shows_rest(m.own, row)) show_alert(alert::plain, "Payment is less than invoice total");
   }

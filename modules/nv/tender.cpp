@@ -157,7 +157,7 @@ int by_field() {
       m.at.item.go(last_line(m) + 1);
       return 0;
     }
-    tender_typed(m.own, m.at.total.number(), row, account_rule(m));
+    tender_typed(m.own, m.at.total.number(), row, account_rule(m), paid_before(m));
     shows_rest(m.own, row);
   }
   settle_tender(m);

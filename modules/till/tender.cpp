@@ -143,7 +143,8 @@ bool refuses_scan(field money, int row, amount total) {
   return true;
 }
 
-void tender_typed(const till_fields& at, amount total, int row, const may_charge& allowed) {
+void tender_typed(const till_fields& at, amount total, int row, const may_charge& allowed,
+                  amount paid_before) {
   if (total < 0) turn_into_refund(at, total, row);
   if (!at.tendered.number(row)) remove_tender_row(at, row--);
   for (int n = tender_rows(at); n > settled_rows(at); --n) {  // rows that the cursor has skipped
@@ -152,12 +153,13 @@ void tender_typed(const till_fields& at, amount total, int row, const may_charge
     if (n <= row) --row;
   }
   if (row && at.paid_by.empty(row)) at.paid_by.put(pay_type::cash, row);
-  take_off_rows(at, tendered(at) - total, row);
+  take_off_rows(at, tendered(at) + paid_before - total, row);
   const amount rest = total - tendered(at);
   // Nothing tendered means the account; so does the rest of a sale that is partly on it already.
   const bool charged =
       !tender_rows(at) ? total && allowed() : at.on_account.number() && (total > 0) == (rest > 0);
-  at.on_account.put_amount(charged ? rest : 0);
+  const amount owed = charged ? rest : 0;
+  at.on_account.put_amount(paid_before ? std::max(owed, paid_before) : owed);
   cover_total(at, total, row);
 }
 
@@ -209,7 +211,7 @@ void type_chosen(const till_fields& at, amount total, int row, const may_charge&
   if (at.paid_by.empty(row) && !at.tendered.empty(row)) at.paid_by.put(pay_type::cash, row);
   if (!at.tendered.empty(row)) return;
   at.tendered.put_amount(at.on_account.number() - paid_before, row);
-  tender_typed(at, total, row, allowed);
+  tender_typed(at, total, row, allowed, paid_before);
 }
 
 // The buttons: how the open amount is paid.

@@ -77,9 +77,9 @@ void remove_tender_row(const till_fields&, int row);
 bool refuses_scan(field money, int row, amount total);
 
 // What was typed, or chosen, in a row; the others follow, so that the total stays covered. `paid_before`, by
-// receipts and credits, stays on the customer's account, unless somebody types it into a row.
+// receipts and credits, stays on the customer's account: who hands over more than the rest gets change.
 using may_charge = std::function<bool()>;  // to the customer's account; false, after a message
-void tender_typed(const till_fields&, amount total, int row, const may_charge&);
+void tender_typed(const till_fields&, amount total, int row, const may_charge&, amount paid_before = 0);
 void type_chosen(const till_fields&, amount total, int row, const may_charge&, amount paid_before = 0);
 void choose_payment(const till_fields&, amount total, const std::string& how, const may_charge&,
                     amount paid_before = 0);                                  // "CASH" ...

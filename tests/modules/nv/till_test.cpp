@@ -624,7 +624,9 @@ TEST(till, collects_only_what_is_still_open_of_an_invoice) {
              of_invoice + "1001\nexpect PD = 107.00\npress Shift+F11\n" + of_invoice +
              "1001\nexpect CA = 71.40\nexpect PD = 128.40\npress F9\nopen POS\n" + of_invoice + "1002\n" +
              open + "press F7\n" + of_invoice + "1002\nexpect TEN = 50.00\ngo NV\nenter 1003\n" + open +
-             "press F5\nexpect TEN = 50.00\ngo QS:1\nenter 6\nexpect TEN = 71.40\nexpect WG = 57.00\n" +
+             "press F5\nexpect TEN = 50.00\nenter 60.00\nexpect WG = 57.00\ngo QS:1\nenter 6\nexpect TEN = "
+             "71.40\n" +
+             "expect WG = 57.00\n" +
              "press F10\nexpect NV = 1004\npress F9\n"
              // And one who puts down 20.00 in cash
              "open NV\nenter BAKER\ngo QO:1\nenter 5 | RAKE\ngo CA\nenter 20.00\npress Ctrl+F5\n"
