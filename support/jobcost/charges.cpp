@@ -656,6 +656,24 @@ static bool keeps_jobs(const charged_lines& now, const charged_lines& before) {
   });
 }
 
+// Of a line and its copy whose invoice is void, the upper one was billed.
+static void mark_copies_of_released(record_buffer* now, const charged_lines& all_before) {
+  const billing_fields& fields = all_before.fields;
+  const auto each_released = [&](const record_buffer* r, auto see) {
+    for (int line = 1; line <= occ_count(r, fields.billed_quantity); ++line)
+      if (!occ_value(r, fields.invoice, line)) see(line, text_in(r, fields.billed_quantity, line));
+  };
+  std::multiset<std::string> billed;
+  each_released(all_before.document, [&](int, const std::string& quantity) { billed.insert(quantity); });
+  each_released(now, [&](int line, const std::string& quantity) {
+    if (quantity.empty()) return;
+    if (const auto known = billed.find(quantity); known != billed.end())
+      billed.erase(known);
+    else
+      put_number_in(now, fields.billed_quantity, line, 0);
+  });
+}
+
 // What invoices have billed with each line stays, though it may be another one now. Of older bills only the
 // invoice tells the quantity.
 static void keep_billed_quantities(record_buffer* now, const charged_lines& all_before) {
@@ -689,13 +707,13 @@ static void keep_billed_quantities(record_buffer* now, const charged_lines& all_
 
 // A price that was agreed is for the whole line. Of one that was billed, what gets a line of its own takes
 // its part of the price along; the price stays when they cost less than was billed, and grows when they cost
-// more.
+// more. Parts that were billed each for itself keep theirs until all of that is void.
 static void share_agreed_prices(record_buffer* now, const charged_lines& lines, const charged_lines& had) {
   const billing_fields& fields = lines.fields;
   if (!fields.margin) return;
   struct agreement {
     amount price = 0, had = 0, has = 0, billed = 0;
-    bool is_divided = false;
+    bool is_divided = false, has_parts = false, is_billed = false;
     std::vector<int> lines = {};
   };
   std::map<std::pair<goods, std::string>, agreement> all;
@@ -711,16 +729,21 @@ static void share_agreed_prices(record_buffer* now, const charged_lines& lines, 
     }
   };
   each(had, [&](agreement& a, const divided_lines&, int line) {
-    a.price += number_in(had.document, fields.to_bill, line);
+    const amount part = number_in(had.document, fields.to_bill, line);
+    const std::string told = text_in(had.document, fields.margin, line);
+    a.has_parts |= told.starts_with('=') && told != '=' + std::to_string(part);
+    a.price += part;
     a.had += std::abs(had.measure(line));
   });
   each(lines, [&](agreement& a, const divided_lines& divided, int line) {
     a.lines.push_back(line);
+    a.is_billed |= occ_value(now, fields.invoice, line) != 0;
     a.has += std::abs(lines.measure(line));
     if (!divided.was_billed_in_part(line)) a.billed += std::abs(divided.billed(line));
   });
   for (const auto& [key, a] : all) {
-    if (!a.is_divided || !a.has || !a.had) continue;
+    const bool is_shared = a.is_divided || (a.has_parts && !a.is_billed);
+    if (!is_shared || !a.has || !a.had) continue;
     const amount price = rounded_product(a.price, std::max(a.has, a.billed), std::max(a.had, a.billed));
     amount shared = 0, given = 0;
     for (const int line : a.lines) {
@@ -823,7 +846,7 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
       occ_put_text2(now, fields.date, others[n], "");
     }
   }
-  if (billed.empty()) return true;
+  mark_copies_of_released(now, had);
   keep_billed_quantities(now, had);
   if (!keeps_jobs(lines, had) || !adds_nothing(lines, had)) return refuse_billed(before);
   tell_of_other_amounts(lines, had);

@@ -454,7 +454,13 @@ TEST_F(jobs, are_billed_anew_as_agreed_for_a_purchase_whose_price_was_corrected)
                          on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill + "press F10\n"),
             "");
   EXPECT_EQ(company.play(price + "2000\ngo QO:1\npress Ctrl+G\ngo UP:2\n" + again + "900\n" + filed +
-                         on_nv("1002") + undone("V") + "expect @ = Add:\n" + bill),
+                         on_nv("1002") + undone("V") + "expect @ = Add:\n" + bill + "press F10\n"),
+            "");
+  // Also when it is divided, or one line again, while the invoice is void.
+  EXPECT_EQ(company.play(on_nv("1003") + undone("V") + "expect @ = Add:\n" + price +
+                         "1000\ngo QO:1\npress Ctrl+G\n" + filed + bill + "press F10\n" + on_nv("1004") +
+                         undone("V") + "expect @ = Add:\n" + price + "2000\ngo QO:2\npress Ctrl+Delete\n" +
+                         filed + bill),
             "");
 }
 
