@@ -1,0 +1,251 @@
+// Documents that charge jobs are filed again: what was billed of them stays billed, and nothing is billed
+// twice.
+#include <set>
+#include <utility>
+
+#include "alerts/alerts.h"
+#include "billed_lines.h"
+#include "get/common.h"
+#include "postings/postings.h"
+#include "slotio/items.h"
+#include "tables/nv.h"
+
+namespace {
+
+// The job may be deleted by now: then it can't be un-billed there, and its invoice is all that leads on.
+bool refuse_billed(const record_buffer* document) {
+  const std::vector<mlDMA> invoices = invoices_billing(document);
+  const record_ptr only(invoices.size() == 1 ? rcred(document->database, invoices.front()) : nullptr);
+  const std::string which =
+      only ? "Sales invoice " + text_in(only.get(), nv::text::number) : "A sales invoice";
+  show_alert(alert::plain,
+             (which + " has billed this to a job. Un-bill it first, or void the invoice.").c_str());
+  return false;
+}
+
+// For each invoice: the jobs that it has billed for lines of the document.
+std::map<mlDMA, std::set<mlDMA>> jobs_billed(const charged_lines& of) {
+  std::map<mlDMA, std::set<mlDMA>> jobs;
+  for (int line = 1; line <= occ_count_values(of.document, of.fields.invoice); ++line)
+    if (const mlDMA invoice = occ_value(of.document, of.fields.invoice, line))
+      jobs[invoice].insert(of.job(line));
+  return jobs;
+}
+
+// Another job's customer would never be charged for a line that somebody else was. None may have it at all.
+bool keeps_jobs(const charged_lines& now, const charged_lines& before) {
+  const auto billed_before = jobs_billed(before);
+  return std::ranges::all_of(jobs_billed(now), [&](const auto& of) {
+    const auto known = billed_before.find(of.first);
+    return std::ranges::all_of(of.second, [&](mlDMA job) {
+      return !job || (known != billed_before.end() && known->second.contains(job));
+    });
+  });
+}
+
+// Of a line and its copy whose invoice is void, the upper one was billed.
+void mark_copies_of_released(record_buffer* now, const charged_lines& all_before) {
+  const billing_fields& fields = all_before.fields;
+  const auto each_released = [&](const record_buffer* r, auto see) {
+    for (int line = 1; line <= occ_count(r, fields.billed_quantity); ++line)
+      if (!occ_value(r, fields.invoice, line)) see(line, text_in(r, fields.billed_quantity, line));
+  };
+  std::multiset<std::string> billed;
+  each_released(all_before.document, [&](int, const std::string& quantity) { billed.insert(quantity); });
+  each_released(now, [&](int line, const std::string& quantity) {
+    if (quantity.empty()) return;
+    if (const auto known = billed.find(quantity); known != billed.end())
+      billed.erase(known);
+    else
+      put_number_in(now, fields.billed_quantity, line, 0);
+  });
+}
+
+// What invoices have billed with each line stays, though it may be another one now. Of older bills only the
+// invoice tells the quantity.
+void keep_billed_quantities(record_buffer* now, const charged_lines& all_before) {
+  const billing_fields& fields = all_before.fields;
+  const record_buffer* before = all_before.document;
+  for (const mlDMA at : invoices_billing(now)) {
+    const std::vector<int> lines = lines_billed_by(now, fields.invoice, at),
+                           had = lines_billed_by(before, fields.invoice, at);
+    std::vector<std::pair<int, std::string>> shipped;  // by the line of the document, as it was
+    const auto on_invoice = [&](std::size_t k) {
+      const record_ptr invoice(shipped.empty() ? rcred(now->database, at) : nullptr);
+      int n = 0;
+      for (const charge_line& charge : charges_on(invoice.get())) {
+        ++n;
+        if (charge.document == head_of(before)->address)
+          shipped.emplace_back(charge.line, text_in(invoice.get(), nv::text::shipped, n));
+      }
+      std::ranges::sort(shipped);
+      return k < shipped.size() ? get::decimal_quantity(shipped[k].second.c_str()) : 0;
+    };
+    for (std::size_t k = 0; k < std::min(lines.size(), had.size()); ++k) {
+      const std::string billed = text_in(before, fields.billed_quantity, had[k]);
+      const auto by_older_bill = [&] {
+        return all_before.has_pieces(had[k]) ? on_invoice(k) : all_before.cost(had[k]);
+      };
+      occ_put_text2(now, fields.billed_quantity, lines[k],
+                    (billed.empty() ? std::to_string(by_older_bill()) : billed).c_str());
+    }
+  }
+}
+
+// A price that was agreed is for the whole line. Of one that was billed, what gets a line of its own takes
+// its part of the price along; the price stays when they cost less than was billed, and grows when they cost
+// more. Parts that were billed each for itself keep theirs until all of that is void.
+void share_agreed_prices(record_buffer* now, const charged_lines& lines, const charged_lines& had) {
+  const billing_fields& fields = lines.fields;
+  if (!fields.margin) return;
+  struct agreement {
+    amount price = 0, had = 0, has = 0, billed = 0;
+    bool is_divided = false, has_parts = false, is_billed = false;
+    std::vector<int> lines = {};
+  };
+  std::map<std::pair<charged_goods, std::string>, agreement> all;
+  const auto each = [&](const charged_lines& of, auto add) {
+    const divided_lines divided{of};
+    for (int line = 1; line <= divided.last(); ++line) {
+      const std::string told = text_in(of.document, fields.margin, line);
+      const bool is_agreed = told.starts_with('=') || told.starts_with('+');
+      if (!is_agreed || (!divided.is_known(line) && !occ_value(of.document, fields.invoice, line))) continue;
+      agreement& a = all[{divided.of(line), told}];
+      a.is_divided |= !divided.billed(line);
+      add(a, divided, line);
+    }
+  };
+  each(had, [&](agreement& a, const divided_lines&, int line) {
+    const amount part = number_in(had.document, fields.to_bill, line);
+    const std::string told = text_in(had.document, fields.margin, line);
+    a.has_parts |= told.starts_with('=') && told != '=' + std::to_string(part);
+    a.price += part;
+    a.had += std::abs(had.measure(line));
+  });
+  each(lines, [&](agreement& a, const divided_lines& divided, int line) {
+    a.lines.push_back(line);
+    a.is_billed |= occ_value(now, fields.invoice, line) != 0;
+    a.has += std::abs(lines.measure(line));
+    if (!divided.was_billed_in_part(line)) a.billed += std::abs(divided.billed(line));
+  });
+  for (const auto& [key, a] : all) {
+    const bool is_shared = a.is_divided || (a.has_parts && !a.is_billed);
+    if (!is_shared || !a.has || !a.had) continue;
+    const amount price = rounded_product(a.price, std::max(a.has, a.billed), std::max(a.had, a.billed));
+    amount shared = 0, given = 0;
+    for (const int line : a.lines) {
+      shared += std::abs(lines.measure(line));
+      const amount part = rounded_product(price, shared, a.has) - given;
+      put_number_in(now, fields.to_bill, line, part);
+      occ_put_text2(now, fields.margin, line, ('=' + std::to_string(price)).c_str());
+      given += part;
+    }
+  }
+}
+
+// Hours or goods that are added to a billed line would never be charged: they need a line of their own. What
+// was taken off by mistake may come back.
+bool adds_nothing(const charged_lines& now, const charged_lines& before) {
+  struct sums {
+    amount added = 0, had = 0, has = 0, billed = 0;
+  };
+  std::map<std::pair<charged_goods, mlDMA>, sums> all;
+  const auto each = [&](const charged_lines& lines, auto add) {
+    const divided_lines divided{lines};
+    for (int line = divided.last(); line; --line)
+      if (occ_value(lines.document, lines.fields.invoice, line))
+        add(all[{divided.of(line), lines.item(line)}], divided, line);
+  };
+  each(before, [&](sums& sum, const divided_lines&, int line) {
+    sum.added -= std::abs(before.quantity(line));
+    sum.had += std::abs(before.measure(line));
+  });
+  each(now, [&](sums& sum, const divided_lines& divided, int line) {
+    sum.added += std::abs(now.quantity(line));
+    sum.has += std::abs(now.measure(line));
+    sum.billed += std::abs(divided.billed(line));
+  });
+  return std::ranges::all_of(all, [](const auto& of) {
+    const sums& sum = of.second;
+    return sum.added <= 0 || sum.has <= std::max(sum.had, sum.billed);
+  });
+}
+
+// Whoever types another amount or price for a billed line may believe that the next invoice makes up the
+// difference.
+void tell_of_other_amounts(const charged_lines& now, const charged_lines& before) {
+  const billing_fields& fields = now.fields;
+  const divided_lines divided{now};
+  bool has_parts = false;
+  for (int line = divided.last(); line; --line)
+    has_parts |= divided.is_known(line) && !occ_value(now.document, fields.invoice, line);
+  billed_amounts billed{now.document->database};
+  for (int line = occ_count_values(before.document, fields.invoice); line; --line) {
+    const mlDMA invoice = occ_value(before.document, fields.invoice, line);
+    const amount to_bill = number_in(now.document, fields.to_bill, line);
+    if (!invoice || invoice != occ_value(now.document, fields.invoice, line) ||
+        now.quantity(line) != before.quantity(line) ||
+        (has_parts && now.measure(line) != before.measure(line)) ||
+        to_bill == number_in(before.document, fields.to_bill, line) ||
+        to_bill ==
+            billed.of(before.document,
+                      {.document = head_of(before.document)->address, .line = line, .invoice = invoice}))
+      continue;
+    show_alert(alert::plain,
+               "An invoice has billed another amount for this.\r"
+               "Un-bill the line if the customer is to pay the new one.");
+    return;
+  }
+}
+
+}
+
+bool keeps_billing(record_buffer* now, const record_buffer* before,
+                   const std::vector<posting_line>* postings) {
+  const billing_fields fields = fields_of(now);
+  const record_ptr journal =
+      before && fields.journal ? journal_of(now->database, before, fields.journal) : nullptr;
+  const charged_lines lines{now, fields, postings, nullptr}, had{before, fields, nullptr, journal.get()};
+  const auto look = [&](const record_buffer* r, int line) {
+    return text_in(r, fields.quantity, line) + ' ' + text_in(r, fields.text, line);
+  };
+  std::map<mlDMA, std::vector<std::string>> billed;  // by invoice: how its lines looked
+  for (int line = 1; line <= occ_count_values(before, fields.invoice); ++line)
+    if (const mlDMA invoice = occ_value(before, fields.invoice, line))
+      billed[invoice].push_back(look(before, line));
+
+  // Of a line and its copy the one that looks as before was billed; if neither does, the upper one.
+  std::map<mlDMA, std::vector<int>> altered;
+  for (int line = 1; line <= occ_count_values(now, fields.invoice); ++line) {
+    const mlDMA invoice = occ_value(now, fields.invoice, line);
+    if (!invoice) continue;
+    std::vector<std::string>& looks = billed[invoice];
+    const auto same = std::ranges::find(looks, look(now, line));
+    if (same == looks.end())
+      altered[invoice].push_back(line);
+    else
+      looks.erase(same);
+  }
+  for (const auto& [invoice, looks] : billed) {
+    const std::vector<int>& others = altered[invoice];
+    if (others.size() < looks.size()) return refuse_billed(before);
+    for (std::size_t n = looks.size(); n < others.size(); ++n) {
+      put_number_in(now, fields.billed_quantity, others[n], 0);
+      occ_put_value(now, fields.invoice, others[n], 0);
+      occ_put_text2(now, fields.date, others[n], "");
+    }
+  }
+  mark_copies_of_released(now, had);
+  keep_billed_quantities(now, had);
+  if (!keeps_jobs(lines, had) || !adds_nothing(lines, had)) return refuse_billed(before);
+  tell_of_other_amounts(lines, had);
+  share_agreed_prices(now, lines, had);
+  return true;
+}
+
+bool may_take_back(const record_buffer* document) {
+  const int invoice = document ? fields_of(document).invoice : 0;
+  for (int line = invoice ? occ_count_values(document, invoice) : 0; line; --line)
+    if (occ_value(document, invoice, line)) return refuse_billed(document);
+  return true;
+}
