@@ -110,7 +110,13 @@ void share_agreed_prices(record_buffer* now, const charged_lines& lines, const c
       const std::string told = text_in(of.document, fields.margin, line);
       const bool is_agreed = told.starts_with('=') || told.starts_with('+');
       if (!is_agreed || (!divided.is_known(line) && !occ_value(of.document, fields.invoice, line))) continue;
-      agreement& a = all[{divided.of(line), told}];
+      const charged_goods what = divided.of(line);
+      auto known = all.find({what, told});
+      if (known == all.end() && &of == &lines)  // a part may be for another job now
+        known = std::ranges::find_if(all, [&](const auto& other) {
+          return other.first.second == told && other.first.first.item == what.item;
+        });
+      agreement& a = known == all.end() ? all[{what, told}] : known->second;
       a.is_divided |= !divided.billed(line);
       add(a, divided, line);
     }

@@ -464,6 +464,21 @@ TEST_F(jobs, are_billed_anew_as_agreed_for_a_purchase_whose_price_was_corrected)
             "");
 }
 
+// A third of the roofing was for the barn, as turns out when the shed has been billed.
+TEST_F(jobs, are_billed_their_part_of_a_price_that_was_agreed_for_another_one) {
+  const std::string filed = "press F10\nexpect @ = Add:\n", again = "\npress Home Shift+End\nenter ",
+                    bill = "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = ";
+  EXPECT_EQ(
+      company.play("pass [Enter] without changing\n" + open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" +
+                   filed + "enter J2 | Barn\ngo OW\nenter BAKER\n" + filed +
+                   "open VB\nenter IRONWOOD | IW-9 | 1\ngo DS:1\nenter Roofing | 3000.00\ngo AC:1\n" +
+                   "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 4000.00\n" + filed + open_job + job("J1") +
+                   bill + "4000.00\npress F10\n" + june + "open VB\npress F2\nexpect @ = Select:\ngo UP:1" +
+                   again + "2000\ngo QO:1\npress Ctrl+G\ngo UP:2" + again + "1000\ngo AC:2" + again +
+                   "5100+J2\n" + filed + open_job + job("J2") + bill + "1333.33\n"),
+      "");
+}
+
 // At a margin the customer would pay more for what the vendor's bill comes to in truth: the clerk is told.
 TEST_F(jobs, tell_that_a_purchase_was_billed_before_its_price_was_corrected) {
   const std::string filed = "press F10\nexpect @ = Add:\n",
