@@ -102,14 +102,14 @@ struct chosen_lots {
 // Those that may be planted, the poorest first: they won't get better.
 std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& varieties,
                                chosen_lots& chosen) {
-  constexpr char not_for_sale[] = "STK,CNS,PRD,TRL,CTD,NBL,BRE,FOU,RJT,RTN,DMP,STP,HLD,DRM";
+  constexpr char not_for_sale[] = "STK,CNS,PRD,TRL,CTD,NBL,BRE,FOU,RJT,RTN,DMP,STP,DRM";
   std::vector<found_lot> lots;
   for (const mlDMA of : varieties) {
     const record_ptr r = read_of(m.database, T_ITEM, of);
     for (int n = 1; n <= occ_count_values(r.get(), variety::value::lots); ++n) {
       const seed_goods lot(occ_value(r.get(), variety::value::lots, n), m.database);
       if (!lot || stock_of(lot) <= 0) continue;
-      if (lot.has_status(not_for_sale)) {
+      if (lot.has_status(not_for_sale) || (lot.has_status("HLD") && !lot.has_status("RLS"))) {
         chosen.left_out.insert(lot.number());
         continue;
       }

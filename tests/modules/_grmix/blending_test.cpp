@@ -761,13 +761,17 @@ TEST_F(blender, works_out_a_mix_for_so_many_acres) {
   EXPECT_EQ(company.check(), "");
 }
 
-// The poorest lots go first, but none that can't be sold: the user is told which.
+// The poorest lots go first, but none that can't be sold: the user is told which. What was on hold may be
+// released.
 TEST_F(blender, takes_no_seed_into_a_mix_that_cant_be_sold) {
-  EXPECT_EQ(company.play("open LOT\nenter BIGBLUE.N1\ngo STOPSALE\ntype X\npress F10\nexpect CODE empty\n"
-                         "press F9\nopen BLEND\ngo BN\nenter PRAIRIE\nmessage How many acres\nanswer 40\n"
-                         "message select lots\nanswer Y\nmessage left out for their status: BIGBLUE.N1\n"
-                         "answer\nexpect IF:2 = BIGBLUE.N2\n"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "open LOT\nenter BIGBLUE.N1\ngo STOPSALE\ntype X\npress F10\nexpect CODE empty\n"
+          "enter BIGBLUE.N2\ngo HOLD\ntype X\ngo RELEASED\ntype X\npress F10\n"
+          "expect CODE empty\npress F9\nopen BLEND\ngo BN\nenter PRAIRIE\nmessage How many acres\nanswer 40\n"
+          "message select lots\nanswer Y\nmessage left out for their status: BIGBLUE.N1\n"
+          "answer\nexpect IF:2 = BIGBLUE.N2\n"),
+      "");
 }
 
 // 100 pounds were blended before dearer seed came into their lot. With the finished quantity, or for more
