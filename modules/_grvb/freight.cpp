@@ -3,6 +3,7 @@
 #include <cmath>
 #include "alerts/alerts.h"
 #include "grvb.h"
+#include "seedstock/varieties.h"
 
 namespace {
 
@@ -108,9 +109,11 @@ void spread_cost_line(bill_block& m, int line) {
 
 namespace {
 
+// What somebody has typed for the same lot is described as its seed, and stays as it is.
 bool is_share(const bill_block& m, int line, mlDMA lot) {
   return lot && m.lot().link(line) == lot &&
-         flags_from_text(m.own.classes.text(line).c_str()) & bill_flag::without_quantity;
+         flags_from_text(m.own.classes.text(line).c_str()) & bill_flag::without_quantity &&
+         m.at.description.text(line) != SeedBuildDescription(get::read(T_ITEM, m.at.item.link(line)).get());
 }
 
 // A line that was copied stands between the other one and its shares.

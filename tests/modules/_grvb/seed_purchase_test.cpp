@@ -1558,6 +1558,17 @@ TEST_F(seed_buyer, shares_freight_out_anew_when_a_quantity_is_corrected) {
             "");
 }
 
+// Each lot was billed 0.10 a pound on top, in a line of its own.
+TEST_F(seed_buyer, leaves_costs_that_were_typed_for_each_lot_when_a_quantity_is_corrected) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | K-1 | 600 | ALF301.A26 | 600 | ALF301.A26 | 400 | ALF301.A27\n"
+                   "enter 400 | ALF301.A27\ngo UP:2\nenter 0.10\ngo UP:4\nenter 0.10\nclick Costs\n"
+                   "go LC:2\nenter 7,B\ngo LC:4\nenter 7,B\nclick Invoice\ngo QO:1\nenter 900\n"
+                   "expect AM:1 = 1935.00\nexpect AM:2 = 60.00\nexpect AM:4 = 40.00\n",
+                   "IRIS"),
+      "");
+}
+
 // The vendor still asks for 100.01. A copy of a line bears nothing before it is told to, and the tax of the
 // second alfalfa isn't that of the first.
 TEST_F(seed_buyer, leaves_the_freight_of_a_deleted_line_to_the_others) {
