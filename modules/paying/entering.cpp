@@ -233,12 +233,22 @@ void put_usual_parts(const pay_block& b, const composite_account& a) {
   b.at.centre.put(account_text(a));
 }
 
-// Whether the record gives this account its centre, as that of a department's wages: then it isn't
-// the head's.
-static bool names_centre(const record_buffer* r, int field, const composite_account& a) {
-  for (int n = 1; n < occ_count_values(r, field); n += 2)
-    if (occ_value(r, field, n) == a.account && occ_value(r, field, n + 1) == a.centres[0]) return true;
-  return false;
+// Accounts that records and settings give a centre, as that of a department's wages: it isn't the head's.
+static std::vector<composite_account> accounts_with_centre(const pay_block& b) {
+  using own = emp::value;
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  std::vector<composite_account> all;
+  const auto add_pairs = [&](const record_buffer* r, int field) {
+    for (int n = 1; n < occ_count_values(r, field); n += 2)
+      all.push_back({occ_value(r, field, n), {occ_value(r, field, n + 1)}});
+  };
+  add_pairs(b.system_defaults, defaults::value::accounts);
+  for (const int field : {own::wage_account, own::tax_account, own::deduction_account, own::expense_account})
+    add_pairs(employee.get(), field);
+  for (const wage_code& code : wage_codes(b.database, employee.get())) all.push_back(code.account);
+  for (const int way : {paid_by::check, paid_by::direct_deposit, paid_by::cash})
+    all.push_back(usual_cash(b, way));
+  return all;
 }
 
 static int centre_field() {
@@ -248,14 +258,12 @@ static int centre_field() {
   composite_account now;
   if (!look_up_account(b, b.refused, look_up::empty_ok | account_look_up::centre_alone, now)) return 0;
   put_usual_parts(b, now);
-  if (!b.doc_address) return 0;
-  using own = emp::value;
-  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  if (!b.shows_posted) return 0;
+  const std::vector<composite_account> own = accounts_with_centre(b);
   const auto has_own = [&](const composite_account& a) {
-    constexpr int fields[] = {own::wage_account, own::tax_account, own::deduction_account,
-                              own::expense_account};
-    return names_centre(b.system_defaults, defaults::value::accounts, a) ||
-           std::ranges::any_of(fields, [&](int n) { return names_centre(employee.get(), n, a); });
+    return std::ranges::any_of(own, [&](const composite_account& o) {
+      return o.account == a.account && o.centres[0] == a.centres[0];
+    });
   };
   const auto moved = [&](const composite_account& a) {
     composite_account to = moved_to_centres(a, before, now);

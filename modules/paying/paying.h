@@ -43,6 +43,7 @@ struct pay_block : document_block {
   mlDMA employee;
   tax_account_set accounts[payroll_taxes];  // no prompt shows them
   bool counts_in_month;
+  bool shows_posted;  // accounts as a stored check has them, also in a copy of it
   gone_line gone;
   bool told_both_sources, told_made_up;
   char fault[300];  // why the check can't be told

@@ -33,6 +33,7 @@ std::string show_check(document_block& base) {
   *b.fault = 0;
   b.employee = b.filled_for = check.employee;
   b.counts_in_month = check.counts_in_month;
+  b.shows_posted = true;
   b.terminates = check.ends_employment;
   put_name(at.name, check.name);
   at.address.put(address_line(name.get()));

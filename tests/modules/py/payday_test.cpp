@@ -695,7 +695,7 @@ TEST_F(payday, a_check_under_a_wrong_name_keeps_its_typed_deductions_and_account
       << "his wages were posted to a profit center";
 }
 
-// One center bears Lucy's wages by her own record, whoever bears the rest.
+// One center bears Lucy's wages and her deliveries by her own record, whoever bears the rest.
 TEST_F(payday, a_corrected_center_moves_only_what_went_to_the_wrong_one) {
   EXPECT_EQ(company.play(june + R"(pass already paid
 pass Recompute | Y
@@ -704,11 +704,20 @@ enter LUCY
 click Pay
 go WAGES
 enter 5060.10
+click Wage codes
+go WAGECODE:1
+enter DRV | Driving | 20.00
+go WAGEACCT:1
+enter 6030.10
 press F10
 expect CODE empty
 close
 open PY
 enter LUCY
+go UN:4
+enter 2.00
+go WC:4
+enter DRV
 click Details
 go GB
 enter .10
@@ -722,7 +731,16 @@ press F10
 expect @ = Add:
 press F2
 expect GA:1 = 5060.10
-expect NA = 1030.20)"),
+expect GA:2 = 6030.10
+expect NA = 1030.20
+press Alt+F10
+message Copy this record
+answer Y
+expect @ = Add:
+click Details
+go GB
+enter .10
+expect NA = 1030.10)"),
             "");
 }
 
