@@ -181,7 +181,8 @@ std::vector<check_line> excess_in(const check& c) {
 // pays the order.
 void take_back_for_other_orders(payment_plan& p, const written_checks& written) {
   constexpr int year = 366;
-  std::map<std::string, std::vector<check_line>> excess;  // by payee
+  // By payee. A nursery may be the trucker as well, and each of its checks takes off what is its kind.
+  std::map<std::string, std::vector<check_line>> of_nurseries, of_others;
   std::set<std::string> payees, orders;
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) payees.insert(c.payee);
@@ -195,9 +196,10 @@ void take_back_for_other_orders(payment_plan& p, const written_checks& written) 
   other.others.clear();
   const auto add_excess = [&] {
     leave_open(other, written);
-    for (auto* all : {&other.nurseries, &other.others}) {
+    for (const auto& [all, excess] :
+         {std::pair(&other.nurseries, &of_nurseries), std::pair(&other.others, &of_others)}) {
       for (const check& c : *all)
-        if (!other.is_uncertain) std::ranges::move(excess_in(c), std::back_inserter(excess[c.payee]));
+        if (!other.is_uncertain) std::ranges::move(excess_in(c), std::back_inserter((*excess)[c.payee]));
       all->clear();
     }
     other.is_uncertain = false;
@@ -219,8 +221,8 @@ void take_back_for_other_orders(payment_plan& p, const written_checks& written) 
       take_credit(other, memo.get());
   }
   add_excess();
-  for (check& c : p.nurseries) take_off(c, excess[c.payee], p.rate);
-  for (check& c : p.others) take_off(c, excess[c.payee], 0);
+  for (check& c : p.nurseries) take_off(c, of_nurseries[c.payee], p.rate);
+  for (check& c : p.others) take_off(c, of_others[c.payee], 0);
 }
 
 // For the invoice, or for all; what else came with the receipt, as a prepayment, still belongs to the

@@ -630,26 +630,34 @@ TEST(receipts, take_back_what_a_trucker_was_paid_too_much) {
 }
 
 // The next order is paid by another receipt. Its freight of 6.00 is more than he has got too much, or as
-// much.
+// much. A nursery that carries its flowers itself gives it back once.
 TEST(receipts, take_back_what_a_trucker_was_paid_too_much_for_an_order_of_another_one) {
-  const std::string second = another_sale(sells_and_is_paid);
-  for (const auto& [freight, excess, trucker] : {std::tuple("0.50", "4.00", 8'00), {"0", "6.00", 6'00}}) {
+  const std::string is_usual = sells_and_is_paid;
+  const std::string by_nursery = std::string(is_usual).insert(
+      is_usual.find("click Shipping"), "click Details\ngo SV\npress Home Shift+End\nenter CARVOSTA\n");
+  const std::tuple<std::string, std::string, std::string, figures> ways[] = {
+      {is_usual, "0.50", "FASTLANE has got $4.00", {{"01", 389'88}, {"FASTLANE", 8'00}}},
+      {is_usual, "0", "FASTLANE has got $6.00", {{"01", 389'88}, {"FASTLANE", 6'00}}},
+      {by_nursery, "0.50", "01 has got $4.00", {{"01", 397'88}}}};
+  for (const auto& [sale, freight, excess, carried] : ways) {
     marketer_books firm;
     ASSERT_EQ(firm.company.play(
-                  "station QX-1\npass Send it again | N\n" + std::string(sells_and_is_paid) +
+                  "station QX-1\npass Send it again | N\n" + sale +
                   "expect NM empty\npress F12\nmessage 4 checks written\nanswer\nclose\n"
                   "open KO\ngo KO\nenter QX100\nclick Shipping\ngo #4:1\npress Home Shift+End\nenter " +
-                  freight + "\npress F10\nexpect NM empty\nclose\n" + second +
+                  freight + "\npress F10\nexpect NM empty\nclose\n" + another_sale(sale) +
                   "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\npress F10\nexpect NM empty\n"
-                  "press F12\nmessage FASTLANE has got $" +
+                  "press F12\nmessage " +
                   excess +
                   " too much for other orders\nanswer Y\nmessage 4 checks written\nanswer\n"
                   "press F12\nmessage 0 checks written\nanswer\n"
                   "go NO\nenter 5001\npress F12\nmessage 0 checks written\nanswer\n"),
               "");
-    EXPECT_EQ(
-        firm.paid(),
-        (figures{{"01", 389'88}, {"FASTLANE", trucker}, {"BROKER", 6'00}, {"DESMOTEK", 276'12 - trucker}}));
+    figures paid = carried;
+    paid["BROKER"] = 6'00;
+    paid["DESMOTEK"] = 672'00 - 6'00;
+    for (const auto& [who, cents] : carried) paid["DESMOTEK"] -= cents;
+    EXPECT_EQ(firm.paid(), paid);
     EXPECT_EQ(firm.company.check(), "");
   }
 }
