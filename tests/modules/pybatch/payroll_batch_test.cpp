@@ -11,6 +11,7 @@
 #include "seriesdefs/seriesdefs.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
+#include "tests/fixtures/print_service.h"
 #include "tests/fixtures/session.h"
 #include "tests/fixtures/staff.h"
 
@@ -157,6 +158,17 @@ expect NM = JUNE)"),
   const int db = company.open();
   const record_ptr gus(rcred(db, employee(db, "GUS")));
   EXPECT_EQ(fixed_int(gus.get(), emp::fixed::terminated), date_text_to_day("06152026"));
+}
+
+TEST_F(payroll_batch, is_listed_on_as_many_pages_as_it_needs) {
+  hire(company.open(), 60);
+  company.close();
+  ASSERT_EQ(company.play(batch + "expect CN = 69\npress F7\nexpect screen PAYREGISTER\npress F7 F10\n"
+                                 "expect screen PAYREGISTER\npress F9\nexpect screen PYBATCH"),
+            "");
+  const std::string register_of_all = contents(company.folder / "Documents/REPORT.TXT");
+  for (const char* text : {"Worker E10060", "Page 2", "69 paychecks"})
+    EXPECT_NE(register_of_all.find(text), std::string::npos) << text;
 }
 
 // An account that is taken off leaves its wages to another one. The last one stays.
