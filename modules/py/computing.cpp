@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "alerts/alerts.h"
-#include "modules/document/journal.h"
 #include "py.h"
 
 bool amounts_follow(py_block& b) {
@@ -18,23 +17,6 @@ amount earned_this_year(const py_block& b) {
 }
 
 pay_block& pay_screen() { return py_screen(); }
-
-// A batch shares out wages that have an account of their own, even where this screen doesn't. Its checks stay
-// so when they are corrected.
-static pay_rules rules_for(const py_block& b) {
-  pay_rules rules = b.rules;
-  if (!b.doc_address || rules.detail != 'N') return rules;
-  const paycheck filed = read_paycheck(b.database, b.working_record, b.stored_tj);
-  const auto has_own = [&](const wage_line& line) {
-    const auto bears_it = [&](const distribution_line& to) {
-      return journal_entry{to.account}.completed(line.account) == to.account;
-    };
-    return line.kind & pay_kind::other && line.account.account &&
-           std::ranges::any_of(filed.distribution, bears_it);
-  };
-  if (std::ranges::any_of(filed.wages, has_own)) rules.detail = 'S';
-  return rules;
-}
 
 // An employee who asks why he pays more than usual gets an answer.
 static void tell_made_up(py_block& b, const paycheck& check) {
@@ -58,7 +40,9 @@ void compute_check(pay_block& on_screen, typed stays) {
   if (corrects && begins) take_salary_back(check, b.rules, employee.get(), b.working_record, b.stored_tj);
   b.earned_before = earned_this_year(b);
   b.ticket_look = look_of_ticket(check);
-  const std::string fault = compute_paycheck(check, rules_for(b), employee.get(), stays);
+  pay_rules rules = b.rules;
+  if (b.shared_out) rules.detail = 'S';
+  const std::string fault = compute_paycheck(check, rules, employee.get(), stays);
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);

@@ -119,7 +119,7 @@ void blanked(document_block& base) {
   b.name_refused = b.was_asked = b.follows = b.terminates = b.reopens_ticket = false;
   b.told_both_sources = b.told_made_up = false;
   b.counts_in_month = true;
-  b.shows_posted = false;
+  b.shows_posted = b.shared_out = false;
   b.gone = gone_line::none;
   b.employee = b.filled_for = 0;
   *b.fault = 0;

@@ -11,6 +11,7 @@ struct py_block : pay_block {
   composite_account cash_on_offer;  // that nobody has typed
   amount earned_before;             // by the employee this year, when the amounts were reckoned
   std::size_t ticket_look;          // and what his time ticket looked like then
+  bool shared_out;                  // by a batch: wages with an account of their own stay there
   bool was_asked, follows;          // a change of a stored check asks once whether its amounts follow
   bool terminates, reopens_ticket, told_left_out;  // answers
   std::uint16_t paid_on, paid_up_to;  // dates of the new check that was filed last: the next has them, too

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "modules/document/finding.h"
+#include "modules/document/journal.h"
 #include "picformat/picformat.h"
 #include "py.h"
 #include "tables/name.h"
@@ -19,6 +20,17 @@ void tell_changed_gross(const py_block& b, const paycheck& check) {
              "You must edit and re-file this check.");
 }
 
+// A batch shares out wages that have an account of their own, even where this screen doesn't.
+bool is_shared_out(const paycheck& check) {
+  return std::ranges::any_of(check.wages, [&](const wage_line& line) {
+    const auto bears_it = [&](const distribution_line& to) {
+      return journal_entry{to.account}.completed(line.account) == to.account;
+    };
+    return line.kind & pay_kind::other && line.account.account &&
+           std::ranges::any_of(check.distribution, bears_it);
+  });
+}
+
 }
 
 std::string show_check(document_block& base) {
@@ -34,6 +46,7 @@ std::string show_check(document_block& base) {
   b.employee = b.filled_for = check.employee;
   b.counts_in_month = check.counts_in_month;
   b.shows_posted = true;
+  b.shared_out = b.rules.detail == 'N' && is_shared_out(check);
   b.terminates = check.ends_employment;
   put_name(at.name, check.name);
   at.address.put(address_line(name.get()));

@@ -349,7 +349,7 @@ TEST_F(payroll_batch, pays_what_the_paycheck_screen_pays_after_the_same_correcti
   EXPECT_EQ(company.check(), "");
 }
 
-TEST_F(payroll_batch, leaves_an_allowance_with_its_own_account_when_the_hours_are_corrected) {
+TEST_F(payroll_batch, leaves_an_allowance_with_its_own_account_when_a_check_is_corrected_or_copied) {
   EXPECT_EQ(company.play(june + R"(open EMP
 enter MARCO
 click Deductions
@@ -372,7 +372,12 @@ message Recompute
 answer Y
 expect GP:1 = 1,698.50
 expect GA:2 = 6100
-expect GP:2 = 100.00)"),
+expect GP:2 = 100.00
+press Alt+F10
+message Copy this record
+answer Y
+expect @ = Add:
+expect GA:2 = 6100)"),
             "");
 }
 
