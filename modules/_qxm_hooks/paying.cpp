@@ -134,7 +134,7 @@ amount paid_out(const check& c, amount rate) {
 // He gets less now, if the user agrees.
 void take_off(check& c, const std::vector<check_line>& lines, amount rate) {
   const check back{.payee = c.payee, .lines = lines};
-  if (-back.total() <= tolerated || c.total() <= 0) return;
+  if (-back.total() <= tolerated) return;
   const std::string question = c.payee + " has got $" +
                                get::trimmed(get::pictured("###,###^##", -paid_out(back, rate))) +
                                " too much for other orders.\nTake that off this check";
@@ -181,8 +181,7 @@ std::vector<check_line> excess_in(const check& c) {
 // pays the order.
 void take_back_for_other_orders(payment_plan& p, const written_checks& written) {
   constexpr int year = 366;
-  // By payee. A nursery may be the trucker as well, and each of its checks takes off what is its kind.
-  std::map<std::string, std::vector<check_line>> of_nurseries, of_others;
+  std::map<const check*, std::vector<check_line>> excess;  // by the check that it comes off
   std::set<std::string> payees, orders;
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) payees.insert(c.payee);
@@ -194,12 +193,20 @@ void take_back_for_other_orders(payment_plan& p, const written_checks& written) 
   other.tells_errors = other.is_uncertain = false;
   other.nurseries.clear();
   other.others.clear();
+  // A nursery may be the trucker as well: that of the same kind, where he gets one.
+  const auto next_check = [&](const std::string& payee, bool to_nursery) -> const check* {
+    for (const auto* all : {to_nursery ? &p.nurseries : &p.others, to_nursery ? &p.others : &p.nurseries})
+      for (const check& c : *all)
+        if (c.payee == payee && c.total() > 0) return &c;
+    return nullptr;
+  };
   const auto add_excess = [&] {
     leave_open(other, written);
-    for (const auto& [all, excess] :
-         {std::pair(&other.nurseries, &of_nurseries), std::pair(&other.others, &of_others)}) {
+    for (auto* all : {&other.nurseries, &other.others}) {
       for (const check& c : *all)
-        if (!other.is_uncertain) std::ranges::move(excess_in(c), std::back_inserter((*excess)[c.payee]));
+        if (!other.is_uncertain)
+          std::ranges::move(excess_in(c),
+                            std::back_inserter(excess[next_check(c.payee, all == &other.nurseries)]));
       all->clear();
     }
     other.is_uncertain = false;
@@ -221,8 +228,8 @@ void take_back_for_other_orders(payment_plan& p, const written_checks& written) 
       take_credit(other, memo.get());
   }
   add_excess();
-  for (check& c : p.nurseries) take_off(c, of_nurseries[c.payee], p.rate);
-  for (check& c : p.others) take_off(c, of_others[c.payee], 0);
+  for (check& c : p.nurseries) take_off(c, excess[&c], p.rate);
+  for (check& c : p.others) take_off(c, excess[&c], 0);
 }
 
 // For the invoice, or for all; what else came with the receipt, as a prepayment, still belongs to the
