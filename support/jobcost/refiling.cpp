@@ -94,22 +94,26 @@ void keep_billed_quantities(record_buffer* now, const charged_lines& all_before)
 
 // A price that was agreed is for the whole line. Of one that was billed, what gets a line of its own takes
 // its part of the price along; the price stays when they cost less than was billed, and grows when they cost
-// more. Parts that were billed each for itself keep theirs until all of that is void.
+// more. Parts that were billed each for itself keep theirs until all of that is void, and so do those beside
+// one for which another amount is typed.
 void share_agreed_prices(record_buffer* now, const charged_lines& lines, const charged_lines& had) {
   const billing_fields& fields = lines.fields;
   if (!fields.margin) return;
   struct agreement {
     amount price = 0, had = 0, has = 0, billed = 0;
+    int parts = 0;  // that there were
     bool is_divided = false, has_parts = false, is_billed = false;
     std::vector<int> lines = {};
   };
   std::map<std::pair<charged_goods, std::string>, agreement> all;
+  int deleted = 0;
   const auto each = [&](const charged_lines& of, auto add) {
     const divided_lines divided{of};
     for (int line = 1; line <= divided.last(); ++line) {
+      if (!divided.is_known(line) && !occ_value(of.document, fields.invoice, line)) continue;
+      deleted += &of == &had ? 1 : -1;
       const std::string told = text_in(of.document, fields.margin, line);
-      const bool is_agreed = told.starts_with('=') || told.starts_with('+');
-      if (!is_agreed || (!divided.is_known(line) && !occ_value(of.document, fields.invoice, line))) continue;
+      if (!told.starts_with('=') && !told.starts_with('+')) continue;
       const charged_goods what = divided.of(line);
       auto known = all.find({what, told});
       if (known == all.end() && &of == &lines)  // a part may be for another job now
@@ -126,6 +130,7 @@ void share_agreed_prices(record_buffer* now, const charged_lines& lines, const c
     const std::string told = text_in(had.document, fields.margin, line);
     a.has_parts |= told.starts_with('=') && told != '=' + std::to_string(part);
     a.price += part;
+    ++a.parts;
     a.had += std::abs(had.measure(line));
   });
   each(lines, [&](agreement& a, const divided_lines& divided, int line) {
@@ -136,7 +141,8 @@ void share_agreed_prices(record_buffer* now, const charged_lines& lines, const c
   });
   for (const auto& [key, a] : all) {
     const bool is_shared = a.is_divided || (a.has_parts && !a.is_billed);
-    if (!is_shared || !a.has || !a.had) continue;
+    const bool was_retyped = std::ssize(a.lines) < a.parts - std::max(deleted, 0);
+    if (!is_shared || was_retyped || !a.has || !a.had) continue;
     const amount price = rounded_product(a.price, std::max(a.has, a.billed), std::max(a.had, a.billed));
     amount shared = 0, given = 0;
     for (const int line : a.lines) {

@@ -464,6 +464,22 @@ TEST_F(jobs, are_billed_anew_as_agreed_for_a_purchase_whose_price_was_corrected)
             "");
 }
 
+// One part of a divided purchase costs their customer something else by now: the other stays what it was.
+TEST_F(jobs, are_billed_the_amount_that_was_typed_for_one_part_of_a_purchase) {
+  const std::string filed = "press F10\nexpect @ = Add:\n", again = "\npress Home Shift+End\nenter ",
+                    bill = "pass [Enter] without changing\n" + open_job + job("J1") +
+                           "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = ",
+                    purchase = june + "open VB\npress F2\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-9 | 1\ngo DS:1\nenter Roofing | 3000.00\ngo AC:1\n" +
+                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 4000.00\n" + filed + bill +
+                         "4000.00\npress F10\n" + purchase + "go UP:1" + again +
+                         "2000\ngo QO:1\npress Ctrl+G\ngo UP:2" + again + "1000\n" + filed + on_nv("1001") +
+                         undone("V") + "expect @ = Add:\n" + purchase + "click Jobs\ngo JAM:2" + again +
+                         "1500\n" + filed + bill + "4166.67\n"),
+            "");
+}
+
 // A third of the roofing was for the barn, as turns out when the shed has been billed.
 TEST_F(jobs, are_billed_their_part_of_a_price_that_was_agreed_for_another_one) {
   const std::string filed = "press F10\nexpect @ = Add:\n", again = "\npress Home Shift+End\nenter ",
