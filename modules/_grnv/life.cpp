@@ -316,6 +316,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   invoice_block& m = invoice_of(b);
   note_copied_head(m);
+  move_centres(m, {});  // they follow the head's again
   m.prior_paid = 0;
   m.tendered_total = 0;  // a sale of the till is paid anew
   clear_money(m, m.own.paid);

@@ -21,6 +21,12 @@ static void follow_centres(field at, const composite_account& a, int line) {
   at.put_account(cost, line);
 }
 
+void move_centres(const invoice_block& m, const composite_account& to) {
+  for (const field at : {m.at.account, m.own.cost_account, m.own.stock_account, m.own.fee_income,
+                         m.own.fee_expense, m.own.tax_account, m.own.cash_account, m.at.receivable_account})
+    move_to_centres(at, centres_in(m.own.centres), to);
+}
+
 int account_field() {
   invoice_block& m = current_invoice();
   const field f{current_pws()->curprompt};
@@ -29,19 +35,14 @@ int account_field() {
                             : f == m.own.centres         ? look_up::empty_ok | account_look_up::centre_alone
                                                          : look_up::empty_ok;
   composite_account a;
-  const composite_account department = centres_in(m.own.centres);
   if (!m.screen || !look_up_account(m, m.account_refused, how, a)) return 0;
   if (!fits_foot(a.account, f == m.at.receivable_account, f == m.own.cash_account)) {
     refuse(m.account_refused, f, line);
     return 0;
   }
   if (f == m.own.centres) {
+    if (m.doc_address) move_centres(m, a);
     take_centres(f, a);
-    if (m.doc_address)
-      for (const field at :
-           {m.at.account, m.own.cost_account, m.own.stock_account, m.own.fee_income, m.own.fee_expense,
-            m.own.tax_account, m.own.cash_account, m.at.receivable_account})
-        move_to_centres(at, department, a);
     return 0;
   }
   f.put_parts(a, line);

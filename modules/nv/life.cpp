@@ -93,6 +93,7 @@ void copied(document_block& b) {
   for (int line = last_line(m); line > 0; --line) part_from_job(m, line);
   mark_all_agreed(m);
   m.tax_rate_override = 0;
+  move_centres(m, {});  // they follow the head's again
   if (!(m.terms.flags & (terms_flag::cash | terms_flag::credit_card))) clear_money(m, m.own.cash);
   calculate_totals(m, totals::tax_as_it_stands);
   follow_day(m);

@@ -91,6 +91,7 @@ void follow_day(nv_block&);   // a new year may bring a new rate; one that was t
 
 // terms.cpp
 int account_field();
+void move_centres(const nv_block&, const composite_account& to);
 int terms_field();
 std::string read_terms(nv_block&, const std::string& code);  // into `terms`; their description
 void take_terms(nv_block&, const std::string& code);         // shows them, and all that follows from them

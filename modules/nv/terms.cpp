@@ -33,6 +33,12 @@ static void move_costs(const nv_block& m, const composite_account& before, const
   }
 }
 
+void move_centres(const nv_block& m, const composite_account& to) {
+  for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account, m.own.tax_account,
+                         m.own.cash_account, m.at.receivable_account})
+    move_to_centres(at, centres_in(m.own.centres), to);
+}
+
 int account_field() {
   nv_block& m = invoice_block();
   const field f{current_pws()->curprompt};
@@ -41,7 +47,6 @@ int account_field() {
                             : f == m.own.centres         ? look_up::empty_ok | account_look_up::centre_alone
                                                          : look_up::empty_ok;
   composite_account a;
-  const composite_account department = centres_in(m.own.centres);
   if (!look_up_account(m, m.account_refused, how, a)) return 0;
   if (!fits_field(m, f, a)) {
     refuse(m.account_refused, f, line);
@@ -49,11 +54,8 @@ int account_field() {
   }
   if (f == m.at.sales_account) move_costs(m, f.account(line), a, line);
   if (f == m.own.centres) {
+    if (m.doc_address) move_centres(m, a);
     take_centres(f, a);
-    if (m.doc_address)
-      for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account, m.own.tax_account,
-                             m.own.cash_account, m.at.receivable_account})
-        move_to_centres(at, department, a);
   } else {
     f.put_parts(a, line);
   }

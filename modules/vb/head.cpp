@@ -24,16 +24,18 @@ int name_field() {
 }
 
 // The centres are for all accounts that have none.
+void move_centres(const vb_block& m, const composite_account& to) {
+  for (const field at : {m.at.account, m.at.header_account, m.bill.freight_account})
+    move_to_centres(at, centres_in(m.own.centres), to);
+}
+
 int account_field() {
   vb_block& m = bill();
   if (!m.own.centres.is_current()) return purchase_account_field(m);
   composite_account a;
-  const composite_account before = centres_in(m.own.centres);
   if (!look_up_account(m, m.account_refused, look_up::empty_ok | account_look_up::centre_alone, a)) return 0;
+  if (m.doc_address) move_centres(m, a);
   take_centres(m.own.centres, a);
-  if (m.doc_address)
-    for (const field at : {m.at.account, m.at.header_account, m.bill.freight_account})
-      move_to_centres(at, before, a);
   return 0;
 }
 

@@ -78,6 +78,7 @@ void copied(document_block& b) {
   vb_block& m = bill_of(b);
   m.paid_settled = false;
   m.brought_by = 0;
+  move_centres(m, {});  // they follow the head's again
   renew_due_date(m);
   settle_paid(m);
 }

@@ -46,6 +46,7 @@ extern const document purchase_invoice;
 int date_field();
 int name_field();
 int account_field();
+void move_centres(const vb_block&, const composite_account& to);
 int terms_field();
 
 // orders.cpp

@@ -245,7 +245,10 @@ TEST_F(corrections, a_line_that_is_added_later_belongs_to_the_department_of_the_
       on_invoice("enter BAKER\nclick Details\ngo GP\nenter .10\nclick Sale\ngo QO:1\nenter 2 | MULCH\n" +
                  filed + recall("1001") + "go QO:2\nenter 1 | RAKE\n" + filed + recall("1001") +
                  "expect AC:2 = 4040.10\nclick Details\nexpect GP = .10\ngo GP\nenter .20\nclick Sale\n"
-                 "expect AC:1 = 4030.20\nexpect AC:2 = 4040.20\nexpect TN = 1100.20\n"),
+                 "expect AC:1 = 4030.20\nexpect AC:2 = 4040.20\nexpect TN = 1100.20\n" +
+                 filed + recall("1001") + "press Alt+F10\n" + told("Copy", "Y") +
+                 "click Details\ngo GP\nenter .10\nclick Sale\n" + filed + recall("1002") +
+                 "expect AC:1 = 4030.10\nexpect AC:2 = 4040.10\nexpect TN = 1100.10\n"),
       "");
 }
 

@@ -578,12 +578,15 @@ TEST_F(purchase, goes_to_another_department_with_its_accounts) {
                    "go DS:1\nenter Paint | 60.00\ngo DS:2\nenter Gravel | 40.00\ngo AC:2\nenter 5100.30\n" +
                    filed + "open VB\npress F2\nexpect AC:1 = 5040.10\nexpect PC = .10\n" + department +
                    ".20\n" + lines + filed +
-                   "open VB\npress F2\nexpect AC:1 = 5040.20\nexpect AC:2 = 5100.30\nexpect TN = 2010.20\n"),
+                   "open VB\npress F2\nexpect AC:1 = 5040.20\nexpect AC:2 = 5100.30\nexpect TN = 2010.20\n"
+                   "press Alt+F10\n" +
+                   told("Copy", "Y") + "go VI\nenter IW-5\n" + department + ".10\n" + lines + filed +
+                   "open VB\npress F2\nexpect AC:1 = 5040.10\nexpect AC:2 = 5100.30\nexpect TN = 2010.10\n"),
       "");
-  record_ptr older = lock_of(db, T_VB, head_of(read_bill("6001").get())->address);
+  record_ptr older = lock_of(db, T_VB, head_of(read_bill("6002").get())->address);
   occ_put_value(older.get(), vb::value::centres, 0, 0);
   rcwrtd(db, older);
-  EXPECT_EQ(company.play("open VB\npress F2\nexpect PC = .20\n"), "");
+  EXPECT_EQ(company.play("open VB\npress F2\nexpect PC = .10\n"), "");
 }
 
 // Else the account of the stock and what lies there would part ways, and nobody would know where.
