@@ -142,7 +142,7 @@ int paid_by_field() {
   }
   const amount total = m.at.total.number();
   if (!button.empty()) {
-    choose_payment(m.own, total, button, account_rule(m), paid_before(m));
+    choose_payment(m.own, total, button, account_rule(m), paid_before(m), m.doc_address);
   } else if (m.own.paid_by.is_current() && !removes) {
     type_chosen(m.own, total, row, account_rule(m), paid_before(m));
   } else {

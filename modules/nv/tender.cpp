@@ -147,7 +147,7 @@ int by_field() {
   }
 
   if (!button.empty()) {
-    choose_payment(m.own, m.at.total.number(), button, account_rule(m), paid_before(m));
+    choose_payment(m.own, m.at.total.number(), button, account_rule(m), paid_before(m), m.doc_address);
   } else if (m.own.paid_by.is_current() && !removes) {
     type_chosen(m.own, m.at.total.number(), row, account_rule(m), paid_before(m));
   } else {

@@ -608,6 +608,15 @@ TEST(till, charges_the_account_for_goods_that_are_added_when_nothing_is_owed_any
             "");
 }
 
+// Of 42.80 he has put down 3.00, and brings a bill of 50.00 for the rest. Or he writes a check for that.
+TEST(till, gives_change_on_the_rest_of_a_sale_that_was_paid_in_part) {
+  EXPECT_EQ(shop().play("open POS\ngo NM\nenter BAKER\ngo QS:1\nenter 2 | RAKE\npress F12\ngo TEN:1\n"
+                        "enter 3.00\npress F10\nexpect NV = 1002\ngo NV\nenter 1001\npress F6\n"
+                        "expect BY:1 = 0\nexpect TEN:2 = 39.80\nexpect BY:2 = 1\npress F5\n"
+                        "expect BY:2 = 0\nenter 50.00\nexpect CD = 10.20\npress F10\nexpect NV = 1002\n"),
+            "");
+}
+
 // 107.00, of which he has sent 57.00.
 TEST(till, collects_only_what_is_still_open_of_an_invoice) {
   shop s;
