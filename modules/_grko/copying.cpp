@@ -188,9 +188,13 @@ void forget_head(order_block& m, const record_buffer* wrong) {
   follow_names(m, agreed);
 }
 
-// What the documents say that stand now counts, as if no other had ever been named.
-void renew_head(order_block& m) {
-  for (const record_ptr& source : orders_on(m)) copy_head(m, source.get(), true);
+// What the documents say that stand now counts, as if no other had ever been named. One of a former customer
+// has no say any more, unless it comes just now.
+void renew_head(order_block& m, const std::vector<offered_line>& coming = {}) {
+  for (const record_ptr& source : orders_on(m))
+    if (is_customers_own(m, source.get()) ||
+        std::ranges::count(coming, head_of(source.get())->address, &offered_line::order))
+      copy_head(m, source.get(), true);
   usual_head(m).fill();
 }
 
@@ -523,7 +527,7 @@ int contract() {
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o, replaces_wrong, wanted.has_quantity(), discounts, line)) break;
-  if (replaces_wrong) renew_head(m);
+  if (replaces_wrong) renew_head(m, chosen);
   wanted.put_back(m, first);
   follow_with_discounts(m, first);
   add_up_order(m);

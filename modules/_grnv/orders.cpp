@@ -186,10 +186,10 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
 }
 
 // What the orders say that stand now counts, as if it had never been named.
-void leave_head(invoice_block& m, const record_buffer* wrong) {
+void leave_head(invoice_block& m, const record_buffer* wrong, mlDMA coming = 0) {
   const column agreed = agreements_by_names(m);
   if (!occ_locate_value(0, m.at.source, head_of(wrong)->address)) forget_head(m, wrong);
-  follow_orders(m, true);
+  follow_orders(m, true, coming);
   follow_names(m, agreed);
 }
 
@@ -212,7 +212,8 @@ void take_head(invoice_block& m, const record_buffer* order, bool replaces_wrong
     put_name(at.salesman, salesman);
   if (const mlDMA broker = occ_value(order, value::broker, 1); broker && gives_way(m, m.own.broker))
     put_name(m.own.broker, broker);
-  if (const composite_account owed = account_in(order, value::account); owed.account)
+  if (const composite_account owed = account_in(order, value::account);
+      owed.account && gives_way(m, at.receivable_account))
     at.receivable_account.put_account(owed);
   put_day_if_empty(m.own.order_date, first_day(order));
   put_day_if_empty(at.ship_date, ship_day(order));
@@ -363,7 +364,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   typed.former = 0;
   if (former && m.doc_address) note_typed_beside(m, former.get());
   if (former)
-    leave_head(m, former.get());
+    leave_head(m, former.get(), wanted.order);
   else
     take_head(m, order.get(), by_mistake);
   follow_exemption(m, order.get(), taken);
@@ -382,9 +383,10 @@ void order_deleted(invoice_block& m, int line) {
   if (const record_ptr wrong = untie_order(m, line)) leave_head(m, wrong.get());
 }
 
-void follow_orders(invoice_block& m, bool for_wrong) {
+void follow_orders(invoice_block& m, bool for_wrong, mlDMA coming) {
   for (const record_ptr& order : orders_on(m))
-    if (for_wrong || is_customers_own(m, order.get())) take_head(m, order.get(), for_wrong);
+    if (is_customers_own(m, order.get()) || head_of(order.get())->address == coming)
+      take_head(m, order.get(), for_wrong);
 }
 
 // It has come with an order that no line names any more.

@@ -59,9 +59,14 @@ void note_typed_beside(seed_sale_block& m, const record_buffer* wrong) {
              [](const record_buffer* order) { return text_in(order, text::ship_via); });
   note_other(m.at.terms, m.at.terms.text(), terms_in_words(terms_code_of(m, customer.get())),
              [](const record_buffer* order) { return terms_in_words(text_in(order, text::terms)); });
-  for (const auto& [f, ordered, usual] : {std::tuple{m.at.salesman, value::salesman, his::value::salesman},
-                                          std::tuple{m.at.ship_to, value::ship_to, his::value::ship_to}})
-    note_other(f, f.link(), occ_value(customer.get(), usual, 1),
+  const auto usually = [&customer](int link) { return occ_value(customer.get(), link, 1); };
+  const std::tuple<field, int, mlDMA> names[] = {
+      {m.at.salesman, value::salesman, usually(his::value::salesman)},
+      {m.at.ship_to, value::ship_to, usually(his::value::ship_to)},
+      {m.at.receivable_account, value::account, usually(his::value::account)},
+      {labelled("BR"), value::broker, 0}};
+  for (const auto& [f, ordered, usual] : names)
+    note_other(f, f.link(), usual,
                [at = ordered](const record_buffer* order) { return occ_value(order, at, 1); });
 }
 

@@ -109,14 +109,29 @@ TEST_F(seed_clerks, type_the_customer_of_an_order_once_more) {
             "");
 }
 
-// The second order was to be paid later, and is Walt's.
+// The second order was to be paid later, and is Walt's. Where the invoice is owed, a clerk has typed.
 TEST_F(seed_clerks, take_an_order_off_a_filed_invoice) {
   const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\n" + filed;
-  EXPECT_EQ(play("open KO\nenter RUSK\ngo TE\nenter NET 30\n" + corn +
-                 "enter RUSK\ngo TE\nenter NET 60\ngo SA\nenter WALT\n" + corn +
-                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\ngo KO:2\nenter 26002\n" + filed +
-                 found("1001") + "expect TE = NET 60\ngo KO:2\npress Ctrl+Delete\nexpect TE = NET 30\n" +
-                 "expect SA = NORA\n"),
+  EXPECT_EQ(play("open GL\nenter 1105 | Owed by dealers\nclick RECEIVE\npress F10\nclose\n"
+                 "open KO\nenter RUSK\ngo TE\nenter NET 30\n" +
+                 corn + "enter RUSK\ngo TE\nenter NET 60\ngo SA\nenter WALT\n" + corn +
+                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\ngo KO:2\nenter 26002\n" +
+                 "go TN\nenter 1105\n" + filed + found("1001") +
+                 "expect TE = NET 60\ngo KO:2\npress Ctrl+Delete\nexpect TE = NET 30\n" +
+                 "expect SA = NORA\nexpect TN = 1105\n"),
+            "");
+}
+
+// Rusk has ordered what is for Otto, who pays within 15 days.
+TEST_F(seed_clerks, take_an_order_off_after_the_customer_was_corrected) {
+  const std::string order = "enter RUSK\ngo TE\nenter NET 60\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" + filed,
+                    ottos = "expect TE = NET 15\nexpect SA = WALT\n";
+  const auto corrected = [&](const std::string& f) {
+    return "click Shipping\ngo " + f + ":1\nenter 26001\ngo " + f + ":2\nenter 26002\ngo NA\nenter OTTO\n" +
+           ottos + "go " + f + ":2\npress Ctrl+Delete\n" + ottos;
+  };
+  EXPECT_EQ(play("pass belongs to | Y\npass Sales order doesn't\npass Abandon | Y\nopen KO\n" + order +
+                 order + corrected("CS") + "press F9\nopen NV\n" + corrected("KO")),
             "");
 }
 
