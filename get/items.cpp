@@ -215,11 +215,12 @@ void item_search::check_mark(mlDMA mark) {
   if (!item) {
     if (!(flags & (item_look_up::mark_alone | look_up::no_rules)))
       refuse(alert::plain, "Auxiliary record may not be used alone");
-  } else if (!belongs_to(r.get(), item) && !(flags & item_look_up::mark_alone)) {
-    refuse(alert::refusal,
-           "Wrong serial record. This serial number\nbelongs to item " + number_of(T_ITEM, own_item));
-  } else if (own_item && own_item != item && !(flags & look_up::no_rules)) {
-    show_alert(alert::plain, "Auxiliary record may not be used with this item");
+  } else if (!belongs_to(r.get(), item)) {
+    if (!(flags & item_look_up::mark_alone))
+      refuse(alert::refusal,
+             "Wrong serial record. This serial number\nbelongs to item " + number_of(T_ITEM, own_item));
+    else if (own_item && !(flags & look_up::no_rules))
+      show_alert(alert::plain, "Auxiliary record may not be used with this item");
   }
 }
 

@@ -524,6 +524,16 @@ TEST_F(purchase, gets_numbers_later_with_f5) {
   EXPECT_EQ(fixed_int(read(T_AUX, "F-2027").get(), inventoryaux::fixed::quantity), 4'0000);
 }
 
+TEST_F(purchase, brings_several_items_to_one_place) {
+  const std::string to_bin =
+      "press F5\nclick LOC\ngo NUM:1\nenter BIN7\npress F10\n" + told("Carefully check");
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 1 | FEED\ngo IN:1\n" + to_bin +
+                         "go QO:2\nenter 1 | MULCH\ngo IN:2\n" + to_bin + filed +
+                         "open IC\nenter 1 | MULCH.BIN7\ngo AC:2\nenter 5300\n" + filed),
+            "");
+  EXPECT_EQ(stock(), (figures{{"FEED", 1'0000}}));
+}
+
 TEST_F(purchase, sends_back_the_pieces_whose_serial_numbers_are_typed) {
   const std::string mowers = " | MOWER\nexpect screen VB SERIAL\n",
                     price = "press F10\ngo UP:1\nenter 290.00\n";
