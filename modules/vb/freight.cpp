@@ -44,7 +44,7 @@ std::vector<amount> shares_of(amount freight, const std::vector<amount>& weights
   std::vector<amount> shares(weights.size());
   amount left = freight;
   for (int line = 1; line < last; ++line) {
-    shares[line] = scaled_product(freight, scaled_product(weights[line], quantity_one, total), quantity_one);
+    shares[line] = scaled_product(freight, weights[line], total);
     left -= shares[line];
   }
   shares[last] = left;

@@ -398,6 +398,10 @@ TEST_F(purchase, shares_out_its_freight_by_weight) {
                    filed),
       "");
   EXPECT_EQ(accounts(), (figures{{"1230", 300'00}, {"2010", -307'00}, {"5200", 7'00}}));
+  // To the cent: the last of many lines would bear what is lost on the others.
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-4 | 1 | HOSE | 1 | HOSE | 1 | HOSE\ngo FA\n"
+                         "enter 5000.00\nclick Spread\nexpect AD:1 = 1666.66\nexpect AD:3 = 1666.68\n"),
+            "");
 }
 
 TEST_F(purchase, keeps_its_freight_whole_whatever_becomes_of_its_lines) {
