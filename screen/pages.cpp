@@ -4,6 +4,7 @@
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "hovertext/hovertext.h"
+#include "interpreter.h"
 #include "keyin/keyin.h"
 #include "mouse.h"
 #include "painter.h"
@@ -147,7 +148,9 @@ static void choose_place(PWS* task, int page) {
     if (!task->has(flag::jump) || !stands_on(task, task->curprompt, page)) {
       task->lower(flag::jump);
       const auto& before = task->page_memory[page - 1];
-      if (before.prompt) return go_on_at(task, before.prompt, before.line);
+      if (before.prompt)  // another document may have fewer lines
+        return go_on_at(task, before.prompt,
+                        std::min<int>(before.line, filled_lines(task, before.prompt) + 1));
     }
   }
   if (task->has(flag::jump)) return;

@@ -479,6 +479,10 @@ TEST_F(mouse, PagesGoOnWhereTheUserLeftThem) {
   swap_page_3(1);
   EXPECT_EQ(task->curprompt, item);
   EXPECT_EQ(task->curline, 3);
+  task->curprompt = name;
+  swap_page_3(2);  // the list is empty by now
+  EXPECT_EQ(task->curprompt, item);
+  EXPECT_EQ(task->curline, 1);
 }
 
 TEST_F(mouse, ATipIsShownOnce) {
