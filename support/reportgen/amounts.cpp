@@ -1,6 +1,7 @@
 // Amounts are whole numbers for a program, and typed with their point: beside an invoice's total 50.00 means
 // 5000.
 #include <cstring>
+#include <tuple>
 #include "generator.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"
@@ -55,9 +56,18 @@ struct reckoned {
   }
 };
 
+// A comparison is 1 or 0, whatever it compares: (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is an
+// amount.
 int reckoned::in_brackets() {
+  const std::size_t end = at + script_match_pair(text.c_str() + at);
+  const std::tuple before(multiplies, sign, days, days_left);
   ++at;
-  const int inner = sum();
+  int inner = sum();
+  if (inner >= 0 && end > at && next() && std::strchr("<>=#", next())) {
+    inner = 0;
+    at = end - 1;
+    std::tie(multiplies, sign, days, days_left) = before;
+  }
   if (next() != ')') return -1;
   ++at;
   return inner;

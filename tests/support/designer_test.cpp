@@ -679,6 +679,8 @@ TEST_F(designer, amounts_mean_what_is_typed) {
       {"TOTAL OF NV + TAX OF NV", ""},
       {"TODAY OF SYSTEM - DATE OF NV", "#,###"},
       {"DATE OF NV + 30", ""},
+      {"(TODAY OF SYSTEM - DATE OF NV > 30) * (DATE OF NV > \"1/1/2026\") * (TOTAL OF NV - TAX OF NV)",
+       "#,###,###^##"},
       {"IF TOT > 5 DATA = 1", ""}};
   for (const auto& [text, wanted] : reckoned)
     EXPECT_EQ(shape_of_product({lookup, db, "NV"}, d, text, true), wanted) << text;
