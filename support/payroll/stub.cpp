@@ -21,6 +21,7 @@ struct stub_row {
   stub_group group;
   std::string text;
   amount hours = 0, rate = 0, value = 0, year = 0;
+  std::uint32_t kind = 0;
 };
 
 thread_local std::vector<stub_row> rows;
@@ -66,11 +67,21 @@ bool accrues(const wage_line& line, std::uint32_t kind) {
   return line.kind & kind && line.hours < 0 && !line.pay();
 }
 
-// What was paid before is taxed here, but no part of the gross pay: it stands below the net pay.
+// What was paid before is taxed here, but no part of the gross pay: it stands below the net pay. Hours of the
+// same work are one row: a time ticket may have a line for each job of each day.
 void add_wages(const wage_line& line) {
   if (accrues(line, pay_kind::vacation | pay_kind::sick) || !(line.pay() || line.hours)) return;
-  rows.push_back({line.kind & pay_kind::prepaid ? by_employer : wages,
-                  line.description.empty() ? "Wages" : line.description, line.hours, line.rate, line.pay()});
+  const std::string text = line.description.empty() ? "Wages" : line.description;
+  const auto same = std::ranges::find_if(rows, [&](const stub_row& row) {
+    return row.text == text && row.rate == line.rate && row.kind == line.kind && row.hours;
+  });
+  if (same != rows.end() && line.hours && !(line.kind & pay_kind::salary)) {
+    same->hours += line.hours;
+    same->value += line.pay();
+    return;
+  }
+  rows.push_back({line.kind & pay_kind::prepaid ? by_employer : wages, text, line.hours, line.rate,
+                  line.pay(), 0, line.kind});
 }
 
 void add_leave(const char* what, std::uint32_t kind, amount left) {

@@ -305,6 +305,29 @@ TEST_F(forms, paychecks_print_when_they_are_filed) {
             "");
 }
 
+// A mechanic's time ticket has a line for each job of each day.
+TEST_F(forms, paychecks_tell_the_net_pay_however_many_lines_the_time_ticket_has) {
+  const auto pay = [&](const char* day, const char* period, bool described) {
+    std::string steps =
+        "today " + std::string(day) + "\npass O/T line | N\nopen TIMETICKET\nenter WADE | " + period + "\n";
+    for (int n = 1; n <= 44; ++n) {
+      const std::string line = std::to_string(n);
+      steps += "go DT:" + line + "\npress Enter\ngo UN:" + line + "\nenter 1.5\n";
+      if (described) steps += "go DS:" + line + "\npress End Shift+Home\nenter Job " + line + "\n";
+    }
+    return steps +
+           "press F10\nexpect @ = Add:\npress F9\nopen PY\nenter WADE\npress F10\nexpect NM empty\n"
+           "press F9\n";
+  };
+  ASSERT_EQ(company.play(pay("06152026", "06012026 | 06142026", false) +
+                         pay("06292026", "06152026 | 06282026", true) +
+                         "open PRT106\nenter 9001 | 9002\npress F3 F9\nexpect menu"),
+            "");
+  expect_in(pages(), {"Shop labor 66.00 26.00 1,716.00|", "Gross pay 1,716.00", "Net pay 1,493.23", "#",
+                      "Job 1 1.50 26.00 39.00", "#", "Wade Hutchins Check 9002", "Job 44 1.50 26.00 39.00",
+                      "Gross pay 1,716.00 3,432.00", "Net pay 1,493.23 2,986.46"});
+}
+
 TEST_F(forms, the_till_prints_its_receipts) {
   ASSERT_TRUE(put_setting(db, "PIM", "8"));
   std::filesystem::create_directories(company.folder / "quorvald");
