@@ -126,6 +126,14 @@ TEST_F(purchase_order, comes_to_the_amount_that_was_typed) {
 }
 
 // Two clerks have unpacked the same boxes.
+TEST_F(purchase_order, may_cost_more_than_a_million_a_piece) {
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD\ngo DS:1\nenter Harvester | 1182137.43\n"
+                         "expect GT = 1182137.43\npress F10\nexpect NM empty\nclose\n"
+                         "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\nexpect WG = 1182137.43\n"
+                         "go UP:1\nenter 182137.43\nexpect WG = 182137.43\npress F10\nexpect NM empty"),
+            "");
+}
+
 TEST_F(purchase_order, isnt_received_twice_unasked) {
   const std::string ten = "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nexpect QR:1 = 10\n";
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed + ten + ten +
