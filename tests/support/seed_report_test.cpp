@@ -36,7 +36,7 @@ TEST(stock_by_lot, goes_back_to_a_day) {
   r = new_record(db, lot::table, lot::text::number, "A17");
   occ_put_value(r.get(), lot::value::variety, 1, soy);
   const mlDMA lot = rcwrtd(db, r);
-  r = new_record(db, lot::table, lot::text::number, "B18");  // which nobody can sell
+  r = new_record(db, lot::table, lot::text::number, "A1");  // which nobody can sell
   occ_put_value(r.get(), lot::value::variety, 1, soy);
   occ_put_text2(r.get(), lot::text::status, 1, "RJT");
   const mlDMA rejected = rcwrtd(db, r);
@@ -59,7 +59,8 @@ TEST(stock_by_lot, goes_back_to_a_day) {
   occ_put_text2(r.get(), lot::text::status, 1, "DRM");
   ASSERT_TRUE(rcwrtd(db, r) && settle_lot(db, lot));
 
-  for (const auto& [days_ago, line] : {std::pair{0, "A17 DRM 60.00 Lb"}, {1, "A17 DRM 100.00 Lb"}}) {
+  for (const auto& [days_ago, line] :
+       {std::pair{0, "A1 RJT 7.00 Lb|A17 DRM 60.00 Lb"}, {1, "A1 RJT 7.00 Lb|A17 DRM 100.00 Lb"}}) {
     std::filesystem::remove_all(printed);
     std::filesystem::create_directory(printed);
     char date[12];
