@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int most_tags = 100;
+constexpr int most_tags = 250;  // as the screen has rows
 
 // One firm tells by the third character whether the pallet leaves on a truck of its own.
 void mark_truck(const invoice_block& m, std::string& tag) {
@@ -46,7 +46,7 @@ std::vector<std::string> tags_for_packages(const invoice_block& m, int line) {
 int edit_pallet_tags() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
-  if (!m.screen || !m.own.tag || !may_change(m)) return 0;
+  if (!m.screen || !m.own.tag || !document_edited(m)) return 0;
   m.tags_of_line = line;
   std::vector<std::string> tags = get::split(m.own.pallet_tags.text(line), ',');
   if (m.own.pallet_tags.empty(line)) tags = tags_for_packages(m, line);

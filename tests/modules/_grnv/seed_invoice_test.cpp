@@ -136,14 +136,17 @@ TEST_F(seed_seller, is_told_what_keeps_an_invoice_from_being_filed) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 200 pounds are four bags. Their tags come from the company's series, with a check digit.
+// 200 pounds are four bags, 10000 are 200. Their tags come from the company's series, with a check digit.
 TEST_F(seed_seller, numbers_the_pallets_of_a_line) {
   const std::string tags = "2600017,2600024,2600031,2600048,2600055";
-  EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 200 | ALF301.A26\nexpect LG:1 = 4030\nclick Shipping\n"
-                 "double-click PT:1\nexpect P1:4 = 2600048\npress Enter Enter\nexpect P1:5 = 2600055\n"
-                 "click Back to the line\nexpect PT:1 = " +
-                 tags + "\n" + filed + "go NV\nenter 1001\nexpect PT:1 = " + tags + "\n"),
-            "");
+  EXPECT_EQ(
+      play("open NV\nenter OTTO\ngo QO:1\nenter 200 | ALF301.A26\nexpect LG:1 = 4030\nclick Shipping\n"
+           "double-click PT:1\nexpect P1:4 = 2600048\npress Enter Enter\nexpect P1:5 = 2600055\n"
+           "click Back to the line\nexpect PT:1 = " +
+           tags + "\n" + filed + "go NV\nenter 1001\nexpect PT:1 = " + tags +
+           "\ndouble-click PT:1\nexpect P1:5 = 2600055\nclick Back to the line\n" + filed +
+           "enter OTTO\ngo QO:1\nenter 10000 | ALF301.A26\ndouble-click PT:1\nexpect P1:200 = 2602059\n"),
+      "");
 }
 
 struct seed_seller_with_forms : seed_seller {
