@@ -20,7 +20,7 @@ constexpr kind_word kinds[] = {
     {"bound", "##/##/####", field_flag::date},
     {"money", ">###,###,###.##", field_flag::numeric | field_flag::two_decimals},
     {"wages", ">#,###,###.##", field_flag::numeric | field_flag::two_decimals},
-    {"quantity", ">###,###.####", field_flag::numeric | field_flag::four_decimals},
+    {"quantity", ">##,###,###.####", field_flag::numeric | field_flag::four_decimals},
     {"price", ">#,###,###.####", field_flag::numeric | field_flag::four_decimals},
     {"smallprice", ">##,###.####", field_flag::numeric | field_flag::four_decimals},
     {"hours", ">####.##", field_flag::numeric | field_flag::two_decimals},

@@ -444,6 +444,12 @@ TEST_F(varieties, keep_a_lot_that_was_moved_and_its_unit) {
   EXPECT_EQ(change("VARIETY", "BRM40"), "It stays with its variety: there are documents that have moved it.");
 }
 
+TEST_F(varieties, have_lots_of_millions_of_pounds) {
+  EXPECT_EQ(company.play("open LOT\nenter CLV12.C3\nclick Stock\ngo COUNTED\nenter 12345678.75\npress F11\n"
+                         "expect @ = Found more:\nexpect ONHAND = 12,345,678.7500"),
+            "");
+}
+
 TEST_F(varieties, show_when_the_newest_of_a_lot_came) {
   const std::string of_lot = " | 100 | CLV12.C8\ngo RD\nenter ", filed = "\npress F10\nexpect NM empty\n";
   EXPECT_EQ(company.play("pass add it now | Y\nopen VB\nenter BASIN | X-1" + of_lot + "01052026" + filed +
