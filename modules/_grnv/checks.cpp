@@ -232,7 +232,8 @@ bool check_invoice(document_block& b) {
     if (!m.own.payment_result.empty(row))
       return refuse_filing("The card was not accepted. Try again, or choose another way to pay.",
                            m.own.paid_by, row);
-  if (letters & invoice_flag::at_till && m.own.paid_by.empty() && m.own.on_account.empty())
+  if (letters & invoice_flag::at_till && m.at.total.number() && m.own.paid_by.empty() &&
+      m.own.on_account.empty())
     return refuse_filing("Pay Type requires a value", m.own.paid_by);
   if (!may_leave_payments(m, seed_invoice::value::receipts, m.at.customer.link()) ||
       !may_leave_memos(m, m.at.customer.link()))

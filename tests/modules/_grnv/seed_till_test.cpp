@@ -170,6 +170,16 @@ TEST(seed_till, leaves_the_money_in_the_drawer_when_a_paid_sale_is_corrected) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST(seed_till, returns_all_the_money_for_a_sale_that_is_corrected_to_nothing) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play("pass this season\npass has been paid\npass below cost\nopen POS\ngo QS:1\n"
+                         "enter 2 | ALF301.A26\npress F5 F10\nexpect NV = 1002\ngo NV\nenter 1001\n"
+                         "go UP:1\nenter 0\npress F10\nexpect NV = 1002\n"),
+            "");
+  EXPECT_EQ(posted(company, drawer), 0);
+  EXPECT_EQ(company.check(), "");
+}
+
 // Ten pounds are 39.98. Each "+" is another bill of 20.00.
 TEST(seed_till, finishes_no_sale_before_the_cashier_has_seen_what_is_still_to_be_paid) {
   sample_company company("seed");
