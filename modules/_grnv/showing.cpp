@@ -253,7 +253,7 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
           who ? text_in(who.get(), name::text::name) : text_in(invoice, text::one_time_name),
           text_in(invoice, text::description),
           is_voided ? "  **VOID.**"
-                    : get::trimmed(get::pictured("########^##", posted_total(invoice, journal.get())))};
+                    : get::trimmed(get::pictured("###,###,###^##", posted_total(invoice, journal.get())))};
 }
 
 // That somebody looks for.
