@@ -58,11 +58,16 @@ bool is_accepted(const exchange_record& r) {
     if (!r.text(sent_order::notes, n).empty())
       notes += "  " + with_backslashes(r.text(sent_order::notes, n)) + "\n";
   constexpr int most_lines = 20;
-  for (int line = 1, shown = 0; line <= r.count(sent_order::items) && shown < most_lines; ++line)
-    if (const std::string text = line_in_box(r, line); !text.empty()) {
-      lines += text;
-      ++shown;
-    }
+  int shown = 0, more = 0;
+  for (int line = 1; line <= r.count(sent_order::items); ++line) {
+    const std::string text = line_in_box(r, line);
+    if (text.empty()) continue;
+    if (shown < most_lines)
+      lines += text, ++shown;
+    else
+      ++more;
+  }
+  if (more) lines += "  and " + std::to_string(more) + " more\n";
   const std::string question =
       " {{s=16,a=0}}An order is pending from Desmotek Marketing {{s=,a=}}\n\n  For: " +
       with_backslashes(r.text(sent_order::ship_to_name)) +

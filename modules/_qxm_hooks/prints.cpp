@@ -137,7 +137,7 @@ std::vector<packed_goods> packed_goods_of(const record_buffer* r, const labelled
 
 // The item of each box: every case is one. Without any, each line is.
 std::vector<mlDMA> boxes_in(const record_buffer* r, const labelled_document& d) {
-  constexpr std::size_t most = 999;
+  constexpr std::size_t most = 9'999;
   std::vector<mlDMA> cases, lines;
   for (const auto& [address, quantity] : packed_goods_of(r, d)) {
     const record_ptr item = get::read(T_ITEM, address);
@@ -236,7 +236,7 @@ std::vector<label_line> format_on_screen() {
 }
 
 int label_entry(int entry) {
-  constexpr int lines_on_label = 24, most_copies = 999;
+  constexpr int lines_on_label = 24, most_copies = 99'999;
   if (entry == program_entry_number::screen_starts) {
     set_page_shape(lines_on_label, lines_on_label, 2000);
     list_formats(labelled("LABEL"));

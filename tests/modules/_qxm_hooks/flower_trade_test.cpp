@@ -566,6 +566,50 @@ message has become invoice 1001
             "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
+// Bouquets for a holiday: each gets its label, and each case is counted.
+TEST(nursery, labels_all_of_a_large_order) {
+  sample_company nursery("nursery");
+  nursery.open();
+  const std::string papers = nursery.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  nursery.close();
+  ASSERT_EQ(nursery.play(R"(
+pass Build anyway | Y
+open KO
+enter DESMOTEK | PO-5 | 1200 | CASE-SUN
+press F10
+expect NM empty
+open PRT202
+go LABEL
+enter BOX
+go KIND
+type O
+go NUMBER
+enter 2001
+go FROM
+enter 1200 | 1200
+press F3
+wait 500
+go LABEL
+enter UPC
+go COUNT
+press Home Shift+End
+enter 1204
+go KIND
+type P
+go FROM
+enter SUNRISE | SUNRISE
+press F3
+wait 500
+)"),
+            "");
+  const std::vector<std::string> files = files_in(papers);
+  ASSERT_EQ(files.size(), 2u);
+  EXPECT_NE(text_of_pdf(papers + "/" + files[0]).find("Box 1200 of 1200"), std::string::npos);
+  EXPECT_EQ(std::ranges::count(text_of_pdf(papers + "/" + files[1]), '\f'), 1204);
+}
+
 struct nursery_books : invoices {
   nursery_books() : invoices("nursery") {}
   void TestBody() override {}

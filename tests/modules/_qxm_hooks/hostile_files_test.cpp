@@ -118,9 +118,10 @@ TEST_F(updates_folder, an_order_with_more_lines_than_the_screen_takes_is_not_fil
   for (int line = 1; line <= 501; ++line) {
     order.record.put(10, line, "ROSE-RED");
     order.record.put(11, line, "1");
+    order.record.put(19, line, "01");
   }
   put("B7P.KEL", exchange_bytes(order));
-  EXPECT_EQ(nursery.play("message An order is pending\nanswer A\nmessage Line 501 can't be taken\nanswer\n"
+  EXPECT_EQ(nursery.play("message and 481 more\nanswer A\nmessage Line 501 can't be taken\nanswer\n"
                          "open KO\ngo KO\nenter QX7-01\nexpect NM empty"),
             "");
 }
