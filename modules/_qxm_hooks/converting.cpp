@@ -337,7 +337,8 @@ bool print_labels_of(const conversion& c, const made_item& item, amount count) {
 }
 
 bool print_item_labels(const conversion& c) {
-  bool all = !c.items.empty();
+  if (c.items.empty()) return false;  // cut flowers alone: their boxes have labels
+  bool all = true;
   for (const made_item& item : c.items)
     if (!item.label.empty()) all &= print_labels_of(c, item, labels_for(item.count));
   if (std::ranges::all_of(c.items, &std::string::empty, &made_item::label))

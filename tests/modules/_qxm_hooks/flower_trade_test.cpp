@@ -719,6 +719,13 @@ TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
 }
 
 // One customer gets them on the same invoice. Their boxes have the labels of whoever packs them.
+TEST(conversion, of_cut_flowers_alone_misses_no_item_labels) {
+  EXPECT_EQ(
+      sample_company("nursery").play("open KO\nenter DESMOTEK | PO-5 | 3 | ROSE-RED\npress F11\npress F12\n"
+                                     "expect screen QXF_POPUP_2\npress F10\nmessage has become invoice 1001"),
+      "");
+}
+
 TEST(conversion, labels_no_boxes_of_other_nurseries) {
   nursery_books firm;
   const std::string papers = firm.company.folder / "papers";
