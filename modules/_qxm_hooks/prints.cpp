@@ -285,6 +285,12 @@ void print_recipe(const record_buffer* item, amount quantity, int depth = 0) {
           depth + 1);
 }
 
+// On top of each page: the sheets of several orders lie on one table.
+void recipe_heading(int) {
+  if (const std::string number = labelled("ORDER").text(); !number.empty())
+    rm_rprint({.text = ("{{a0}}Recipes for order " + number + "{{a=}}").c_str()});
+}
+
 // As a list, or a card for each item that is made.
 int recipe_entry(int entry) {
   if (entry == program_entry_number::screen_starts) {
@@ -309,8 +315,8 @@ int recipe_entry(int entry) {
       add(occ_value(order.get(), ko::value::item, line),
           quantity_of(occ_text(order.get(), ko::text::ordered, line)));
   if (made.empty()) show_status("Nothing to print");
+  current_pws()->report_area->state.heading_section = first_section;
   for (int copy = 0; copy < copies && !made.empty(); ++copy) {
-    if (!number.empty()) rm_rprint({.text = ("{{a0}}Recipes for order " + number + "{{a=}}").c_str()});
     for (const auto& [item, quantity] : made) {
       print_recipe(item.get(), quantity);
       rm_rprint({.text = ""});
@@ -348,5 +354,5 @@ bool keep_scans(const record_buffer* before, mlDMA invoice) {
 
 void register_prints() {
   runner_register("PRT202", label_entry);
-  runner_register("RECIPE", recipe_entry);
+  runner_register("RECIPE", recipe_entry, recipe_heading);
 }

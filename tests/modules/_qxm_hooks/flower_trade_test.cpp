@@ -566,8 +566,8 @@ message has become invoice 1001
             "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
-// Bouquets for a holiday: each gets its label, and each case is counted.
-TEST(nursery, labels_all_of_a_large_order) {
+// Bouquets for a holiday: each gets its label, each case is counted, and each card says for whom it is.
+TEST(nursery, prints_all_for_a_large_order) {
   sample_company nursery("nursery");
   nursery.open();
   const std::string papers = nursery.folder / "papers";
@@ -577,7 +577,7 @@ TEST(nursery, labels_all_of_a_large_order) {
   ASSERT_EQ(nursery.play(R"(
 pass Build anyway | Y
 open KO
-enter DESMOTEK | PO-5 | 1200 | CASE-SUN
+enter DESMOTEK | PO-5 | 1200 | CASE-SUN | 1 | CASE-ROM
 press F10
 expect NM empty
 open PRT202
@@ -588,7 +588,7 @@ type O
 go NUMBER
 enter 2001
 go FROM
-enter 1200 | 1200
+enter 1201 | 1201
 press F3
 wait 500
 go LABEL
@@ -602,12 +602,21 @@ go FROM
 enter SUNRISE | SUNRISE
 press F3
 wait 500
+close
+open RECIPE
+enter 2001
+go FORM
+type R
+press F3
+wait 500
 )"),
             "");
   const std::vector<std::string> files = files_in(papers);
-  ASSERT_EQ(files.size(), 2u);
-  EXPECT_NE(text_of_pdf(papers + "/" + files[0]).find("Box 1200 of 1200"), std::string::npos);
+  ASSERT_EQ(files.size(), 3u);
+  EXPECT_NE(text_of_pdf(papers + "/" + files[0]).find("Box 1201 of 1201"), std::string::npos);
   EXPECT_EQ(std::ranges::count(text_of_pdf(papers + "/" + files[1]), '\f'), 1204);
+  const std::string cards = text_of_pdf(papers + "/" + files[2]);
+  EXPECT_NE(cards.find("Recipes for order 2001", cards.find('\f')), std::string::npos);
 }
 
 struct nursery_books : invoices {
