@@ -22,7 +22,7 @@ constexpr kind_word kinds[] = {
     {"wages", ">#,###,###.##", field_flag::numeric | field_flag::two_decimals},
     {"quantity", ">##,###,###.####", field_flag::numeric | field_flag::four_decimals},
     {"price", ">#,###,###.####", field_flag::numeric | field_flag::four_decimals},
-    {"smallprice", ">##,###.####", field_flag::numeric | field_flag::four_decimals},
+    {"smallprice", ">###,###.####", field_flag::numeric | field_flag::four_decimals},
     {"hours", ">####.##", field_flag::numeric | field_flag::two_decimals},
     {"number", ">########", field_flag::numeric},
     {"yes", "@", field_flag::answer},

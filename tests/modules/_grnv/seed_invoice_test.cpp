@@ -149,6 +149,12 @@ TEST_F(seed_seller, numbers_the_pallets_of_a_line) {
       "");
 }
 
+TEST_F(seed_seller, charges_what_a_machine_costs) {
+  EXPECT_EQ(
+      play("open NV\nenter RUSK\ngo QO:1\nenter 2 | CLEAN\ngo UP:1\nenter 125000.5\nexpect GT = 250,001.00"),
+      "");
+}
+
 struct seed_seller_with_forms : seed_seller {
   const std::filesystem::path printed = company.folder / "printed";
 
