@@ -15,7 +15,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 8;
+constexpr int generator_version = 9;
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
 // where somebody has changed that by hand or no program can be made of it.
@@ -149,6 +149,7 @@ struct generator {
   void write_values(bool only_lines);
   void add_to_totals(bool only_lines, bool of_footer);
   void print_body(const masked_line&, bool only_lines, int first_section);
+  void print_further_line();
   std::string value_of(const masked_line::value_place&) const;
   void export_record();
 

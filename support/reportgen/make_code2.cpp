@@ -269,6 +269,22 @@ void generator::export_record() {
 
 // The sections ---------------------------------------------------------------------------------------------
 
+// What a record has several lines of goes on below it. On the next page the record is named again.
+void generator::print_further_line() {
+  masked_line line;
+  for (const masked_item& i : page.columns)
+    if (holds_lines(d.text(translation, i.item))) add_item(line, i);
+  if (line.text.empty()) return;
+  emit("if _ROW < _BODYLENGTH goto further_line");
+  std::vector<std::string> values;
+  for (const masked_line::value_place& f : page.body.fields) values.push_back(value_of(f));
+  print_masked(*this, page.left_margin > 1 ? "[" + number(page.left_margin - 1) + "]" : "", page.body.text,
+               values);
+  emit({"goto further_line_printed", "", "further_line:"});
+  print_body(line, true, 29);
+  emit({"", "further_line_printed:"});
+}
+
 void generator::make_code2() {
   emit({"", "print_data:"});
   write_freeform_section(21);
@@ -291,10 +307,7 @@ void generator::make_code2() {
   write_freeform_section(28);
   write_values(true);
   if (detail == "D") {
-    masked_line body;
-    for (const masked_item& i : page.columns)
-      if (holds_lines(d.text(translation, i.item))) add_item(body, i);
-    if (!body.text.empty()) print_body(body, true, 29);
+    print_further_line();
     write_freeform_section(32);
   }
   add_to_totals(true, true);

@@ -768,6 +768,21 @@ TEST_F(designer, stock_from_several_purchases_is_one_figure) {
   EXPECT_TRUE(printed(of_line).ends_with("  5.0000\n")) << printed(of_line);
 }
 
+TEST_F(designer, a_record_that_goes_on_is_named_again_on_the_next_page) {
+  const mlDMA apple = add(inventory::table, {"APPLE"});
+  edit(apple, [](record_buffer* r) {
+    occ_put_text(r, inventory::text::stock, 0,
+                 "10000\xFF"
+                 "20000\xFF"
+                 "30000");
+  });
+  report_definition d;
+  add_column(d, 1, "NUMBER OF INVENTORY", "'     '");
+  add_column(d, 8, "STOCK OF INVENTORY", "###^####");
+  d.put(footer_line, 1, "4");
+  EXPECT_EQ(printed(d), "T1     T2\nAPPLE    1.0000\n         2.0000\nT1     T2\nAPPLE    3.0000\n");
+}
+
 TEST_F(designer, a_group_heading_stands_on_the_page_of_its_first_record) {
   report_definition d = sales_by_customer();
   d.pages.resize(1);
