@@ -166,16 +166,15 @@ void distribute(paycheck& check, const pay_rules& rules, const record_buffer* em
     return;
   }
   sharing shared{usual, {{0, usual}}};
-  composite_account before = usual;
   for (const wage_line& line : check.wages) {
     if (!is_paid(line)) continue;
     const composite_account own = account_for(line, rules, employee);
     const bool apart = rules.detail == 'Y' || (rules.detail == 'S' && line.kind & pay_kind::reimbursement);
     if (apart) {
-      if (own.account) before = own;
-      const bool is_first = shared.lines.size() == 1 && !shared.lines[0].value && before == usual;
+      const composite_account& to = own.account ? own : usual;
+      const bool is_first = shared.lines.size() == 1 && !shared.lines[0].value && to == usual;
       if (is_first) shared.lines.clear();
-      shared.lines.push_back({line.pay(), before});
+      shared.lines.push_back({line.pay(), to});
     } else {
       shared.add(own, line.pay());
     }

@@ -275,7 +275,7 @@ TEST_F(payroll, wages_are_shared_out_as_the_company_wants) {
   const std::pair<char, shares> ways[] = {
       {'N', {{wages, 47000}, {plans, 8000}}},
       {'S', {{wages, 40000}, {plans, 8000}, {wages, 2000}, {expenses, 5000}}},
-      {'Y', {{wages, 40000}, {plans, 8000}, {plans, 2000}, {expenses, 5000}}}};
+      {'Y', {{wages, 40000}, {plans, 8000}, {wages, 2000}, {expenses, 5000}}}};
   for (const auto& [detail, expected] : ways) {
     pay_rules rules = read_pay_rules(db, company.get());
     rules.detail = detail;
