@@ -84,6 +84,21 @@ void add_wages(const wage_line& line) {
                   line.pay(), 0, line.kind});
 }
 
+// More rows than anybody could read on a stub.
+void add_up_last_wages() {
+  constexpr std::ptrdiff_t most = 60;
+  const auto end = std::ranges::find_if(rows, [](const stub_row& row) { return row.group != wages; });
+  if (end - rows.begin() <= most) return;
+  const auto rest = rows.begin() + most - 1;
+  stub_row others{wages, "Other work"};
+  for (auto row = rest; row != end; ++row) {
+    others.hours += row->hours;
+    others.value += row->value;
+  }
+  rows.erase(rest + 1, end);
+  *rest = others;
+}
+
 void add_leave(const char* what, std::uint32_t kind, amount left) {
   amount accrued = 0;
   for (const auto* lines : {&printed.wages, &printed.ticket_lines})
@@ -116,6 +131,7 @@ int begin_stub(std::uint64_t address) {
   add_leave("Vacation", pay_kind::vacation, number_in(employee.get(), emp::text::vacation_balance));
   add_leave("Sick", pay_kind::sick, number_in(employee.get(), emp::text::sick_balance));
   std::ranges::stable_sort(rows, {}, &stub_row::group);
+  add_up_last_wages();
   gross_of_the_year = fixed_int(employee.get(), emp::fixed::gross);
   net_of_the_year = fixed_int(employee.get(), emp::fixed::net);
   return 1;

@@ -305,7 +305,7 @@ TEST_F(forms, paychecks_print_when_they_are_filed) {
             "");
 }
 
-// A mechanic's time ticket has a line for each job of each day.
+// A mechanic's time ticket has a line for each job of each day. Its stub may take no form of the next check.
 TEST_F(forms, paychecks_tell_the_net_pay_however_many_lines_the_time_ticket_has) {
   const auto pay = [&](const char* day, const char* period, bool described) {
     std::string steps =
@@ -323,9 +323,11 @@ TEST_F(forms, paychecks_tell_the_net_pay_however_many_lines_the_time_ticket_has)
                          pay("06292026", "06152026 | 06282026", true) +
                          "open PRT106\nenter 9001 | 9002\npress F3 F9\nexpect menu"),
             "");
-  expect_in(pages(), {"Shop labor 66.00 26.00 1,716.00|", "Gross pay 1,716.00", "Net pay 1,493.23", "#",
-                      "Job 1 1.50 26.00 39.00", "#", "Wade Hutchins Check 9002", "Job 44 1.50 26.00 39.00",
-                      "Gross pay 1,716.00 3,432.00", "Net pay 1,493.23 2,986.46"});
+  const std::string text = pages();
+  expect_in(text, {"Shop labor 66.00 26.00 1,716.00|", "Gross pay 1,716.00", "Net pay 1,493.23", "#",
+                   "Job 1 1.50 26.00 39.00", "Job 44 1.50 26.00 39.00", "Gross pay 1,716.00 3,432.00",
+                   "Net pay 1,493.23 2,986.46"});
+  EXPECT_EQ(std::ranges::count(text, '#'), 2) << text;
 }
 
 TEST_F(forms, the_till_prints_its_receipts) {
