@@ -32,11 +32,18 @@ record_ptr category_of(const wg_block& b, int line) {
   return read_of(b.database, T_ITEM, b.at.category.link(line));
 }
 
-// Of an hour; the miles of a reimbursement are no time.
+// What the employee's own category says is about his hours, not about pieces.
+record_ptr priced_category(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
+  const bool is_of_hours = kind & pay_kind::piecework && b.at.category.link(line) == usual_category(who);
+  return is_of_hours ? nullptr : category_of(b, line);
+}
+
+// Of an hour, or a piece; the miles of a reimbursement are no time.
 amount charge_of(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
   if (kind & pay_kind::reimbursement) return 0;
-  const record_ptr category = category_of(b, line);
+  const record_ptr category = priced_category(b, who, line, kind);
   if (const amount price = number_in(category.get(), inventory::text::price)) return price / rate_of_money;
+  if (kind & pay_kind::piecework) return 0;
   const amount own = number_in(who.employee.get(), emp::text::labour_charge);
   return own ? own : b.usual_charge;
 }
@@ -53,6 +60,11 @@ worker::worker(const wg_block& b, mlDMA name_address) {
   if (salary) uncounted |= pay_kind::not_worked;
   exempt = usual_exemptions(r) << pay_kind::exemptions;
   account = wage_account(b.rules, r);
+}
+
+mlDMA usual_category(const worker& who) {
+  const std::string code = text_in(who.employee.get(), emp::text::default_line_code);
+  return get::find_exact(T_ITEM, inventory::index::number, code.c_str());
 }
 
 std::string letters(std::uint32_t kind) {
@@ -106,13 +118,15 @@ amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t k
 
 void cost_pay(const wg_block& b, const worker& who, int line) {
   const wage_line l = line_on_screen(b, line);
-  const record_ptr category = category_of(b, line);
-  const std::string own = text_in(who.employee.get(), emp::text::burden);
+  const record_ptr category = priced_category(b, who, line, l.kind);
+  const std::string own = text_in(who.employee.get(), emp::text::burden),
+                    burden_of_hour = own.empty() ? b.usual_burden : own;
+  const bool is_piece = l.kind & pay_kind::piecework && !burden_of_hour.empty() && burden_of_hour[0] != '*';
   const amount base = base_rate(b, who, line, l.kind),
-               whole = burdened(own.empty() ? b.usual_burden : own, base,
-                                fixed_int(category.get(), inventory::fixed::standard_cost));
+               whole =
+                   burdened(burden_of_hour, base, fixed_int(category.get(), inventory::fixed::standard_cost));
   const bool pays_hours = l.rate && !(l.kind & pay_kind::salary);
-  const amount time = l.kind & pay_kind::reimbursement ? 0 : l.hours;
+  const amount time = l.kind & pay_kind::reimbursement || is_piece ? 0 : l.hours;
   const amount burden = scaled_product(time, pays_hours ? whole - base : whole, hour * rate_of_money);
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
 }

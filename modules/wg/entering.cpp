@@ -82,11 +82,6 @@ void drop_category(const wg_block& b, mlDMA item_address, int line) {
   drop(at.sales_account, inventory::accounts::sales);
 }
 
-mlDMA usual_category(const worker& who) {
-  const std::string code = text_in(who.employee.get(), emp::text::default_line_code);
-  return get::find_exact(T_ITEM, inventory::index::number, code.c_str());
-}
-
 // Today, or the day of the period that is nearest to it: many tickets are entered when it is over.
 std::string usual_day(const wg_block& b) {
   const std::uint16_t first = b.at.first_day.day(), last = b.at.last_day.day();
@@ -106,6 +101,11 @@ void begin_line(const wg_block& b, const worker& who, int line) {
   if (!category && line > 1) category = at.category.link(line - 1);
   put_category(b, category, line);
   put_usual_account(b, who, line);
+  // The pieces of a day are told in a row. As hours they would be overtime, or more than a day has.
+  const bool is_piecework =
+      line > 1 && kind_of(at, line - 1) & pay_kind::piecework && at.date.text(line) == at.date.text(line - 1);
+  if (is_piecework && at.kind.empty(line) && at.rate.empty(line))
+    at.kind.put(letters(pay_kind::piecework | who.exempt), line);
 }
 
 void put_salary(const wg_block& b, const worker& who, int line) {
@@ -485,6 +485,16 @@ static amount overtime_hours(const ticket_fields& at, int line) {
   return sum;
 }
 
+// More than a day has hours. The kind of pay stands behind them, and isn't typed yet.
+static bool are_pieces(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  if (kind_of(at, line) & pay_kind::any) return false;
+  if (ask_yes_no(message::plain, "A day has 24 hours - are these pieces") != 1) return false;
+  at.kind.put(letters(pay_kind::piecework | who.exempt), line);
+  if (at.rate.number(line) == shown_rate(b.rules, who.hourly)) at.rate.put("", line);
+  return true;
+}
+
 // From, to, and the hours between them.
 int time_field() {
   wg_block& b = ticket_screen();
@@ -497,11 +507,11 @@ int time_field() {
   const times taken = in_hours ? times::taken : edited ? take_time(b, typed, line) : times::refused;
   if (taken == times::refused) return 0;
   if (b.at.hours.empty(line) && !edited) return 0;
-  if (is_no_day(b, line)) {
+  const worker who(b);
+  if (is_no_day(b, line) && !(in_hours && are_pieces(b, who, line))) {
     refuse_field(b.at.hours, line, "A day has 24 hours");
     return 0;
   }
-  const worker who(b);
   // Whoever types the hours of a long day again means all of them, also those that have become overtime.
   const bool goes = current_pws()->reqevent == field_event::delete_line;
   if (in_hours && edited && !goes && !is_split_off(b.at, line)) take_overtime_back(b, line);

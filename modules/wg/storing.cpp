@@ -177,6 +177,17 @@ std::uint16_t day_of_entry(const wg_block& b) {
   return journal ? day_in(journal.get(), tj::fixed::date) : 0;
 }
 
+// Only a salary pays pieces that have no price.
+bool pieces_have_rates(const wg_block& b) {
+  if (worker(b).salary) return true;
+  for (int line = 1; line <= b.at.hours.lines(); ++line) {
+    const bool is_unpaid = b.at.hours.number(line) && b.at.rate.empty(line);
+    if (!is_unpaid || !(kind_of(b.at, line) & pay_kind::piecework)) continue;
+    b.at.rate.go(line);
+    return ask_yes_no(message::caution, "Piece-work without a rate pays nothing - file anyway") == 1;
+  }
+  return true;
+}
 }
 
 // Questions -------------------------------------------------------------------------------------------------
@@ -201,7 +212,7 @@ bool check_ticket(document_block& base) {
     offer_overtime(b, worker(b), line);
   }
   put_totals(b);
-  return true;
+  return pieces_have_rates(b);
 }
 
 // Its labour stands in the journal under the first day of the period.

@@ -79,6 +79,7 @@ struct worker {
   bool counts(std::uint32_t kind) const { return !(kind & uncounted); }
   composite_account account;  // of his wages
 };
+mlDMA usual_category(const worker&);  // of his work; 0: none
 wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullptr);
 void put_rate(const wg_block&, int line, amount base);  // base: of a regular hour
 amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);

@@ -920,6 +920,22 @@ TEST_F(time_ticket, counts_no_hours_where_only_money_is_paid) {
       "");
 }
 
+// Wade's hours cost a job 2.00 more than he gets, and are billed at 75.00: a crate of apples isn't.
+TEST_F(time_ticket, pays_the_pieces_of_a_day_in_a_row) {
+  const std::string next = "press Enter\n";
+  EXPECT_EQ(
+      company.play("open EMP\nenter WADE\nclick Pay\ngo BURDEN\nenter +2.00\npress F10\n"
+                   "expect CODE empty\nclose\n" +
+                   new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | 6010+SHED\n" +
+                   "go UN:1\nenter 55\n" + told("are these pieces", "Y") + "expect at RT:1\nenter 3.25\n" +
+                   "go DT:2\n" + next + "enter | | | 120\nexpect at RT:2\ngo DT:3\n" +
+                   "enter 06022026 | | | | 8\nexpect RT:3 = 26.00\npress F10\n" +
+                   told("Piece-work without a rate pays nothing", "N") + "expect at RT:2\nenter 2.00\n" +
+                   "expect TW = 626.75\nclick Jobs\nexpect JCS:1 = 178.75\nexpect JAM:1 empty\n" +
+                   "expect JCS:3 = 224.00\nexpect JAM:3 = 600.00\n" + kept),
+      "");
+}
+
 // Of a day's hours, 8 are regular, 4 overtime, and the others count double: 6 at first, then 5; and 1 of the
 // 13 that stay without the holiday.
 TEST_F(time_ticket, counts_a_day_anew_when_a_holiday_or_nothing_but_overtime_goes) {
