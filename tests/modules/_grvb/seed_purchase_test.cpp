@@ -2049,7 +2049,7 @@ TEST_F(seed_buyer, leaves_sound_books_when_three_stations_work_at_once) {
 
 // The seed should cost 2.15. At 0.75 its price is 1.4175, at 0.80 1.5120.
 TEST_F(seed_buyer, goes_by_the_exchange_rate_of_the_corrected_day) {
-  EXPECT_EQ(company.play("open RATES\ngo CODE:1\npress Ctrl+Delete\n"
+  EXPECT_EQ(company.play("pass was counted on\nopen RATES\ngo CODE:1\npress Ctrl+Delete\n"
                          "enter CAD | 01012020 | 0.75 | CAD | 12122026 | 0.80\npress F10\n"
                          "open VB\ngo FX\nenter CAD\ngo DT\nenter 12102026\ngo NM\n"
                          "enter BASIN | X-1 | 100 | ALF301.A26\ngo UP:1\nenter 1.89\n" +
