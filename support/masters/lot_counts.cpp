@@ -67,25 +67,61 @@ cost_split worth_then(const seed_goods& now, amount stock, const std::vector<lot
   return split_like(rounded_product(total(worth), more, stock), worth);
 }
 
-// What was found on the same day, when it has turned out to be less: bills of before that day have come
-// since.
-const lot_line* found_too_much(const std::vector<lot_line>& lines, const lot_count& c, const lot_move& more) {
-  const auto found = std::ranges::find_if(lines, [&](const lot_line& l) {
-    return l.kind == cost_of::entry && l.day == c.day && l.quantity &&
-           (l.quantity > 0) != (more.quantity > 0) && same_package(l.place, more.place);
+amount stock_there(const record_buffer* lot, const std::string& place) {
+  return place.empty() ? stock_without_place(lot) : stock_at(lot, place);
+}
+
+// The lot as it lay when that day was over.
+record_ptr lot_after(int db, const std::vector<lot_line>& lines, mlDMA lot, std::uint16_t day) {
+  record_ptr then(rcred(db, lot));
+  for (const lot_line& l : lines)
+    if (then && l.moved_on > day) take_back(then.get(), l.quantity, l.place);
+  return then;
+}
+
+// What a count has found, when it has turned out to be less: bills for seed that lay there have come since.
+// That seed costs what was billed for it, and nothing else. `less`: by how much.
+struct wrong_find {
+  const lot_line* found = nullptr;
+  amount less = 0;
+};
+wrong_find found_too_much(int db, const std::vector<lot_line>& lines, const lot_count& c,
+                          const lot_move& more) {
+  const auto smaller = [](amount a, amount b) { return std::abs(a) < std::abs(b) ? a : b; };
+  for (const lot_line& l : lines) {
+    if (l.kind != cost_of::entry || !l.quantity || (l.quantity > 0) == (more.quantity > 0) ||
+        !same_package(l.place, more.place))
+      continue;
+    if (l.day == c.day) return {&l, smaller(l.quantity, -more.quantity)};
+    const std::optional<amount> counted =
+        l.day < c.day && is_open(l.day) ? counted_by(db, l.document) : std::nullopt;
+    if (!counted) continue;
+    const amount since = stock_there(lot_after(db, lines, c.lot, l.day).get(), more.place) - *counted;
+    if (since && (since > 0) == (l.quantity > 0))
+      return {&l, smaller(since, smaller(l.quantity, -more.quantity))};
+  }
+  return {};
+}
+
+// Whatever was found on that day, this is what lay there.
+bool correct_counts(int db, const std::vector<lot_line>& lines, const lot_count& c,
+                    const std::string& place) {
+  return std::ranges::all_of(lines, [&](const lot_line& l) {
+    const bool is_same = l.kind == cost_of::entry && l.day == c.day && same_package(l.place, place);
+    const std::optional<amount> before = is_same ? counted_by(db, l.document) : std::nullopt;
+    return !before || *before == c.counted || put_counted(db, l.document, c.counted);
   });
-  return found == lines.end() ? nullptr : &*found;
 }
 
 // What was counted at the year's end may be typed in January, when some of it has been sold, or all. So it is
 // held against the lot as it lay when that day was over.
 bool post(int db, const lot_count& c, lot_count_result& result) {
-  const record_ptr r(rcredl(db, c.lot)), then(rcred(db, c.lot));
-  if (!r || !then) return false;
+  const record_ptr r(rcredl(db, c.lot));
   const std::vector<lot_line> lines = lines_of_lot(db, c.lot);
+  const record_ptr then = lot_after(db, lines, c.lot, c.day);
+  if (!r || !then) return false;
   std::vector<lot_line> later = lines;
   std::erase_if(later, [&](const lot_line& l) { return l.moved_on <= c.day; });
-  for (const lot_line& l : later) take_back(then.get(), l.quantity, l.place);
 
   const auto [place, unclear] = place_of(then.get(), c);
   if (unclear) {
@@ -103,15 +139,16 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   }
   const seed_goods lot(r.get());
   lot_move m{.variety = occ_value(r.get(), lot::value::variety, 1), .lot = c.lot};
-  m.quantity = c.counted - (place.empty() ? stock_without_place(then.get()) : stock_at(then.get(), place));
+  m.quantity = c.counted - stock_there(then.get(), place);
   m.place = place;
   result = {{c.lot}, m.quantity};
+  if (!correct_counts(db, lines, c, place)) return false;
   if (!m.quantity) return true;
-  if (const lot_line* const first = stock_of(lot) + m.quantity ? found_too_much(lines, c, m) : nullptr) {
-    const amount more = m.quantity, left = first->quantity + more;
-    const bool is_some_left = (left > 0) == (first->quantity > 0);
-    const bool done = lessen_lot_entry(db, first->document, is_some_left ? left : 0) && post(db, c, result);
-    result.more = more;
+  const wrong_find wrong = stock_of(lot) + m.quantity ? found_too_much(db, lines, c, m) : wrong_find{};
+  if (wrong.found) {
+    const bool done = lessen_lot_entry(db, wrong.found->document, wrong.found->quantity - wrong.less) &&
+                      post(db, c, result);
+    result.more = m.quantity;
     return done;
   }
   m.cents = worth_then(lot, stock_of(seed_goods(then.get())), later, m.quantity);
@@ -119,7 +156,8 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   const record_ptr defaults(rcone(db, defaults::record));
   const mlDMA offset =
       occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset);
-  return post_lot_entry(db, {entry_of::count, c.day, m, {offset}});
+  return post_lot_entry(
+      db, {.kind = entry_of::count, .day = c.day, .moved = m, .against = {offset}, .counted = c.counted});
 }
 
 }
