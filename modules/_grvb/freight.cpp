@@ -1,6 +1,12 @@
 // A line for freight, handling and the like is shared out among the lines of seed, by their weight. Each
 // share goes into the cost of its lot.
+//
+// The rule: whatever lines of seed the purchase has by now share all of such a cost. Its shares bear its
+// number, from 1. Once somebody has typed one of them himself, all of that cost stay as they are: their
+// number is 0.
 #include <cmath>
+#include <ranges>
+#include <set>
 #include "alerts/alerts.h"
 #include "grvb.h"
 #include "seedstock/varieties.h"
@@ -32,6 +38,7 @@ struct by_weight {
   amount sum = 0, tax = 0;
 
   std::pair<amount, amount> take(double weight) {
+    if (weight <= 0) return {0, 0};
     const double part = pounds > weight ? weight / pounds : 1;
     const amount share = std::llround(static_cast<double>(sum) * part),
                  share_of_tax = std::llround(static_cast<double>(tax) * part);
@@ -43,10 +50,12 @@ struct by_weight {
 };
 
 struct cost_line {
-  std::string classes, description, tax_rate;
+  std::string number, classes, description, tax_rate;
 };
 
-int first_share(const bill_block& m, int seed) { return seed + (has_commission(m, seed) ? 2 : 1); }
+constexpr char as_typed[] = "0";
+
+int behind_tax(const bill_block& m, int seed) { return seed + (has_commission(m, seed) ? 2 : 1); }
 
 void put_on_lot(const bill_block& m, int line, int seed) {
   m.at.item.put_linked(m.at.item.text(seed), m.at.item.link(seed), line);
@@ -67,23 +76,45 @@ void put_share(const bill_block& m, int line, int seed, std::pair<amount, amount
   if (m.has_tax) put_money_or_none(m, m.own.tax, tax, line);
 }
 
-// Behind the seed's own line, and its commission tax
-void add_share(const bill_block& m, const cost_line& of, int seed, std::pair<amount, amount> share_and_tax) {
-  const int line = first_share(m, seed);
+// Behind the seed's own line, and its commission tax. Gives where.
+int add_share(const bill_block& m, const cost_line& of, int seed) {
+  const int line = behind_tax(m, seed);
   insert_line(m, line);
   put_on_lot(m, line, seed);
+  m.own.shared.put(of.number, line);
   m.own.classes.put(of.classes, line);
   m.at.description.put(of.description, line);
   m.own.tax_rate.put(of.tax_rate, line);
-  put_share(m, line, seed, share_and_tax);
+  return line;
+}
+
+void cost_nothing(const bill_block& m, int line) {
+  for (const field money : {m.at.price, m.at.amount}) clear_money(m, money, line);
+  if (m.has_tax) clear_money(m, m.own.tax, line);
 }
 
 // One that was ordered stays, and costs nothing: its order would wait for it.
 void give_up(const bill_block& m, int line) {
-  if (!m.own.order.link(line)) return remove_line(m, line);
-  for (const field money : {m.at.price, m.at.amount}) clear_money(m, money, line);
-  if (m.has_tax) clear_money(m, m.own.tax, line);
+  if (m.own.order.link(line))
+    cost_nothing(m, line);
+  else
+    remove_line(m, line);
 }
+
+std::set<std::string> shared_costs(const bill_block& m) {
+  std::set<std::string> numbers;
+  for (int line = m.own.shared.lines(); line; --line)
+    if (is_share(m, line) && m.own.shared.text(line) != as_typed) numbers.insert(m.own.shared.text(line));
+  return numbers;
+}
+}
+
+bool is_share(const bill_block& m, int line) { return !m.own.shared.empty(line); }
+
+int line_behind(const bill_block& m, int seed) {
+  int line = behind_tax(m, seed);
+  while (is_share(m, line)) ++line;
+  return line;
 }
 
 void spread_cost_line(bill_block& m, int line) {
@@ -99,83 +130,127 @@ void spread_cost_line(bill_block& m, int line) {
       ++seeds;
     }
   if (seeds < 2 || !ask_yes_no(message::about_record, "Apportion this line's cost to all seed lines")) return;
-  const cost_line cost{cost_classes(m, line), m.at.description.text(line), m.own.tax_rate.text(line)};
+  int number = 1;
+  while (shared_costs(m).contains(std::to_string(number))) ++number;
+  const cost_line cost{std::to_string(number), cost_classes(m, line), m.at.description.text(line),
+                       m.own.tax_rate.text(line)};
   give_up(m, line);
   for (int at = last_line(m); at; --at)
-    if (bears_costs(m, at)) add_share(m, cost, at, left.take(pounds(m, at)));
+    if (bears_costs(m, at)) put_share(m, add_share(m, cost, at), at, left.take(pounds(m, at)));
   redisplay();
   calculate_totals(m);
 }
 
+void keep_share_as_typed(const bill_block& m, int line) {
+  const std::string number = m.own.shared.text(line);
+  if (number.empty() || number == as_typed) return;
+  for (int other = m.own.shared.lines(); other; --other)
+    if (m.own.shared.text(other) == number) m.own.shared.put(as_typed, other);
+}
+
 namespace {
 
-// What somebody has typed for the same lot is described as its seed, and stays as it is.
-bool is_share(const bill_block& m, int line, mlDMA lot) {
-  return lot && m.lot().link(line) == lot &&
-         flags_from_text(m.own.classes.text(line).c_str()) & bill_flag::without_quantity &&
-         m.at.description.text(line) != SeedBuildDescription(get::read(T_ITEM, m.at.item.link(line)).get());
-}
-
-// A line that was copied stands between the other one and its shares.
-bool is_copy(const bill_block& m, int line, mlDMA lot) {
-  const int above = line > 2 && has_commission(m, line - 2) ? line - 2 : line - 1;
-  return above > 0 && is_seed(m, above) && m.lot().link(above) == lot;
-}
-
-struct share {
-  int line, seed;
+struct seed_line {
+  int line;
+  double pounds;
+  int share = 0;  // of the cost; 0: it has none
 };
-// Of the same cost, which has the same place behind each line of seed. `changed` may have had another lot:
-// its shares are still there.
-std::vector<share> shares_like(const bill_block& m, int one, int changed, mlDMA former_lot) {
-  std::vector<share> shares;
-  const int place = one - first_share(m, changed);
-  for (int seed = last_line(m); seed; --seed) {
-    const int line = first_share(m, seed) + place;
-    const mlDMA lot = seed == changed ? former_lot : m.lot().link(seed);
-    const auto is_like = [&](field f) { return f.text(line) == f.text(one); };
-    if (is_seed(m, seed) && is_share(m, line, lot) && is_like(m.own.classes) && is_like(m.at.description))
-      shares.push_back({line, seed});
+struct sharing {
+  std::vector<seed_line> seeds;  // first those that bear something
+  std::vector<int> left_over;    // shares
+};
+
+// A line of seed has the next share below it that is of its lot.
+sharing shares_of(const bill_block& m, const std::string& number, int deleted) {
+  sharing s;
+  for (int line = 1, last = last_line(m); line <= last; ++line)
+    if (m.own.shared.text(line) == number)
+      s.left_over.push_back(line);
+    else if (line != deleted && is_seed(m, line))
+      s.seeds.push_back({line, pounds(m, line)});
+  std::ranges::stable_partition(s.seeds, [](const seed_line& l) { return l.pounds > 0; });
+  for (seed_line& seed : s.seeds) {
+    const auto is_its = [&](int share) { return m.lot().link(share) == m.lot().link(seed.line); };
+    auto own = std::ranges::find_if(s.left_over, [&](int l) { return l > seed.line && is_its(l); });
+    if (own == s.left_over.end()) own = std::ranges::find_if(s.left_over, is_its);
+    if (own == s.left_over.end()) continue;
+    seed.share = *own;
+    s.left_over.erase(own);
   }
-  return shares;
-}
+  return s;
 }
 
-// A share tells by which quantity it was shared out. What somebody has shared out otherwise stays, but goes
-// along to another lot.
-void renew_shares(const bill_block& m, int changed, mlDMA former_lot) {
-  if (!is_seed(m, changed) || is_copy(m, changed, former_lot)) return;
-  for (int one = first_share(m, changed); is_share(m, one, former_lot); ++one) {
-    const std::vector<share> shares = shares_like(m, one, changed, former_lot);
-    by_weight before, now;
-    for (const share& s : shares) {
-      before.pounds += pounds(m, s.line);
-      now.pounds += pounds(m, s.seed);
-      now.sum += m.at.amount.number(s.line);
-      now.tax += m.own.tax.number(s.line);
+// Seed that has another lot by now takes its share along; what was typed since gets one.
+void give_each_a_share(const bill_block& m, const cost_line& cost) {
+  sharing s = shares_of(m, cost.number, 0);
+  std::vector<int> lacking;
+  for (const seed_line& seed : s.seeds) {
+    if (seed.share || seed.pounds <= 0) continue;
+    if (s.left_over.empty()) {
+      lacking.push_back(seed.line);
+    } else {
+      put_on_lot(m, s.left_over[0], seed.line);
+      s.left_over.erase(s.left_over.begin());
     }
-    before.sum = now.sum;
-    const bool by_quantity = std::ranges::all_of(shares, [&](const share& s) {
-      return before.take(pounds(m, s.line)).first == m.at.amount.number(s.line) &&
-             (s.seed == changed || line_quantity(m, s.line) == line_quantity(m, s.seed));
-    });
-    if (shares.size() > 1 && by_quantity)
-      for (const share& s : shares) put_share(m, s.line, s.seed, now.take(pounds(m, s.seed)));
   }
-  if (m.lot().link(changed) == former_lot) return;
-  for (int line = first_share(m, changed); is_share(m, line, former_lot); ++line)
-    put_on_lot(m, line, changed);
+  while (!lacking.empty()) {
+    add_share(m, cost, lacking.back());
+    lacking.pop_back();
+  }
 }
 
-// Of a line of seed that is being deleted. The others bear what it did.
-void drop_shares(const bill_block& m, int seed) {
-  const mlDMA lot = m.lot().link(seed);
-  if (!is_seed(m, seed) || is_copy(m, seed, lot)) return;
-  m.seed.second.put("0", seed);
-  renew_shares(m, seed, lot);
-  for (int line = first_share(m, seed); is_share(m, line, lot);)
-    if (m.at.amount.number(line))
-      ++line;
-    else
+// No seed is left that could bear it: it is a cost of its own until some is typed. Its account has to be
+// told.
+void take_off_lot(const bill_block& m, int line) {
+  m.at.item.put_linked("", 0, line);
+  m.lot().put_link(0, line);
+  m.at.account.put_account({}, line);
+  for (const field f : {m.seed.unit, m.seed.package, m.seed.location, m.seed.is_pls, m.seed.pls_share})
+    f.put("", line);
+  for (const field f : {m.at.ordered, m.seed.second}) f.put("1", line);
+  balance_line(m, line);
+}
+
+void share_anew(const bill_block& m, const std::string& number, int deleted) {
+  by_weight left;
+  int any = 0;
+  for (int line = m.own.shared.lines(); line; --line) {
+    if (m.own.shared.text(line) != number) continue;
+    left.sum += m.at.amount.number(line);
+    left.tax += m.own.tax.number(line);
+    any = line;
+  }
+  if (!deleted)
+    give_each_a_share(
+        m, {number, m.own.classes.text(any), m.at.description.text(any), m.own.tax_rate.text(any)});
+  const sharing s = shares_of(m, number, deleted);
+  for (const seed_line& seed : s.seeds)
+    if (seed.share) left.pounds += std::max(seed.pounds, 0.0);
+  const bool is_borne = left.pounds > 0;
+  if (!is_borne && !deleted) return;
+  for (const seed_line& seed : s.seeds | std::views::reverse)
+    if (is_borne && seed.share) put_share(m, seed.share, seed.line, left.take(seed.pounds));
+  for (const int line : s.left_over | std::views::reverse)
+    if (!is_borne && m.at.amount.number(line))
+      take_off_lot(m, line);
+    else if (line > current_pws()->curline)
       remove_line(m, line);
+    else
+      cost_nothing(m, line);
+}
+}
+
+void renew_shares(const bill_block& m) {
+  for (const std::string& number : shared_costs(m)) share_anew(m, number, 0);
+}
+
+void move_typed_shares(const bill_block& m, int seed, mlDMA former_lot) {
+  for (int line = behind_tax(m, seed); m.own.shared.text(line) == as_typed; ++line)
+    if (m.lot().link(line) == former_lot) put_on_lot(m, line, seed);
+}
+
+void drop_shares(const bill_block& m, int line) {
+  if (is_share(m, line)) return keep_share_as_typed(m, line);
+  if (is_seed(m, line))
+    for (const std::string& number : shared_costs(m)) share_anew(m, number, line);
 }

@@ -25,6 +25,7 @@ struct bill_line_fields {
   field order, order_line, classes, seed_class, invoice;
   field variance, variance_sum, variance_account;  // per unit, and in cents
   field tax_rate, tax;
+  field shared;  // hidden: of which cost that was shared out the line is a part (freight.cpp)
 };
 
 struct bill_block : seed_purchase_block {
@@ -79,9 +80,12 @@ void calculate_totals(bill_block&);
 
 // freight.cpp
 void spread_cost_line(bill_block&, int line);
-// Of a line of seed whose quantity or lot was corrected
-void renew_shares(const bill_block&, int seed, mlDMA former_lot);
-void drop_shares(const bill_block&, int seed);
+void renew_shares(const bill_block&);  // when a line of seed came, or has another quantity or lot
+void move_typed_shares(const bill_block&, int seed, mlDMA former_lot);
+void drop_shares(const bill_block&, int line);          // of a line that is being deleted
+void keep_share_as_typed(const bill_block&, int line);  // if it is one
+bool is_share(const bill_block&, int line);
+int line_behind(const bill_block&, int seed);  // its commission tax and shares
 
 // commission.cpp
 void offer_commission(bill_block&, int line);

@@ -49,6 +49,7 @@ constexpr known_label<bill_line_fields> own[] = {
     {"VG",  &f::variance_account, !optional, account_values},
     {"RA",  &f::tax_rate,         optional},
     {"TX",  &f::tax,              optional},
+    {"SHR", &f::shared,           optional},
 };
 constexpr auto all_labels = labels_of(purchase_labels, bill_labels, of_purchases, of_lines, own);
 
@@ -78,7 +79,7 @@ constexpr document_field fields[] = {
     {"CO",  text::comments,      by::text},
     {"QU",  text::qu,            by::text},
     {"LC",  text::line_classes,  by::text},
-    {"TX",  text::line_tax},
+    {"TX",  text::line_tax},     {"SHR", text::shared},
     {"PL",  text::is_pls},       {"PS", text::pls_share},    {"RA", text::line_tax_rate},
     {"#0",  text::column_0},     {"#1", text::column_1},     {"#2", text::column_2},     {"#3", text::column_3},
     {"#4",  text::column_4},     {"#5", text::column_5},     {"#6", text::column_6},     {"#7", text::column_7},
@@ -257,7 +258,11 @@ int did_it_change() {
 
 int total() {
   bill_block& m = current_bill();
-  if (const int line = std::exchange(m.copied_line, 0); line && m.screen) copy_commission(m, line);
+  if (const int line = std::exchange(m.copied_line, 0); line && m.screen) {
+    if (is_share(m, line)) m.own.shared.put("", line + 1);
+    copy_commission(m, line);
+    renew_shares(m);
+  }
   if (m.screen) add_up_bill(m);
   return 0;
 }

@@ -174,7 +174,6 @@ static void renew_line(const bill_block& m, int line) {
   balance_line(m, line);
   renew_variance(m, line);
   renew_commission(m, line);
-  renew_shares(m, line, m.lot().link(line));
 }
 
 // Totals ----------------------------------------------------------------------------------------------------
@@ -206,12 +205,17 @@ int quantity_field() {
   if (deletes_line(m)) return 0;
   if (!is_abandoned() && was_edited() && may_change(m) && !(is_in_lines(m) && refuses_line(m, line))) {
     if (follow(m, line)) {
+      keep_share_as_typed(m, line);
       renew_line(m, line);
+      if (m.at.ordered.is_current() || m.seed.second.is_current()) renew_shares(m);
     } else if (m.own.classes.is_current()) {
+      keep_share_as_typed(m, line);
       renew_variance(m, line);
     }
     calculate_totals(m);
     if (is_in_lines(m) && !m.at.ordered.is_current()) spread_cost_line(m, line);
+    const bool is_told = (m.at.price.is_current() || m.at.amount.is_current()) && m.at.amount.number(line);
+    if (is_told && moves_on() && m.own.classes.empty(line)) m.at.ordered.go(line_behind(m, line));
   }
   if (scans) m.at.item.go(line);
   return 0;
@@ -254,8 +258,12 @@ int item_field() {
     if (m.has_tax) fill_tax_rate(m, line);
   }
   if (!m.at.price.empty(line) && terms() != before) clear_money(m, m.at.amount, line);
-  if (lot_before != m.lot().link(line)) renew_shares(m, line, lot_before);
+  keep_share_as_typed(m, line);
   renew_line(m, line);
+  if (lot_before != m.lot().link(line)) {
+    move_typed_shares(m, line, lot_before);
+    renew_shares(m);
+  }
   calculate_totals(m);
   if (!m.at.item.link(line)) return 0;
   const bool fits = has_right_account(m, line);
@@ -269,7 +277,7 @@ int item_field() {
   else if (!m.at.price.number(line))
     m.at.price.go(line);
   else
-    m.at.ordered.go(line + (has_commission(m, line) ? 2 : 1));
+    m.at.ordered.go(line_behind(m, line));
   return 0;
 }
 
@@ -278,7 +286,9 @@ int unit_field() {
   const int line = current_pws()->curline;
   if (!unit_typed(m, line)) return 0;
   if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
+  keep_share_as_typed(m, line);
   renew_line(m, line);
+  renew_shares(m);
   calculate_totals(m);
   return 0;
 }
@@ -289,6 +299,7 @@ int pls_field() {
   if (deletes_line(m) || !was_edited() || !may_change(m)) return 0;
   pls_typed(m, line);
   renew_line(m, line);
+  renew_shares(m);
   calculate_totals(m);
   return 0;
 }
@@ -312,6 +323,7 @@ int weigh() {
   if (quantity == m.at.ordered) m.seed.second.put(quantity.text(line), line);
   clear_money(m, m.at.amount, line);
   renew_line(m, line);
+  renew_shares(m);
   calculate_totals(m);
   return 0;
 }

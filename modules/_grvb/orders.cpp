@@ -323,6 +323,9 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   const bool has_come = line > first;
   if (has_come && (was_taken || gives_way(m, first, line))) take_off(m, line);
   if (has_come && replaces_order) line -= take_off_order(m, former, first);
+  const int before_shares = last_line(m);
+  renew_shares(m);
+  line += last_line(m) - before_shares;
   redisplay();
   calculate_totals(m);
   current_pws()->lower(flag::changed);

@@ -1431,6 +1431,27 @@ TEST_F(seed_buyer, has_seed_only_once_that_was_counted_before_its_bill) {
   EXPECT_EQ(company.check(), "");
 }
 
+// It is counted again five days later. What the bill has brought late goes at what the first count had made
+// it cost, and ten pounds that are really gone at what the lot does.
+TEST_F(seed_buyer, has_seed_only_once_that_is_counted_again_on_another_day) {
+  const auto counted = [](const char* day, const char* quantity, const char* found) {
+    return std::string("today ") + day + "\nopen LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter " +
+           quantity + "\npress F11\nexpect @ = " + found + "\npress F9\n";
+  };
+  const auto worth = [](const char* cents) {
+    return std::string("open LOTCOST\nenter ALF301.K1\nexpect ALL = ") + cents + "\npress F9\n";
+  };
+  EXPECT_EQ(company.play(without_standard_cost + "pass counted on\ntoday 12052026\n" +
+                             bought("K-1", 100, 1.60) + counted("12122026", "1100", "Found more:") +
+                             "open VB\nenter BASIN | K-2\ngo DT\nenter 12102026\ngo QO:1\nenter 1000 | "
+                             "ALF301.K1\ngo UP:1\nenter 2.00\npress F10\nexpect NM empty\npress F9\n" +
+                             counted("12172026", "1100", "Found less:") + worth("2160.00") +
+                             counted("12182026", "1089", "Found less:") + worth("2138.40"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 300 pounds went back, not 200: on the bill that brought them, and on one of their own. Others have come
 // since.
 TEST_F(seed_buyer, gives_more_seed_back_at_what_it_cost_before_others_came) {
@@ -1563,22 +1584,23 @@ TEST_F(seed_buyer, leaves_costs_that_were_typed_for_each_lot_when_a_quantity_is_
   EXPECT_EQ(
       company.play("open VB\nenter BASIN | K-1 | 600 | ALF301.A26 | 600 | ALF301.A26 | 400 | ALF301.A27\n"
                    "enter 400 | ALF301.A27\ngo UP:2\nenter 0.10\ngo UP:4\nenter 0.10\nclick Costs\n"
-                   "go LC:2\nenter 7,B\ngo LC:4\nenter 7,B\nclick Invoice\ngo QO:1\nenter 900\n"
+                   "go LC:2\nenter 7,B\ngo LC:4\nenter 7,B\nclick Invoice\ngo DS:2\nenter Tests\ngo DS:4\n"
+                   "enter Tests\ngo QO:1\nenter 900\n"
                    "expect AM:1 = 1935.00\nexpect AM:2 = 60.00\nexpect AM:4 = 40.00\n",
                    "IRIS"),
       "");
 }
 
-// The vendor still asks for 100.01. A copy of a line bears nothing before it is told to, and the tax of the
-// second alfalfa isn't that of the first.
+// The vendor still asks for 100.01, and the tax of the second alfalfa isn't that of the first.
 TEST_F(seed_buyer, leaves_the_freight_of_a_deleted_line_to_the_others) {
   EXPECT_EQ(
       company.play(
           "open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n"
           "open VB\nenter BASIN | K-1 | 600 | BRM40.B7 | 400 | ALF301.A26\ngo QO:4\nenter 1000 | ALF301.A27\n"
           "go QO:6\nenter 1 | FRT\ngo UP:6\nenter 100.01\nmessage Apportion\nanswer Y\n"
-          "go QO:1\npress Ctrl+G\ngo IN:2\nenter CLV12.C3\nexpect IN:3 = BRM40.B7\nexpect AM:3 = 30.00\n"
-          "go QO:2\npress Ctrl+Delete\ngo QO:1\nenter 0\nexpect AM:2 empty\nexpect AM:5 = 28.57\n"
+          "go QO:1\npress Ctrl+G\ngo IN:2\nenter CLV12.C3\nexpect IN:3 = BRM40.B7\nexpect AM:3 = 23.07\n"
+          "expect IN:4 = CLV12.C3\ngo QO:2\npress Ctrl+Delete\nexpect AM:2 = 30.00\ngo QO:1\nenter 0\nexpect "
+          "AM:2 empty\nexpect AM:5 = 28.57\n"
           "go QO:1\nenter 600\nexpect AM:2 = 30.00\nexpect AM:5 = 20.00\nexpect AM:8 = 50.01\n" +
               filed +
               "go VB\nenter 6001\nexpect @ = Select:\ngo QO:6\npress Ctrl+Delete\nexpect AM:2 = 60.01\n"
@@ -1586,6 +1608,21 @@ TEST_F(seed_buyer, leaves_the_freight_of_a_deleted_line_to_the_others) {
               filed,
           "IRIS"),
       "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Clover is typed behind 600 and 400 pounds that share 100.00, and bears its part of it. When all seed was a
+// mistake, the freight waits for that which comes.
+TEST_F(seed_buyer, shares_freight_with_seed_that_is_typed_later) {
+  EXPECT_EQ(company.play("open VB\nenter BASIN | K-1 | 600 | ALF301.A26 | 400 | BRM40.B7 | 1 | FRT\ngo UP:3\n"
+                         "enter 100\nmessage Apportion\nanswer Y\ngo QO:5\nenter 1000 | CLV12.C3\n"
+                         "expect at QO:7\nexpect AM:2 = 30.00\nexpect AM:4 = 20.00\nexpect AM:6 = 50.00\n"
+                         "go QO:1\npress Ctrl+Delete\npress Ctrl+Delete\npress Ctrl+Delete\n"
+                         "expect AM:1 = 100.00\nexpect IN:1 empty\nexpect QO:2 empty\ngo QO:2\n"
+                         "enter 500 | ALF301.A27\nexpect IN:1 = ALF301.A27\nexpect AM:1 = 100.00\n" +
+                             filed,
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
