@@ -148,6 +148,31 @@ static std::string proposed_mask(const translated& t, const std::string& text) {
   return words.find("DATE") != std::string::npos ? a_date : "#,###,###.##";
 }
 
+// "DATE OF NV > 30", but for what stands in further brackets. "->" leads from file to file.
+static bool compares(const std::string& text) {
+  int depth = 0;
+  for (std::size_t n = 0; n < text.size(); ++n) {
+    depth += (text[n] == '(') - (text[n] == ')');
+    if (!depth && std::strchr("<>=#", text[n]) && (!n || text[n - 1] != '-')) return true;
+  }
+  return false;
+}
+
+// (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is headed like the total: what is compared only chooses.
+static std::string proposed_title(const data_words& words, const std::string& text, const translated& whole) {
+  std::string shown = text;
+  for (std::size_t at = 0; (at = shown.find('(', at)) != std::string::npos;) {
+    const int length = script_match_pair(shown.c_str() + at);
+    if (length > 2 && compares(shown.substr(at + 1, length - 2)))
+      shown.erase(at, length);
+    else
+      ++at;
+  }
+  data_words quiet = words;
+  const std::string title = shown == text ? "" : translate(quiet, shown).title;
+  return title.empty() ? whole.title : title;
+}
+
 // What goes with a field is proposed where nothing stands yet, or only what went with the field before.
 // "IF VOIDED OF NV = 0 DATA = TOTAL OF NV" shows a total.
 static void propose_looks(int prompt, int line, const std::string& text) {
@@ -171,7 +196,8 @@ static void propose_looks(int prompt, int line, const std::string& text) {
     const std::string shape = proposed_mask(t, value);
     const bool is_new = is_free(p.mask, proposed_mask(before, value_before));
     if (is_new) put_screen_text(p.mask, line, shape);
-    if (p.title && is_free(p.title, before.title)) put_screen_text(p.title, line, t.title);
+    if (p.title && is_free(p.title, proposed_title(words, value_before, before)))
+      put_screen_text(p.title, line, proposed_title(words, value, t));
     const bool is_figure = shape.find("^") != std::string::npos || shape.find(".#") != std::string::npos ||
                            shape.starts_with("#,###");
     const std::string side = is_figure ? "R" : "";

@@ -71,7 +71,11 @@ expect BTITLE:1 = Invoice
 go BLINK:1
 enter Y
 go BDATA:2
+enter (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV
+expect BTITLE:2 = Total
+go BDATA:2
 enter DATE OF NV
+expect BTITLE:2 = Date
 go BDATA:3
 enter NAME OF NAME
 go BDATA:4
