@@ -133,6 +133,7 @@ static void enter_field(editing& e) {
   } else {
     go_on(e);
   }
+  if (anew || task->select_on_entry) e.block.lost_digit = false;  // it was told
   if (anew || clicked) place_caret(e, elsewhere, clicked);
   if (anew) *e.block.date_without_year = 0;
   if (anew && in.field_flags & field_flag::date) text_copy_max(task->date_reference, in.text, 9);
@@ -339,6 +340,7 @@ static int take_keys(editing& e) {
       case outcome::done: continue;
       case outcome::refused:
       case outcome::full:
+        if (event == outcome::full && is_number(e.in, e.picture) && key != '0') e.block.lost_digit = true;
         if (!(e.in.field_flags & field_flag::no_changes))
           refuse(e, event);
         else if (key_functions)  // in a field that is only looked at they may make something of the key
@@ -348,6 +350,7 @@ static int take_keys(editing& e) {
       case field_event::changed: e.task->raise(flag::changed); [[fallthrough]];
       case field_event::caret_moved:
         e.first_key = false;
+        if (event != field_event::caret_moved) e.block.lost_digit = false;
         show(e);
         if (const int full = event == outcome::typed ? event_when_full(e) : 0) return full;
         if (key_functions) key_functions = run_key_functions(e);
@@ -403,7 +406,13 @@ static void remember_column(const editing& e, int event) {
   e.block.vertical_prompt = vertical ? e.task->curprompt : 0;
 }
 
-// What was typed stays, to be put right (has_impossible_date).
+static void tell(PWS* task, const std::string& text) {
+  dc_yield rest(task->dc_lock);
+  show_message(message::plain, text.c_str(), 0, 0, "", "");
+  task->raise(flag::close_box_on_move);
+}
+
+// What was typed stays, to be put right (is_typed_wrong).
 static void complete_or_tell(PWS* task, char* date, int places) {
   bool has_year = true;
   const std::string typed = date;
@@ -412,10 +421,16 @@ static void complete_or_tell(PWS* task, char* date, int places) {
     text_copy_max(task->keyin_block->date_without_year, date, 9);
     text_copy_max(task->keyin_block->month_and_day, typed.size() == 2 ? "" : typed.c_str(), 5);
   }
-  if (valid) return;
-  dc_yield rest(task->dc_lock);
-  show_message(message::plain, "?Date error", 0, 0, "", "");
-  task->raise(flag::close_box_on_move);
+  if (!valid) tell(task, "?Date error");
+}
+
+static bool has_room(const editing& e) {
+  return e.in.field_flags2 & prompt_flag2::takes_scans || (!e.block.lost_digit && fits(e));
+}
+
+static void tell_when_too_long(const editing& e) {
+  if (has_room(e)) return;
+  tell(e.task, "?The number doesn't fit. There is room for {" + largest_number(e) + "}");
 }
 
 bool is_date_without_year(const PWS* task) {
@@ -433,21 +448,22 @@ void choose_year(PWS* task, std::uint32_t kind) {
   text_copy_max(task->date_reference, task->edit_text, 9);  // it is chosen once
 }
 
-void finish_date(PWS* task) {
-  if (!(task->input.field_flags & field_flag::date)) return;
+void finish_typing(PWS* task) {
   editing e{task, task->input, *task->keyin_block, {}};
   read_again(e);
-  complete_or_tell(task, e.in.text, e.picture.capacity);
+  if (task->input.field_flags & field_flag::date)
+    complete_or_tell(task, e.in.text, e.picture.capacity);
+  else if (is_number(e.in, e.picture))
+    tell_when_too_long(e);
 }
 
-bool has_impossible_date(PWS* task) {
+bool is_typed_wrong(PWS* task) {
   const inp_vals& in = task->input;  // of an earlier field, when a list has given the text of this one
-  if (in.context_prompt != task->curprompt || !(in.field_flags & field_flag::date) ||
-      !task->has(flag::changed))
-    return false;
-  char date[longest_text + 2];
+  if (in.context_prompt != task->curprompt || !task->has(flag::changed)) return false;
   editing e{task, task->input, *task->keyin_block, {}};
   read_picture(e.in, &e.picture);
+  if (!(in.field_flags & field_flag::date)) return is_number(in, e.picture) && !has_room(e);
+  char date[longest_text + 2];
   return !complete_date(text_copy_max(date, task->edit_text, longest_text), e.picture.capacity,
                         task->date_reference);
 }
@@ -464,7 +480,9 @@ static void finish_text(editing& e) {
     read_again(e);
     if (typed != in.text) show_edited(e);
   } else if (is_number(in, e.picture)) {
-    if (task->has(flag::changed)) tidy_number(e);
+    if (!task->has(flag::changed)) return;
+    tidy_number(e);
+    if (!e.block.by_mouse && e.task->last_key != key::esc) tell_when_too_long(e);
   } else if (takes_figure(e)) {
     if (task->has(flag::changed)) put_minus_in_front(e);
   } else if (*in.text == '.') {  // perhaps a command

@@ -114,6 +114,8 @@ int erase_digit(editing&, bool before_caret);
 void erase_range(editing&, int from, int to);
 void erase_digits(editing&, int from, int to);
 void tidy_number(editing&);  // that is left: no zeros in front, no minus before nothing
+bool fits(const editing&);   // a number, whose sign takes no room
+std::string largest_number(const editing&);
 int act_on_key(editing&, int key);
 int copy(editing&);
 int paste(editing&, int mode);

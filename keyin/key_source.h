@@ -27,9 +27,10 @@ int calculate(PWS*, inp_vals&, int code);
 void end_calculation(PWS*);
 
 // For the screen, when it takes the text of its field after a mouse event that didn't leave the field: a date
-// that is half typed is completed.
-void finish_date(PWS*);
+// that is half typed is completed, and what can't be told.
+void finish_typing(PWS*);
 // And when it takes a date that was typed without its year: the editor has given it that of the date before
 // it.
 void choose_year(PWS*, std::uint32_t kind);  // the prompt's second flag word (prompt_flag2)
-bool has_impossible_date(PWS*);  // the user has typed one into the current field, and was told
+// The user has typed a day that there is none, or a number that has no room in the field, and was told.
+bool is_typed_wrong(PWS*);

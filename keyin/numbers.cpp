@@ -51,9 +51,12 @@ number read_number(const editing& e) {
   return n;
 }
 
+// More digits than the field has room for are shown as they are typed, and refused when it's left: without
+// the last one, a million would be a hundred thousand.
 bool write_number(editing& e, const number& n) {
+  constexpr int most_digits = 17;
   const std::string text = n.sign + n.whole + n.decimals;
-  if (static_cast<int>(text.size()) > e.picture.capacity) return false;
+  if (static_cast<int>(text.size()) > std::max(e.picture.capacity, most_digits)) return false;
   std::memcpy(e.in.text, text.c_str(), text.size() + 1);
   e.put_caret(n.signs() + n.at + (n.behind_point ? static_cast<int>(n.whole.size()) : 0));
   e.behind_point = n.behind_point;
@@ -175,6 +178,20 @@ void erase_digits(editing& e, int from, int to) {
   even_out(e, &n);
   if (all || (n.is_used_up() && n.sign.empty())) n = {};
   write_number(e, n);
+}
+
+bool fits(const editing& e) {
+  return static_cast<int>(std::strlen(e.in.text + has_sign(e.in.text))) <= e.picture.capacity;
+}
+
+std::string largest_number(const editing& e) {
+  std::string largest;
+  for (int n = 0; n < e.picture.length; ++n)
+    if (e.picture.places[n] == wants::digit)
+      largest += '9';
+    else if (std::strchr(",.", e.picture.shape[n]))
+      largest += e.picture.shape[n];
+  return largest;
 }
 
 void tidy_number(editing& e) {

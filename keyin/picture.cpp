@@ -77,7 +77,7 @@ bool is_number(const inp_vals& in, const field_picture& p) {
 
 bool can_hold(const inp_vals& in, const field_picture& p, const std::string& figure) {
   const char* const allowed = in.allowed_chars;
-  return static_cast<int>(figure.size()) <= p.capacity &&
+  return static_cast<int>(figure.size()) - (figure[0] == '-') <= p.capacity &&
          (!allowed || !*allowed || figure.find_first_not_of(allowed) == std::string::npos);
 }
 

@@ -112,7 +112,7 @@ struct entry {
   }
 
   void store() const;
-  void leave_date() const;
+  void finish_text() const;
   void take_from_record() const;
   bool finish_field();
   bool tick(int key);
@@ -146,8 +146,8 @@ void entry::store() const {
   occ_put_text2(0, prompt, line, text);
 }
 
-void entry::leave_date() const {
-  if (task->has(flag::changed)) finish_date(task);
+void entry::finish_text() const {
+  if (task->has(flag::changed)) finish_typing(task);
 }
 
 // What functions have changed shows, and the user types on in it.
@@ -158,9 +158,9 @@ void entry::take_from_record() const {
 
 // False: a function has refused the text, or the screen ends.
 bool entry::finish_field() {
-  leave_date();
+  finish_text();
   store();
-  if (has_impossible_date(task)) {
+  if (is_typed_wrong(task)) {
     stored = true;
     return false;
   }
@@ -296,7 +296,7 @@ bool entry::use_wheel(int spot, int event) {
   const prompt_entry& last = *task->entry(behind_list(task, prompt) - 1);
   const bool of_module = is_scroll_bar(last) && !moves_list(last);  // it knows where its lines end
   if (step < 0 && line <= 1 && !of_module) return false;
-  leave_date();
+  finish_text();
   if (!of_module) task->raise(flag::column_move);
   task->reqevent = step < 0 ? field_event::up : field_event::down;
   return true;
@@ -335,7 +335,7 @@ bool entry::press(int spot, int at, int event) {
   const bool here = spot == prompt && at == line;
   if (here && (event == field_event::press || is_check_box(*task->entry(spot)))) return arrive();
   if (!here && can_stop(task, spot)) {
-    leave_date();
+    finish_text();
     pending_click = {task, {spot, std::max(at, 1)}, task->lbxprompt == spot};
     task->goto_prompt = static_cast<std::uint16_t>(spot);
     task->goto_line = static_cast<std::uint16_t>(pending_click.to.line);

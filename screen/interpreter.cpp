@@ -310,11 +310,11 @@ bool interrupts_typing(int event) {
   return event == refresh || event == double_click || event == changed || event == move;
 }
 
-// No function needs to refuse a day that there is none. What a program types goes on: nobody would correct
-// it.
-bool refuses_date(PWS* task) {
+// No function needs to refuse a day that there is none, or a number without its last digits. What a program
+// types goes on: nobody would correct it.
+bool refuses_typing(PWS* task) {
   if (interrupts_typing(task->reqevent) || task->reqevent == field_event::delete_line || is_scripted(task) ||
-      !has_impossible_date(task))
+      !is_typed_wrong(task))
     return false;
   task->goto_prompt = task->goto_line = 0;
   task->select_on_entry = true;
@@ -404,7 +404,7 @@ bool cycle::answer_event() {
   const bool quits = wants_to_quit(task);
   const auto stored = [&] { return text_in(0, entered.prompt, std::max(entered.line, 1)); };
   const std::string unchecked = quits ? stored() : "";
-  if (!quits && refuses_date(task)) return true;
+  if (!quits && refuses_typing(task)) return true;
   bool any_ran = false;
   if (!run_functions(task, any_ran)) return false;
   if (chooses && !task->has(flag::end_screen)) {

@@ -39,7 +39,7 @@ static const struct {
                  {"ctrl+y", 'Y' - '@', shift_state::ctrl}};
 
 static std::string keys_left, clipboard;
-static int bells;
+static int bells, messages;
 
 // What the editor asks of the screen and of the desktop.
 void ring_bell() { ++bells; }
@@ -50,7 +50,7 @@ void SetCaretPosKeyin() {}
 void ShowCaretKeyin(int) {}
 void prompt(std::uint32_t, int) {}
 int did_it_change() { return 0; }
-int show_message(std::uint32_t, const char*, int, int, const char*, const char*) { return 0; }
+int show_message(std::uint32_t, const char*, int, int, const char*, const char*) { return ++messages, 0; }
 
 // Enter follows the last key.
 int getachar(inp_vals*) {
@@ -188,7 +188,6 @@ TEST(editor, types_into_every_kind_of_field) {
       {">###,###.##", "", "7-", "-700", amount},
       {">###,###.##", "", "007", "700", amount},
       {">###,###.##", "", "1.234", "123", amount, 0, 1},
-      {">###,###.##", "", "1234567.8", "12345680", amount, 0, 1},
       {">###,###.##", "", "12.5<bs>7", "1270", amount},
       {">###,###.##", "", "12.5<bs><bs><bs>", "100", amount},
       {">###,###.##", "", "5<bs>", "", amount},
@@ -235,6 +234,25 @@ TEST(editor, types_into_every_kind_of_field) {
   }
 }
 
+// 1,234,567.80 must not become 123,456.78. What was typed stays, to be put right.
+TEST(editor, refuses_a_number_that_has_no_room) {
+  static const struct {
+    const char *keys, *after;
+    bool refused = true;
+  } cases[] = {{"1234567.8", "123456780"},
+               {"999999.99-", "-99999999", false},
+               {"12.345", "1234"},
+               {"12.340", "1234", false},
+               {"12.345<bs>5", "1235", false}};
+  for (const auto& c : cases) {
+    field f(">###,###.##", "100",
+            field_flag::numeric | field_flag::two_decimals | field_flag::select_on_entry);
+    messages = 0;
+    EXPECT_STREQ(f.type(c.keys), c.after) << c.keys;
+    EXPECT_EQ(messages, c.refused) << c.keys;
+  }
+}
+
 TEST(editor, takes_one_figure_into_a_quantity) {
   static const struct {
     const char *before, *keys, *after;
@@ -269,7 +287,7 @@ TEST(editor, takes_digits_from_the_right_where_the_company_likes_it) {
                {"00", "7", "07"},
                {"", "-5", "-05"},
                {"", "12345678", "12345678"},
-               {"12345678", "9", "12345678"},
+               {"12345678", "9", "123456789"},  // and is refused
                {"100500", "<home><del>2", "200500"},
                {"-05", "<bs>6", "-06"},
                {"-05", "<bs><bs>", ""}};

@@ -23,7 +23,7 @@ constexpr kind_word kinds[] = {
     {"quantity", ">##,###,###.####", field_flag::numeric | field_flag::four_decimals},
     {"price", ">#,###,###.####", field_flag::numeric | field_flag::four_decimals},
     {"smallprice", ">###,###.####", field_flag::numeric | field_flag::four_decimals},
-    {"hours", ">####.##", field_flag::numeric | field_flag::two_decimals},
+    {"hours", ">##,###.##", field_flag::numeric | field_flag::two_decimals},
     {"number", ">########", field_flag::numeric},
     {"yes", "@", field_flag::answer},
     {"time", ">###:##", field_flag2::time* second_word},
@@ -55,6 +55,7 @@ constexpr flag_word flag_words[] = {
     {"plain", prompt_flag::display_only | prompt_flag2::no_box* second_word},
     {"report", prompt_flag2::report* second_word},
     {"layout", prompt_flag2::page_layout* second_word},
+    {"scans", prompt_flag2::takes_scans* second_word},
     {"ahead", prompt_flag2::lies_ahead* second_word},
     {"around", prompt_flag2::may_lie_behind* second_word},
 };

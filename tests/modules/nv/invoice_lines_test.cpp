@@ -127,6 +127,14 @@ TEST_F(invoice_entry, a_line_follows_what_is_typed_into_it) {
             "");
 }
 
+// Wherever the clerk goes next: an invoice of 1,234,567,890.50 was one of 123,456,789.05.
+TEST_F(invoice_entry, a_price_without_room_is_refused) {
+  const std::string typed = "go UP:1\ntype 1234567890.5\n", told = "\nmessage doesn't fit\nexpect at UP:1\n";
+  EXPECT_EQ(on_invoice("enter BAKER\ngo QO:1\nenter 1 | RAKE\n" + typed + "press Enter" + told + typed +
+                       "go NM" + told + typed + "press F10" + told + "enter 20\nexpect AM:1 = 20.00"),
+            "");
+}
+
 TEST_F(invoice_entry, goes_on_below_its_lines_when_the_customer_is_corrected) {
   EXPECT_EQ(on_invoice("enter BAKER | | 1 | HOSE\ngo NM\nenter OAKS | | 2 | RAKE\nexpect IN:1 = HOSE\n"
                        "expect IN:2 = RAKE"),
