@@ -76,6 +76,8 @@ bool check_changed(pay_block&);
 void complete_accounts(paycheck&, const composite_account& usual);  // which lack a centre or a job
 composite_account usual_cash(const pay_block&, int paid_by);  // as PY's buttons set it, or the company's
 
+void tell_unposted_shares(const std::string& taxes);  // whose employer's share has no account; "": none
+
 int wage_code_field();
 int wages_field();
 int tax_field();

@@ -1,4 +1,5 @@
 // What both screens do when a check is filed.
+#include "alerts/alerts.h"
 #include "get/common.h"
 #include "get/get.h"
 #include "modules/document/journal.h"
@@ -21,6 +22,12 @@ void complete_accounts(paycheck& check, const composite_account& usual) {
   for (auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
     for (deduction_line& line : *lines)
       for (composite_account* a : {&line.owed, &line.cost}) complete(*a);
+}
+
+void tell_unposted_shares(const std::string& taxes) {
+  if (!taxes.empty())
+    show_alert(alert::plain,
+               ("The employer's share isn't posted, since no account is set for " + taxes).c_str());
 }
 
 composite_account usual_cash(const pay_block& b, int paid_by) {

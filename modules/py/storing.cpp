@@ -135,8 +135,7 @@ void tell_left_out(py_block& b, const paycheck& check) {
   why_not_filed(check, &left_out);
   if (left_out.empty() || b.told_left_out) return;
   b.told_left_out = true;
-  show_alert(alert::plain,
-             ("The employer's share isn't posted, since no account is set for " + left_out).c_str());
+  tell_unposted_shares(left_out);
 }
 
 std::string year_of(const py_block& b) {

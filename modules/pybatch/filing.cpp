@@ -141,6 +141,7 @@ struct batch_filing {
   std::map<mlDMA, pay_state> paid = {};    // employees, by this batch
   std::set<int> declined = {}, last = {};  // lines: without pay; of employees who leave
   std::vector<std::string> passed_over = {};
+  std::string left_out = {};  // taxes whose employer's share has no account
   int filed = 0;
   int place = 0;  // of its note of reserved numbers
 
@@ -154,7 +155,7 @@ struct batch_filing {
  private:
   void reserve(const number_series&, int count);
   bool note_reserved() const;
-  std::string fault_of(int line) const;
+  std::string fault_of(int line);
   bool is_paid_already(const record_buffer* employee) const {
     return !b.rules.only_tickets && is_paid_on(day, employee);
   }
@@ -197,12 +198,13 @@ bool batch_filing::is_sound() {
     b.rows.name.go(line - b.top + 1);
     return refuse_batch(why.c_str());
   }
+  tell_unposted_shares(left_out);
   return true;
 }
 
 // What the user can put right in the list, or by another date. Whom others have paid meanwhile is passed
 // over.
-std::string batch_filing::fault_of(int line) const {
+std::string batch_filing::fault_of(int line) {
   const batch_line& of = (*b.list)[line];
   if (!of.employee) return "";
   if (of.fault.empty() && of.net < 0)
@@ -210,10 +212,12 @@ std::string batch_filing::fault_of(int line) const {
   const record_ptr employee = read_of(db, T_EMPLOYEE, of.employee);
   const bool is_as_seen = employee && pay_state_of(employee.get()) == of.seen;
   paycheck check;
+  std::string without_account;
   const std::string fault = !of.fault.empty()                               ? of.fault
                             : is_as_seen && is_paid_already(employee.get()) ? already_paid
-                            : read_check(line, check).empty()               ? why_not_filed(check)
-                                                                            : "";
+                            : read_check(line, check).empty() ? why_not_filed(check, &without_account)
+                                                              : "";
+  if (without_account.size() > left_out.size()) left_out = without_account;
   return fault.empty() ? "" : name_of_employee(db, of.employee) + ": " + fault;
 }
 

@@ -180,13 +180,16 @@ bool pay_ticket(int db, const paycheck& check, mlDMA itself) {
 std::string why_not_filed(const paycheck& check, std::string* told) {
   const auto without = [](const composite_account& a, amount value) { return value && !a.account; };
   const auto needs = [](const std::string& what) { return "No account is set for " + what + "."; };
+  std::string missing;
+  const auto add_missing = [&](const std::string& what) { missing += (missing.empty() ? "" : ", ") + what; };
   for (int n = 0; n < payroll_taxes; ++n) {
     const paycheck_tax& tax = check.taxes[n];
     const std::string name = payroll_tax_table[n].name;
-    if (without(tax.account, tax.withheld)) return needs(name);
-    if (tax.employer && tax.owed.account && !tax.cost.account) return needs("the employer's " + name);
+    if (without(tax.account, tax.withheld)) add_missing(name);
+    if (tax.employer && tax.owed.account && !tax.cost.account) add_missing("the employer's " + name);
     if (told && without(tax.owed, tax.employer)) *told += (told->empty() ? "" : ", ") + name;
   }
+  if (!missing.empty()) return needs(missing) + " Enter it in the System Defaults.";
   for (const wage_line& line : check.ticket_lines)
     if (without(line.account, line.pay())) return needs("a line of the time ticket");
   for (const distribution_line& line : check.distribution)
