@@ -254,7 +254,7 @@ void put_plain(std::string& line, const placed_text& piece, std::size_t width, b
   at += text.find_first_not_of(' ');
   text = without_outer_blanks(text);
   const bool figure = !fixed_length && (piece.how == placing::ends || piece.how == placing::point);
-  if (figure && at && at <= line.size() && line[at - 1] != ' ') ++at;
+  while (figure && at && at <= line.size() && line[at - 1] != ' ') ++at;
   if (line.find_first_not_of(' ', at) < at + text.size()) at = without_trailing_blanks(line).size() + 1;
   if (at >= width) return;
   text = text.substr(0, width - at);

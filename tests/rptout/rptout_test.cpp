@@ -95,6 +95,7 @@ TEST_F(reports, markup_becomes_columns_in_a_text_file) {
       {"{{hl40,2,3}}{{dd=NV,4711}}{1001} Anna [[new]]", "1001 Anna [[new]]"},
       {"Widget 12{{x7}}5", "Widget 12 5"},
       {"{{r4}}1.50{{r8}}22.75", "1.50 22.75"},
+      {"{{r4}}1.50{{r9}}22.75{{r14}}133.10", "1.50 22.75 133.10"},
       {"{<1}M\xFCller", "Müller"}};
   for (const auto& [marked, plain] : cases) EXPECT_EQ(first_line_of({.text = marked}), plain) << marked;
   EXPECT_EQ(first_line_of({.text = " {four} ", .place = print_place::centred}), "        four");
