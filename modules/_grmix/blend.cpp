@@ -41,15 +41,30 @@ void make_shares_whole(std::vector<blend_part>& parts) {
   for (blend_part& p : parts) p.share /= all;
 }
 
+bool has_its_share(const std::vector<blend_part>& parts, const blend_part& p) {
+  constexpr double last_digit = 0.0001;
+  return std::abs(p.share * blended(parts).pounds - p.pounds()) <=
+         last_digit * p.pounds_in_one * static_cast<double>(parts.size());
+}
+
 void share_out(std::vector<blend_part>& parts) {
   const double pounds = blended(parts).pounds;
   if (pounds != 0)
     for (blend_part& p : parts) p.share = p.pounds() / pounds;
 }
 
+// Quantities are kept with four decimals. The largest part takes what that leaves, so that they add up.
 void fill_by_shares(std::vector<blend_part>& parts, double pounds, int except) {
+  constexpr double decimals = 10000;
+  blend_part* largest = nullptr;
+  double rest = 0;
   for (int n = 0; n < static_cast<int>(parts.size()); ++n) {
     blend_part& p = parts[n];
-    if (n != except && p.is_seed && p.share != 0) p.quantity = ratio(p.share * pounds, p.pounds_in_one);
+    if (n == except || !p.is_seed || p.share == 0) continue;
+    const double due = p.share * pounds;
+    p.quantity = std::round(ratio(due, p.pounds_in_one) * decimals) / decimals;
+    rest += due - p.pounds();
+    if (!largest || p.pounds() > largest->pounds()) largest = &p;
   }
+  if (largest) largest->quantity += ratio(rest, largest->pounds_in_one);
 }

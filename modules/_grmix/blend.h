@@ -34,6 +34,7 @@ blend_totals blended(const std::vector<blend_part>&);
 
 // Shares are shown to a hundredth of a percent: three thirds of 33.33 are meant to be all.
 void make_shares_whole(std::vector<blend_part>&);
+bool has_its_share(const std::vector<blend_part>&, const blend_part&);  // but for what quantities are rounded
 // The parts' shares follow from their quantities, if there are any, or the other way round; `except` keeps
 // its quantity.
 void share_out(std::vector<blend_part>&);

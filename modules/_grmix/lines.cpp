@@ -61,7 +61,7 @@ void follow_component(const blend_block& m, int line) {
     if (was_split || is_new || !(keeps_shares(m) || is_first_quantity(m, parts, parts[at]))) {
       share_out(parts);
       put_shares(m.from, parts);
-    } else if (parts[at].quantity != 0) {
+    } else if (parts[at].quantity != 0 && !has_its_share(parts, parts[at])) {
       fill_by_shares(parts, parts[at].pounds() / parts[at].share, line - 1);
       put_quantities(m, parts);
     }
@@ -293,17 +293,31 @@ int show_stock() {
   return 0;
 }
 
-// As many bags as the finished seed fills: what one holds stands in its own record.
+static double pounds_held(const std::string& package, const seed_goods& seed) {
+  return package.empty() ? 0 : units_in({"U", package}, {"L"}, seed).value_or(0);
+}
+
+// A bag gets the finished seed that is packed in its size. What no line names, as a pallet, holds all of it.
+static double pounds_to_pack(const blend_block& m, double one_holds) {
+  constexpr double rounding = 0.00005;
+  const std::vector<blend_part> finished = parts_of(m.to);
+  double packed_so = 0;
+  for (int n = 1; n <= std::ssize(finished); ++n)
+    if (std::abs(pounds_held(m.to.package.text(n), m.to.goods(n)) - one_holds) < rounding)
+      packed_so += finished[n - 1].pounds();
+  return packed_so != 0 ? packed_so : blended(finished).pounds;
+}
+
+// What one bag holds stands in its own record.
 int pack() {
   blend_block& m = current_blend();
   if (!m.screen || !document_edited(m)) return 0;
-  const double pounds = blended(parts_of(m.to)).pounds;
   for (int n = 1; n <= m.from.lines(); ++n) {
     const seed_goods bag = m.from.goods(n);
-    const std::string holds = bag.variety_text(variety::text::packaging);
-    if (!bag.has_class("PAK") || holds.empty()) continue;
+    const double holds = pounds_held(bag.variety_text(variety::text::packaging), m.to.goods(1));
+    if (!bag.has_class("PAK") || holds == 0) continue;
     constexpr double rounding = 0.00005;
-    const double bags = pounds / units_in({"U", holds}, {"L"}, m.to.goods(1)).value_or(1);
+    const double bags = pounds_to_pack(m, holds) / holds;
     put_component(m, n, static_cast<amount>(std::ceil(bags - rounding)) * quantity_one);
   }
   renew_blend(m);

@@ -155,6 +155,57 @@ expect UF:1 = 51.2500)"),
             "");
 }
 
+// Thirds of 1000 pounds, and then their lots. Of the bags each holds what is packed in its size.
+TEST_F(blender, makes_as_much_as_was_told_and_packs_each_part_in_its_own_bags) {
+  EXPECT_EQ(company.play(R"(pass add it now | Y
+pass prohibited
+open INVENTORY
+enter BAG25
+go NAME
+enter Woven, 25 lb
+go SPECIE
+enter BAGS
+click Details
+go CLASSES
+enter NSD,PAK
+go HOLDS
+enter 25LB
+press F10
+press F9
+open BLEND
+go FL
+enter 3
+go IF:1
+enter ALF301 | 1 | CLV12 | 1 | BRM40 | 1
+go LP
+type X
+go QT:1
+enter 1000
+go IF:1
+enter ALF301.A26
+press Enter
+enter CLV12.C3
+press Enter
+enter BRM40.B7
+press Enter
+expect QT:1 = 1000
+enter BAG50.24
+press Enter
+enter BAG25
+go IT:1
+enter PLOT1.S1 | 600
+go TP:1
+enter 50LB BAG
+go IT:2
+enter PLOT1.S2 | 400
+go TP:2
+enter 25LB BAG
+click Packaging
+expect QF:4 = 12
+expect QF:5 = 16)"),
+            "");
+}
+
 // A lot of alfalfa with 9 seeds of dock in a pound gets brome, which has 27 and another weed.
 TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of_it) {
   const auto weeds = [&] {
