@@ -455,6 +455,11 @@ void follow_line_command(const sheet_block& m, int line) {
   (deletes ? CreateCoupledLine : DeleteCoupledLine)(list.task, line);
 }
 
+// What was left of a component in pounds tells nothing of bags that are typed in its place.
+static bool is_counted(const sheet_block& m, mlDMA variety) {
+  return seed_goods(variety, m.database).has_class("NSD");
+}
+
 int item_field() {
   sheet_block& m = current_sheet();
   const field current{current_pws()->curprompt};
@@ -482,7 +487,9 @@ int item_field() {
   const bool is_in_packets = &at == &m.from && has_packed_quantity(m, line);
   const packet_lines packets = packets_on(m);
   if (!take_goods(m, at, line, &place)) return 0;
-  if (is_in_packets && at.item.link(line) != before) at.quantity.put("", line);
+  const bool changes_kind = m.screen->mode == composing && &at == &m.from && before &&
+                            is_counted(m, before) != is_counted(m, at.item.link(line));
+  if (at.item.link(line) != before && (is_in_packets || changes_kind)) at.quantity.put("", line);
   take_proposal_back(m, proposed, line);
   const mlDMA variety = at.item.link(line);
   if (!variety) {

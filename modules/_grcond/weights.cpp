@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "grcond.h"
 #include "grkit/packages.h"
+#include "modules/seed_sales/sums.h"
 #include "rightskit/rightskit.h"
 
 namespace {
@@ -155,10 +156,13 @@ double all_pounds(const sheet_fields& at) {
 }
 
 void add_up_loads(const sheet_block& m) {
-  put_units(m.load.gross_sum, sum_of(m.load.gross));
-  put_units(m.load.tare_sum, sum_of(m.load.tare));
-  put_units(m.load.net_sum, sum_of(m.load.net));
-  if (m.screen->mode == receiving) put_units(m.charge.total, clean_pounds(m));
+  const auto put = [](field f, amount sum) {
+    f.put(sum ? pounds_text(static_cast<double>(sum) / quantity_one) : "");
+  };
+  put(m.load.gross_sum, sum_of(m.load.gross));
+  put(m.load.tare_sum, sum_of(m.load.tare));
+  put(m.load.net_sum, sum_of(m.load.net));
+  if (m.screen->mode == receiving) put(m.charge.total, clean_pounds(m));
 }
 
 // What all loads have lost together is another part without one of them, or with one more.

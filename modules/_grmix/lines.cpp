@@ -285,10 +285,10 @@ int weigh() {
 }
 
 int show_stock() {
-  const blend_block& m = current_blend();
+  blend_block& m = current_blend();
   const int line = current_pws()->curline;
   if (!m.screen) return 0;
-  const blend_side& at = m.from.item.is_current() ? m.from : m.to;
+  const blend_side& at = side_of(m, {current_pws()->curprompt});
   inv_popup(at.goods(line), at.unit.text(line), at.package.text(line));
   return 0;
 }

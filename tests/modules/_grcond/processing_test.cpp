@@ -759,6 +759,11 @@ TEST_F(seed_plant, takes_one_bag_for_each_packet_also_when_packets_are_weighed) 
                          "expect QF:1 = 2500\nexpect QF:2 = 100\ngo U2:1\nenter L\nexpect QT:1 = 2500\n"
                          "expect QF:2 = 100\n"),
             "");
+  // In place of the 1900 pounds that are to come from another lot
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K2\ngo U2:1\nenter U\n"
+                         "go QT:1\nenter 100\ngo IF:1\nenter CLV12.C3 | 600\nexpect QF:2 = 1900\n"
+                         "enter BAG50.24\nexpect QF:2 = 100\n"),
+            "");
 }
 
 TEST_F(seed_plant, keeps_what_was_weighed_before_somebody_tells_how_many_packets_it_fills) {
