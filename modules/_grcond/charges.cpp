@@ -101,15 +101,25 @@ void put_charge(const sheet_block& m, const charge_template& t, int line) {
   c.account.put_account(a, line);
 }
 
+// Of what comes out. Screenings that are kept have a lot, and a line, of their own.
+amount clean_on_lines(const sheet_block& m) {
+  const amount screenings = m.charge.screenings.number(), out = whole(all_pounds(m.to));
+  int kept = screenings ? m.to.lines() : 0;
+  while (kept && whole(pounds_on(m.to, kept)) != screenings) --kept;
+  return kept ? out - screenings : out;
+}
+
 // In: all that came. Dirt and screenings are what isn't clean. No more has come than the lines say: what
-// isn't among the screenings, or clean, is dirt then.
+// isn't among the screenings, or clean, is dirt then, and screenings that were among the clean seed aren't.
 void balance_weights(const sheet_block& m) {
   const charge_fields& c = m.charge;
-  const bool is_sorted = c.screenings.is_current() || c.clean.is_current();
+  const bool is_all = c.in.number() == whole(all_pounds(m.from)), sifts = c.screenings.is_current();
+  if (sifts && c.clean.number() == whole(all_pounds(m.to))) c.clean.put_amount(clean_on_lines(m));
   const amount rest = c.in.number() - c.screenings.number() - c.clean.number();
-  if (c.in.is_current())
-    c.clean.put_amount(c.in.number() - c.screenings.number() - c.dirt.number());
-  else if (is_sorted && rest >= 0 && c.in.number() == whole(all_pounds(m.from)))
+  const amount clean = c.in.number() - c.screenings.number() - c.dirt.number();
+  if (c.in.is_current() || (sifts && is_all && rest < 0 && clean >= 0))
+    c.clean.put_amount(clean);
+  else if ((sifts || c.clean.is_current()) && rest >= 0 && is_all)
     c.dirt.put_amount(rest);
   else
     c.in.put_amount(c.screenings.number() + c.dirt.number() + c.clean.number());
@@ -314,13 +324,9 @@ void renew_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.name) return;
   if (bills_cleaning() && has_type(m, "1,D")) {
-    // Screenings that are kept have a lot, and a line, of their own.
-    const amount screenings = c.screenings.number(), out = whole(all_pounds(m.to));
-    int kept = screenings ? m.to.lines() : 0;
-    while (kept && whole(pounds_on(m.to, kept)) != screenings) --kept;
-    c.clean.put_amount(kept ? out - screenings : out);
+    c.clean.put_amount(clean_on_lines(m));
     c.in.put_amount(whole(all_pounds(m.from)));
-    c.dirt.put_amount(c.in.number() - c.clean.number() - screenings);
+    c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
   }
   extend_charges(m);
   renew_charge_total(m);

@@ -410,15 +410,15 @@ TEST_F(seed_plant, charges_screenings_by_the_state_of_the_customer) {
 // line of their own, and were none after all.
 TEST_F(seed_plant, charges_what_the_corrected_seed_costs_to_clean) {
   EXPECT_EQ(
-      company.play(
-          "pass add it now | Y\nopen SEEDLISTS\ngo SPECIE:1\nenter ALFALFA\ngo SPECIE:3\n"
-          "enter CLOVER | CLEAN\ngo RATE:3\nenter 5 | 100L\npress F10\nopen PROCESS\nenter 1\n"
-          "go NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A31 | 850\n"
-          "enter ALF301.SCR | 60\nclick Charges\nexpect TC = 35.00\ngo CD:3\nenter Sample\n"
-          "go CC:3\nenter 12.00\nclick Seed\ngo IF:1\nenter CLV12.C3 | 1000\nexpect RA:1 = 5.000\n"
-          "expect TC = 62.00\nclick Charges\ngo SC\nenter 60\nexpect TC = 62.45\nclick Seed\ngo QT:1\nenter "
-          "840\n"
-          "expect CL = 840\nexpect DI = 100\nclick Charges\ngo SC\npress Delete Enter\nexpect TC = 62.00\n"),
+      company.play("pass add it now | Y\nopen SEEDLISTS\ngo SPECIE:1\nenter ALFALFA\ngo SPECIE:3\n"
+                   "enter CLOVER | CLEAN\ngo RATE:3\nenter 5 | 100L\npress F10\nopen PROCESS\nenter 1\n"
+                   "go NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A31 | 850\n"
+                   "enter ALF301.SCR | 60\nclick Charges\nexpect TC = 35.00\ngo CD:3\nenter Sample\n"
+                   "go CC:3\nenter 12.00\nclick Seed\ngo IF:1\nenter CLV12.C3 | 1000\nexpect RA:1 = 5.000\n"
+                   "expect TC = 62.00\nclick Charges\ngo SC\nenter 60\nexpect CL = 850\nexpect DI = 90\n"
+                   "expect TC = 62.45\ngo SC\nenter 200\nexpect TI = 1000\nexpect CL = 710\ngo SC\nenter 60\n"
+                   "expect TC = 62.45\nclick Seed\ngo QT:1\nenter 840\nexpect CL = 840\nexpect DI = "
+                   "100\nclick Charges\ngo SC\npress Delete Enter\nexpect TC = 62.00\n"),
       "");
 }
 
