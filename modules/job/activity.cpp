@@ -6,6 +6,7 @@
 #include "job.h"
 #include "screen/screen.h"
 #include "tables/bq.h"
+#include "tables/inventory.h"
 #include "tables/jn.h"
 #include "tables/name.h"
 #include "tables/nv.h"
@@ -201,9 +202,16 @@ std::string charge_names::of_account(mlDMA account) {
   return known->second;
 }
 
+// A customer reads it on his bill: hours that nobody has described are those of their category.
 std::string text_of_charge(const charging_document& d, const job_charge& line) {
   constexpr int texts[] = {timeticket::text::description, jn::text::description, vb::text::description};
-  return text_in(d.record.get(), texts[static_cast<int>(d.kind)], line.line);
+  const record_buffer* r = d.record.get();
+  const std::string own = text_in(r, texts[static_cast<int>(d.kind)], line.line);
+  if (!own.empty() || d.kind != charge_kind::labour) return own;
+  const record_ptr category =
+      read_of(r->database, T_ITEM, occ_value(r, timeticket::value::labour_category, line.line));
+  const std::string usual = text_in(category.get(), inventory::text::description);
+  return usual.empty() ? "Labor" : usual;
 }
 
 void show_activity(job_block& b) {

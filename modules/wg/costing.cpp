@@ -131,13 +131,15 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
 }
 
-void cost_line(const wg_block& b, const worker& who, int line, amount hours) {
-  const ticket_fields& at = b.at;
+void cost_line(const wg_block& b, const worker& who, int line) {
   cost_pay(b, who, line);
-  if (const amount price = charge_of(b, who, line, kind_of(at, line)))
-    at.charge.put_amount(scaled_product(price, at.hours.number(line), hour), line);
-  else if (hours && !at.billed_hours.empty(line))
-    at.charge.put_amount(rounded_product(at.charge.number(line), at.hours.number(line), hours), line);
+  if (const amount price = charge_of(b, who, line, kind_of(b.at, line)))
+    b.at.charge.put_amount(scaled_product(price, b.at.hours.number(line), hour), line);
+}
+
+bool has_agreed_charge(const wg_block& b, const worker& who, int line) {
+  return b.at.charge.number(line) && !is_split_off(b.at, line) &&
+         !charge_of(b, who, line, kind_of(b.at, line));
 }
 
 void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {

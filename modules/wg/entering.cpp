@@ -26,8 +26,8 @@ void refuse_field(field at, int line, const char* why) {
 }
 
 // What follows from a line's hours, rate, kind or category.
-void follow(const wg_block& b, const worker& who, int line, amount hours = 0) {
-  cost_line(b, who, line, hours);
+void follow(const wg_block& b, const worker& who, int line) {
+  cost_line(b, who, line);
   put_totals(b);
 }
 
@@ -479,12 +479,6 @@ bool is_no_day(const wg_block& b, int line) {
   return b.limits.day >= 0 && l.hours > day && !(l.kind & not_hours);
 }
 
-static amount overtime_hours(const ticket_fields& at, int line) {
-  amount sum = 0;
-  for (const int below : overtime_of(at, line)) sum += at.hours.number(below);
-  return sum;
-}
-
 // More than a day has hours. The kind of pay stands behind them, and isn't typed yet.
 static bool are_pieces(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
@@ -503,7 +497,6 @@ int time_field() {
   if (is_abandoned() || !may_change(b)) return 0;
   const bool in_hours = typed == b.at.hours, edited = was_edited();
   const amount before = in_hours ? text_to_int64(current_pws()->before_text) : b.at.hours.number(line);
-  const amount had_overtime = overtime_hours(b.at, line);
   const times taken = in_hours ? times::taken : edited ? take_time(b, typed, line) : times::refused;
   if (taken == times::refused) return 0;
   if (b.at.hours.empty(line) && !edited) return 0;
@@ -515,7 +508,6 @@ int time_field() {
   // Whoever types the hours of a long day again means all of them, also those that have become overtime.
   const bool goes = current_pws()->reqevent == field_event::delete_line;
   if (in_hours && edited && !goes && !is_split_off(b.at, line)) take_overtime_back(b, line);
-  const amount had = before + had_overtime - overtime_hours(b.at, line);
   const bool had_rate = !b.at.rate.empty(line);
   if (in_hours || !b.at.hours.empty(line)) {
     put_usual_account(b, who, line);
@@ -528,7 +520,7 @@ int time_field() {
     line = refill(b, who, line, b.at.date.text(line), lost);
     current_pws()->curline = line;
   }
-  if (edited || !had_rate) follow(b, who, line, had);  // else what was typed for its job stays
+  if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
   const bool is_asked = in_hours || taken == times::corrected;
   const std::string mark = b.at.split_off.text(line);
   if (mark.empty() || mark == "?") b.at.split_off.put(is_asked ? "" : "?", line);
@@ -703,14 +695,13 @@ int wage_code_field() {
   const amount before = at.rate.number(line);
   const std::uint32_t kind = kind_of(at, line);
   const std::string hours = at.hours.text(line);
-  const amount had = at.hours.number(line);
   const auto goes_on = [&] {
     const bool has_others = at.hours.text(line) != hours;
     pay_alike(b, who, line, before);
     charge_kind(b, who, line, kind);
     current_pws()->curline = recount_line(b, who, line, kind);
     if (has_others)
-      cost_line(b, who, current_line(), had);
+      cost_line(b, who, current_line());
     else
       cost_pay(b, who, current_line());
     put_totals(b);

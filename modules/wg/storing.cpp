@@ -259,7 +259,9 @@ bool store_ticket(filing& f) {
   record_buffer* ticket = f.record.get();
   put_accounts(f);
   put_earnings(f);
-  if (!keeps_billing(ticket, f.old_record.get())) return false;
+  const worker who(b);
+  const auto is_agreed = [&](int line) { return has_agreed_charge(b, who, line); };
+  if (!keeps_billing(ticket, f.old_record.get(), nullptr, is_agreed)) return false;
   store_flags(f, flags_of(f));
   const std::string number = f.refiling() ? take_back_labour(b.database, f.old_record.get()) : "";
   return post_labour(b.database, ticket, b.accounts, number) &&

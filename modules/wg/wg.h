@@ -87,8 +87,9 @@ amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t kind);
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
-// hours: those it had. Where they have no price, those of a billed line take their part of its charge along.
-void cost_line(const wg_block&, const worker&, int line, amount hours = 0);
+void cost_line(const wg_block&, const worker&, int line);
+// Where hours have no price, what was typed for them stays, however many they are.
+bool has_agreed_charge(const wg_block&, const worker&, int line);
 void cost_pay(const wg_block&, const worker&,
               int line);  // the same hours, paid otherwise: their charge stays
 // Its kind of pay was another one: hours have a price, the miles of a reimbursement don't.

@@ -78,10 +78,12 @@ bool release_charge(int db, const charge_line&);
 
 // For documents that charge jobs, when they are filed again: what was billed stays so, and the copy of such a
 // line is a charge of its own. False after a message: a line that was billed is gone, or for another job now,
-// or has more hours or goods than were billed.
-// `postings`: of their new journal record, if they have one.
+// or has more hours or goods than were billed, or was billed at an agreed price and is divided.
+// `postings`: of their new journal record, if they have one. `is_agreed`: of a time ticket, whose lines don't
+// tell whether what they are billed follows from their hours.
+using agreed_price = std::function<bool(int line)>;
 bool keeps_billing(record_buffer* now, const record_buffer* before,
-                   const std::vector<posting_line>* postings = nullptr);
+                   const std::vector<posting_line>* postings = nullptr, const agreed_price& is_agreed = {});
 // Then, when they are posted again: the invoices that have billed them take out of the work in progress what
 // lies there now. Name those among the documents that filing changes.
 bool renew_billed_costs(int db, const record_buffer* document);

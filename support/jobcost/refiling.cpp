@@ -92,67 +92,33 @@ void keep_billed_quantities(record_buffer* now, const charged_lines& all_before)
   }
 }
 
-// A price that was agreed is for the whole line. Of one that was billed, what gets a line of its own takes
-// its part of the price along; the price stays when they cost less than was billed, and grows when they cost
-// more. Parts that were billed each for itself keep theirs until all of that is void, and so do those beside
-// one for which another amount is typed.
-void share_agreed_prices(record_buffer* now, const charged_lines& lines, const charged_lines& had) {
-  const billing_fields& fields = lines.fields;
-  if (!fields.margin) return;
-  struct agreement {
-    amount price = 0, had = 0, has = 0, billed = 0;
-    int parts = 0;  // that there were
-    bool is_divided = false, has_parts = false, is_billed = false;
-    std::vector<int> lines = {};
+// A price that was agreed is for the whole line: none of it is known to be for a part. So a line that was
+// billed at such a price can't give some of it to a copy. `copies`: of lines that the invoice has billed.
+bool divides_agreed_price(const charged_lines& now, const charged_lines& before, mlDMA invoice,
+                          const std::vector<int>& copies, const agreed_price& is_agreed) {
+  const std::vector<int> lines = lines_billed_by(now.document, now.fields.invoice, invoice),
+                         had = lines_billed_by(before.document, now.fields.invoice, invoice);
+  const auto is_smaller = [&](std::size_t k) {
+    return is_agreed(lines[k]) && std::abs(now.measure(lines[k])) < std::abs(before.measure(had[k]));
   };
-  std::map<std::pair<charged_goods, std::string>, agreement> all;
-  int deleted = 0;
-  const auto each = [&](const charged_lines& of, auto add) {
-    const divided_lines divided{of};
-    for (int line = 1; line <= divided.last(); ++line) {
-      if (!divided.is_known(line) && !occ_value(of.document, fields.invoice, line)) continue;
-      deleted += &of == &had ? 1 : -1;
-      const std::string told = text_in(of.document, fields.margin, line);
-      if (!told.starts_with('=') && !told.starts_with('+')) continue;
-      const charged_goods what = divided.of(line);
-      auto known = all.find({what, told});
-      if (known == all.end() && &of == &lines)  // a part may be for another job now
-        known = std::ranges::find_if(all, [&](const auto& other) {
-          return other.first.second == told && other.first.first.item == what.item;
-        });
-      agreement& a = known == all.end() ? all[{what, told}] : known->second;
-      a.is_divided |= !divided.billed(line);
-      add(a, divided, line);
-    }
-  };
-  each(had, [&](agreement& a, const divided_lines&, int line) {
-    const amount part = number_in(had.document, fields.to_bill, line);
-    const std::string told = text_in(had.document, fields.margin, line);
-    a.has_parts |= told.starts_with('=') && told != '=' + std::to_string(part);
-    a.price += part;
-    ++a.parts;
-    a.had += std::abs(had.measure(line));
-  });
-  each(lines, [&](agreement& a, const divided_lines& divided, int line) {
-    a.lines.push_back(line);
-    a.is_billed |= occ_value(now, fields.invoice, line) != 0;
-    a.has += std::abs(lines.measure(line));
-    if (!divided.was_billed_in_part(line)) a.billed += std::abs(divided.billed(line));
-  });
-  for (const auto& [key, a] : all) {
-    const bool is_shared = a.is_divided || (a.has_parts && !a.is_billed);
-    const bool was_retyped = std::ssize(a.lines) < a.parts - std::max(deleted, 0);
-    if (!is_shared || was_retyped || !a.has || !a.had) continue;
-    const amount price = rounded_product(a.price, std::max(a.has, a.billed), std::max(a.had, a.billed));
-    amount shared = 0, given = 0;
-    for (const int line : a.lines) {
-      shared += std::abs(lines.measure(line));
-      const amount part = rounded_product(price, shared, a.has) - given;
-      put_number_in(now, fields.to_bill, line, part);
-      occ_put_text2(now, fields.margin, line, ('=' + std::to_string(price)).c_str());
-      given += part;
-    }
-  }
+  bool some_are = false;
+  for (std::size_t k = 0; k < std::min(lines.size(), had.size()); ++k) some_are |= is_smaller(k);
+  return some_are && std::ranges::any_of(copies, is_agreed);
+}
+
+// The copy of such a line is a charge of its own, whatever becomes of the first one.
+void part_agreed_copies(const charged_lines& lines, record_buffer* now, const agreed_price& is_agreed) {
+  const int billed = lines.fields.billed_quantity;
+  for (int line = occ_count(now, billed); line; --line)
+    if (!occ_value(now, lines.fields.invoice, line) && !number_in(now, billed, line) && is_agreed(line))
+      occ_put_text2(now, billed, line, "");
+}
+
+bool refuse_division() {
+  show_alert(alert::plain,
+             "An invoice has billed this to a job at an agreed price, which can't be divided.\r"
+             "Un-bill the line first, or void the invoice. Then type what each part is billed.");
+  return false;
 }
 
 // Hours or goods that are added to a billed line would never be charged: they need a line of their own. What
@@ -212,8 +178,8 @@ void tell_of_other_amounts(const charged_lines& now, const charged_lines& before
 
 }
 
-bool keeps_billing(record_buffer* now, const record_buffer* before,
-                   const std::vector<posting_line>* postings) {
+bool keeps_billing(record_buffer* now, const record_buffer* before, const std::vector<posting_line>* postings,
+                   const agreed_price& is_agreed) {
   const billing_fields fields = fields_of(now);
   const record_ptr journal =
       before && fields.journal ? journal_of(now->database, before, fields.journal) : nullptr;
@@ -227,7 +193,7 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
       billed[invoice].push_back(look(before, line));
 
   // Of a line and its copy the one that looks as before was billed; if neither does, the upper one.
-  std::map<mlDMA, std::vector<int>> altered;
+  std::map<mlDMA, std::vector<int>> altered, copies;
   for (int line = 1; line <= occ_count_values(now, fields.invoice); ++line) {
     const mlDMA invoice = occ_value(now, fields.invoice, line);
     if (!invoice) continue;
@@ -245,13 +211,21 @@ bool keeps_billing(record_buffer* now, const record_buffer* before,
       put_number_in(now, fields.billed_quantity, others[n], 0);
       occ_put_value(now, fields.invoice, others[n], 0);
       occ_put_text2(now, fields.date, others[n], "");
+      copies[invoice].push_back(others[n]);
     }
   }
   mark_copies_of_released(now, had);
   keep_billed_quantities(now, had);
   if (!keeps_jobs(lines, had) || !adds_nothing(lines, had)) return refuse_billed(before);
+  const agreed_price as_typed = [&](int line) {
+    const std::string told = fields.margin ? text_in(now, fields.margin, line) : "";
+    return told.starts_with('=') || told.starts_with('+');
+  };
+  const agreed_price& agreed = is_agreed ? is_agreed : as_typed;
+  for (const auto& [invoice, of_it] : copies)
+    if (divides_agreed_price(lines, had, invoice, of_it, agreed)) return refuse_division();
+  part_agreed_copies(lines, now, agreed);
   tell_of_other_amounts(lines, had);
-  share_agreed_prices(now, lines, had);
   return true;
 }
 

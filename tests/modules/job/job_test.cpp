@@ -211,14 +211,6 @@ TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
   ASSERT_EQ(company.play(purchase + undone("D") + refused + told("Nothing was changed")), "");
   EXPECT_EQ(accounts()["1250"], 300'00);
 
-  // Three rakes and one are the four that were billed.
-  ASSERT_EQ(company.play(june +
-                         "open INVJOB\npress F2\nexpect @ = Select:\nexpect at QO\nenter 3\ngo QO:1\n"
-                         "press Ctrl+G\ngo QO:2\nenter 1\npress F10\nexpect @ = Add:\n" +
-                         open_job + job("J200") + "click Billing\n" + told("has open POs") +
-                         "expect BBA:1 = 100.00\nexpect BBA:2 = 0.00\n"),
-            "");
-
   // No bill makes up what is typed above the amount that was billed.
   ASSERT_EQ(company.play(purchase + "click Jobs\ngo JAM:1\nenter 600.00\npress F10\n" +
                          told("Un-bill the line") + "expect @ = Add:\n"),
@@ -397,7 +389,7 @@ TEST_F(jobs, are_billed_what_is_added_to_the_parts_of_a_billed_line) {
                          "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
                          "enter 06012026 | 6010+J1 | | | 4\n" + filed +
                          "open VB\nenter IRONWOOD | IW-9 | 5\ngo DS:1\nenter Gravel | 30.00\ngo AC:1\n" +
-                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 200\n" + filed + bill +
+                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 25\n" + filed + bill +
                          "expect GT = 500.00\npress F10\n"),
             "");
   ASSERT_EQ(company.play(ticket + "go UN:1" + again + "2\ngo UN:1\npress Ctrl+G\n" + filed + purchase +
@@ -439,60 +431,57 @@ TEST_F(jobs, are_billed_once_for_a_purchase_whose_amount_is_divided) {
             "");
 }
 
-// Their customer owes what was agreed, though the vendor's price was typed wrong, has fallen, and is divided
-// by now.
-TEST_F(jobs, are_billed_anew_as_agreed_for_a_purchase_whose_price_was_corrected) {
+// Their customer owes what was agreed, though the vendor's price was typed wrong, and has fallen. Marco's
+// hours have no price either: three of them cost what was agreed for four.
+TEST_F(jobs, are_billed_anew_as_agreed_for_what_was_corrected) {
   const std::string filed = "press F10\nexpect @ = Add:\n", again = "press Home Shift+End\nenter ",
                     bill = "pass [Enter] without changing\n" + open_job + job("J1") +
-                           "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = 4000.00\n",
-                    purchase = june + "open VB\npress F2\nexpect @ = Select:\n",
-                    price = purchase + "go UP:1\n" + again;
-  ASSERT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                           "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = 4500.00\n",
+                    price = june + "open VB\npress F2\nexpect @ = Select:\ngo UP:1\n" + again;
+  EXPECT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
                          "open VB\nenter IRONWOOD | IW-9 | 1\ngo DS:1\nenter Roofing | 3000.00\ngo AC:1\n" +
-                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 4000.00\n" + filed + bill +
-                         "press F10\n" + price + "30000\n" + filed + price + "2900\n" + filed +
-                         on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill + "press F10\n"),
-            "");
-  EXPECT_EQ(company.play(price + "2000\ngo QO:1\npress Ctrl+G\ngo UP:2\n" + again + "900\n" + filed +
-                         on_nv("1002") + undone("V") + "expect @ = Add:\n" + bill + "press F10\n"),
-            "");
-  // Also when it is divided, or one line again, while the invoice is void.
-  EXPECT_EQ(company.play(on_nv("1003") + undone("V") + "expect @ = Add:\n" + price +
-                         "1000\ngo QO:1\npress Ctrl+G\n" + filed + bill + "press F10\n" + on_nv("1004") +
-                         undone("V") + "expect @ = Add:\n" + price + "2000\ngo QO:2\npress Ctrl+Delete\n" +
-                         filed + bill),
+                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 4000.00\n" + filed +
+                         "open TIMETICKET\nenter MARCO | 06012026 | 06142026\n" +
+                         "enter 06012026 | 6010+J1 | | | 4\nclick Jobs\ngo JAM:1\nenter 500.00\n" + filed +
+                         bill + "press F10\n" + price + "30000\n" + filed + price + "2900\n" + filed + june +
+                         "open TIMETICKET\npress F2\nexpect @ = Select:\ngo UN:1\n" + again + "3\n" + filed +
+                         on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill),
             "");
 }
 
-// One part of a divided purchase costs their customer something else by now: the other stays what it was.
-TEST_F(jobs, are_billed_the_amount_that_was_typed_for_one_part_of_a_purchase) {
+// What part of the agreed price would each have? A copy of the whole line is a charge of its own, and stays
+// one when the vendor's price falls.
+TEST_F(jobs, have_no_line_divided_that_was_billed_at_an_agreed_price) {
   const std::string filed = "press F10\nexpect @ = Add:\n", again = "\npress Home Shift+End\nenter ",
                     bill = "pass [Enter] without changing\n" + open_job + job("J1") +
                            "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = ",
-                    purchase = june + "open VB\npress F2\nexpect @ = Select:\n";
-  EXPECT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                    purchase = june + "open VB\npress F2\nexpect @ = Select:\n",
+                    divided = "go UP:1" + again + "2000\ngo QO:1\npress Ctrl+G\ngo UP:2" + again + "1000\n",
+                    ticket = june + "open TIMETICKET\npress F2\nexpect @ = Select:\n",
+                    refused =
+                        "press F10\n" + told("can't be divided") + told("Nothing was changed") + "press F6\n";
+  ASSERT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed + "enter J2 | Barn\n" +
+                         "go OW\nenter BAKER\n" + filed +
                          "open VB\nenter IRONWOOD | IW-9 | 1\ngo DS:1\nenter Roofing | 3000.00\ngo AC:1\n" +
-                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 4000.00\n" + filed + bill +
-                         "4000.00\npress F10\n" + purchase + "go UP:1" + again +
-                         "2000\ngo QO:1\npress Ctrl+G\ngo UP:2" + again + "1000\n" + filed + on_nv("1001") +
-                         undone("V") + "expect @ = Add:\n" + purchase + "click Jobs\ngo JAM:2" + again +
-                         "1500\n" + filed + bill + "4166.67\n"),
+                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 4000.00\n" + filed +
+                         "open TIMETICKET\nenter MARCO | 06012026 | 06142026\n" +
+                         "enter 06012026 | 6010+J1 | | | 4\nclick Jobs\ngo JAM:1\nenter 500.00\n" + filed +
+                         bill + "4500.00\npress F10\n"),
             "");
-}
-
-// A third of the roofing was for the barn, as turns out when the shed has been billed.
-TEST_F(jobs, are_billed_their_part_of_a_price_that_was_agreed_for_another_one) {
-  const std::string filed = "press F10\nexpect @ = Add:\n", again = "\npress Home Shift+End\nenter ",
-                    bill = "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = ";
-  EXPECT_EQ(
-      company.play("pass [Enter] without changing\n" + open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" +
-                   filed + "enter J2 | Barn\ngo OW\nenter BAKER\n" + filed +
-                   "open VB\nenter IRONWOOD | IW-9 | 1\ngo DS:1\nenter Roofing | 3000.00\ngo AC:1\n" +
-                   "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 4000.00\n" + filed + open_job + job("J1") +
-                   bill + "4000.00\npress F10\n" + june + "open VB\npress F2\nexpect @ = Select:\ngo UP:1" +
-                   again + "2000\ngo QO:1\npress Ctrl+G\ngo UP:2" + again + "1000\ngo AC:2" + again +
-                   "5100+J2\n" + filed + open_job + job("J2") + bill + "1333.33\n"),
-      "");
+  EXPECT_EQ(company.play(purchase + divided + refused + purchase + divided + "go AC:2" + again +
+                         "5100+J2\ngo QO:1\n" + refused + ticket + "go UN:1" + again +
+                         "3\ngo UN:1\npress Ctrl+G\ngo UN:2" + again + "1\n" + refused),
+            "");
+  EXPECT_EQ(company.play(purchase + "go QO:1\npress Ctrl+G\n" + filed + purchase + "go UP:1" + again +
+                         "2900\n" + filed + bill + "4000.00\npress F10\n" + on_nv("1002") + undone("D") +
+                         "expect @ = Add:\n" + purchase + "go QO:2\npress Ctrl+Delete\n" + filed),
+            "");
+  // Without its bill the line may be divided, at any price.
+  EXPECT_EQ(company.play(on_nv("1001") + undone("V") + "expect @ = Add:\n" + purchase + divided +
+                         "click Jobs\ngo JAM:1" + again + "2500\ngo JAM:2" + again + "1500\n" + filed + bill +
+                         "4500.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // At a margin the customer would pay more for what the vendor's bill comes to in truth: the clerk is told.
