@@ -15,6 +15,49 @@ void warn_of_cost(const std::string& item_number) {
   show_alert(alert::in_log | alert::warning, ("?Item " + item_number + " has a negative cost").c_str());
 }
 
+// Counts ----------------------------------------------------------------------------------------------------
+
+void add_to_counter(record_buffer* r, fixed_place counter, amount change) {
+  put_fixed_int(r, counter, static_cast<std::int32_t>(fixed_int(r, counter) + change));
+}
+
+amount as_money(amount quantity, const amount* price) {
+  return price ? -scaled_product(quantity, *price, quantity_one) : 0;
+}
+
+void put_mark_count(record_buffer* mark, amount count) {
+  using limits = std::numeric_limits<std::int32_t>;
+  const amount fitting = std::clamp<amount>(count, limits::min(), limits::max());
+  put_fixed_int(mark, inventoryaux::fixed::quantity, fitting);
+  occ_put_text(mark, inventoryaux::text::large_quantity, 0,
+               fitting == count ? "" : std::to_string(count).c_str());
+}
+
+// A serial number that is gone, and where the company wants it a lot, is no longer offered.
+void count_mark(int db, mlDMA mark, amount quantity, const amount* price, bool stays_awake) {
+  using is = inventoryaux::flags;
+  record_ptr r(rcredlf(db, mark, global.tables[T_AUX][db].number));
+  if (!r) return;
+  const std::int64_t kind = fixed_int(r.get(), inventoryaux::fixed::flags);
+  const amount count = mark_count(r.get()) + (kind & is::by_amount ? as_money(quantity, price) : quantity);
+  put_mark_count(r.get(), count);
+  const bool gone =
+      count <= 0 && (kind & is::serial || (kind & is::lot && setting_begins("ZERO LOT DORMANT", 'Y')));
+  if (!stays_awake)
+    put_fixed_int(r.get(), inventoryaux::fixed::flags, gone ? kind | is::dormant : kind & ~is::dormant);
+  rcwrtd(db, r);
+}
+
+void count_marks(int db, const marks& of, amount quantity, const amount* price) {
+  count_mark(db, of.serial, quantity, price, global.sharpening);  // it counts the sharpenings then
+  count_mark(db, of.lot, quantity, price, false);
+  count_mark(db, of.location, quantity, price, false);
+}
+
+void count_found(const movement& m) {
+  for (const auto& [mark, change] : m.found)
+    if (change) count_mark(m.db, mark, change, nullptr, false);
+}
 }
 
 // Kits ------------------------------------------------------------------------------------------------------
@@ -100,6 +143,7 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
   if (!part.standard_cost()) part.put_standard_cost(part.cost);
   const std::string number = part.cost < 0 ? text_in(r, inventory::text::number) : "";
   rcwrtd(db, r);
+  count_found(part);
   if (part.cost < 0) warn_of_cost(number);
   return moved;
 }
@@ -126,45 +170,6 @@ std::optional<value> movement::post_components(int only) {
 }
 
 namespace {
-
-// Counts ----------------------------------------------------------------------------------------------------
-
-void add_to_counter(record_buffer* r, fixed_place counter, amount change) {
-  put_fixed_int(r, counter, static_cast<std::int32_t>(fixed_int(r, counter) + change));
-}
-
-amount as_money(amount quantity, const amount* price) {
-  return price ? -scaled_product(quantity, *price, quantity_one) : 0;
-}
-
-void put_mark_count(record_buffer* mark, amount count) {
-  using limits = std::numeric_limits<std::int32_t>;
-  const amount fitting = std::clamp<amount>(count, limits::min(), limits::max());
-  put_fixed_int(mark, inventoryaux::fixed::quantity, fitting);
-  occ_put_text(mark, inventoryaux::text::large_quantity, 0,
-               fitting == count ? "" : std::to_string(count).c_str());
-}
-
-// A serial number that is gone, and where the company wants it a lot, is no longer offered.
-void count_mark(int db, mlDMA mark, amount quantity, const amount* price, bool stays_awake) {
-  using is = inventoryaux::flags;
-  record_ptr r(rcredlf(db, mark, global.tables[T_AUX][db].number));
-  if (!r) return;
-  const std::int64_t kind = fixed_int(r.get(), inventoryaux::fixed::flags);
-  const amount count = mark_count(r.get()) + (kind & is::by_amount ? as_money(quantity, price) : quantity);
-  put_mark_count(r.get(), count);
-  const bool gone =
-      count <= 0 && (kind & is::serial || (kind & is::lot && setting_begins("ZERO LOT DORMANT", 'Y')));
-  if (!stays_awake)
-    put_fixed_int(r.get(), inventoryaux::fixed::flags, gone ? kind | is::dormant : kind & ~is::dormant);
-  rcwrtd(db, r);
-}
-
-void count_marks(int db, const marks& of, amount quantity, const amount* price) {
-  count_mark(db, of.serial, quantity, price, global.sharpening);  // it counts the sharpenings then
-  count_mark(db, of.lot, quantity, price, false);
-  count_mark(db, of.location, quantity, price, false);
-}
 
 // The whole movement ----------------------------------------------------------------------------------------
 
@@ -202,13 +207,15 @@ void undo(movement& m, const removal& all) {
     if (!r) continue;
     movement component{.db = m.db,
                        .item = r.get(),
-                       .rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags))};
+                       .rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags)),
+                       .of = m.of};
     if (goods.came_in())
       component.take_out_again(goods);
     else
       component.take_in_again(goods);
     component.store();
     rcwrtd(m.db, r);
+    count_found(component);
   }
   m.cost = unit_cost_of(cents, m.quantity);
 }
@@ -300,7 +307,10 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
     if (counter1 && *counter1) add_to_counter(r.get(), inventory::fixed::order_counter, *counter1);
     if (counter2 && *counter2) add_to_counter(r.get(), inventory::fixed::order_counter_2, *counter2);
     written = rcwrtd(db, r);
-    if (written && moved) count_marks(db, m.of, moved, price);
+    if (written && moved) {
+      count_marks(db, m.of, moved, price);
+      count_found(m);
+    }
   }
   if (!number.empty()) warn_of_cost(number);
   return written;

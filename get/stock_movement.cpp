@@ -168,6 +168,13 @@ void movement::put_in_place(stock_entry part) {
     own->quantity += part.quantity;
 }
 
+// Who names no lot or place has goods wherever they lie. A serial number is one piece, which only goes with a
+// line that names it.
+void movement::find_at(const marks& named, const stock_entry& goods, amount change) {
+  for (mlDMA marks::*kind : {&marks::lot, &marks::location})
+    if (!(named.*kind) && goods.of.*kind) found[goods.of.*kind] += change;
+}
+
 // For each shortage, by its number and cost (`item` and `cents` here): itself, without a quantity, and the
 // goods. Older ones lack the first.
 static bool are_all_returned(const taken_goods& goods) {
@@ -219,6 +226,7 @@ amount movement::return_what_made_up(amount shortage, std::optional<amount> cost
     stock_entry part = last;
     part.quantity = std::min(part.quantity, wanted - returned);
     last.quantity -= part.quantity;
+    if (!goods->parts[0].quantity) find_at(goods->parts[0].of, part, part.quantity);
     if (!last.quantity) goods->parts.pop_back();
     if (are_all_returned(*goods)) all.erase(std::next(goods).base());
     put_in_place(part);
@@ -236,11 +244,13 @@ void movement::end_shortage(stock_entry part) {
   if (own != entries.end() && !own->quantity) *own = {part.cost, 0, part.of, part.document, part.number};
   if (own != entries.end()) {
     const amount ended = std::clamp<amount>(-own->quantity, 0, part.quantity);
+    find_at(of, *own, ended);
     blend(*own, part.cost, ended);
     part.quantity -= ended;
   }
   part.quantity -= return_what_made_up(part.number, {}, part.quantity);
   if (!part.quantity) return;
+  find_at(of, part, part.quantity);
   const auto next = std::ranges::find_if(entries, [&](auto& e) { return e.quantity > 0 && e.of == part.of; });
   if (next != entries.end())
     next->quantity += part.quantity;
@@ -251,11 +261,14 @@ void movement::end_shortage(stock_entry part) {
 // Into the very entries that they came from, and the stock is worth what it was.
 void movement::take_in_again(const taken_goods& goods) {
   const value before = worth();
-  for (const stock_entry& part : goods.parts)
-    if (is_shortage(part))
+  for (const stock_entry& part : goods.parts) {
+    if (is_shortage(part)) {
       end_shortage(part);
-    else
-      put_in_place(part);
+      continue;
+    }
+    put_in_place(part);
+    find_at(of, part, part.quantity);
+  }
   agree_with_books(before + goods.cents * cent);
   if (rules & stock_rule::average_cost) average();
 }
@@ -308,6 +321,7 @@ void movement::take_from(stock_entry& e, amount most, amount told_cost, taking& 
   t.moved += value{moved} * e.cost;
   t.empties_an_entry |= moved && !e.quantity;
   t.parts.push_back({e.cost, -moved, e.of, e.document, e.number});
+  find_at(of, e, moved);
 }
 
 // A sale that is filed again costs what was standard when it was filed first.
@@ -323,11 +337,12 @@ void movement::be_short_again(const stock_entry& part, taking& t) {
   t.was_short |= own != entries.end() && own->quantity <= 0;
   if (own == entries.end())
     own = entries.insert(std::ranges::upper_bound(entries, number, {}, &stock_entry::number), stock_entry{});
-  if (!own->quantity) *own = {part.cost, 0, part.of, part.document, number};
+  if (!own->quantity) *own = {part.cost, 0, of, part.document, number};
   t.remaining = 0;
   t.told += value{missing} * told_cost_of(part);
   t.moved += value{missing} * part.cost;
-  t.parts.push_back({part.cost, -missing, part.of, part.document, part.number});
+  t.parts.push_back({part.cost, -missing, of, part.document, part.number});
+  find_at(of, *own, missing);
   blend(*own, part.cost, missing);
 }
 
@@ -461,6 +476,7 @@ void movement::open_former_shortages(taking& t, amount entry) {
       used.quantity -= count;
       t.remaining += count;
       t.parts.push_back({shortage.cost, count, shortage.of, shortage.document, -shortage.number});
+      find_at(shortage.of, used, count);
       open_shortage(shortage).quantity -= count;
     }
     const auto returned = std::remove_if(goods.parts.begin() + 1, goods.parts.end(),
@@ -596,6 +612,7 @@ void movement::net_shortages(stock* parts) {
   const value before = worth();
   get::net_shortages(entries, [&](const stock_entry& shortage, const stock& used) {
     keep_what_made_up(shortage, used);
+    for (const stock_entry& goods : used) find_at(shortage.of, goods, -goods.quantity);
     if (parts) move_parts(*parts, shortage, used);
   });
   agree_with_books(before);

@@ -18,6 +18,7 @@
 // And whatever is moved, the entries of an item add up to the sum of its movements: a removal that finds too
 // little never fails and never takes less.
 #pragma once
+#include <map>
 #include <optional>
 #include <set>
 
@@ -67,6 +68,7 @@ struct movement {
   value left_over = number_in(item, inventory::text::stock_left_over);
   std::optional<removal> made_up;  // read when what_made_up is asked for first
   bool averaged = false;           // the entries cost their average now
+  std::map<mlDMA, amount> found;   // what lots and places that nobody has named have lost, or got back
 
   std::optional<amount> cost_of_first() const;
   amount standard_cost() const { return fixed_int(item, inventory::fixed::standard_cost); }
@@ -105,6 +107,7 @@ struct movement {
   amount cost_of_returned(const marks& place) const;
   void put_back();
   void put_in_place(stock_entry part);
+  void find_at(const marks& named, const stock_entry& goods, amount change);
   removal& what_made_up();
   bool may_have_made_up(amount number) const;
   void keep_what_made_up(const stock_entry& shortage, const stock& used);

@@ -233,6 +233,7 @@ TEST_F(stock, what_is_sold_without_a_lot_returns_to_the_one_that_it_came_from) {
     amount cost = 0;
     invmod(0, &item, &none, &none, &none, &moved, nullptr, nullptr, &cost, nullptr, nullptr, 0, &taken);
     EXPECT_EQ(cost, 2 * one);
+    EXPECT_EQ(mark_count(record_ptr(rcred(0, lot)).get()), moved < 0 ? 8 * one : 10 * one);
   }
   amount in_lot = 0;
   for (const get::stock_entry& e : entries_of(item)) in_lot += e.of.lot == lot ? e.quantity : 0;

@@ -553,4 +553,48 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
       ASSERT_EQ(missing, 0) << "at " << at << ", run " << run << ": " << done;
   }
 }
+
+// Sales name no place. What a place counts is what lies there.
+TEST_F(any_movement, leaves_places_the_goods_that_lie_there) {
+  constexpr int runs = 60, deeds = 25;
+  bill = add_partner("V1");
+  for (int run = 0; run < runs; ++run) {
+    set_up(run);
+    const mlDMA item = items[0];
+    const mlDMA places[] = {add_mark("P1", inventoryaux::flags::location, item),
+                            add_mark("P2", inventoryaux::flags::location, item)};
+    std::string done;
+    for (int n = 0; n < deeds; ++n) {
+      const int deed = roll(9);
+      if (deed < 3) {
+        line l{item, {.location = places[roll(2)]}, quantity(), 1 + roll(300'00), bill};
+        if (!deed && !receipts.empty()) {
+          l = taken_from(receipts);
+          take_back_receipt(l);
+          l.quantity = quantity();
+          done += "refiled ";
+        }
+        receipts.push_back(receive(l));
+        done += "receipt, ";
+      } else if (sales.empty() || deed < 7) {
+        sales.push_back(sell({item, {}, quantity()}));
+        done += "sale, ";
+      } else {
+        line l = taken_from(sales);
+        const std::string taken = l.taken;
+        take_back_sale(l);
+        done += "voided sale, ";
+        if (roll(2)) continue;
+        l.taken = taken;
+        sales.push_back(sell(l, unit_cost_of(l.cents, l.quantity)));
+        done += "refiled sale, ";
+      }
+      for (const mlDMA place : places) {
+        amount lying = 0;
+        for (const get::stock_entry& e : entries_of(item)) lying += e.of.location == place ? e.quantity : 0;
+        ASSERT_EQ(mark_count(record_ptr(rcred(0, place)).get()), lying) << "run " << run << ": " << done;
+      }
+    }
+  }
+}
 }
