@@ -315,7 +315,7 @@ void post_cost(entry& e, int line, const composite_account& cost_account, const 
 }
 
 // Goods that have cost nothing are posted too: whoever takes them back must know it.
-void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
+void add_cost(entry& e, int line, amount quantity, amount unit_cost, const std::string& taken) {
   const nv_block& m = e.m;
   composite_account cost_account = e.account(m.at.cost_account, line),
                     stock = e.account(m.at.stock_account, line);
@@ -331,6 +331,7 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
   if (!stock.account) stock = e.completed(m.default_inventory_account);
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
   post_cost(e, line, cost_account, stock, scaled_product(quantity, unit_cost, per_cent));
+  post_components(e.f, e, taken, occ_value(e.f.record.get(), nv::value::item, line), stock);
 }
 
 // Another station may have sold one since the invoice was checked.
@@ -392,7 +393,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     if (!staying[line]) former.take(from);
     // The cost of a kit whose components are listed is on their lines.
     const bool is_opened_kit = role_of(stock.kits, stock.prices, line) == kit_role::kit;
-    if (!is_opened_kit || costs.number(line)) add_cost(e, line, moved.taken, unit_cost);
+    if (!is_opened_kit || costs.number(line)) add_cost(e, line, moved.taken, unit_cost, from);
   }
   taken.put_into(e.f.record.get(), nv::text::taken);
   return sum;

@@ -321,6 +321,22 @@ TEST_F(invoice, that_is_corrected_leaves_returned_goods_in_their_place) {
 }
 
 // Others have cost the same.
+TEST_F(invoice, of_a_kit_takes_each_component_off_its_own_inventory_account) {
+  record_ptr gloves = lock_of(db, T_ITEM, address_of(T_ITEM, "GLOVES"));
+  occ_put_value(gloves.get(), inventory::value::accounts, inventory::accounts::inventory,
+                address_of(T_GL, "1220"));
+  rcwrtd(db, gloves);
+  ASSERT_EQ(company.play("open NV\nenter CASH | | 2 | STARTER\n" + filed), "");
+  figures changes = accounts();
+  EXPECT_EQ(changes["1230"], -54'00);
+  EXPECT_EQ(changes["1220"], -12'00);
+  EXPECT_EQ(changes["5040"], 66'00);
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go QO:1\nenter -1\n" + filed), "");
+  changes = accounts();
+  EXPECT_EQ(changes["1230"], 27'00);
+  EXPECT_EQ(changes["1220"], 6'00);
+}
+
 TEST_F(invoice, that_brings_back_a_kit_and_is_corrected_leaves_its_components_in_their_place) {
   record_ptr hose = lock_of(db, T_ITEM, address_of(T_ITEM, "HOSE"));
   get::put_stock(hose.get(),
