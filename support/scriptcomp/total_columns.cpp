@@ -14,6 +14,7 @@
 #include "tables/cd.h"
 #include "tables/cr.h"
 #include "tables/inventory.h"
+#include "tables/inventoryaux.h"
 #include "tables/ko.h"
 #include "tables/seed_order.h"
 #include "tables/seed_purchase_order.h"
@@ -115,6 +116,8 @@ static zex_value entry_value(zex_program&, const record_buffer* item, int entry)
   return value - before;
 }
 
+static zex_value marked(zex_program&, const record_buffer* mark, int) { return mark_count(mark); }
+
 static zex_value value_of_stock(zex_program&, const record_buffer* item, int) { return stock_value(item); }
 
 std::optional<column> find_total_column(const std::string& table, const std::string& name) {
@@ -127,6 +130,7 @@ std::optional<column> find_total_column(const std::string& table, const std::str
   if (name == "TOTAL" && table == "CR") return derived(cr::text::number, paid<1>);
   if (name == "TOTAL" && table == "CD") return derived(cd::text::number, paid<-1>);
   if (name == "ON HAND" && table == "INVENTORY") return derived(inventory::text::number, stock);
+  if (name == "ON HAND" && table == "INVENTORYAUX") return derived(inventoryaux::text::number, marked);
   if (table == "INVENTORY" && !seed_mode()) {
     if (name == "ON HAND VALUE") return derived(inventory::text::number, value_of_stock);
     if (name == "STOCK VALUE") return derived(inventory::text::stock, entry_value);
