@@ -14,6 +14,7 @@
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
 #include "station/station.h"
+#include "station/task_windows.h"
 
 static global_record& global = *get_global_record();
 
@@ -238,6 +239,15 @@ void make_again(open_message& m, const box_text& t, int field_width = 0) {
 // user types there: it asks in the main window, as a task without a window does, and has that window's keys
 // for as long as its box stands.
 struct asker {
+  // A screen that refuses to open has no window yet, and that of its opener would hide the box.
+  void come_before_opener() {
+    const lock_scope hold(global.use_count_lock);
+    PWS* const parent = task->parent_pws;
+    if (!task->starting || !parent || !parent->task_window || front_task() != parent) return;
+    opener.emplace(parent);
+    post_to_main(activate_main_window);
+  }
+
   explicit asker(PWS* caller) : task(caller) {
     if (works_in_background(caller)) {
       task = CreatePWS(nullptr);
@@ -248,13 +258,15 @@ struct asker {
     if (in_main_window) {
       before = global.message_pws.exchange(task);
       busy.emplace(task);
+      come_before_opener();
     }
   }
   ~asker() {
     if (in_main_window) global.message_pws = before;
+    if (opener) post_window_command(opener->task, window_command::activate);
   }
   PWS *task, *before = nullptr;
-  std::optional<in_use> busy;
+  std::optional<in_use> busy, opener;
   bool in_main_window;
 };
 

@@ -59,6 +59,8 @@ TEST_F(setup, screens_refuse_who_lacks_the_right_and_take_who_was_given_it) {
   for (const char* screen : {"USERS", "DEFAULTS", "SETTINGS", "PERIOD", "SERIES", "TAXES", "STATION"})
     steps += "open " + std::string(screen) + "\nmessage You don't have the right\nanswer\nexpect menu\n";
   steps += "open NV\nclick Costs\ngo UC:1\ntype 7\nexpect UC:1 empty\n";  // she sees no balances
+  // A screen that is refused to a field tells so in front of the invoice, which waits for it.
+  steps += "click Sale\ngo AC:1\npress F1\nmessage You don't have the right\nanswer\nexpect screen NV\n";
   EXPECT_EQ(company.play(steps, "PETRA"), "");
 }
 
