@@ -64,8 +64,12 @@ bool has_weights_in_order(const sheet_block& m) {
 // More than all can't be left, nor lost.
 bool has_percentage(const sheet_block& m) {
   constexpr amount all = 1000000;
+  const char* const refused = "That is more than 100 %";
   for (const field percentage : {m.at.yield, m.at.clean_out})
-    if (percentage.number() > all) return refuse_filing("That is more than 100 %", percentage);
+    if (percentage.number() > all) return refuse_filing(refused, percentage);
+  for (const field of_load : {m.load.moisture, m.load.dockage})
+    for (int n = of_load.lines(); n; --n)
+      if (of_load.quantity(n) > 100 * quantity_one) return refuse_filing(refused, of_load, n);
   return true;
 }
 

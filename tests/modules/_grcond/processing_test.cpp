@@ -884,7 +884,14 @@ enter 110
 press F10
 message more than 100 %
 answer
-expect at CP)"),
+expect at CP
+enter 10
+go MO:1
+enter 113
+press F10
+message more than 100 %
+answer
+expect at MO:1)"),
             "");
 }
 
