@@ -122,14 +122,16 @@ bool is_first(const order_block& m, const record_buffer* source) {
 
 void copy_head(order_block& m, const record_buffer* source, bool by_mistake) {
   const seed_sale_fields& at = m.at;
-  document_comes(m, by_mistake);
+  const mlDMA address = head_of(source)->address;
+  if (!by_mistake) document_comes(m, address);
   const usual_head usual(m);
   const bool is_his = is_customers_own(m, source);
   const bool was_filed_for_him =
       m.doc_address && occ_value(m.working_record, value::customer, 1) == m.at.customer.link();
   if (is_his && (by_mistake || !was_filed_for_him) && is_first(m, source)) usual.leave();
   if (is_his || !at.comments.lines()) comments_beside(usual.customer.get(), source).take(m);
-  if (const std::string terms = text_in(source, text::terms); !terms.empty() && gives_way(m, at.terms))
+  if (const std::string terms = text_in(source, text::terms);
+      !terms.empty() && gives_way(m, at.terms, address))
     at.terms.put(terms_in_words(terms));
   for (const auto& [label, from] : copied_if_empty)
     if (const field own = labelled(label); own.empty()) own.put(text_in(source, from));
@@ -138,7 +140,7 @@ void copy_head(order_block& m, const record_buffer* source, bool by_mistake) {
   if (const field broker = labelled("BR"); !broker.link())
     put_name(broker, occ_value(source, value::broker, 1));
   if (const mlDMA ship_to = occ_value(source, value::ship_to, 1);
-      ship_to && ship_to != at.ship_to.link() && gives_way(m, at.ship_to)) {
+      ship_to && ship_to != at.ship_to.link() && gives_way(m, at.ship_to, address)) {
     const column agreed = agreements_by_names(m);
     put_name(at.ship_to, ship_to);
     follow_names(m, agreed);
@@ -274,26 +276,26 @@ mlDMA pick_contract(const order_block& m, int line) {
                       {"Customer", 150},
                       {"Date", 70, get::shown_as::picture | pick_format::date},
                       {"Variety", 260}});
+  using contract = sales_contract;
   const mlDMA variety = m.at.item.link(line), customer = m.at.customer.link();
-  index_cursor contracts(
-      m.database, get::index_in(T_SALES_CONTRACT,
-                                customer ? sales_contract::index::customer : sales_contract::index::number));
-  if (customer)
-    contracts.is(customer);
-  else
-    contracts.all();
-  for (mlDMA at = contracts.first(); at && !ctrlc(); at = contracts.next()) {
-    const record_ptr r(rcred(m.database, at));
-    const mlDMA contracted = occ_value(r.get(), sales_contract::value::variety, 1);
-    if (!r || (variety && contracted != variety)) continue;
-    list.add(at, {text_in(r.get(), sales_contract::text::number),
-                  text_in(get::read(T_NAME, occ_value(r.get(), sales_contract::value::customer, 1)).get(),
-                          name::text::name),
-                  short_date(day_in(r.get(), sales_contract::fixed::date)),
-                  SeedBuildDescription(get::read(T_ITEM, contracted).get())});
-  }
-  if (!list.count()) show_alert(alert::plain, "Customer has no open contracts for specified variety");
-  return list.count() ? list.choose() : 0;
+  const index_handle by_number = get::index_in(T_SALES_CONTRACT, contract::index::number);
+  const pick_run run{
+      .index = customer ? get::index_in(T_SALES_CONTRACT, contract::index::customer) : by_number,
+      .takes =
+          [variety](record_buffer* r) {
+            return !variety || occ_value(r, contract::value::variety, 1) == variety;
+          },
+      .number = customer};
+  const auto add_row = [](record_buffer* r, std::vector<pick_row>& rows) {
+    const record_ptr buyer = get::read(T_NAME, occ_value(r, contract::value::customer, 1));
+    rows.push_back({.value = head_of(r)->address,
+                    .cells = {text_in(r, contract::text::number), text_in(buyer.get(), name::text::name),
+                              short_date(day_in(r, contract::fixed::date)),
+                              SeedBuildDescription(
+                                  get::read(T_ITEM, occ_value(r, contract::value::variety, 1)).get())}});
+  };
+  return choose_sorted_or_tell(list, {m.database, {run}, add_row, {by_number}},
+                               "Customer has no open contracts for specified variety");
 }
 
 // What was agreed, in the line's unit and the company's currency, with 10 decimals. 0: nothing.
@@ -323,7 +325,7 @@ void forget_terms(const order_block& m, const record_buffer* contract) {
   leave_terms(m, text_in(contract, sales_contract::text::terms));
 }
 
-void take_contract(order_block& m, mlDMA address, bool by_mistake, int line) {
+void take_contract(order_block& m, mlDMA address, mlDMA wrong, int line) {
   using contract = sales_contract;
   const seed_sale_fields& at = m.at;
   const record_ptr r = read_of(m.database, T_SALES_CONTRACT, address);
@@ -346,9 +348,12 @@ void take_contract(order_block& m, mlDMA address, bool by_mistake, int line) {
   take_agreed_price(m, r.get(), line);
   m.item_refused = {};
   m.own.contract.put_linked(text_in(r.get(), contract::text::number), address, line);
-  document_comes(m, by_mistake);
+  if (wrong)
+    document_replaces(m, wrong, address);
+  else
+    document_comes(m, address);
   if (const std::string terms = text_in(r.get(), contract::text::terms);
-      !terms.empty() && gives_way(m, at.terms))
+      !terms.empty() && gives_way(m, at.terms, address))
     at.terms.put(terms_in_words(terms));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(r.get(), contract::value::sold_to, 1));
   add_up_order(m);
@@ -527,6 +532,8 @@ int contract() {
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o, replaces_wrong, wanted.has_quantity(), discounts, line)) break;
+  for (const offered_line& o : chosen)
+    if (former) document_replaces(m, head_of(former.get())->address, o.order);
   if (replaces_wrong) renew_head(m, chosen);
   wanted.put_back(m, first);
   follow_with_discounts(m, first);
@@ -542,7 +549,7 @@ int CustContract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
-  const bool by_mistake = !m.doc_address && m.own.contract.link(line);
+  const mlDMA wrong = m.doc_address ? 0 : m.own.contract.link(line);
   leave_sales_contract(m, line);
   m.left_contracts->erase(number_of_line(m, line));  // whoever takes it off means that
   if (typed->empty()) {
@@ -554,7 +561,7 @@ int CustContract() {
       listed ? pick_contract(m, line)
              : get::find_exact(T_SALES_CONTRACT, sales_contract::index::number, get::upper(*typed));
   if (found) {
-    take_contract(m, found, by_mistake, line);
+    take_contract(m, found, wrong, line);
     return 0;
   }
   if (!listed) show_alert(alert::plain, "Contract not found");

@@ -37,6 +37,7 @@ bool is_shipped(const record_buffer* order, int line, mlDMA variety) {
 struct typed_line {
   typed_line(const invoice_block& m, int line)
       : former(m.at.source.link(line)),
+        wrong(former),
         variety(m.at.item.link(line)),
         lot(m.at.lot().link(line)),
         place(CombineHowpak(m.at.package.text(line), m.at.location.text(line))),
@@ -53,7 +54,9 @@ struct typed_line {
       if (!column.empty(line) && !is_orders) *typed = column.quantity(line);
     }
   }
-  mlDMA former, variety, lot;
+  mlDMA former;  // 0 as soon as another has come for it
+  const mlDMA wrong;
+  mlDMA variety, lot;
   std::string place;
   seed_unit unit;
   std::optional<amount> ordered, shipped;  // none: what the order has open
@@ -203,17 +206,20 @@ void take_head(invoice_block& m, const record_buffer* order, bool replaces_wrong
   for (const auto& [label, from] : taken_if_empty)
     if (const field f = labelled(label); f.empty()) f.put(text_in(order, from));
   put_if_empty(at.ordered_by, usually_by);
-  document_comes(m, replaces_wrong);
-  if (const std::string via = text_in(order, text::ship_via); !via.empty() && gives_way(m, at.ship_via))
+  const mlDMA address = head_of(order)->address;
+  if (!replaces_wrong) document_comes(m, address);
+  if (const std::string via = text_in(order, text::ship_via);
+      !via.empty() && gives_way(m, at.ship_via, address))
     at.ship_via.put(via);
-  if (const mlDMA place = occ_value(order, value::ship_to, 1); place && gives_way(m, at.ship_to))
+  if (const mlDMA place = occ_value(order, value::ship_to, 1); place && gives_way(m, at.ship_to, address))
     ship_to(m, place);
-  if (const mlDMA salesman = occ_value(order, value::salesman, 1); salesman && gives_way(m, at.salesman))
+  if (const mlDMA salesman = occ_value(order, value::salesman, 1);
+      salesman && gives_way(m, at.salesman, address))
     put_name(at.salesman, salesman);
-  if (const mlDMA broker = occ_value(order, value::broker, 1); broker && gives_way(m, m.own.broker))
+  if (const mlDMA broker = occ_value(order, value::broker, 1); broker && gives_way(m, m.own.broker, address))
     put_name(m.own.broker, broker);
   if (const composite_account owed = account_in(order, value::account);
-      owed.account && gives_way(m, at.receivable_account))
+      owed.account && gives_way(m, at.receivable_account, address))
     at.receivable_account.put_account(owed);
   put_day_if_empty(m.own.order_date, first_day(order));
   put_day_if_empty(at.ship_date, ship_day(order));
@@ -221,7 +227,8 @@ void take_head(invoice_block& m, const record_buffer* order, bool replaces_wrong
   if (is_his || !at.comments.lines()) comments_beside(customer.get(), order).take(m);
   put_customers_comments(m, '|');
   take_flags(m, order);
-  if (const std::string terms = text_in(order, text::terms); !terms.empty() && gives_way(m, at.terms))
+  if (const std::string terms = text_in(order, text::terms);
+      !terms.empty() && gives_way(m, at.terms, address))
     take_terms_of_order(m, terms);
 }
 
@@ -363,6 +370,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
   typed.former = 0;
   if (former && m.doc_address) note_typed_beside(m, former.get());
+  if (by_mistake) document_replaces(m, typed.wrong, wanted.order);
   if (former)
     leave_head(m, former.get(), wanted.order);
   else

@@ -42,6 +42,16 @@ mlDMA choose_or_tell(get::row_list& list, const pick_source& from, const char* n
   return chosen;
 }
 
+mlDMA choose_sorted_or_tell(get::row_list& list, const pick_source& from, const char* none) {
+  if (!from.runs[0].number) return choose_or_tell(list, from, none);  // of all, by an index that is in order
+  std::vector<pick_row> rows = all_rows(from);
+  std::ranges::stable_sort(rows, {}, [](const pick_row& row) { return row.cells[0]; });
+  for (pick_row& row : rows) list.add(row.value, std::move(row.cells));
+  const mlDMA chosen = list.choose();
+  if (!list.count() && !ctrlc()) show_alert(alert::plain, none);
+  return chosen;
+}
+
 // Each mark that is set or taken away ends the list; it opens again.
 std::vector<std::uint64_t> choose_several(
     get::row_list& list, const std::function<void(const std::vector<std::uint64_t>&)>& before_each) {

@@ -109,12 +109,12 @@ mlDMA pick_quotation(const ko_block& m) {
                     .cells = {text_in(r, ko::text::number), short_date(day_in(r, ko::fixed::date)),
                               text_in(r, ko::text::description) + expired}});
   };
-  return choose_or_tell(list,
-                        {current_database(),
-                         {open_orders_of(m.at.customer.link(), wanted::quotations)},
-                         add_row,
-                         {get::index_in(T_ORDER, ko::index::number)}},
-                        "Customer has no open quotes");
+  return choose_sorted_or_tell(list,
+                               {current_database(),
+                                {open_orders_of(m.at.customer.link(), wanted::quotations)},
+                                add_row,
+                                {get::index_in(T_ORDER, ko::index::number)}},
+                               "Customer has no open quotes");
 }
 
 // The quotation's lines and terms become a new order, under the number and dates that stand on the screen.

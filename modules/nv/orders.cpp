@@ -56,7 +56,7 @@ mlDMA pick_order(const nv_block& m, wanted kind) {
                     .cells = {text_in(r, ko::text::number), short_date(fixed_int(r, ko::fixed::date)),
                               quoted ? "Q" : "O", cycle, expiry, text_in(r, ko::text::description)}});
   };
-  return choose_or_tell(
+  return choose_sorted_or_tell(
       list,
       {current_database(),
        {open_orders_of(m.at.customer.link(), kind)},

@@ -40,13 +40,18 @@ struct seed_sale_fields {
 // See typed_head.h. A block is copied byte for byte, so it has no strings.
 struct typed_field {
   std::uint16_t prompt;
-  bool gives_way;  // it was typed before the document was named
+  int turn;  // what came after that puts its own in its place
   mlDMA link;
   char text[100];
 };
 struct typed_head {
   typed_field fields[40];
   int count;
+  struct document {
+    mlDMA address;
+    int turn;
+  } documents[100];  // that lines were taken from
+  int turn;          // goes up with each of them
 };
 
 struct seed_sale_block : document_block {

@@ -21,7 +21,7 @@ static void note(seed_sale_block& m, field f) {
   if (!typed && m.typed.count < static_cast<int>(std::size(m.typed.fields)))
     typed = &m.typed.fields[m.typed.count++];
   if (!typed) return;
-  *typed = {.prompt = f.prompt, .link = f.link()};
+  *typed = {.prompt = f.prompt, .turn = m.typed.turn, .link = f.link()};
   text_copy_max(typed->text, f.text().c_str(), sizeof typed->text - 1);
 }
 
@@ -85,11 +85,27 @@ void take_back(const seed_sale_block& m, field f) {
   f.put_linked(typed ? typed->text : "", typed ? typed->link : 0);
 }
 
-void document_comes(seed_sale_block& m, bool for_wrong) {
-  for (typed_field& typed : m.typed.fields) typed.gives_way |= !for_wrong && !m.doc_address;
+static void put_turn(typed_head& all, mlDMA document, int turn) {
+  auto place = std::ranges::find(all.documents, document, &typed_head::document::address);
+  if (place == std::end(all.documents))
+    place = std::ranges::min_element(all.documents, {}, &typed_head::document::turn);
+  *place = {document, turn};
 }
 
-bool gives_way(const seed_sale_block& m, field f) {
+static int turn_of(const typed_head& all, mlDMA document) {
+  const auto found = std::ranges::find(all.documents, document, &typed_head::document::address);
+  return found == std::end(all.documents) ? 0 : found->turn;
+}
+
+void document_comes(seed_sale_block& m, mlDMA document) {
+  if (!m.doc_address) put_turn(m.typed, document, ++m.typed.turn);
+}
+
+void document_replaces(seed_sale_block& m, mlDMA wrong, mlDMA document) {
+  put_turn(m.typed, document, turn_of(m.typed, wrong));
+}
+
+bool gives_way(const seed_sale_block& m, field f, mlDMA document) {
   const typed_field* typed = typed_into(m, f);
-  return !typed || typed->gives_way;
+  return !typed || turn_of(m.typed, document) > typed->turn;
 }

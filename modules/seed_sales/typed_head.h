@@ -15,7 +15,7 @@ void forget_replaced_conditions(seed_sale_block&);
 // A wrong document has filled the field: what was typed before stands there again, or nothing.
 void take_back(const seed_sale_block&, field);
 
-// A document puts its own in place of what was typed before. When the right one comes for a wrong one, that
-// stays which was typed after the wrong one.
-void document_comes(seed_sale_block&, bool for_wrong);  // before it asks:
-bool gives_way(const seed_sale_block&, field);
+// A document puts its own in place of what was typed before it came, and leaves what was typed afterwards.
+void document_comes(seed_sale_block&, mlDMA document);
+void document_replaces(seed_sale_block&, mlDMA wrong, mlDMA document);  // as if it had come at once
+bool gives_way(const seed_sale_block&, field, mlDMA document);

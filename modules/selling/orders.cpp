@@ -177,7 +177,8 @@ mlDMA find_order(const std::string& number, wanted kind) {
 }
 
 pick_run open_orders_of(mlDMA customer, wanted kind) {
-  pick_run open{.index = get::index_in(T_ORDER, ko::index::customer), .number = customer};
+  const int by = customer ? ko::index::customer : ko::index::number;
+  pick_run open{.index = get::index_in(T_ORDER, by), .number = customer};
   open.takes_key = [kind, index = open.index](const std::uint8_t* key) {
     constexpr int flags_segment = 2;
     const std::uint64_t flags = get::number_in_key(index, key, flags_segment);

@@ -18,23 +18,23 @@ bool is_closed(const record_buffer* order) {
 
 mlDMA pick_order(const vb_block& m) {
   using namespace get::shown_as;
-  const index_handle by_vendor = get::index_in(T_BQ, bq::index::vendor);
   const bool of_all = !m.at.vendor.link();
+  const index_handle index = get::index_in(T_BQ, of_all ? bq::index::number : bq::index::vendor);
   get::row_list list("", {{"Invoice", 120},
                           {"Date", 75, visible | centred | date},
                           {"Description", 250},
                           {"Vendor", 170, of_all ? visible : 0}});
-  const pick_run open{.index = by_vendor,
-                      .takes = [](record_buffer* r) { return !is_closed(r); },
-                      .number = m.at.vendor.link()};
+  const pick_run open{
+      .index = index, .takes = [](record_buffer* r) { return !is_closed(r); }, .number = m.at.vendor.link()};
   const auto add_row = [](record_buffer* r, std::vector<pick_row>& rows) {
     const record_ptr vendor = get::read(T_NAME, occ_value(r, bq::value::vendor, 1));
     rows.push_back({.value = head_of(r)->address,
                     .cells = {text_in(r, bq::text::number), short_date(fixed_int(r, bq::fixed::date)),
                               text_in(r, bq::text::description), get::text_in(vendor, name::text::name)}});
   };
-  return choose_or_tell(list, {current_database(), {open}, add_row, {by_vendor}},
-                        "Vendor has no open orders");
+  return choose_sorted_or_tell(
+      list, {current_database(), {open}, add_row, {get::index_in(T_BQ, bq::index::number)}},
+      "Vendor has no open orders");
 }
 
 // Lines -----------------------------------------------------------------------------------------------------

@@ -846,6 +846,18 @@ TEST_F(seed_counter, leaves_what_the_clerk_typed_whatever_order_was_the_wrong_on
             "");
 }
 
+// The second order has 45 days, the first the customer's 30.
+TEST_F(seed_counter, and_the_order_desk_keep_terms_that_were_typed_between_two_orders) {
+  const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n";
+  const auto take_second_off = [](const std::string& from) {
+    return "enter LINDEN\nclick Shipping\ngo " + from + ":1\nenter 26001\ngo TE\nenter NET 60\ngo " + from +
+           ":2\nenter 26002\nexpect TE = NET 45\ngo " + from + ":2\npress Ctrl+Delete\nexpect TE = NET 60\n";
+  };
+  EXPECT_EQ(play("pass Abandon | Y\nopen KO\nenter LINDEN\n" + corn + "enter LINDEN\ngo TE\nenter NET 45\n" +
+                 corn + take_second_off("CS") + "press F9\nopen NV\n" + take_second_off("KO")),
+            "");
+}
+
 // Else the invoice would be taxed as if it stayed at the customer's place.
 TEST_F(seed_counter, files_no_invoice_for_a_place_that_nobody_knows) {
   const std::string refused = "press F10\nmessage Name error\nanswer\n";

@@ -55,6 +55,20 @@ TEST_F(orders, are_not_filed_for_a_place_that_nobody_knows_nor_are_quotations_or
               "");
 }
 
+// One that was filed again stands behind the others in the customer's index.
+TEST_F(orders, and_quotations_are_listed_by_number) {
+  const auto file = [](const char* screen, const char* first) {
+    const std::string one = "enter BAKER\ngo QO:1\nenter 1 | SHOVEL\npress F10\nexpect NM empty\n";
+    return "open "s + screen + "\n" + one + one + "go " + first +
+           "\ngo QO:1\nenter 2\npress F10\nexpect NM empty\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play("pass Abandon | Y\n" + file("KO", "KO\nenter 2001") + file("QUOTE", "QN\nenter Q301") +
+                   "open NV\nenter BAKER\ngo KO\ntype *\npress Enter\nexpect KO = 2001\npress F9\n"
+                   "open KO\nenter BAKER\ngo QT\ntype *\npress Enter\nexpect QO:1 = 2\n"),
+      "");
+}
+
 TEST_F(orders, are_open_until_all_is_invoiced) {
   using numbers = std::vector<std::string>;
   const std::string taken =
