@@ -27,6 +27,8 @@ struct matching {
     if (met == hurdle::none) met = h;
     return false;
   }
+  // Somebody has chosen it: what it leaves open, the lot for instance, is as he says now.
+  bool is_named(const matched_line& l) const { return wanted.number && l.number == wanted.number; }
   bool fits_variety(const matched_line& l) const;
   bool fits_lot(const matched_line& l);
   bool fits_place(const matched_line& l);
@@ -34,7 +36,7 @@ struct matching {
     if (l.closed || !fits_variety(l) || !fits_lot(l)) return false;
     if (!wanted.variety && !wanted.lot && l.description != wanted.description) return false;
     if (!fits_place(l)) return false;
-    return any_ship_date || l.ship_date == wanted.ship_date || meets(hurdle::ship_date);
+    return any_ship_date || is_named(l) || l.ship_date == wanted.ship_date || meets(hurdle::ship_date);
   }
   void take(matched_line&);
   void pass(int from);
@@ -50,7 +52,7 @@ bool matching::fits_variety(const matched_line& l) const {
 
 // A lot that was made from the other one will do as well.
 bool matching::fits_lot(const matched_line& l) {
-  if (any_lot || l.lot == wanted.lot) return true;
+  if (any_lot || l.lot == wanted.lot || (!l.lot && is_named(l))) return true;
   if (l.lot && wanted.lot) {
     const auto parent = [&](mlDMA lot) {
       return occ_value(seed_goods(lot, db).record(), lot::value::parent, 1);
@@ -64,7 +66,7 @@ bool matching::fits_place(const matched_line& l) {
   if (any_package && any_location) return true;
   const packing ours = SeparateHowpak(wanted.place), theirs = SeparateHowpak(l.place);
   if (!any_package && !same_package(ours.package, theirs.package)) return meets(hurdle::package);
-  if (!any_location && text_compare_nocase(ours.location.c_str(), theirs.location.c_str()))
+  if (!any_location && !is_named(l) && text_compare_nocase(ours.location.c_str(), theirs.location.c_str()))
     return meets(hurdle::location);
   return true;
 }
@@ -127,10 +129,10 @@ std::vector<serving> match_line(int db, std::vector<matched_line>& lines, const 
   for (const bool below_zero : {false, true}) {
     matching m{db, lines, rest, rules};
     m.below_zero = below_zero;
-    if (wanted.number) m.pass(wanted.number);
-    m.met = hurdle::none;
-    do m.pass(0);
-    while (m.wanted.quantity != 0 && m.relax());
+    do {
+      if (wanted.number) m.pass(wanted.number);
+      m.pass(0);
+    } while (m.wanted.quantity != 0 && m.relax());
     all.insert(all.end(), m.found.begin(), m.found.end());
     rest.quantity = m.wanted.quantity;
     if (rest.quantity == 0) break;

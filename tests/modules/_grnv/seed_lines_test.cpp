@@ -846,6 +846,16 @@ TEST_F(seed_counter, leaves_what_the_clerk_typed_whatever_order_was_the_wrong_on
             "");
 }
 
+// A contract has the same corn twice, at two prices, and says nothing of lots.
+TEST_F(seed_counter, ships_from_the_line_of_the_contract_that_it_names) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210 | 50 | CRN4210\n"
+                 "go UP:2\nenter 230\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
+                 "click Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo QO:1\npress Ctrl+Delete\n"
+                 "enter 20 | CRN4210.4210-F\nexpect GT = 4,600.00\npress F10\nexpect NA empty\npress F9\n"
+                 "open KO\ngo ON\nenter 26001\nexpect QO:1 = 100\nexpect QO:2 = 30\n"),
+            "");
+}
+
 // The second order has 45 days, the first the customer's 30.
 TEST_F(seed_counter, and_the_order_desk_keep_terms_that_were_typed_between_two_orders) {
   const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n";
