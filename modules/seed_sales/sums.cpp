@@ -212,6 +212,29 @@ void settle_mixes(const seed_sale_block& m, const std::vector<int>& mixes) {
   for (const int mix : mixes) put_money_or_none(m, m.at.amount, sold_lines(m).settle_mix(mix), mix);
 }
 
+void take_parts_along(const seed_sale_block& m, int head, field typed, amount before,
+                      const std::string& shipped_before, const std::function<void(int part)>& part_typed) {
+  const amount now = typed.quantity(head);
+  if (!before || !now || !goods_of(m, head).has_class("OSM")) return;
+  sold_lines lines(m);
+  lines.shipped.put(head, shipped_before);
+  const bool costs_its_parts = lines.costs_its_parts(head);
+  int last = head;
+  for (int part = head + 1; lines.is_component(part); ++part) {
+    if (m.at.ordered.empty(part)) continue;
+    typed.put_quantity(rounded_product(m.at.ordered.quantity(part), now, before), part);
+    part_typed(last = part);
+  }
+  if (last == head) return;
+  const bool is_alike = m.at.unit.text(last) == m.at.unit.text(head) && m.at.is_pls.empty(last);
+  if (const amount rest = now - sold_lines(m).quantity_of_mix(head);
+      is_alike && rest && std::abs(rest) <= last - head) {  // each was rounded
+    typed.put_quantity(typed.quantity(last) + rest, last);
+    part_typed(last);
+  }
+  if (costs_its_parts) settle_mixes(m, {head});
+}
+
 // Pounds ----------------------------------------------------------------------------------------------------
 
 std::string pounds_text(double pounds) {

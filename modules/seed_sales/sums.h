@@ -28,6 +28,7 @@ struct sold_lines {
   // What a component was changed to changes its mix: quantity, price and cost. Gives what they are worth
   // together.
   amount settle_mix(int head);
+  amount quantity_of_mix(int head);
   amount cost_of_mix(int head);  // for one of its units, what its components cost
   // Nobody has typed another price for the mix. `rounding`: it was converted for itself.
   bool costs_its_parts(int head, amount rounding = 0);
@@ -47,7 +48,6 @@ struct sold_lines {
 
  private:
   void leave_discount_to_parts(int head);
-  amount quantity_of_mix(int head);
   column weights, prices_of_pound;
   goods_at_hand known;
 };
@@ -61,4 +61,9 @@ void warn_of_cost(seed_sale_block&);
 // That cost what their components do.
 std::vector<int> mixes_at_parts(const seed_sale_block&, amount rounding = 0);
 void settle_mixes(const seed_sale_block&, const std::vector<int>&);
+// Another quantity was typed for a mix, in that column: there is as much more or less of each component. Of
+// what is ordered the column had `before`; `shipped_before` is the text by which the mix was worth what it
+// was.
+void take_parts_along(const seed_sale_block&, int head, field typed, amount before,
+                      const std::string& shipped_before, const std::function<void(int part)>& part_typed);
 amount put_vat(const sold_lines&, int line, amount worth);  // its value added tax
