@@ -28,7 +28,9 @@ struct matching {
     return false;
   }
   // Somebody has chosen it: what it leaves open, the lot for instance, is as he says now.
-  bool is_named(const matched_line& l) const { return wanted.number && l.number == wanted.number; }
+  bool is_named(const matched_line& l) const {
+    return !below_zero && wanted.number && l.number == wanted.number;
+  }
   bool fits_variety(const matched_line& l) const;
   bool fits_lot(const matched_line& l);
   bool fits_place(const matched_line& l);
@@ -129,8 +131,10 @@ std::vector<serving> match_line(int db, std::vector<matched_line>& lines, const 
   for (const bool below_zero : {false, true}) {
     matching m{db, lines, rest, rules};
     m.below_zero = below_zero;
+    if (wanted.number && below_zero) m.pass(wanted.number);
+    m.met = hurdle::none;
     do {
-      if (wanted.number) m.pass(wanted.number);
+      if (wanted.number && !below_zero) m.pass(wanted.number);
       m.pass(0);
     } while (m.wanted.quantity != 0 && m.relax());
     all.insert(all.end(), m.found.begin(), m.found.end());

@@ -846,6 +846,18 @@ TEST_F(seed_counter, leaves_what_the_clerk_typed_whatever_order_was_the_wrong_on
             "");
 }
 
+// 200 pounds of alfalfa at 3.79 and 100 of bromegrass at 3.84. Half of them is shipped.
+TEST_F(seed_counter, and_the_order_desk_take_the_components_of_a_mix_along) {
+  EXPECT_EQ(
+      play(
+          "pass ORGANIC\nopen KO\nenter PINE\ngo IN:1\nenter PASTMIX\ngo OQ:2\nenter 100 | ALF301.A26 | 50 | "
+          "BRM40.B7\nexpect GT = 571.00\ngo OQ:1\nenter 300\nexpect OQ:2 = 200\nexpect GT = 1,142.00\n"
+          "press F10\nexpect NA empty\npress F9\nopen NV\nenter PINE\nclick Shipping\ngo KO:1\n"
+          "enter 26001\nclick Sale\ngo QS:1\nenter 150\nexpect QO:2 = 200\nexpect QS:2 = 100\n"
+          "expect QS:3 = 50\nexpect GT = 571.00\ngo QO:1\nenter 30\nexpect QS:2 = 20\nexpect GT = 114.20\n"),
+      "");
+}
+
 // A contract has the same corn twice, at two prices, and says nothing of lots.
 TEST_F(seed_counter, ships_from_the_line_of_the_contract_that_it_names) {
   EXPECT_EQ(play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210 | 50 | CRN4210\n"
