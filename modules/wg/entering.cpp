@@ -505,6 +505,9 @@ int time_field() {
     refuse_field(b.at.hours, line, "A day has 24 hours");
     return 0;
   }
+  // Pieces have no times: the kind was that of the line above.
+  if (!in_hours && edited && b.at.rate.empty(line) && kind_of(b.at, line) & pay_kind::piecework)
+    b.at.kind.put(letters(who.exempt), line);
   // Whoever types the hours of a long day again means all of them, also those that have become overtime.
   const bool goes = current_pws()->reqevent == field_event::delete_line;
   if (in_hours && edited && !goes && !is_split_off(b.at, line)) take_overtime_back(b, line);

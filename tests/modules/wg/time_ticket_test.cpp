@@ -928,11 +928,12 @@ TEST_F(time_ticket, pays_the_pieces_of_a_day_in_a_row) {
                    "expect CODE empty\nclose\n" +
                    new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | 6010+SHED\n" +
                    "go UN:1\nenter 55\n" + told("are these pieces", "Y") + "expect at RT:1\nenter 3.25\n" +
-                   "go DT:2\n" + next + "enter | | | 120\nexpect at RT:2\ngo DT:3\n" +
-                   "enter 06022026 | | | | 8\nexpect RT:3 = 26.00\npress F10\n" +
+                   "go DT:2\n" + next + "enter | | | 120\nexpect at RT:2\ngo DT:3\n" + next +
+                   "expect CD:3 = A\nenter | 8 | 12\npress Enter\nexpect RT:3 = 26.00\n" +
+                   "go DT:4\nenter 06022026 | | | | 8\nexpect RT:4 = 26.00\npress F10\n" +
                    told("Piece-work without a rate pays nothing", "N") + "expect at RT:2\nenter 2.00\n" +
-                   "expect TW = 626.75\nclick Jobs\nexpect JCS:1 = 178.75\nexpect JAM:1 empty\n" +
-                   "expect JCS:3 = 224.00\nexpect JAM:3 = 600.00\n" + kept),
+                   "expect TW = 730.75\nclick Jobs\nexpect JCS:1 = 178.75\nexpect JAM:1 empty\n" +
+                   "expect JCS:4 = 224.00\nexpect JAM:4 = 600.00\n" + kept),
       "");
 }
 
