@@ -328,6 +328,13 @@ TEST_F(forms, paychecks_tell_the_net_pay_however_many_lines_the_time_ticket_has)
                    "Job 1 1.50 26.00 39.00", "Job 44 1.50 26.00 39.00", "Gross pay 1,716.00 3,432.00",
                    "Net pay 1,493.23 2,986.46"});
   EXPECT_EQ(std::ranges::count(text, '#'), 2) << text;
+
+  // A file has no sheet to end on, and a line for each row.
+  ASSERT_EQ(company.play("open PRT106\nenter 9002\npress F7\nexpect screen PRINTTOFILE\npress F10\n"
+                         "expect screen PRT106\npress F9\nexpect menu"),
+            "");
+  const std::string file = squeezed(contents(company.folder / "Documents/REPORT.TXT"));
+  expect_in(file, {"Job 43 1.50 26.00 39.00", "Job 44 1.50 26.00 39.00", "Net pay 1,493.23 2,986.46"});
 }
 
 TEST_F(forms, the_till_prints_its_receipts) {
