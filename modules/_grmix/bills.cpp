@@ -60,6 +60,12 @@ void give_back(int db, const record_buffer* blend, sheet_side side, std::vector<
   }
 }
 
+// A bill that is blended in thirds is done when the last one is: their quantities have four decimals.
+bool is_rounding(amount rest, amount taken) {
+  constexpr amount thousandth = quantity_one / 1000;
+  return std::abs(rest) <= thousandth && std::abs(rest) * 1000 <= std::abs(taken);
+}
+
 void take_off(int db, record_buffer* blend, sheet_side side, std::vector<sheet_line>& bill) {
   column taken;
   int n = 0;
@@ -73,6 +79,7 @@ void take_off(int db, record_buffer* blend, sheet_side side, std::vector<sheet_l
     }
     amount quantity = l.quantity;
     if (!to_uom(&quantity, l.in_unit(), bill[at].in_unit(), l.goods(db))) continue;
+    if (is_rounding(bill[at].quantity - quantity, quantity)) quantity = bill[at].quantity;
     bill[at].quantity -= quantity;
     taken.put(n, taken_text(quantity, bill[at].in_unit()));
   }

@@ -565,6 +565,24 @@ TEST_F(blender, adds_up_what_a_template_or_bill_names_twice) {
       "");
 }
 
+// 1000 pounds in thirds, by two halves: of 166.6666 pounds 166.6667 are taken.
+TEST_F(blender, leaves_nothing_on_a_bill_that_is_done) {
+  const std::string
+      half =
+          "go BM\nenter B801\ngo LP\ntype X\ngo QT:1\nenter 500\ngo IF:1\nenter ALF301.A26\n"
+          "press Enter\nenter CLV12.C3\npress Enter\nenter BRM40.B7\ngo IT:1\nenter PLOT1.H1\n" +
+          filed,
+      bill = "go PN\nenter B801\nexpect @ = Select:\n",
+      all = "expect QF:1 empty\nexpect QF:2 empty\nexpect QF:3 empty\nexpect QT:1 empty\n";
+  EXPECT_EQ(company.play("pass add it now | Y\npass Quantity on Hand\npass prohibited\n"
+                         "pass can't have a Blend Name\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
+                         "enter ALF301 | 1 | CLV12 | 1 | BRM40 | 1\ngo LP\ntype X\ngo IT:1\nenter PLOT1\n"
+                         "go QT:1\nenter 1000\n" +
+                         filed + half + half + bill + all + "go PN\nenter B803\nexpect @ = Select:\n" +
+                         undone("V") + bill + "expect QT:1 = 500\n"),
+            "");
+}
+
 // What it has moved is no longer what is still to do.
 TEST_F(blender, leaves_a_bill_alone_that_was_blended_itself) {
   EXPECT_EQ(company.play(
