@@ -325,7 +325,8 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   if (has_come && replaces_order) line -= take_off_order(m, former, first);
   const int before_shares = last_line(m);
   renew_shares(m);
-  line += last_line(m) - before_shares;
+  line += std::max(last_line(m) - before_shares, 0);  // a wrong order's shares may have gone, further down
+  while (is_share(m, line)) ++line;
   redisplay();
   calculate_totals(m);
   current_pws()->lower(flag::changed);

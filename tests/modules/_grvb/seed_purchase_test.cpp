@@ -1626,6 +1626,22 @@ TEST_F(seed_buyer, shares_freight_with_seed_that_is_typed_later) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 1000 pounds share 200.00, and as many come with an order that is named then. It was the wrong one.
+TEST_F(seed_buyer, shares_freight_with_the_seed_of_an_order_that_is_named_later) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter HOLM | 400 | ALF301.A26 | 600 | BRM40.B7\n" + filed +
+                       "enter HOLM | 1000 | ALF301.A27\n" + filed +
+                       "press F9\nopen VB\nenter HOLM | K-1 | 500 | CLV12.C3 | 500 | SWG5.S1 | 1 | FRT\n"
+                       "go UP:3\nenter 200\nmessage Apportion\nanswer Y\nclick Receiving\ngo BQ:5\n"
+                       "enter 3001\nexpect at BQ:9\nexpect AM:2 = 50.00\nexpect AM:6 = 40.00\n"
+                       "go BQ:5\nenter 3002\nexpect at BQ:7\nexpect AM:2 = 50.00\nexpect AM:6 = 100.00\n"
+                       "expect IN:7 empty\n" +
+                       filed,
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // He pays back 0.20 for each of the 100 pounds, which stay. So he does where they should cost 1.20.
 TEST_F(seed_buyer, leaves_a_lot_its_worth_when_the_vendor_pays_back_a_part_of_the_price) {
   EXPECT_EQ(
