@@ -486,6 +486,16 @@ void movement::open_former_shortages(taking& t, amount entry) {
   std::erase_if(what_made_up(), are_all_returned);
 }
 
+// With goods of the same marks alone.
+void movement::net_own_shortages() {
+  const auto behind = std::ranges::stable_partition(entries, [this](auto& e) { return e.of == of; }).begin();
+  const stock others(behind, entries.end());
+  entries.erase(behind, entries.end());
+  net_shortages();
+  entries.insert(entries.end(), others.begin(), others.end());
+  std::ranges::stable_sort(entries, {}, &stock_entry::number);
+}
+
 // What is taken back goes at its own cost. What is no longer there at that cost is short at it, so that the
 // same goods, received again, make up for it. Only an average takes it in at once.
 movement::taking movement::take_out_of(amount entry) {
@@ -500,6 +510,7 @@ movement::taking movement::take_out_of(amount entry) {
     net_shortages();
     average();
   } else {
+    if (!entry && of.serial) net_own_shortages();  // one piece: it is gone, whatever its vendor gives for it
     std::erase_if(entries, [](auto& e) { return !e.quantity; });
   }
   return t;
@@ -625,12 +636,7 @@ void movement::make_up_for_former_sales() {
   if (!has_shortages()) return;
   if (counts_sold_goods()) return net_shortages();
   if (taken && !taken->before.empty()) return;
-  const auto behind = std::ranges::stable_partition(entries, [this](auto& e) { return e.of == of; }).begin();
-  const stock others(behind, entries.end());
-  entries.erase(behind, entries.end());
-  net_shortages();
-  entries.insert(entries.end(), others.begin(), others.end());
-  std::ranges::stable_sort(entries, {}, &stock_entry::number);
+  net_own_shortages();
 }
 
 value movement::remove() {

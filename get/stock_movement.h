@@ -130,6 +130,7 @@ struct movement {
   value take_back();
   bool has_shortages() const;
   bool counts_sold_goods() const;
+  void net_own_shortages();
   void make_up_for_former_sales();
   value sell();
   void add_markup();

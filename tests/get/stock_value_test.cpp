@@ -362,6 +362,18 @@ TEST_F(stock_value, keeps_a_sale_that_is_short_apart_from_a_voided_return) {
   EXPECT_EQ(held(item), "3@10 5@21");
 }
 
+// Its vendor gives 9.00 for it.
+TEST_F(stock_value, has_no_entry_for_a_serial_number_that_went_back) {
+  const mlDMA item = item_at_10(), serial = add_mark("S1", inventoryaux::flags::serial, item);
+  receive({item, {serial}, one, 10'00, add_partner("V1")});
+  line back{item, {serial}, one, 9'00, add_partner("V2")};
+  amount cents = -back.cents;
+  move(costing | purchase | posted_value, back, -back.quantity, 0, &cents);
+  EXPECT_EQ(held(item), "");
+  move(costing | purchase | posted_value, back, back.quantity, 0, &back.cents);
+  EXPECT_EQ(held(item), "1@10");
+}
+
 // A price with a typing error, seen when one more was sold. Nothing of it stays in the cost of sales.
 TEST_F(stock_value, forgets_a_voided_bill_that_made_up_for_a_shortage) {
   const mlDMA item = item_at_10();
