@@ -146,7 +146,8 @@ void shipped_typed(invoice_block& m, int line) {
     follow_list(m, at_list);
     m.at.shipped.put(now, line);
   }
-  take_parts_along(m, line, m.at.shipped, m.at.ordered.quantity(line), before, [&m](int part) {
+  const amount whole = m.opened_at_till ? quantity_of(before.c_str()) : m.at.ordered.quantity(line);
+  take_parts_along(m, line, m.at.shipped, whole, before, [&m](int part) {
     if (m.opened_at_till) m.at.ordered.put(m.at.shipped.text(part), part);
     renew_line(m, part);
   });
