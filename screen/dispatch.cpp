@@ -174,7 +174,8 @@ static void follow_pointer(PWS* task) {
   }
 }
 
-static bool answers(PWS* task, std::uint32_t mask, int type) {
+// `key` has begun the pass; a popup of an earlier entry may have taken others since.
+static bool answers(PWS* task, std::uint32_t mask, int type, int key) {
   const int event = task->curevent;
   if (!mask) return runs_without_mask(task, type);
   if (type == exit_entries) return has_key(mask, event_key::leave);
@@ -187,7 +188,7 @@ static bool answers(PWS* task, std::uint32_t mask, int type) {
   if (event >= field_event::enter && event <= field_event::exit_char)
     return mask & event_mask::event(event) || triggered(task, mask);
   if (event == field_event::special_key)
-    return has_key(mask, task->input.exit_key) || has_key(mask, event_key::any_key) || triggered(task, mask);
+    return has_key(mask, key) || has_key(mask, event_key::any_key) || triggered(task, mask);
   if (event == field_event::refresh && task->has(flag::back_from_child))
     return has_key(mask, event_key::back_from_child);
   if (event == field_event::wheel_up || event == field_event::wheel_down) {
@@ -348,10 +349,10 @@ static void take_event(PWS* task) {
     task->curevent = event;
 }
 
-static bool selects(PWS* task, const binding& entry, int type, int first_event) {
+static bool selects(PWS* task, const binding& entry, int type, int first_event, int key) {
   for (;;) {
     if (task->reqevent && task->curevent && !task->has(flag::page_keys)) task->curevent = task->reqevent;
-    if (answers(task, entry.mask, type) && conditions_hold(task, entry.mask)) return true;
+    if (answers(task, entry.mask, type, key) && conditions_hold(task, entry.mask)) return true;
     if (!task->has(flag::page_keys)) return false;
     if (task->curevent == task->reqevent) break;
     task->curevent = task->reqevent;
@@ -377,11 +378,11 @@ static int run_entries(PWS* task, const std::vector<binding>& entries, int type,
                           !task->has(flag::back_from_child)))
     return 1;
 
-  const int first_event = task->curevent;
+  const int first_event = task->curevent, key = task->input.exit_key;
   bool last_ran = false;
   for (const binding& entry : entries) {
     if (task->stop_word) break;
-    last_ran = entry.function && selects(task, entry, type, first_event);
+    last_ran = entry.function && selects(task, entry, type, first_event, key);
     if (last_ran) {
       do {
         run_entry(task, entry);

@@ -18,7 +18,6 @@ constexpr module_export exports[] = {
     {4,  "nursery_bq_setup", nursery_bq_setup},
     {5,  "nursery_ko_to_nv_setup", nursery_ko_to_nv_setup},  // KO and NV
     {6,  "forget_nursery", forget_nursery},                  // KO
-    {7,  "forget_purchases", forget_purchases},
     {8,  "delete_order", delete_order},
 
     {10, "ini_popup_1", ini_popup_1},

@@ -5,7 +5,6 @@
 int before_filing();
 int nursery_bq_setup();
 int forget_nursery();
-int forget_purchases();
 int delete_order();
 
 // idle.cpp: beside the main menu

@@ -481,8 +481,8 @@ int forget_nursery() {
 }
 
 // A new order may be the copy of another: none of its lines has been bought or shipped.
-int forget_purchases() {
-  if (!labelled("@").text().starts_with("Add")) return 0;
+static void forget_purchases() {
+  if (!labelled("@").text().starts_with("Add")) return;
   const field codes = labelled("+-");
   for (int line = codes.lines(); line > 0; --line) {
     char all[100];
@@ -491,7 +491,6 @@ int forget_purchases() {
     if (codes.text(line) != all) codes.put(all, line);
   }
   for (const char* label : {"#1", "#2", "#3"}) occ_put_text(0, labelled(label), 0, "");
-  return 0;
 }
 
 // Stand before and behind the filing of a sales order, which leaves its number. One that is merely shown has

@@ -311,6 +311,21 @@ TEST(purchases, are_made_of_an_order_as_it_stands_when_they_are_agreed_to) {
   EXPECT_EQ(firm.all(T_VB).size(), 1u);
 }
 
+TEST(purchases, are_made_whichever_key_files_the_order) {
+  const marketer_books firm;
+  const std::string bought = "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n";
+  EXPECT_EQ(firm.company.play("station QX-1\nopen KO\nenter GROVE | PO-1 | 10 | CARN-RED\npress Ctrl+F10\n"
+                              "expect screen MEMDOCSAVE\nenter Red ones\npress F10\n" +
+                              bought +
+                              "expect NM empty\nenter GROVE | PO-2 | 5 | CARN-RED\npress Alt+F10\n"
+                              "message Copy this record\nanswer Y\n" +
+                              bought + "expect KO = QX102\ngo SD\nenter 12312026\npress F11\n" + bought +
+                              "expect @ = Select:"),
+            "");
+  EXPECT_EQ(firm.all(T_VB).size(), 3u);
+  EXPECT_EQ(firm.company.check(), "");
+}
+
 TEST(purchases, stay_with_a_nursery_that_has_got_another_code) {
   marketer_books firm;
   ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
