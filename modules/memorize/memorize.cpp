@@ -2,6 +2,8 @@
 // them and begins a new document from one.
 #include "tables/memorize.h"
 
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "exports.h"
 #include "modules/document/records.h"
@@ -138,8 +140,26 @@ int use() {
   return 0;
 }
 
-constexpr module_export exports[] = {
-    {1, "begin_saving", begin_saving}, {2, "save", save}, {3, "list", list}, {4, "use", use}};
+// The template leaves the list. Its record stays: the documents made from it lead there, and count.
+int forget() {
+  const PWS* task = current_pws();
+  const mlDMA address = labelled("NA").link(task->curline);
+  const std::string name = labelled("NA").text(task->curline);
+  if (!address || !ask_yes_no(message::caution, ("Forget " + with_backslashes(name)).c_str())) return 0;
+  record_ptr r = lock_of(database(), T_MEMORIZE, address);
+  if (!r) return 0;
+  occ_put_value(r.get(), memorize::value::document, 0, 0);
+  rcwrtd(database(), r);
+  list();
+  redisplay();
+  return 0;
+}
+
+constexpr module_export exports[] = {{1, "begin_saving", begin_saving},
+                                     {2, "save", save},
+                                     {3, "list", list},
+                                     {4, "use", use},
+                                     {5, "forget", forget}};
 constexpr module_label labels[] = {{"NA"}, {"DO"}, {"DT"}, {"LI"}, {"US", 0, true}};
 constexpr module_table table{"memorize", exports, std::size(exports), labels, std::size(labels)};
 

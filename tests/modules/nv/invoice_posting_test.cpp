@@ -190,7 +190,8 @@ TEST_F(invoice, made_from_a_template_counts_once_while_it_stands) {
             "");
   EXPECT_EQ(uses(), 1);
   ASSERT_EQ(company.play("open NV\npress F2\n" + undone("V") +
-                         "open MEMORIZED\nexpect US:1 = 0\npress F9\nexpect screen NV\npress F2\n" +
+                         "open MEMORIZED\nexpect US:1 = 0\npress F8\nmessage Forget Monthly\nanswer Y\n"
+                         "expect NA:1 empty\npress F9\nexpect screen NV\npress F2\n" +
                          undone("U") + "expect @ = Add:"),
             "");
   EXPECT_EQ(uses(), 1);
