@@ -77,11 +77,14 @@ bool comes_back_as_taxed(const invoice_block& m) {
 // changed after the invoice was named.
 bool memo_accepted(invoice_block& m) {
   const std::uint32_t letters = typed_letters(m);
-  if (!m.only_memos && !(letters & invoice_flag::memo)) return true;
+  const bool is_any_memo = m.only_memos || letters & invoice_flag::memo;
+  const record_ptr credited =
+      is_any_memo ? read_of(m.database, T_SEED_INVOICE, m.at.credited.link()) : nullptr;
+  const bool names_sale = credited && !is_memo(credited.get());
+  take_rate_of_credited(m, names_sale ? credited.get() : nullptr, seed_invoice::text::currency);
+  if (!is_any_memo) return true;
   if (!credited_is_on_file(m, m.at.credited)) return false;
-  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
-  const bool names_sale = credited && !is_memo(credited.get()),
-             charges = m.at.total.number() > 0 && !(letters & invoice_flag::debit_memo);
+  const bool charges = m.at.total.number() > 0 && !(letters & invoice_flag::debit_memo);
   if (charges && !names_sale) {
     if (!ask_yes_no(message::caution, "This memo charges the customer. File it as a debit memo"))
       return refuse_filing(nullptr, m.at.ordered);

@@ -2,6 +2,7 @@
 
 #include <map>
 #include "alerts/alerts.h"
+#include "forex/forex.h"
 #include "get/common.h"
 #include "grkit/line_worth.h"
 #include "modules/document/lines.h"
@@ -230,6 +231,14 @@ struct open_figures {
   open_figure of_tax;
 };
 
+}
+
+void take_rate_of_credited(const document_block& b, const record_buffer* sale, int currency) {
+  if (!current_pws()->has(flag::foreign_currency)) return;
+  const mlDMA named = sale ? head_of(sale)->address : 0;
+  if (b.doc_address && named == occ_value(b.working_record, nv::value::credited, 1)) return;
+  const bool same = text_in(sale, currency) == occ_text(0, b.common.currency, 1);
+  fx_keep_rate(same ? number_in(sale, currency + 1) : 0);  // the rate stands behind it
 }
 
 void give_back_at_home(const filing& f, const record_buffer* sale, const filed_figures& figures,

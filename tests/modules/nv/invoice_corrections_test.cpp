@@ -1,4 +1,5 @@
 // Mistakes and second thoughts while an invoice is entered: what is shown in the end is what the books get.
+#include "forex/forex.h"
 #include "tables/defaults.h"
 #include "tests/fixtures/invoices.h"
 
@@ -492,10 +493,12 @@ TEST_F(corrections, credits_in_another_currency_leave_nothing_in_the_books) {
       "open ARMEMO\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 1 | CLOVER\n"
       "click Details\ngo TO\nenter 1001\n" +
       filed + "press F9\n";
-  ASSERT_EQ(on_invoice("go FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER\n" + filed + "press F9\n" + memo +
-                       memo + memo),
+  ASSERT_EQ(on_invoice("go FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER\n" + filed + "press F9\n" + memo),
             "");
+  ASSERT_TRUE(put_exchange_rates(db, {{"CAD", 0, 900000}}));  // it was 0.75 when they were sold
+  ASSERT_EQ(company.play(memo + memo), "");
   EXPECT_EQ(customers(), figures{});
+  EXPECT_EQ(company.check(), "");
 }
 
 TEST_F(corrections, a_credit_above_its_invoice_is_asked_about) {
