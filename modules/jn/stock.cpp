@@ -173,6 +173,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
       return false;
     }
     if (beside_cost) lose_beside_cost(b, l, -beside_cost);
+    if (posting) post_components(f, e, l.taken, l.item, {.account = e.lines[posting - 1].account});
     taken.put(line, l.taken);
     if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);
   }
