@@ -38,7 +38,12 @@ void make_shares_whole(std::vector<blend_part>& parts) {
   double all = 0;
   for (const blend_part& p : parts) all += p.is_seed ? p.share : 0;
   if (std::abs(all - 1) > half_of_the_last * static_cast<double>(parts.size() + 1)) return;
-  for (blend_part& p : parts) p.share /= all;
+  const double pounds = blended(parts).pounds;
+  const bool agree =
+      pounds != 0 && std::ranges::all_of(parts, [&](const blend_part& p) {
+        return std::abs(p.pounds() / pounds - (p.is_seed ? p.share : 0)) <= half_of_the_last * 1.01;
+      });
+  for (blend_part& p : parts) p.share = agree ? p.pounds() / pounds : p.share / all;
 }
 
 bool has_its_share(const std::vector<blend_part>& parts, const blend_part& p) {

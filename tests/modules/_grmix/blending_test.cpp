@@ -155,7 +155,7 @@ expect UF:1 = 51.2500)"),
             "");
 }
 
-// Thirds of 1000 pounds, and then their lots. Of the bags each holds what is packed in its size.
+// 2, 2 and 3 parts of 1000 pounds, and then their lots. Of the bags each holds what is packed in its size.
 TEST_F(blender, makes_as_much_as_was_told_and_packs_each_part_in_its_own_bags) {
   EXPECT_EQ(company.play(R"(pass add it now | Y
 pass prohibited
@@ -176,11 +176,12 @@ open BLEND
 go FL
 enter 3
 go IF:1
-enter ALF301 | 1 | CLV12 | 1 | BRM40 | 1
+enter ALF301 | 1 | CLV12 | 1 | BRM40 | 1.5
 go LP
 type X
 go QT:1
 enter 1000
+expect QF:1 = 285.7143
 go IF:1
 enter ALF301.A26
 press Enter
