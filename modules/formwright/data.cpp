@@ -124,8 +124,10 @@ struct data_prompt {
 
 // A quotient has fractions, and so has what is multiplied by 0.5.
 static std::string reckoned_shape(const std::string& text, bool of_totals) {
-  return shape_of_product(words_here(state()), definition_on_screen(), text,
-                          of_totals || text.find_first_of("./") != text.npos);
+  const std::string shape = shape_of_product(words_here(state()), definition_on_screen(), text,
+                                             of_totals || text.find_first_of("./") != text.npos);
+  const bool is_worth = shape.ends_with("^########") && text.find('/') == text.npos;  // stock times cost
+  return is_worth ? "#,###,###^##" : shape;
 }
 
 // Of a date's month, stodt(DATE OF NV)[1;2], a date's mask would show nothing.

@@ -93,7 +93,9 @@ int reckoned::factor() {
   for (int n = 1; n <= d.lines(total) && depth < deepest; ++n)
     if (!word.empty() && in_capitals(trimmed(d.text(total, n))) == word) {
       reckoned column{words, d, mark_references(words, d.text(data, n)), 0, depth + 1};
-      return column.sum();
+      const int decimals = column.sum();
+      const bool is_fitted = column.multiplies && d.text(mask, n).find('^') != std::string::npos;
+      return is_fitted ? std::min(decimals, decimals_of(d.text(mask, n))) : decimals;
     }
   return -1;
 }
@@ -130,6 +132,19 @@ std::string shape_of_product(const data_words& words, const report_definition& d
   if (r.days || !r.multiplies) return "";
   if (decimals) return "#,###,###^" + std::string(decimals, '#');
   return has_fractions ? "#,###,###.##" : "#,###,###";
+}
+
+// Stock times cost has eight decimals. Printed with two, 660.00 would be 660,000,000.00.
+void fit_products(const data_words& words, report_definition& d) {
+  for (int n = 1; n <= d.lines(translation); ++n) {
+    const std::string &text = d.text(translation, n), &told = d.text(data, n), &shape = d.text(mask, n);
+    if (text.empty() || shape.find('^') == std::string::npos || find_outside(told, "/") != std::string::npos)
+      continue;
+    const int further = decimals_of(shape_of_product(words, d, told, false)) - decimals_of(shape);
+    if (further <= 0) continue;
+    d.put(translation, n, "rounded((" + text + ") / 1" + std::string(further, '0') + ".0)");
+    d.put(variable, n, "6");
+  }
 }
 
 std::string shape_of_data(const data_words& words, const report_definition& d, const std::string& text) {

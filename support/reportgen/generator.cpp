@@ -441,6 +441,7 @@ constexpr const char* version_mark = "! Made by the report designer, version ";
 std::vector<std::string> make_program(const report_definition& told, const data_lookup& lookup,
                                       int database) {
   report_definition d = told;
+  fit_products({lookup, database, data_lookup::plain(d.text(auto_select))}, d);
   keep_fractions(d);
   show_phones(d);
   generator g{d, lookup, database, lay_out_page(d)};

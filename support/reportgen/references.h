@@ -71,6 +71,7 @@ std::string date_fault(const std::string& text, const std::string& shape);  // e
 // neither, or there's no telling.
 std::string shape_of_product(const data_words&, const report_definition&, const std::string& text,
                              bool has_fractions);
+void fit_products(const data_words&, report_definition&);  // to the decimals with which they are printed
 std::string amount_as_typed(const std::string& text, const std::string& shape);  // "1,000" becomes "1000.00"
 std::string amount_for_program(const std::string& text, const std::string& shape);  // and that 100000
 std::string with_amounts_compared(const data_words&,

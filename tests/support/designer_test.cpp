@@ -766,6 +766,9 @@ TEST_F(designer, stock_from_several_purchases_is_one_figure) {
   report_definition of_line;
   add_column(of_line, 1, "ITEM(2) OF KO->STOCK OF INVENTORY", "###^####");
   EXPECT_TRUE(printed(of_line).ends_with("  5.0000\n")) << printed(of_line);
+  report_definition worth;  // with two of its eight decimals
+  add_column(worth, 1, "STOCK OF INVENTORY * STOCK COST OF INVENTORY", "###^##");
+  EXPECT_TRUE(printed(worth).starts_with("T1\n  3.01\n  3.02\n")) << printed(worth);
 }
 
 TEST_F(designer, a_record_that_goes_on_is_named_again_on_the_next_page) {
