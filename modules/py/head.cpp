@@ -17,14 +17,19 @@
 
 namespace {
 
+constexpr char was_terminated[] = "Employee is terminated";
+
+bool is_terminated(const py_block& b, const record_buffer* employee) {
+  return !b.doc_address && has_left(employee, b.at.check_date.day());
+}
+
 // Why he gets no check; "" when he does.
 std::string refused_employee(const py_block& b, const record_buffer* employee) {
   const bool own_only = get::global.option_flags & option_bit::own_employees_only;
   if (!employee) return "Can't read employee record";
   if (own_only && !user_may_access(head_of(employee)->address)) return "You may not see this employee.";
   const bool admits_them = current_pws()->has(flag::special_right);
-  if (!b.doc_address && has_left(employee, b.at.check_date.day()) && !admits_them)
-    return "Employee is terminated";
+  if (is_terminated(b, employee) && !admits_them) return was_terminated;
   return "";
 }
 
@@ -118,6 +123,7 @@ void begin_check(py_block& b) {
   const record_ptr wrong_one = employee_for_check(b.database, b.filled_for, day, b.working_record);
   if (fixed_int(employee.get(), emp::fixed::last_check) == day && !current_pws()->has(flag::no_warnings))
     show_alert(alert::plain, "Employee already paid this period");
+  if (is_terminated(b, employee.get())) show_alert(alert::plain, was_terminated);
   paycheck check{.employee = b.employee,
                  .ticket = comes_back ? occ_value(b.working_record, py::value::time_ticket, 1) : 0,
                  .check_day = day};

@@ -76,7 +76,7 @@ void tell_taxes_stay(const paycheck& check) {
 
 bool check_paycheck(document_block& base) {
   py_block& b = py_of(base);
-  if (!head_is_complete(b) || !void_allows(b) || !change_confirmed(b)) return false;
+  if (!head_is_complete(b) || !void_allows(b)) return false;
   if (*b.fault) return refuse_filing(b.fault);
   const paycheck check = check_on_screen(b);
   if (!fits_ticket(b, check)) return false;
@@ -86,6 +86,7 @@ bool check_paycheck(document_block& base) {
   }
   if (check.net != b.at.net.number()) return refuse_filing("The net pay isn't what its lines come to.");
   if (const std::string why = why_not_filed(check); !why.empty()) return refuse_filing(why.c_str());
+  if (!change_confirmed(b)) return false;
   tell_taxes_stay(check);
   return check.net > 0 ||
          ask_yes_no(message::caution, "Check amount is less than or equal to zero - file anyway");

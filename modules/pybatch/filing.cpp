@@ -140,7 +140,7 @@ struct batch_filing {
   given_numbers numbers[most_kinds] = {};
   std::map<mlDMA, pay_state> paid = {};    // employees, by this batch
   std::set<int> declined = {}, last = {};  // lines: without pay; of employees who leave
-  std::vector<std::string> passed_over = {};
+  std::vector<unpaid_employee> passed_over = {};
   std::string left_out = {};  // taxes whose employer's share has no account
   int filed = 0;
   int place = 0;  // of its note of reserved numbers
@@ -402,7 +402,7 @@ bool batch_filing::run() {
     }
     const std::string why = declined.contains(line) ? "no pay" : file_line(line);
     filed += why.empty();
-    if (!why.empty()) passed_over.push_back(name_of_employee(db, employee) + ": " + why);
+    if (!why.empty()) passed_over.push_back({name_of_employee(db, employee), why});
     so_far.tell("Filing... " + std::to_string(line) + " of " + std::to_string(b.list->count()));
   }
   return true;

@@ -54,6 +54,10 @@ struct progress {
 std::string name_of_employee(int db, mlDMA employee);
 bool is_paid_on(std::uint16_t day, const record_buffer* employee);
 void tell_names(const char* heading, const std::vector<std::string>& lines);  // nothing where there are none
+struct unpaid_employee {
+  std::string name, why;
+};
+void tell_names(const char* heading, const std::vector<unpaid_employee>&);  // a line for each reason
 
 bool number_is_used(const pybatch_block&);         // the first one
 void settle_broken_batches(const pybatch_block&);  // check numbers that a station which died had reserved

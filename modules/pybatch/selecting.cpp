@@ -28,7 +28,8 @@ struct selection {
                     state = b.only.state.text(), deposits = b.only.deposits.text();
   const bool with_zero_pay = setting_is_on("PYBATCH_INCLUDE_ZERO_GROSS");
   without_ticket salaried = without_ticket::asks;
-  std::vector<std::string> left_out = {}, negative = {}, making_up = {}, paid_both_ways = {};
+  std::vector<unpaid_employee> left_out = {};
+  std::vector<std::string> negative = {}, making_up = {}, paid_both_ways = {};
   bool failed = false, some_are_paid = false;
 
   bool is_wanted(const record_buffer* employee);
@@ -117,14 +118,14 @@ bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
 
   const std::string fault = compute_line(b, check, employee);
   if (!fault.empty()) {
-    left_out.push_back(name() + ": " + fault);
+    left_out.push_back({name(), fault});
     return false;
   }
   if (!with_zero_pay && !check.wages_paid && !check.ticket_pay) return false;
   paycheck_image image;
   image_marks marks;
   if (const std::string too_much = put_into_image(check, b.rules, image, marks); !too_much.empty()) {
-    left_out.push_back(name() + ": his check has " + too_much);
+    left_out.push_back({name(), "his check has " + too_much});
     return false;
   }
   if (const std::string taxes = taxes_settled_by(check, b.rules); !taxes.empty())

@@ -153,3 +153,20 @@ void tell_names(const char* heading, const std::vector<std::string>& lines) {
   if (lines.size() > most) all += "\rand " + std::to_string(lines.size() - most) + " more";
   show_alert(alert::plain, all.c_str());
 }
+
+// Rates that nobody has entered for the year keep everybody from being paid.
+void tell_names(const char* heading, const std::vector<unpaid_employee>& unpaid) {
+  constexpr std::size_t most = 5;
+  std::vector<std::string> reasons, lines;
+  for (const unpaid_employee& each : unpaid)
+    if (std::ranges::find(reasons, each.why) == reasons.end()) reasons.push_back(each.why);
+  for (const std::string& why : reasons) {
+    std::string names;
+    std::size_t count = 0;
+    for (const unpaid_employee& each : unpaid)
+      if (each.why == why && ++count <= most) names += (names.empty() ? "" : ", ") + each.name;
+    if (count > most) names += " and " + std::to_string(count - most) + " more";
+    lines.push_back(names + ": " + why);
+  }
+  tell_names(heading, lines);
+}

@@ -267,7 +267,8 @@ TEST_F(payday, an_employee_stays_when_his_last_check_is_taken_back) {
             "");
   EXPECT_EQ(total("MARCO", emp::fixed::terminated), 0);
   EXPECT_EQ(checked(company.play(june + "open PY\npress F2 F8\nmessage Un-void or delete\nanswer U\n"
-                                        "expect @ = Add:\n")),
+                                        "expect @ = Add:\nenter MARCO\nmessage already paid\nanswer\n"
+                                        "message Employee is terminated\nanswer\n")),
             "");
   EXPECT_EQ(total("MARCO", emp::fixed::terminated), date_text_to_day("06152026"));
   const std::string changed = june + "open PY\npress F2\nclick Details\ngo ";

@@ -431,7 +431,12 @@ TEST_F(payroll_batch, of_a_firm_that_pays_time_tickets_asks_whether_a_salary_nee
   EXPECT_EQ(company.check(), "");
 }
 
-// Eli's hourly rate may be there for overtime alone, and Marco's ticket have all of his hours.
+TEST_F(payroll_batch, tells_once_why_nobody_can_be_paid) {
+  EXPECT_EQ(company.play("today 06152048\nopen PYBATCH\npress F4\n"
+                         "message and 4 more: Payroll tax table FED has no rates\nanswer\nexpect CN empty"),
+            "");
+}
+
 TEST_F(payroll_batch, tells_which_taxes_of_the_firm_have_no_account) {
   EXPECT_EQ(company.play("open DEFAULTS\ngo AC:23\npress Down x4\npress Delete x9\npress F10\n"
                          "wait 300\npress F9\n" +
@@ -441,6 +446,7 @@ TEST_F(payroll_batch, tells_which_taxes_of_the_firm_have_no_account) {
             "");
 }
 
+// Eli's hourly rate may be there for overtime alone, and Marco's ticket have all of his hours.
 TEST_F(payroll_batch, tells_who_may_be_paid_twice) {
   EXPECT_EQ(company.play("open EMP\nenter ELI\nclick Pay\ngo RATE\nenter 26.25\npress F10\n"
                          "expect CODE empty\nclose\n" +

@@ -105,7 +105,8 @@ expect CH = 9001
 }
 
 TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
-  ASSERT_EQ(company.play(two_days() + "open PY\nenter WADE\npress F10\nexpect @ = Add:\n"), "");
+  ASSERT_EQ(company.play(two_days() + "open PY\nenter WADE\ngo FL\nenter 3\npress F10\nexpect @ = Add:\n"),
+            "");
   ASSERT_EQ(company.play(newest + "go SD\ngo NM\ntype GUS\npress Enter\n" + told("is paid") + "press F6\n"),
             "");
   ASSERT_EQ(company.play(newest + "go UN:4\nenter 3\npress F10\n" + told("You MUST refile the paycheck") +
@@ -114,7 +115,7 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
   const std::string stale = "Paycheck 9001's time ticket has been changed since";
   EXPECT_NE(company.check().find(stale), std::string::npos);
   ASSERT_EQ(company.play(june + "open PY\npress F2\n" + told("gross pay has changed") + "press F10\n" +
-                         recomputed + "press F10\nexpect @ = Add:\n"),
+                         recomputed + "press F10\n" + told("has been printed", "Y") + "expect @ = Add:\n"),
             "");
   EXPECT_EQ(company.check(), "");
   ASSERT_EQ(company.play(newest + "press F8\n" + told("You MUST refile the paycheck") +
