@@ -119,7 +119,7 @@ void follow_net(payment_block& b, int line) {
   at.amount.put_amount(discount < whole ? rounded_product(net, whole, whole - discount) : net, line);
 }
 
-std::string description_of(const owed_invoice& invoice) { return "Invoice " + invoice.number(); }
+std::string description_of(const owed_invoice& invoice) { return "Invoice " + invoice.number_on_paper(); }
 
 // What the clerk has typed, not what an invoice has brought.
 amount typed_amount(const payment_block& b, int line) {

@@ -90,6 +90,16 @@ amount owed_invoice::paid() const {
 
 amount owed_invoice::balance() const { return total() - paid() + given_back; }
 std::string owed_invoice::number() const { return text_in(record.get(), kind.invoices.number); }
+
+// One may have several.
+std::string owed_invoice::number_on_paper() const {
+  const int field = kind.invoices.partners_number;
+  std::string all;
+  for (int n = 1; field && n <= occ_count(record.get(), field); ++n)
+    all += (n > 1 ? ", " : "") + text_in(record.get(), field, n);
+  return all.empty() ? number() : all;
+}
+
 mlDMA owed_invoice::partner() const { return occ_value(journal.get(), tj::value::name, 1); }
 
 bool owed_invoice::is_credited() const {
@@ -217,6 +227,7 @@ mlDMA pick_unpaid(const payment_block& b) {
     std::string number;
     mlDMA address;
     std::vector<std::string> cells;
+    std::string on_paper = "";
   };
   std::vector<row> unpaid;
   get::for_each_journal(kind.invoice_source, b.at.name.link(), [&](const record_ptr& journal) {
@@ -235,7 +246,8 @@ mlDMA pick_unpaid(const payment_block& b) {
          invoice.number(),
          address,
          {short_date(day), invoice.number(), text_in(invoice.record.get(), kind.invoices.description),
-          money_text(invoice.total()), money_text(open)}});
+          money_text(invoice.total()), money_text(open)},
+         invoice.number_on_paper()});
   });
   constexpr std::int64_t last = INT64_MAX;
   for (const auto& [account, left] : owed_without_invoice(b, current_pws()->curline)) {
@@ -247,12 +259,17 @@ mlDMA pick_unpaid(const payment_block& b) {
                       {"", "", is_prepaid ? "Paid in advance" : "Without an invoice", "", money_text(left)}});
   }
   std::ranges::sort(unpaid, {}, [](const row& r) { return std::pair(r.day, r.number); });
-  get::row_list list("Unpaid invoices", "",
-                     {{"Date", 70, visible | centred | date},
-                      {"Invoice", 120},
-                      {"Description", 250},
-                      {"Amount", 110, figure},
-                      {"Balance", 110, figure}});
+  std::vector<get::row_list::column> columns{{"Date", 70, visible | centred | date},
+                                             {"Invoice", 120},
+                                             {"Description", 250},
+                                             {"Amount", 110, figure},
+                                             {"Balance", 110, figure}};
+  if (kind.invoices.partners_number) {
+    columns[1].title = "Control";
+    columns.insert(columns.begin() + 1, {"Invoice", 120});
+    for (row& r : unpaid) r.cells.insert(r.cells.begin() + 1, r.on_paper);
+  }
+  get::row_list list("Unpaid invoices", "", columns);
   for (const row& r : unpaid) list.add(r.address, r.cells);
   if (!list.count()) {
     show_alert(alert::plain, "There are no unpaid invoices.");

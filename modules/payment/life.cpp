@@ -47,6 +47,7 @@ constexpr payment_kind receipts{
                  .number = nv::text::number,
                  .description = nv::text::description,
                  .partners_index = 0,
+                 .partners_number = 0,
                  .owed = nv::text::account_posting,
                  .paid_at_once = nv::text::cash_posting,
                  .payments = nv::value::receipts,
@@ -70,6 +71,7 @@ constexpr payment_kind checks{
                  .number = vb::text::number,
                  .description = vb::text::description,
                  .partners_index = vb::index::vendors_number,
+                 .partners_number = vb::text::vendors_number,
                  .owed = vb::text::account_posting,
                  .paid_at_once = 0,
                  .payments = vb::value::checks,
@@ -94,6 +96,7 @@ constexpr payment_kind checks{
 static_assert(seed_purchase::text::number == vb::text::number && seed_purchase::text::description == vb::text::description &&
               seed_purchase::text::account_posting == vb::text::account_posting &&
               seed_purchase::text::terms == vb::text::terms &&
+              seed_purchase::text::vendors_number == vb::text::vendors_number &&
               seed_purchase::value::checks == vb::value::checks &&
               seed_purchase::index::vendors_number == vb::index::vendors_number &&
               seed_purchase::fixed::paid.field == vb::fixed::paid.field &&

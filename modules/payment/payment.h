@@ -47,6 +47,7 @@ struct payment_kind {
     table_slot table;
     int number, description;  // texts
     int partners_index;       // of the partner's own numbers for them; 0: none
+    int partners_number;      // text, likewise
     int owed, paid_at_once;   // texts: lines of the journal record; 0: none
     int payments;             // value: the payments that stand
     int credited;             // value: the invoice that a credit memo is taken off; 0: memos aren't paid
@@ -72,6 +73,7 @@ struct owed_invoice {
   amount paid() const;
   amount balance() const;  // below 0: the other way round
   std::string number() const;
+  std::string number_on_paper() const;  // the vendor's, whose bill lies before the clerk
   mlDMA partner() const;
   composite_account account(const composite_account& otherwise) const;  // from which it is owed, if any
   bool is_credited() const;                             // a memo that is taken off another invoice
