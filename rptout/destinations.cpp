@@ -163,14 +163,16 @@ bool choose_file_output(report_area& area, const destination& d) {
   area.to_file = true;
   area.to_spreadsheet = area.dest_letter == 'X';
   area.to_word = area.dest_letter == 'W';
-  area.out_kind = area.to_spreadsheet ? 'X' : area.to_word ? 'N' : 0;
-  area.state.spreadsheet_pass = area.to_spreadsheet;
   if (area.dest_letter == 'F') {
     std::uint16_t size;
     get_report_font(area.face_before, &size);
     set_report_font("COURIER NEW", 0, "");
   }
   if (!choose_output_file(area, d.file)) return false;
+  // A csv file is read as a spreadsheet, also when it was asked for as a text file: one heading, no pages.
+  const bool is_sheet = area.to_spreadsheet || area.to_csv;
+  area.out_kind = is_sheet ? 'X' : area.to_word ? 'N' : 0;
+  area.state.spreadsheet_pass = is_sheet;
   area.to_table = (area.to_spreadsheet || area.to_word) && !area.to_csv;
   const std::string_view file = area.out_file;  // of a long name the end says most
   const std::size_t room = sizeof area.printer_label - 3;

@@ -195,25 +195,31 @@ TEST_F(statement_screens, leave_out_closing_entries_when_asked) {
   EXPECT_EQ(print("INCOME STATEMENT", "go CLOSING\n"), before);
 }
 
-// Paper has narrow letters for figures that are too wide; a file has more room.
+// Paper has narrow letters for figures that are too wide; a file has more room. One for a spreadsheet has no
+// pages.
 TEST_F(statement_screens, keep_their_columns_in_a_text_file) {
-  const std::string file = printed / "trial.txt";
+  const std::string text = printed / "trial.txt", csv = printed / "trial.csv";
+  const auto written = [&](const std::string& file) {
+    return "open STATEMENT\nenter TRIAL BALANCE | 1231" + year +
+           "\ngo COMPANY:1\nenter branch.dat\npress F7\nexpect screen PRINTTOFILE\npress End "
+           "Shift+Home\ntype " +
+           file + "\npress F10\nexpect @L = Report Done\npress F9\nexpect menu\n";
+  };
   company.close();
   std::filesystem::copy(company.file, company.folder / "branch.dat");
   ASSERT_EQ(
       company.play("open JN\nenter 1010 | 123,456,789.00 | Sold land | 3020\npress F10\nexpect DR:1 empty\n"
-                   "press F9\nopen STATEMENT\nenter TRIAL BALANCE | 1231" +
-                   year +
-                   "\ngo COMPANY:1\nenter branch.dat\npress F7\nexpect screen PRINTTOFILE\npress End "
-                   "Shift+Home\ntype " +
-                   file + "\npress F10\nexpect @L = Report Done\npress F9\nexpect menu"),
+                   "press F9\n" +
+                   written(text) + written(csv)),
       "");
-  std::ifstream in(file);
+  std::ifstream in(text), sheet(csv);
   std::set<std::pair<std::size_t, std::size_t>> widths;  // of the first column, and of all
-  int rows = 0;
+  int rows = 0, headings = 0;
   for (std::string line; std::getline(in, line);)
     if (line.ends_with("0\r") && line.find('.') != line.npos)
       widths.emplace(line.find('.'), line.size()), ++rows;
   EXPECT_GT(rows, 5);
   EXPECT_EQ(widths.size(), 1u);
+  for (std::string line; std::getline(sheet, line);) headings += line.find("Trial Balance") != line.npos;
+  EXPECT_EQ(headings, 1);
 }
