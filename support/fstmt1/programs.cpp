@@ -64,6 +64,7 @@ std::int64_t cents_in(int column) {
 }
 int kind_of_row() { return row().kind; }
 int indent_of_row() { return row().indent; }
+int total_follows() { return row().total_follows; }
 std::string caption_of_row() { return row().caption; }
 
 void header(int account, std::int64_t* record, std::string& number, std::string& name, std::string& company,
@@ -141,11 +142,11 @@ std::int64_t flags_of_letters(const std::string& letters) { return line_flag(let
     zex_bind("last_month_end", last_month_end),
     zex_bind("famt_kind", kind_of_row),
     zex_bind("famt_indent", indent_of_row),
+    zex_bind("famt_total_follows", total_follows),
     zex_bind("famt_caption", caption_of_row),
     zex_bind("get_header_gl", header),
     zex_bind("get_units", units),
     zex_bind("line_flag", flags_of_letters),
     zex_bind("end_statement", forget_statement),
 };
-
 }

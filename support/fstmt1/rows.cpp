@@ -100,6 +100,13 @@ struct row_giver {
     return next;
   }
 
+  bool comes_before_total(int n) const {
+    const int total = lines[n].total;
+    for (int below = n + 1; below < total; ++below)
+      if (!hides_empty(s.line_flags) || !is_empty(below)) return false;
+    return total > n;
+  }
+
   std::uint16_t flags_of(const statement_row& row, int next, bool ends, bool is_centre) {
     using namespace row_flag;
     const int level = row.level, line = row.form_line;
@@ -205,6 +212,7 @@ struct row_giver {
     else if (level_at(next) < e.level)
       row.after = marks(s.line_flags, {line_letter::blank_below, line_letter::rule_below});
     row.caption = caption_of(e, row);
+    row.total_follows = !filler && comes_before_total(n);
     const bool under_account = is_centre && !alone && !(s.line_flags & line_letter::only_sum);
     row.indent = std::max(e.level - 1 - (alone && !is_centre) + under_account, 0);
     s.last_level = e.level;
