@@ -306,6 +306,10 @@ void movement::add(amount added_cost) {
   else
     add_goods(place);
   if (rules & stock_rule::average_cost) average();
+  if (within && taken)
+    taken->now.push_back({head_of(item)->address,
+                          static_cast<amount>(-*posted / cent),
+                          {{taken->entry_cost, -quantity, place, document, taken->entry}}});
   cost = told_cost;
   agree_with_books(before + posted.value_or(booked(quantity, cost)));
   follow_cost_with_prices(item, cost);

@@ -7,6 +7,7 @@
 #include "lines.h"
 #include "records.h"
 #include "seedstock/lot_entries.h"
+#include "stock_accounts.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 
@@ -79,19 +80,20 @@ void take_back_settled(const filing& f, int settled) {
 
 void post_components(const filing& f, journal_entry& e, const std::string& taken, mlDMA kit,
                      const composite_account& of_kit) {
+  if (!is_account_of_stock(f.notes, read_of(f.notes.database, T_ITEM, kit), of_kit.account)) return;
   std::vector<std::pair<composite_account, amount>> others;
   for (const get::taken_goods& goods : get::removal_in(taken)) {
     const record_ptr component = goods.item == kit ? nullptr : read_of(f.notes.database, T_ITEM, goods.item);
     if (!component || !goods.cents) continue;
-    const composite_account own = account_of_item(component.get(), inventory::accounts::inventory),
-                            from =
-                                own.account ? own : company_account(f.notes, defaults::accounts::inventory);
+    composite_account from = account_of_item(component.get(), inventory::accounts::inventory);
+    if (!from.account) from = company_account(f.notes, defaults::accounts::inventory);
     if (!from.account || from.account == of_kit.account) continue;
+    from = journal_entry{.usual = of_kit}.completed(from);
     const auto same = std::ranges::find(others, from, &std::pair<composite_account, amount>::first);
     (same != others.end() ? *same : others.emplace_back(from, 0)).second += goods.cents;
   }
   for (const auto& [from, cents] : others) {
-    e.add(e.completed(from), -cents);
+    e.add(from, -cents);
     e.add(of_kit, cents);
   }
 }

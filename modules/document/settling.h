@@ -12,6 +12,7 @@ constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post 
 void settle_stock(const filing&, journal_entry&, int taken, int settled);
 // What the stored version has posted. Before its goods are taken back.
 void take_back_settled(const filing&, int settled);
-// A kit is posted to its own inventory account. Components that lie in others leave those.
+// A kit is posted to its own inventory account. Components that lie in others leave those, or come there, in
+// the kit's department. Whoever posts it elsewhere has all of it there.
 void post_components(const filing&, journal_entry&, const std::string& taken, mlDMA kit,
                      const composite_account& of_kit);

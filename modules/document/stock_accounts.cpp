@@ -16,16 +16,18 @@ static bool is_posted_so(const document_block& b, mlDMA item, mlDMA account, int
 
 static bool is_goods(const record_ptr& item) { return item && is_kept_in_stock(item.get()); }
 
+bool is_account_of_stock(const document_block& b, const record_ptr& item, mlDMA account) {
+  const mlDMA own = is_goods(item) ? account_of_item(item.get(), inventory::accounts::inventory).account : 0;
+  return account == own || account == company_account(b, defaults::accounts::inventory).account ||
+         fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+}
+
 bool misses_stock(const document_block& b, mlDMA item, field account, int line, int posting) {
   const mlDMA posted = account.link(line);
   if (!posted || b.memorize_key || current_pws()->script_mode) return false;
   const record_ptr goods = get::read(T_ITEM, item);
-  const mlDMA own =
-      is_goods(goods) ? account_of_item(goods.get(), inventory::accounts::inventory).account : 0;
-  const bool is_of_stock = posted == own ||
-                           posted == company_account(b, defaults::accounts::inventory).account ||
-                           fixed_int(get::read(T_GL, posted).get(), gl::fixed::flags) & gl::flags::inventory;
-  return is_goods(goods) != is_of_stock && !is_posted_so(b, item, posted, line, posting);
+  return is_goods(goods) != is_account_of_stock(b, goods, posted) &&
+         !is_posted_so(b, item, posted, line, posting);
 }
 
 bool may_miss_stock(mlDMA item, field account, int line) {

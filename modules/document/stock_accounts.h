@@ -3,6 +3,8 @@
 #include "document.h"
 #include "fields.h"
 
+// `item`: may be null.
+bool is_account_of_stock(const document_block&, const record_ptr& item, mlDMA account);
 // Whether a line books goods elsewhere, or something else there. `item`: what comes or goes; `posting`: the
 // text that names each line's posting. What the stored version has posted so was asked about then.
 bool misses_stock(const document_block&, mlDMA item, field account, int line, int posting);

@@ -105,6 +105,10 @@ void take_back(const document_block& b, const record_buffer* entry, const record
   }
 }
 
+composite_account account_of(const posting_line& l) {
+  return {l.account, {l.part[0], l.part[1], l.part[2], l.part[3]}, l.job};
+}
+
 // The item is in a stored entry that counts, so its stock isn't yet what a change of it will find.
 bool has_moved(const document_block& b, mlDMA item) {
   if (!b.stored_tj || fixed_int(b.working_record, jn::fixed::flags) & jn::flags::voided) return false;
@@ -173,7 +177,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
       return false;
     }
     if (beside_cost) lose_beside_cost(b, l, -beside_cost);
-    if (posting) post_components(f, e, l.taken, l.item, {.account = e.lines[posting - 1].account});
+    if (posting) post_components(f, e, l.taken, l.item, account_of(e.lines[posting - 1]));
     taken.put(line, l.taken);
     if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);
   }

@@ -289,6 +289,7 @@ struct entry : journal_entry {
   const filing& f;
   const nv_block& m;
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
+  column last_cost_lines;                       // behind those of a kit's components
 };
 
 // A line that was shipped without posting a cost doesn't get one by being filed again.
@@ -312,6 +313,7 @@ void post_cost(entry& e, int line, const composite_account& cost_account, const 
                amount cost) {
   e.cost_lines.put_number(line, e.add(cost_account, cost));
   e.stock_lines.put_number(line, e.add(from, -cost));
+  e.last_cost_lines.put_number(line, std::ssize(e.lines));
 }
 
 // Goods that have cost nothing are posted too: whoever takes them back must know it.
@@ -332,6 +334,7 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, const std::
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
   post_cost(e, line, cost_account, stock, scaled_product(quantity, unit_cost, per_cent));
   post_components(e.f, e, taken, occ_value(e.f.record.get(), nv::value::item, line), stock);
+  e.last_cost_lines.put_number(line, std::ssize(e.lines));
 }
 
 // Another station may have sold one since the invoice was checked.
@@ -416,9 +419,8 @@ std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const c
     department& d = (own != all.end() ? *own : all.emplace_back(centre, department{})).second;
     d.sales += amounts.number(line);
     if (taxable[line].starts_with('Y')) d.taxed += amounts.number(line);
-    for (const column* numbers : {&e.cost_lines, &e.stock_lines})
-      if (const amount n = numbers->number(line); n && !e.lines[n - 1].part[0])
-        d.costs[e.lines[n - 1].account] += e.lines[n - 1].amount;
+    for (amount n = e.cost_lines.number(line); n && n <= e.last_cost_lines.number(line); ++n)
+      if (!e.lines[n - 1].part[0]) d.costs[e.lines[n - 1].account] += e.lines[n - 1].amount;
   }
   return all;
 }

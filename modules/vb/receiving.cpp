@@ -222,6 +222,7 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
                                                          arrival, handed_back);
     taken.put(line, l.taken);
     came_as.put(line, l.came_as);
+    post_components(f, e, l.taken, occ_value(now.invoice, vb::value::item, line), account);
     if (!l.cheaper) continue;
     off_sales.put_number(line, l.cheaper);
     e.add(account, l.cheaper);

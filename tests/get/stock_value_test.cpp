@@ -34,7 +34,7 @@ struct stock_value : stocked_books {
   }
 
   line receive(line l) {
-    if (l.document && l.taken.empty()) l.taken = get::text_of_entry(get::time_of_arrival());
+    if (l.document && !get::entry_in(l.taken)) l.taken = get::text_of_entry(get::time_of_arrival());
     move(costing | purchase | posted_value, l, l.quantity, 0, &l.cents);
     account += l.cents;
     return l;
@@ -426,8 +426,8 @@ struct any_movement : stock_value {
                   "20000\xFF"
                   "15000");
   }
-  line any_line(bool for_sale) {
-    const int n = roll(for_sale ? 4 : 3);
+  line any_line() {
+    const int n = roll(4);
     return {n < 3 ? items[n] : kit, n == 1 ? lots[roll(2)] : get::marks{}, quantity(), 0, 0};
   }
   line taken_from(std::vector<line>& list) {
@@ -441,7 +441,7 @@ struct any_movement : stock_value {
     switch (roll(9)) {
       case 0:
       case 1: {
-        line l = any_line(false);
+        line l = any_line();
         l.cents = roll(9) ? scaled_product(l.quantity, 1 + roll(30 * one), per_cent) : 0;
         l.document = bill;
         receipts.push_back(receive(l));
@@ -458,7 +458,7 @@ struct any_movement : stock_value {
         return "refiled receipt";
       }
       case 3: {
-        line l = any_line(true);
+        line l = any_line();
         l.quantity = -l.quantity;
         sales.push_back(sell(l));
         return "return";
@@ -476,7 +476,7 @@ struct any_movement : stock_value {
         sales.push_back(sell(l, cost));
         return "refiled sale";
       }
-      default: sales.push_back(sell(any_line(true))); return "sale";
+      default: sales.push_back(sell(any_line())); return "sale";
     }
   }
 };

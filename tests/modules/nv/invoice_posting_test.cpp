@@ -321,7 +321,6 @@ TEST_F(invoice, that_is_corrected_leaves_returned_goods_in_their_place) {
   }
 }
 
-// Others have cost the same.
 TEST_F(invoice, of_a_kit_takes_each_component_off_its_own_inventory_account) {
   record_ptr gloves = lock_of(db, T_ITEM, address_of(T_ITEM, "GLOVES"));
   occ_put_value(gloves.get(), inventory::value::accounts, inventory::accounts::inventory,
@@ -338,6 +337,7 @@ TEST_F(invoice, of_a_kit_takes_each_component_off_its_own_inventory_account) {
   EXPECT_EQ(changes["1220"], 6'00);
 }
 
+// Others have cost the same.
 TEST_F(invoice, that_brings_back_a_kit_and_is_corrected_leaves_its_components_in_their_place) {
   record_ptr hose = lock_of(db, T_ITEM, address_of(T_ITEM, "HOSE"));
   get::put_stock(hose.get(),

@@ -377,14 +377,19 @@ TEST_F(purchase, in_which_the_clerk_changes_her_mind_brings_into_the_stock_what_
     press F10
     expect NM empty)"),
             "");
-  EXPECT_EQ(accounts(),
-            (figures{{"1220", 12'00 + 66'00}, {"1230", 24'00}, {"2010", -170'00}, {"5040", 60'00 + 8'00}}));
+  EXPECT_EQ(
+      accounts(),
+      (figures{{"1220", 12'00 + 60'00}, {"1230", 24'00 + 6'00}, {"2010", -170'00}, {"5040", 60'00 + 8'00}}));
   EXPECT_EQ(stock(), (figures{{"GLOVES", 2'0000}, {"HOSE", 1'0000}, {"MULCH", 24'0000}}));
   EXPECT_EQ(worth_of_stock() - before, 102'00);
   // Where a job that buys it would have its cost: no longer with that of feed
   EXPECT_EQ(name_of(T_GL, occ_value(read(T_VB, "IW-1").get(), vb::value::job_cost_account, 3)), "5040");
-  ASSERT_EQ(company.play("open VB\npress F2\n" + undone("V") + "expect @ = Add:"), "");
-  EXPECT_EQ(std::tuple(accounts(), stock(), worth_of_stock()), std::tuple(figures{}, figures{}, before));
+  // The kit's gloves go as they came, whatever others cost by now.
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 1 | GLOVES\ngo UP:1\nenter 20.00\n" + filed +
+                         "go VI\nenter IW-1\nexpect @ = Select:\n" + undone("V") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 20'00}, {"2010", -20'00}}));
+  EXPECT_EQ(std::pair(stock(), worth_of_stock()), std::pair(figures{{"GLOVES", 1'0000}}, before + 20'00));
 }
 
 TEST_F(purchase, shares_out_its_freight_by_weight) {
