@@ -124,8 +124,7 @@ void charge_back_anew(invoice_block& m, int line, const lines_before& before) {
 void ordered_typed(invoice_block& m, int line) {
   const std::string before = m.at.shipped.text(line);
   tidy_seed_quantity(m.at.ordered, line);
-  take_parts_along(m, line, m.at.ordered, quantity_of(current_pws()->before_text), before,
-                   [&m](int part) { ordered_typed(m, part); });
+  take_parts_along(m, line, m.at.ordered, before, [&m](int part) { ordered_typed(m, part); });
   m.at.shipped.put(m.at.ordered.text(line), line);
   const lines_before charged = lines_as_charged(m, line, m.at.shipped, before);
   follow_list(m, lines_at_list(m, line, m.at.shipped, before));
@@ -146,8 +145,7 @@ void shipped_typed(invoice_block& m, int line) {
     follow_list(m, at_list);
     m.at.shipped.put(now, line);
   }
-  const amount whole = m.opened_at_till ? quantity_of(before.c_str()) : m.at.ordered.quantity(line);
-  take_parts_along(m, line, m.at.shipped, whole, before, [&m](int part) {
+  take_parts_along(m, line, m.at.shipped, before, [&m](int part) {
     if (m.opened_at_till) m.at.ordered.put(m.at.shipped.text(part), part);
     renew_line(m, part);
   });

@@ -212,20 +212,27 @@ void settle_mixes(const seed_sale_block& m, const std::vector<int>& mixes) {
   for (const int mix : mixes) put_money_or_none(m, m.at.amount, sold_lines(m).settle_mix(mix), mix);
 }
 
-void take_parts_along(const seed_sale_block& m, int head, field typed, amount before,
-                      const std::string& shipped_before, const std::function<void(int part)>& part_typed) {
-  const amount now = typed.quantity(head);
-  if (!before || !now || !goods_of(m, head).has_class("OSM")) return;
+void take_parts_along(const seed_sale_block& m, int head, field typed, const std::string& shipped_before,
+                      const std::function<void(int part)>& part_typed) {
+  if (!goods_of(m, head).has_class("OSM")) return;
   sold_lines lines(m);
+  std::vector<int> parts;
+  for (int part = head + 1; lines.is_component(part); ++part)
+    if (!m.at.ordered.empty(part)) parts.push_back(part);
+  if (parts.empty()) return;
   lines.shipped.put(head, shipped_before);
   const bool costs_its_parts = lines.costs_its_parts(head);
-  int last = head;
-  for (int part = head + 1; lines.is_component(part); ++part) {
-    if (m.at.ordered.empty(part)) continue;
-    typed.put_quantity(rounded_product(m.at.ordered.quantity(part), now, before), part);
-    part_typed(last = part);
+  lines.shipped = column(0, m.at.ordered);
+  const amount whole = lines.quantity_of_mix(head);
+  const bool is_emptied = typed.prompt == m.at.ordered.prompt && typed.empty(head);
+  if (is_emptied || !whole) typed.put_quantity(whole, head);
+  if (!whole) return;
+  const amount now = typed.quantity(head);
+  for (const int part : parts) {
+    typed.put_quantity(rounded_product(m.at.ordered.quantity(part), now, whole), part);
+    part_typed(part);
   }
-  if (last == head) return;
+  const int last = parts.back();
   const bool is_alike = m.at.unit.text(last) == m.at.unit.text(head) && m.at.is_pls.empty(last);
   if (const amount rest = now - sold_lines(m).quantity_of_mix(head);
       is_alike && rest && std::abs(rest) <= last - head) {  // each was rounded

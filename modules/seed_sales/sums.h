@@ -61,9 +61,8 @@ void warn_of_cost(seed_sale_block&);
 // That cost what their components do.
 std::vector<int> mixes_at_parts(const seed_sale_block&, amount rounding = 0);
 void settle_mixes(const seed_sale_block&, const std::vector<int>&);
-// Another quantity was typed for a mix, in that column: there is as much more or less of each component. Of
-// what is ordered the column had `before`; `shipped_before` is the text by which the mix was worth what it
-// was.
-void take_parts_along(const seed_sale_block&, int head, field typed, amount before,
-                      const std::string& shipped_before, const std::function<void(int part)>& part_typed);
+// Another quantity was typed for a mix, in that column: there is as much more or less of each component than
+// was ordered. Emptied, the mix has as much as they. `shipped_before`: by which it was worth what it was.
+void take_parts_along(const seed_sale_block&, int head, field typed, const std::string& shipped_before,
+                      const std::function<void(int part)>& part_typed);
 amount put_vat(const sold_lines&, int line, amount worth);  // its value added tax
