@@ -33,6 +33,17 @@ blend_totals blended(const std::vector<blend_part>& parts) {
   return all;
 }
 
+// But for what quantities are rounded
+static bool has_share_of(double all_pounds, std::size_t count, const blend_part& p) {
+  constexpr double last_digit = 0.0001;
+  return std::abs(p.share * all_pounds - p.pounds()) <=
+         last_digit * p.pounds_in_one * static_cast<double>(count);
+}
+
+bool has_its_share(const std::vector<blend_part>& parts, const blend_part& p) {
+  return has_share_of(blended(parts).pounds, parts.size(), p);
+}
+
 void make_shares_whole(std::vector<blend_part>& parts) {
   constexpr double half_of_the_last = 0.00005;
   double all = 0;
@@ -43,13 +54,13 @@ void make_shares_whole(std::vector<blend_part>& parts) {
       pounds != 0 && std::ranges::all_of(parts, [&](const blend_part& p) {
         return std::abs(p.pounds() / pounds - (p.is_seed ? p.share : 0)) <= half_of_the_last * 1.01;
       });
-  for (blend_part& p : parts) p.share = agree ? p.pounds() / pounds : p.share / all;
-}
-
-bool has_its_share(const std::vector<blend_part>& parts, const blend_part& p) {
-  constexpr double last_digit = 0.0001;
-  return std::abs(p.share * blended(parts).pounds - p.pounds()) <=
-         last_digit * p.pounds_in_one * static_cast<double>(parts.size());
+  for (blend_part& p : parts) p.share /= all;
+  constexpr double few = 100;  // of so few pounds both may be true
+  const bool was_typed = pounds > few && std::ranges::all_of(parts, [&](const blend_part& p) {
+                           return !p.is_seed || has_share_of(pounds, parts.size(), p);
+                         });
+  if (!agree || was_typed) return;
+  for (blend_part& p : parts) p.share = p.pounds() / pounds;
 }
 
 void share_out(std::vector<blend_part>& parts) {

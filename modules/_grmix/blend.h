@@ -33,7 +33,7 @@ struct blend_totals {
 blend_totals blended(const std::vector<blend_part>&);
 
 // Shares are shown to a hundredth of a percent: three thirds of 33.33 are meant to be all. Quantities that
-// have these shares tell them exactly.
+// have these shares tell them exactly, unless they were found by them: 60 % stay 60.
 void make_shares_whole(std::vector<blend_part>&);
 bool has_its_share(const std::vector<blend_part>&, const blend_part&);  // but for what quantities are rounded
 // The parts' shares follow from their quantities, if there are any, or the other way round; `except` keeps

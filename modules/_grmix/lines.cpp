@@ -51,6 +51,17 @@ bool is_first_quantity(const blend_block& m, const std::vector<blend_part>& part
   return was_empty && blended(parts).pounds == p.pounds();
 }
 
+// Kept shares are those of the quantities that stood there until this one was typed: on the screen they are
+// rounded.
+void take_shares_before(const blend_block& m, int line, std::vector<blend_part>& parts) {
+  if (!m.from.quantity.is_current()) return;
+  const std::string now = m.from.quantity.text(line);
+  m.from.quantity.put(current_pws()->before_text, line);
+  const std::vector<blend_part> before = parts_of(m.from);
+  m.from.quantity.put(now, line);
+  for (std::size_t n = 0; n < std::min(parts.size(), before.size()); ++n) parts[n].share = before[n].share;
+}
+
 void follow_component(const blend_block& m, int line) {
   std::vector<blend_part> parts = parts_of(m.from);
   const auto at = static_cast<std::size_t>(line) - 1;
@@ -61,9 +72,12 @@ void follow_component(const blend_block& m, int line) {
     if (was_split || is_new || !(keeps_shares(m) || is_first_quantity(m, parts, parts[at]))) {
       share_out(parts);
       put_shares(m.from, parts);
-    } else if (parts[at].quantity != 0 && !has_its_share(parts, parts[at])) {
-      fill_by_shares(parts, parts[at].pounds() / parts[at].share, line - 1);
-      put_quantities(m, parts);
+    } else {
+      take_shares_before(m, line, parts);
+      if (parts[at].quantity != 0 && !has_its_share(parts, parts[at])) {
+        fill_by_shares(parts, parts[at].pounds() / parts[at].share, line - 1);
+        put_quantities(m, parts);
+      }
     }
   } else if (at < parts.size() && parts[at].share != 0) {  // seed stood there before
     parts[at].share = 0;

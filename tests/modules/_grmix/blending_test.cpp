@@ -137,6 +137,9 @@ expect QF:2 = 166.6667
 expect PT:1 = 100.00
 go LP
 type X
+go QT:1
+enter 25000
+expect QF:1 = 15000
 go QF:2
 enter 50
 message Split
@@ -607,6 +610,9 @@ go IF:3
 enter BRM40.B7 | 100
 go LP
 type X
+go QF:2
+enter 1000
+expect QF:1 = 1000
 go IT:1
 enter PLOT1 | 3000
 expect QF:1 = 1000
