@@ -213,16 +213,19 @@ proposed_line proposed_by(const sheet_block& m, int line) {
           !is_all && !m.to.quantity.empty(line)};
 }
 
+void clear_other_side(const sheet_block& m, int line, bool with_place) {
+  put_goods(m.to, 0, 0, line);
+  for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth}) f.put("", line);
+  for (const field f : {m.to.account, m.to.offset}) f.put_account({}, line);
+  if (with_place)
+    for (const field f : {m.to.package, m.to.location}) f.put("", line);
+}
+
 // Another lot goes in than was picked first: so another comes out, too.
 void take_proposal_back(const sheet_block& m, const proposed_line& p, int line) {
   if (!p.variety || (m.from.item.link(line) == p.variety && m.from.lot().link(line) == p.lot)) return;
   if (p.quantity) m.from.quantity.put("", line);
-  if (!p.other_side) return;
-  put_goods(m.to, 0, 0, line);
-  for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth}) f.put("", line);
-  for (const field f : {m.to.account, m.to.offset}) f.put_account({}, line);
-  if (p.package)
-    for (const field f : {m.to.package, m.to.location}) f.put("", line);
+  if (p.other_side) clear_other_side(m, line, p.package);
 }
 
 void propose(const sheet_block& m, int line, bool came_out) {
@@ -393,12 +396,36 @@ void class_as_usual(const sheet_block& m, const std::vector<booked_line>& lines)
   }
 }
 
-// The sheet turned out to move seed, or to bag it, not to clean it: as much comes out as went in.
-void propose_quantities(const sheet_block& m) {
+std::optional<std::vector<int>> lines_with_proposal(const sheet_block& m) {
   const proposal* const p = proposal_of(m);
-  if (m.screen->mode != processing || !p || !p->copies_quantity || setting_is_on("PROCESSNOTOQTY", -1))
-    return;
-  for (int n = m.from.lines(); n; --n) {
+  if (!p || !p->copies_line) return std::nullopt;
+  std::vector<int> lines;
+  for (int n = m.from.lines(); n; --n)
+    if (proposed_by(m, n).other_side) lines.push_back(n);
+  return lines;
+}
+
+// The sheet turned out to be for another process. Of seed that is dumped nothing comes out, of what is
+// cleaned less, and of what is moved or bagged all.
+void propose_anew(const sheet_block& m, const std::optional<std::vector<int>>& before) {
+  const proposal* const p = proposal_of(m);
+  if (m.screen->mode != processing || !p) return;
+  const bool copies_quantity = p->copies_quantity && !setting_is_on("PROCESSNOTOQTY", -1);
+  for (const int n : before.value_or(std::vector<int>{})) {
+    if (!p->copies_line)
+      clear_other_side(m, n, true);
+    else if (!copies_quantity && !m.doc_address)
+      m.to.quantity.put("", n);
+    m.to.extend(n);
+  }
+  bool tells_first = !before;  // nothing was to come out
+  for (int n = m.to.lines(); n; --n) tells_first = tells_first && !m.to.item.link(n);
+  for (int n = tells_first ? m.from.lines() : 0; n; --n)
+    if (m.from.item.link(n)) {
+      propose(m, n, false);
+      propose_class(m, m.to, n);
+    }
+  for (int n = copies_quantity ? m.from.lines() : 0; n; --n) {
     if (!m.to.quantity.empty(n) || !is_copy_of(m, n, m.from.item.link(n), m.from.lot().link(n))) continue;
     amount quantity = m.from.quantity.quantity(n);
     if (to_uom(&quantity, m.from.in_unit(n), m.to.in_unit(n), m.to.goods(n)))

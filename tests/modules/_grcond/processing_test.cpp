@@ -1261,6 +1261,16 @@ TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Moved, dumped, repacked, cleaned: of what is dumped nothing comes out, of what is cleaned less than all.
+TEST_F(seed_plant, lets_come_out_what_the_corrected_process_leaves) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A26 | 1000 | CLV12.C3 | 500\n"
+                         "go PR\nenter 5\nexpect IT:1 empty\nexpect QT:2 empty\n"
+                         "go PR\nenter 8\nexpect IT:1 = ALF301.A26\nexpect QT:2 = 500\n"
+                         "go PR\nenter 1\nexpect IT:2 = CLV12.C3\nexpect QT:2 empty\ngo IT:1\n"
+                         "enter ALF301.A27 | 990\ngo PR\nenter 5\nexpect QT:1 = 990\nexpect IT:2 empty\n"),
+            "");
+}
+
 // A lot that was picked by mistake is corrected on both sides, with what there is of it, and goes from both.
 TEST_F(seed_plant, takes_back_what_a_wrong_lot_has_proposed) {
   EXPECT_EQ(
