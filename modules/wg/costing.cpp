@@ -90,6 +90,10 @@ void put_rate(const wg_block& b, int line, amount base) {
   b.at.rate.put_amount(shown_rate(b.rules, base) * overtime_factor(kind) / usual_rate, line);
 }
 
+bool is_paid_as_hour(const wg_block& b, const worker& who, int line) {
+  return who.hourly && b.at.rate.number(line) == shown_rate(b.rules, who.hourly);
+}
+
 static amount salary_by_hour(const worker& who) {
   return who.salary_hours ? scaled_product(who.salary, hour, who.salary_hours) : 0;
 }

@@ -148,7 +148,7 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
 bool may_bear_salary(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   if (at.hours.empty(line) || kind_of(at, line) & pay_kind::any) return false;
-  const bool is_by_hour = who.hourly && at.rate.number(line) == shown_rate(b.rules, who.hourly);
+  const bool is_by_hour = is_paid_as_hour(b, who, line);
   return at.rate.empty(line) || (is_by_hour && at.wage_code.empty(line));
 }
 
@@ -485,7 +485,7 @@ static bool are_pieces(const wg_block& b, const worker& who, int line) {
   if (kind_of(at, line) & pay_kind::any) return false;
   if (ask_yes_no(message::plain, "A day has 24 hours - are these pieces") != 1) return false;
   at.kind.put(letters(pay_kind::piecework | who.exempt), line);
-  if (at.rate.number(line) == shown_rate(b.rules, who.hourly)) at.rate.put("", line);
+  if (is_paid_as_hour(b, who, line)) at.rate.put("", line);
   return true;
 }
 
@@ -668,13 +668,24 @@ int kind_field() {
   return 0;
 }
 
+// Below pieces a line begins as one more. Of hours typed there, overtime would be lost.
+static int take_as_hours(const wg_block& b, const worker& who, int line) {
+  const std::uint32_t kind = kind_of(b.at, line);
+  if (!(kind & pay_kind::piecework) || *current_pws()->before_text || !is_paid_as_hour(b, who, line) ||
+      ask_yes_no(message::plain, "That is the rate of an hour - are these hours") != 1)
+    return line;
+  b.at.kind.put(letters(who.exempt), line);
+  charge_kind(b, who, line, kind);
+  return recount_line(b, who, line, kind);
+}
+
 int rate_field() {
   wg_block& b = ticket_screen();
-  const int line = current_line();
   if (!is_changed(b)) return 0;
+  const worker who(b);
+  const int line = current_pws()->curline = take_as_hours(b, who, current_line());
   if (const wage_line typed = line_on_screen(b, line); !(typed.kind & pay_kind::any))
     b.typed_rate = typed.rate;
-  const worker who(b);
   pay_alike(b, who, line, text_to_int64(current_pws()->before_text));
   cost_pay(b, who, line);
   put_totals(b);

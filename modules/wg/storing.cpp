@@ -177,14 +177,21 @@ std::uint16_t day_of_entry(const wg_block& b) {
   return journal ? day_in(journal.get(), tj::fixed::date) : 0;
 }
 
-// Only a salary pays pieces that have no price.
+// Only a salary pays pieces that have no price, and nobody earns as much by a piece as by an hour.
 bool pieces_have_rates(const wg_block& b) {
-  if (worker(b).salary) return true;
-  for (int line = 1; line <= b.at.hours.lines(); ++line) {
-    const bool is_unpaid = b.at.hours.number(line) && b.at.rate.empty(line);
-    if (!is_unpaid || !(kind_of(b.at, line) & pay_kind::piecework)) continue;
+  const worker who(b);
+  if (who.salary) return true;
+  const int lines = b.at.hours.lines();
+  bool has_hours = false;
+  for (int line = 1; line <= lines; ++line)
+    has_hours |= b.at.hours.number(line) && !(kind_of(b.at, line) & pay_kind::any);
+  for (int line = 1; line <= lines; ++line) {
+    if (!b.at.hours.number(line) || !(kind_of(b.at, line) & pay_kind::piecework)) continue;
+    const bool is_unpaid = b.at.rate.empty(line);
+    if (!is_unpaid && !(has_hours && is_paid_as_hour(b, who, line))) continue;
     b.at.rate.go(line);
-    return ask_yes_no(message::caution, "Piece-work without a rate pays nothing - file anyway") == 1;
+    return ask_yes_no(message::caution, is_unpaid ? "Piece-work without a rate pays nothing - file anyway"
+                                                  : "A piece is paid like an hour - file anyway") == 1;
   }
   return true;
 }

@@ -82,6 +82,7 @@ struct worker {
 mlDMA usual_category(const worker&);  // of his work; 0: none
 wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullptr);
 void put_rate(const wg_block&, int line, amount base);  // base: of a regular hour
+bool is_paid_as_hour(const wg_block&, const worker&, int line);  // at his own hourly rate
 amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 // What his salary comes to by the hour, for that kind of pay: nobody has typed it.
 bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t kind);

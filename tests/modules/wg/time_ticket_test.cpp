@@ -931,10 +931,15 @@ TEST_F(time_ticket, pays_the_pieces_of_a_day_in_a_row) {
                    "go UN:1\nenter 55\n" + told("are these pieces", "Y") + "expect at RT:1\nenter 3.25\n" +
                    "go DT:2\n" + next + "enter | | | 120\nexpect at RT:2\ngo DT:3\n" + next +
                    "expect CD:3 = A\nenter | 8 | 12\npress Enter\nexpect RT:3 = 26.00\n" +
-                   "go DT:4\nenter 06022026 | | | | 8\nexpect RT:4 = 26.00\npress F10\n" +
-                   told("Piece-work without a rate pays nothing", "N") + "expect at RT:2\nenter 2.00\n" +
-                   "expect TW = 730.75\nclick Jobs\nexpect JCS:1 = 178.75\nexpect JAM:1 empty\n" +
-                   "expect JCS:4 = 224.00\nexpect JAM:4 = 600.00\n" + kept),
+                   "go DT:3\npress Ctrl+B\nenter 06012026 | | | | 2\nexpect CD:3 = A\ngo RT:3\nenter 26\n" +
+                   told("are these hours", "Y") + "expect CD:3 empty\n" +
+                   "go DT:5\nenter 06022026 | | | | 8\nexpect RT:5 = 26.00\ngo DT:6\n" + next +
+                   "go CD:6\nenter A\ngo UN:6\nenter 3\nexpect RT:6 = 26.00\npress F10\n" +
+                   told("Piece-work without a rate pays nothing", "N") +
+                   "expect at RT:2\nenter 2.00\npress F10\n" + told("A piece is paid like an hour", "N") +
+                   "expect at RT:6\nenter 1.00\n" +
+                   "expect TW = 785.75\nclick Jobs\nexpect JCS:1 = 178.75\nexpect JAM:1 empty\n" +
+                   "expect JCS:5 = 224.00\nexpect JAM:5 = 600.00\n" + kept),
       "");
 }
 
