@@ -424,7 +424,7 @@ TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) 
       "");
   std::string report = report_in(company);
   for (std::size_t at; (at = report.find("  ")) != std::string::npos;) report.erase(at, 1);
-  EXPECT_NE(report.find("Dana Whitcomb 2,500.00 2,525.00 0.00 2,650.00 164.30 2,650.00 38.43"),
+  EXPECT_NE(report.find("Dana Whitcomb DANA 2,500.00 2,525.00 0.00 2,650.00 164.30 2,650.00 38.43"),
             std::string::npos)
       << report;
   EXPECT_NE(report.find(" 1,720.00 1,548.00 0.00 1,700.00 105.40"), std::string::npos) << report;
