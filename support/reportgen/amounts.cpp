@@ -4,6 +4,7 @@
 #include <tuple>
 #include "generator.h"
 #include "references.h"
+#include "scriptcomp/bindings.h"
 #include "scriptcomp/scriptcomp.h"
 #include "textops/textops.h"
 
@@ -11,7 +12,8 @@ using namespace report_field;
 
 static int decimals_of(const std::string& shape) {
   const std::size_t point = shape.find('^');
-  return point == std::string::npos ? 0 : static_cast<int>(shape.size() - point - 1);
+  if (point == std::string::npos) return 0;
+  return static_cast<int>(std::min(shape.find_first_not_of('#', point + 1), shape.size()) - point - 1);
 }
 
 std::string date_fault(const std::string& text, const std::string& shape) {
@@ -34,6 +36,8 @@ struct reckoned {
   int depth = 0;
   bool multiplies = false;
   int sign = 1, days = 0, days_left = 0;  // how many days are named, and are left after subtracting
+  bool has_own_scale = false;             // by 100 or more: the user has thought of the decimals
+  std::vector<std::pair<std::size_t, std::string>> missing = {};  // factors that make the terms of sums alike
 
   char next() {
     at = std::min(text.find_first_not_of(' ', at), text.size());
@@ -48,6 +52,7 @@ struct reckoned {
   int product();
   int factor();
   int in_brackets();
+  int column(int n);
   int of_shape(const std::string& shape) {
     const bool is_day = shape.starts_with("' /");
     days += is_day;
@@ -61,12 +66,14 @@ struct reckoned {
 int reckoned::in_brackets() {
   const std::size_t end = at + script_match_pair(text.c_str() + at);
   const std::tuple before(multiplies, sign, days, days_left);
+  const std::size_t alike_before = missing.size();
   ++at;
   int inner = sum();
   if (inner >= 0 && end > at && next() && std::strchr("<>=#", next())) {
     inner = 0;
     at = end - 1;
     std::tie(multiplies, sign, days, days_left) = before;
+    missing.resize(alike_before);
   }
   if (next() != ')') return -1;
   ++at;
@@ -91,33 +98,67 @@ int reckoned::factor() {
   if (word == "OLD" && next() == '(') return in_brackets();
   constexpr int deepest = 4;
   for (int n = 1; n <= d.lines(total) && depth < deepest; ++n)
-    if (!word.empty() && in_capitals(trimmed(d.text(total, n))) == word) {
-      reckoned column{words, d, mark_references(words, d.text(data, n)), 0, depth + 1};
-      const int decimals = column.sum();
-      const bool is_fitted = column.multiplies && d.text(mask, n).find('^') != std::string::npos;
-      return is_fitted ? std::min(decimals, decimals_of(d.text(mask, n))) : decimals;
-    }
+    if (!word.empty() && in_capitals(trimmed(d.text(total, n))) == word) return column(n);
   return -1;
+}
+
+// As the program counts it: see fit_products.
+int reckoned::column(int n) {
+  const std::string &told = d.text(data, n), assigned = assigned_text(told);
+  reckoned r{words, d, mark_references(words, assigned.empty() ? told : assigned), 0, depth + 1};
+  const int decimals = r.sum();
+  if (r.next()) return -1;
+  const bool is_fitted = r.multiplies && d.text(mask, n).find('^') != std::string::npos;
+  days += r.days;
+  return is_fitted ? std::min(decimals, decimals_of(d.text(mask, n))) : decimals;
 }
 
 int reckoned::product() {
   int decimals = factor();
-  while (decimals >= 0 && (next() == '*' || next() == '/')) {
+  bool is_known = decimals >= 0;
+  while (is_known && (next() == '*' || next() == '/')) {
     const int sign = take(1) == "*" ? 1 : -1;
+    const std::size_t from = at;
     const int other = factor();
     multiplies = true;
-    decimals = other < 0 ? -1 : decimals + sign * other;
+    has_own_scale |= std::atoll(trimmed(text.substr(from, at - from)).c_str()) >= 100;
+    is_known = other >= 0;
+    decimals += sign * other;
   }
-  return decimals;
+  if (!is_known) return -1;
+  if (decimals >= 0) return decimals;
+  constexpr int cents = 2;  // what the stock is worth, by its quantity
+  missing.emplace_back(at, " * 1" + std::string(cents - decimals, '0'));
+  return cents;
 }
 
 int reckoned::sum() {
-  int decimals = product();
+  struct term {
+    std::size_t end;
+    int decimals;
+    bool is_number;
+  };
+  std::vector<term> terms;
+  const auto take_term = [&] {
+    next();
+    const std::size_t from = at;
+    const int decimals = product();
+    const std::string told = trimmed(text.substr(from, at - from));
+    terms.push_back({from + told.size(), decimals, text_is_number(told.c_str()) != 0});
+    return decimals;
+  };
+  int decimals = take_term();
   while (decimals >= 0 && (next() == '+' || next() == '-')) {
     sign = take(1) == "-" ? -1 : 1;
-    const int other = product();
+    const int other = take_term();
     decimals = other < 0 ? -1 : std::max(decimals, other);
   }
+  const bool is_mixed = std::ranges::any_of(
+      terms, [&](const term& t) { return t.decimals != decimals && (!t.is_number || multiplies); });
+  if (decimals > 0 && is_mixed)
+    for (const term& t : terms)
+      if (t.decimals < decimals)
+        missing.emplace_back(t.end, " * 1" + std::string(decimals - t.decimals, '0'));
   return decimals;
 }
 
@@ -146,6 +187,56 @@ void fit_products(const data_words& words, report_definition& d) {
     d.put(variable, n, "6");
   }
 }
+
+std::string with_terms_alike(const data_words& words, const report_definition& d, const std::string& text) {
+  reckoned r{words, d, mark_references(words, text)};
+  if (r.sum() < 0 || r.next() || r.days || r.has_own_scale || r.missing.empty()) return text;
+  std::ranges::sort(r.missing, std::greater());
+  for (const auto& [end, factor] : r.missing) r.text.insert(end, factor);
+  return r.text;
+}
+
+// Whoever divides has thought of the decimals himself: TOTAL OF NV / 100 as "#,###".
+static std::string with_decimals(const reckoned& r, int decimals, const std::string& shape,
+                                 const std::string& value) {
+  const std::vector<mask_field> fields = fields_of(shape);
+  const bool divides = find_outside(r.text, "/") != std::string::npos;
+  if (decimals <= 0 || r.days || divides || fields.size() != 1) return value;
+  const std::string field = shape.substr(fields[0].at, fields[0].length);
+  const std::size_t point = field.find_first_of("^.");
+  const bool is_text = field.find('#') == std::string::npos;  // "~"
+  const int shown = is_text                      ? decimals
+                    : point == std::string::npos ? 0
+                                                 : static_cast<int>(field.size() - point - 1);
+  if (!is_text && shown == decimals && field[point] == '^') return value;
+  return "in_decimals(" + value + "," + std::to_string(decimals) + "," + std::to_string(shown) + ")";
+}
+
+std::string column_as_printed(const data_words& words, const report_definition& d, int n,
+                              const std::string& value) {
+  reckoned r{words, d, mark_references(words, d.text(data, n))};
+  const int decimals = r.column(n);
+  return with_decimals(r, decimals, d.text(mask, n), value);
+}
+
+std::string data_as_printed(const data_words& words, const report_definition& d, const std::string& text,
+                            const std::string& shape, const std::string& value) {
+  reckoned r{words, d, mark_references(words, text)};
+  const int decimals = r.sum();
+  return with_decimals(r, r.next() ? -1 : decimals, shape, value);
+}
+
+// What isn't there stays empty.
+static std::string in_decimals(const std::string& value, int from, int to) {
+  char text[100];
+  text_copy_max(text, value.c_str(), 60);
+  if (!text_is_number(text)) return value;
+  num_text_scale_down(text, from, sizeof text - 1);
+  num_text_scale_up(text, to, sizeof text - 1);
+  return to > 0 ? num_text_scale_down(text, to, sizeof text - 1) : text;
+}
+
+[[maybe_unused]] static const bool bound = zex_bind("in_decimals", in_decimals);
 
 std::string shape_of_data(const data_words& words, const report_definition& d, const std::string& text) {
   if (find_outside(text, " > ") != std::string::npos || find_outside(text, " < ") != std::string::npos)

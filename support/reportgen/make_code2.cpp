@@ -90,7 +90,8 @@ void generator::add_to_totals(bool only_lines, bool of_footer) {
 std::string generator::value_of(const masked_line::value_place& f) const {
   if (f.link) return "hot_var(" + number(hot_number(*this, f.item)) + ")";
   const bool has_variable = f.item <= static_cast<int>(variables.size()) && !variables[f.item - 1].empty();
-  return f.further || !has_variable ? "\"\"" : variables[f.item - 1];
+  if (f.further || !has_variable) return "\"\"";
+  return column_as_printed({lookup, database, file}, d, f.item, variables[f.item - 1]);
 }
 
 // Wrapped texts --------------------------------------------------------------------------------------------
@@ -232,6 +233,9 @@ void generator::export_record() {
     std::string value = multiple ? rewrite_multi_refs(told) : told;
     const std::string statement = is_statement(value) ? with_data_as("exp3_str", value) : "";
     if (!statement.empty()) value = "exp3_str";
+    // Files for banks and offices have cents without a point: "##########".
+    if (d.text(mask, item).find_first_of("^.,") != std::string::npos)
+      value = column_as_printed({lookup, database, file}, d, item, value);
     const std::string shape = export_mask(d.text(mask, item), export_type);
     const std::string place = fixed ? "[" + number(items[n].column - 1) + "]" : "";
     const auto take = [&] {

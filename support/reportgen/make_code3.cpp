@@ -284,7 +284,9 @@ static std::vector<std::string> item_values(const generator& g, const subtotal_p
     else if (f.further || text.empty())
       values.push_back("\"\"");
     else
-      values.push_back(g.multiple ? rewrite_multi_refs(text) : text);
+      values.push_back(data_as_printed({g.lookup, g.database, g.file}, g.d, page.text(item_data, f.item),
+                                       page.text(item_mask, f.item),
+                                       g.multiple ? rewrite_multi_refs(text) : text));
   }
   return values;
 }
@@ -444,6 +446,9 @@ static std::vector<std::string> header_values(generator& g, int line, const mask
     }
     take();
   }
+  if (given.size() == 1)
+    given[0] = data_as_printed({g.lookup, g.database, g.file}, g.d, g.d.text(head_data, line),
+                               g.d.text(head_mask, line), given[0]);
   given.resize(shown.fields.size(), "\"\"");
   return given;
 }

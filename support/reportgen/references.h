@@ -72,6 +72,15 @@ std::string date_fault(const std::string& text, const std::string& shape);  // e
 std::string shape_of_product(const data_words&, const report_definition&, const std::string& text,
                              bool has_fractions);
 void fit_products(const data_words&, report_definition&);  // to the decimals with which they are printed
+// AMOUNT OF NV - SHIPPED OF NV * COST OF INVENTORY takes ten thousandths from cents: those are multiplied. So
+// is what cents divided by a quantity would lose.
+std::string with_terms_alike(const data_words&, const report_definition&, const std::string& text);
+// A program counts 1,234.56 as 123456. Printed as "#,###", or with other decimals than it has, it is the same
+// amount all the same: `value` is what the program prints of a column, or of what was told as `text`.
+std::string column_as_printed(const data_words&, const report_definition&, int column,
+                              const std::string& value);
+std::string data_as_printed(const data_words&, const report_definition&, const std::string& text,
+                            const std::string& shape, const std::string& value);
 std::string amount_as_typed(const std::string& text, const std::string& shape);  // "1,000" becomes "1000.00"
 std::string amount_for_program(const std::string& text, const std::string& shape);  // and that 100000
 std::string with_amounts_compared(const data_words&,

@@ -73,7 +73,10 @@ void pass::translate_page(subtotal_page& page) {
   translate_field(page, target_data, target_translation);
   translate_targets(page, break_data, target_data);
   words.totals = names_of_totals(d);
-  translate_field(page, item_data, item_translation);
+  page.items[item_translation].clear();
+  for (int n = 1; n <= page.lines(item_data); ++n)
+    page.put(item_translation, n,
+             translation_of(with_terms_alike(words, d, page.text(item_data, n)), translate_mode::plain));
   translate_field(page, item_data, item_hot_data, translate_mode::hot_spot);
   words.totals.clear();
 }
@@ -105,7 +108,8 @@ void pass::translate_all() {
   d.items[variable].clear();
   for (int n = 1; n <= d.lines(data); ++n) {
     translated t;
-    d.put(translation, n, translation_of(d.text(data, n), translate_mode::plain, &t));
+    d.put(translation, n,
+          translation_of(with_terms_alike(words, d, d.text(data, n)), translate_mode::plain, &t));
     d.put(variable, n, column_type(t, d.text(translation, n), words.database));
   }
   translate_field(d, data, hot_data, translate_mode::hot_spot);

@@ -768,7 +768,54 @@ TEST_F(designer, stock_from_several_purchases_is_one_figure) {
   EXPECT_TRUE(printed(of_line).ends_with("  5.0000\n")) << printed(of_line);
   report_definition worth;  // with two of its eight decimals
   add_column(worth, 1, "STOCK OF INVENTORY * STOCK COST OF INVENTORY", "###^##");
-  EXPECT_TRUE(printed(worth).starts_with("T1\n  3.01\n  3.02\n")) << printed(worth);
+  add_column(worth, 9, "ON HAND VALUE OF INVENTORY / ON HAND OF INVENTORY", "###^##");
+  EXPECT_TRUE(printed(worth).starts_with("T1      T2\n  3.01    1.20\n  3.02\n")) << printed(worth);
+}
+
+// A program counts cents. Whoever prints whole dollars, or more decimals, gets the same amounts.
+TEST_F(designer, an_amount_is_the_same_with_other_decimals) {
+  report_definition d;
+  add_column(d, 1, "NUMBER OF NV", "'    '");
+  add_column(d, 6, "TOTAL OF NV", "##,###", "TOT");
+  add_column(d, 14, "TOTAL OF NV", "#,###^####");
+  add_column(d, 26, "TOTAL OF NV", "#,###.##");
+  add_column(d, 36, "TOTAL OF NV", "~");
+  add_column(d, 48, "TOTAL OF NV / 100", "#,###");
+  subtotal_page& of_all = d.pages.emplace_back();
+  of_all.put(controls, 1, "2");
+  add_item(of_all, 1, 6, "TOT", "##,###");
+  add_item(of_all, 1, 14, "TOT", "#,###^##");
+  EXPECT_EQ(printed(d),
+            "T1   T2      T3          T4        T5          T6\n"
+            "1001    126    125.5000    125.50  125.50        125\n"
+            "1002  1,235  1,234.5600  1,234.56  1234.56     1,234\n"
+            "1003     -5     -5.0000     -5.00  -5.00          -5\n"
+            "1004      7      7.0100      7.01  7.01            7\n"
+            "      1,362  1,362.07\n");
+  d.put(exports, 1, "Y");
+  d.put(export_type, 1, "C");
+  d.put(mask, 5, "########");  // a bank wants cents
+  EXPECT_TRUE(printed(d).starts_with("1001,126,125.5000,125.50,12550,125\n")) << printed(d);
+}
+
+TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
+  const mlDMA hose = add(inventory::table, {"HOSE"});
+  edit(hose, [](record_buffer* r) { put_fixed_int(r, inventory::fixed::cost, 123456); });  // 12.3456
+  edit(mlfirst(db, dadfil(db, nv::table)), [&](record_buffer* r) {
+    occ_put_value(r, nv::value::item, 1, hose);
+    occ_put_text(r, nv::text::shipped, 1, "2");
+  });
+  report_definition d;
+  add_column(d, 1, "AMOUNT OF NV", "#,###^##", "SALES");
+  add_column(d, 11, "SHIPPED OF NV * COST OF INVENTORY", "#,###^####", "COSTS");
+  add_column(d, 23, "AMOUNT OF NV - SHIPPED OF NV * COST OF INVENTORY", "#,###^##");
+  add_column(d, 33, "SHIPPED OF NV * COST OF INVENTORY + 10", "#,###^##");
+  subtotal_page& of_all = d.pages.emplace_back();
+  of_all.put(controls, 1, "2");
+  add_item(of_all, 1, 23, "SALES - COSTS", "#,###^##");
+  const std::string all = printed(d);
+  EXPECT_NE(all.find("\n    7.00     24.6912    -17.69     34.69\n"), all.npos) << all;
+  EXPECT_TRUE(all.ends_with("\n                      1,337.38\n")) << all;
 }
 
 TEST_F(designer, a_record_that_goes_on_is_named_again_on_the_next_page) {
@@ -1129,12 +1176,12 @@ TEST_F(designer, reports_made_by_chance_add_up) {
     if (by_day) {
       subtotal_page& page = d.pages.emplace_back();
       page.put(break_data, 1, "CHANGED(DATE OF NV)");
-      add_item(page, 1, 1, "ALL2", "DAY ##########");
+      add_item(page, 1, 1, "ALL2", "DAY #######^##");
     }
     subtotal_page& finish = d.pages.emplace_back();
     finish.put(controls, 1, "2");
-    add_item(finish, 2, 1, "ALL1", "SUMS ##########");
-    add_item(finish, 2, 30, "ALL2", "AND ##########");
+    add_item(finish, 2, 1, "ALL1", "SUMS #######^##");
+    add_item(finish, 2, 30, "ALL2", "AND #######^##");
     d.put(gray_bar, 1, below(2) ? "Y" : "");
     d.put(double_space, 1, below(2) ? "Y" : "");
 
@@ -1147,12 +1194,13 @@ TEST_F(designer, reports_made_by_chance_add_up) {
       }
     const std::string text = printed(d);
     const std::size_t sums = text.rfind("SUMS ");
+    const auto cents = [&](std::size_t place) { return std::llround(std::atof(text.c_str() + place) * 100); };
     ASSERT_NE(sums, std::string::npos) << text << joined(d.items[data], '|') << joined(d.items[mask], '|');
-    EXPECT_EQ(std::atoll(text.c_str() + sums + 5), expected) << text << program_of(d);
-    EXPECT_EQ(std::atoll(text.c_str() + text.find("AND ", sums) + 4), expected) << text << program_of(d);
+    EXPECT_EQ(cents(sums + 5), expected) << text << program_of(d);
+    EXPECT_EQ(cents(text.find("AND ", sums) + 4), expected) << text << program_of(d);
     std::int64_t of_days = 0;
     for (std::size_t day = 0; (day = text.find("DAY ", day)) != std::string::npos; ++day)
-      of_days += std::atoll(text.c_str() + day + 4);
+      of_days += cents(day + 4);
     EXPECT_EQ(of_days, by_day ? expected : 0) << text << program_of(d);
     ASSERT_EQ(shown_texts(), "") << program_of(d);
     if (HasFailure()) break;
