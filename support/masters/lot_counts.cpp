@@ -79,26 +79,34 @@ record_ptr lot_after(int db, const std::vector<lot_line>& lines, mlDMA lot, std:
   return then;
 }
 
-// What a count has found, when it has turned out to be less: bills for seed that lay there have come since.
-// That seed costs what was billed for it, and nothing else. `less`: by how much.
+// What a count has found, when it has turned out to be less: bills or sales of before that day have been
+// typed since. That seed costs what its documents say, and nothing else. `less`: by how much. `again`: a
+// later count has found the opposite, and did so only because of the first one.
 struct wrong_find {
-  const lot_line* found = nullptr;
+  const lot_line *found = nullptr, *again = nullptr;
   amount less = 0;
 };
 wrong_find found_too_much(int db, const std::vector<lot_line>& lines, const lot_count& c,
                           const lot_move& more) {
-  const auto smaller = [](amount a, amount b) { return std::abs(a) < std::abs(b) ? a : b; };
+  const auto both = [](amount a, amount b) {
+    if (!a || !b || (a > 0) != (b > 0)) return amount{0};
+    return std::abs(a) < std::abs(b) ? a : b;
+  };
+  const auto is_count = [&](const lot_line& l) {
+    return l.kind == cost_of::entry && l.quantity && same_package(l.place, more.place);
+  };
   for (const lot_line& l : lines) {
-    if (l.kind != cost_of::entry || !l.quantity || (l.quantity > 0) == (more.quantity > 0) ||
-        !same_package(l.place, more.place))
-      continue;
-    if (l.day == c.day) return {&l, smaller(l.quantity, -more.quantity)};
-    const std::optional<amount> counted =
-        l.day < c.day && is_open(l.day) ? counted_by(db, l.document) : std::nullopt;
-    if (!counted) continue;
-    const amount since = stock_there(lot_after(db, lines, c.lot, l.day).get(), more.place) - *counted;
-    if (since && (since > 0) == (l.quantity > 0))
-      return {&l, smaller(since, smaller(l.quantity, -more.quantity))};
+    if (!is_count(l) || l.day > c.day) continue;
+    amount wrong = l.quantity;
+    if (l.day < c.day) {
+      const std::optional<amount> counted = is_open(l.day) ? counted_by(db, l.document) : std::nullopt;
+      if (!counted) continue;
+      wrong = both(wrong, stock_there(lot_after(db, lines, c.lot, l.day).get(), more.place) - *counted);
+    }
+    if (const amount less = both(wrong, -more.quantity)) return {&l, nullptr, less};
+    for (const lot_line& later : lines)
+      if (const amount less = is_count(later) && later.day > l.day ? both(wrong, -later.quantity) : 0)
+        return {&l, &later, less};
   }
   return {};
 }
@@ -143,14 +151,17 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   m.place = place;
   result = {{c.lot}, m.quantity};
   if (!correct_counts(db, lines, c, place)) return false;
-  if (!m.quantity) return true;
   const wrong_find wrong = stock_of(lot) + m.quantity ? found_too_much(db, lines, c, m) : wrong_find{};
   if (wrong.found) {
-    const bool done = lessen_lot_entry(db, wrong.found->document, wrong.found->quantity - wrong.less) &&
-                      post(db, c, result);
+    const auto lessen = [&](const lot_line& l, amount less) {
+      return lessen_lot_entry(db, l.document, l.quantity - less);
+    };
+    const bool done = lessen(*wrong.found, wrong.less) &&
+                      (!wrong.again || lessen(*wrong.again, -wrong.less)) && post(db, c, result);
     result.more = m.quantity;
     return done;
   }
+  if (!m.quantity) return true;
   m.cents = worth_then(lot, stock_of(seed_goods(then.get())), later, m.quantity);
 
   const record_ptr defaults(rcone(db, defaults::record));

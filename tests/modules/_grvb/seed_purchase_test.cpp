@@ -1452,6 +1452,26 @@ TEST_F(seed_buyer, has_seed_only_once_that_is_counted_again_on_another_day) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A sale and a bill of 30 pounds each are typed late. One count misses what the other finds, and in the end
+// nothing was: the account for balance offsets is what it had been.
+TEST_F(seed_buyer, forgets_what_two_counts_have_missed_and_found_before_their_documents_came) {
+  const auto counted = [](const char* day, const char* quantity) {
+    return std::string("today ") + day + "\nopen LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter " +
+           quantity + "\npress F11\nexpect ONHAND = " + quantity + ".0000\npress F9\n";
+  };
+  const std::string offset = "open GL\nenter 3020\nexpect BALANCE = -1,052,432.00\npress F9\n";
+  EXPECT_EQ(company.play(without_standard_cost + offset + "pass counted on\ntoday 12102026\n" +
+                             bought("K-1", 1000, 2.00) + counted("12102026", "970") + "today 12122026\n" +
+                             bought("K-2", 100, 9.00) + counted("12142026", "1100") +
+                             "open NV\nenter OTTO\ngo DT\nenter 12102026\ngo QO:1\nenter 30 | ALF301.K1\n"
+                             "press F10\nexpect NA empty\npress F9\nopen VB\nenter BASIN | K-3\ngo DT\n"
+                             "enter 12132026\ngo QO:1\nenter 30 | ALF301.K1\ngo UP:1\nenter 2.00\n" +
+                             filed + "press F9\n" + counted("12172026", "1100") + offset,
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 300 pounds went back, not 200: on the bill that brought them, and on one of their own. Others have come
 // since.
 TEST_F(seed_buyer, gives_more_seed_back_at_what_it_cost_before_others_came) {
