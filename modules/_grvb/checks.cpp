@@ -64,6 +64,7 @@ bool check_bill(document_block& b) {
       !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
     return refuse_filing(nullptr);
   calculate_totals(m);
+  keep_costs_as_typed(m);
   if (!ck_required()) return true;
   current_pws()->curline = 1;
   return refuse_filing(nullptr);

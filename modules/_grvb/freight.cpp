@@ -5,6 +5,7 @@
 // number, from 1. Once somebody has typed one of them himself, all of that cost stay as they are: their
 // number is 0.
 #include <cmath>
+#include <map>
 #include <ranges>
 #include <set>
 #include "alerts/alerts.h"
@@ -253,4 +254,51 @@ void drop_shares(const bill_block& m, int line) {
   if (is_share(m, line)) return keep_share_as_typed(m, line);
   if (is_seed(m, line))
     for (const std::string& number : shared_costs(m)) share_anew(m, number, line);
+}
+
+// Costs behind the seed that follow its weight to the cent, and aren't marked yet.
+static std::vector<std::vector<int>> costs_by_weight(const bill_block& m) {
+  struct cost {
+    std::vector<int> lines;
+    std::size_t count = 0;
+    by_weight all;
+  };
+  if (!m.own.classes.lines()) return {};
+  std::map<std::tuple<int, std::string, std::string>, cost> costs;  // place behind the seed, classes, text
+  const auto each = [&](const std::function<void(cost&, int line, double weight)>& visit) {
+    for (int seed = last_line(m); seed; --seed) {
+      if (!bears_costs(m, seed)) continue;
+      const int first = behind_tax(m, seed);
+      for (int line = first; m.lot().link(line) == m.lot().link(seed) && !m.own.classes.empty(line); ++line)
+        if (!is_share(m, line) && line_quantity(m, line) == line_quantity(m, seed))
+          visit(costs[{line - first, m.own.classes.text(line), m.at.description.text(line)}], line,
+                pounds(m, seed));
+    }
+  };
+  each([&](cost& c, int line, double weight) {
+    ++c.count;
+    c.all.pounds += weight;
+    c.all.sum += m.at.amount.number(line);
+  });
+  each([&](cost& c, int line, double weight) {
+    if (c.all.take(weight).first == m.at.amount.number(line)) c.lines.push_back(line);
+  });
+  std::vector<std::vector<int>> found;
+  for (auto& [key, c] : costs)
+    if (c.count > 1 && c.lines.size() == c.count) found.push_back(std::move(c.lines));
+  return found;
+}
+
+void keep_costs_as_typed(const bill_block& m) {
+  for (const std::vector<int>& lines : costs_by_weight(m))
+    for (const int line : lines) m.own.shared.put(as_typed, line);
+}
+
+void recognise_shares(const bill_block& m) {
+  if (m.own.shared.lines()) return;
+  int number = 0;
+  for (const std::vector<int>& lines : costs_by_weight(m)) {
+    ++number;
+    for (const int line : lines) m.own.shared.put(std::to_string(number), line);
+  }
 }

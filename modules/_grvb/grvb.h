@@ -85,6 +85,10 @@ void move_typed_shares(const bill_block&, int seed, mlDMA former_lot);
 void drop_shares(const bill_block&, int line);          // of a line that is being deleted
 void keep_share_as_typed(const bill_block&, int line);  // if it is one
 bool is_share(const bill_block&, int line);
+// Older purchases don't tell which costs were shared: those that follow the weights. Who has typed such costs
+// himself is told apart when his purchase is filed.
+void recognise_shares(const bill_block&);
+void keep_costs_as_typed(const bill_block&);
 int line_behind(const bill_block&, int seed);  // its commission tax and shares
 
 // commission.cpp

@@ -104,6 +104,7 @@ void show_in_its_currency(document_block& b) {
   const bool was_shown_so = m.in_stored_currency;
   m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
   if (was_shown_so || m.in_stored_currency) add_up_bill(m);
+  recognise_shares(m);
 }
 
 const char* refuses_bill(const document_block& b, const record_buffer* bill, bool) {

@@ -1611,6 +1611,33 @@ TEST_F(seed_buyer, leaves_costs_that_were_typed_for_each_lot_when_a_quantity_is_
       "");
 }
 
+// An older version has filed the first purchase, which doesn't tell what was shared. On the second, each
+// lot's cost was typed, and follows the weights as well.
+TEST_F(seed_buyer, knows_shared_freight_from_costs_that_were_typed_when_a_stored_purchase_is_corrected) {
+  ASSERT_EQ(company.play("open VB\nenter BASIN | K-1 | 600 | ALF301.A26 | 400 | BRM40.B7 | 1 | FRT\ngo UP:3\n"
+                         "enter 100\nmessage Apportion\nanswer Y\n" +
+                             filed +
+                             "enter BASIN | K-2 | 600 | ALF301.A26 | 600 | ALF301.A26 | 400 | ALF301.A27\n"
+                             "enter 400 | ALF301.A27\ngo UP:2\nenter 0.10\ngo UP:4\nenter 0.10\nclick Costs\n"
+                             "go LC:2\nenter 7,B\ngo LC:4\nenter 7,B\n" +
+                             filed,
+                         "IRIS"),
+            "");
+  const int db = company.open();
+  record_ptr older(rcredl(db, get::find_exact(T_VB, seed_purchase::index::number, "6001")));
+  occ_put_text(older.get(), seed_purchase::text::shared, 0, "");
+  ASSERT_TRUE(rcwrtd(db, older));
+  company.close();
+  EXPECT_EQ(company.play("open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo QO:1\nenter 900\n"
+                         "expect AM:2 = 69.23\ngo QO:3\npress Ctrl+Delete\nexpect AM:2 = 100.00\n"
+                         "expect QO:3 empty\n" +
+                             filed +
+                             "go VB\nenter 6002\nexpect @ = Select:\ngo QO:1\nenter 900\n"
+                             "expect AM:2 = 60.00\nexpect AM:4 = 40.00\n",
+                         "IRIS"),
+            "");
+}
+
 // The vendor still asks for 100.01, and the tax of the second alfalfa isn't that of the first.
 TEST_F(seed_buyer, leaves_the_freight_of_a_deleted_line_to_the_others) {
   EXPECT_EQ(
