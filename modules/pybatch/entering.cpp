@@ -186,9 +186,13 @@ int check_date() {
   pybatch_block& b = batch_screen();
   if (is_abandoned() || !was_edited()) return 0;
   date_entered(b);
-  if (b.at.period_end.day() > b.at.check_date.day())
-    show_alert(alert::plain, "Pay end date can't be beyond current date");
-  if (b.at.check_date.is_current()) compute_all(b, date_text_to_day(current_pws()->before_text));
+  const field ends = b.at.period_end;
+  const std::uint16_t day = b.at.check_date.day(), before = date_text_to_day(current_pws()->before_text);
+  const bool is_check_date = b.at.check_date.is_current();
+  // Both are today at first. Who pays by another day needn't say twice that the period was over then.
+  if (is_check_date && day && ends.day() > day && ends.day() == before) ends.put(b.at.check_date.text());
+  if (ends.day() > day) show_alert(alert::plain, "Pay end date can't be beyond current date");
+  if (is_check_date) compute_all(b, before);
   return 0;
 }
 

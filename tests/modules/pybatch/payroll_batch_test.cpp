@@ -303,16 +303,15 @@ expect FC:1 = 11.28
 
 TEST_F(payroll_batch, of_a_date_pays_nobody_once_more_when_a_later_one_has_been_paid) {
   EXPECT_EQ(company.play(batch + filed + "press F9\ntoday 06292026\nopen PYBATCH\npress F4\n" + filed +
-                         "pass Pay end date\ngo DT\npress Home Delete x10\nenter 06152026\npress F4\n"
+                         "go DT\npress Home Delete x10\nenter 06152026\npress F4\n"
                          "message Nobody is due\nanswer\nexpect CN empty\n"),
             "");
-  EXPECT_EQ(
-      company.play("today 07152026\nopen PYBATCH\npress F4\nexpect CN = 9\npass Pay end date\ngo DT\n"
-                   "press Home Delete x10\nenter 06152026\ngo ED\npress Home Delete x10\n"
-                   "enter 06152026\npress F10\nmessage Whitcomb: Employee already paid for this period\n"
-                   "answer\nexpect CN = 9\ngo DT\npress Home Delete x10\nenter 07152026\n" +
-                   filed),
-      "")
+  EXPECT_EQ(company.play("today 07152026\nopen PYBATCH\npress F4\nexpect CN = 9\ngo DT\n"
+                         "press Home Delete x10\nenter 06152026\nexpect ED = 06152026\npress F10\nmessage "
+                         "Whitcomb: Employee already paid for this period\n"
+                         "answer\nexpect CN = 9\ngo DT\npress Home Delete x10\nenter 07152026\n" +
+                         filed),
+            "")
       << "the date was corrected afterwards";
 }
 
