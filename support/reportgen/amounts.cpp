@@ -196,6 +196,21 @@ std::string with_terms_alike(const data_words& words, const report_definition& d
   return r.text;
 }
 
+// -1: there's no telling, or it is a number that was typed.
+static int decimals_told(const data_words& words, const report_definition& d, const std::string& text) {
+  if (text_is_number(text.c_str())) return -1;
+  reckoned r{words, d, mark_references(words, text)};
+  const int decimals = r.sum();
+  return r.next() || r.days || r.has_own_scale ? -1 : decimals;
+}
+
+std::string as_exact_as(const data_words& words, const report_definition& d, const std::string& text,
+                        const std::string& other, const std::string& value) {
+  const int own = decimals_told(words, d, text), wanted = decimals_told(words, d, other);
+  if (own < 0 || own >= wanted) return value;
+  return "(" + value + ") * 1" + std::string(wanted - own, '0');
+}
+
 // Whoever divides has thought of the decimals himself: TOTAL OF NV / 100 as "#,###".
 static std::string with_decimals(const reckoned& r, int decimals, const std::string& shape,
                                  const std::string& value) {
@@ -241,6 +256,9 @@ static std::string in_decimals(const std::string& value, int from, int to) {
 std::string shape_of_data(const data_words& words, const report_definition& d, const std::string& text) {
   if (find_outside(text, " > ") != std::string::npos || find_outside(text, " < ") != std::string::npos)
     return "";  // 1 or 0
+  if (find_outside(text, "*") != std::string::npos && find_outside(text, "/") == std::string::npos)
+    if (const int decimals = decimals_told(words, d, text); decimals > 0)
+      return "#,###,###^" + std::string(decimals, '#');
   data_words quiet = words;
   if (const std::string shape = translate(quiet, text).mask; !shape.empty()) return shape;
   for (int n = 1; n <= d.lines(total); ++n)

@@ -45,7 +45,11 @@ std::string pass::translation_of(const std::string& text, translate_mode mode, t
 
 void pass::translate_field(report_fields& in, int from, int to, translate_mode mode) {
   in.items[to].clear();
-  for (int n = 1; n <= in.lines(from); ++n) in.put(to, n, translation_of(in.text(from, n), mode));
+  for (int n = 1; n <= in.lines(from); ++n) {
+    const std::string& told = in.text(from, n);
+    const bool is_value = mode == translate_mode::plain;
+    in.put(to, n, translation_of(is_value ? with_terms_alike(words, d, told) : told, mode));
+  }
 }
 
 // A link to any record stands for that record's number. Compared with 0 it asks whether there is one: "M-10"
@@ -64,7 +68,10 @@ void pass::translate_targets(report_fields& in, int data_field, int target_field
     if (const std::string fault = date_fault(in.text(target_field, n), shape); !fault.empty())
       words.messages.push_back(fault);
     const std::string amount = amount_for_program(in.text(target_field + 1, n), shape);
-    in.put(target_field + 1, n, amount_from_prompt(d, in.text(target_field, n), amount, shape));
+    const std::string &told = in.text(data_field, n), &target = in.text(target_field, n);
+    in.put(target_field + 1, n,
+           as_exact_as(words, d, target, told, amount_from_prompt(d, target, amount, shape)));
+    in.put(data_field + 1, n, as_exact_as(words, d, told, target, in.text(data_field + 1, n)));
   }
 }
 
@@ -73,10 +80,7 @@ void pass::translate_page(subtotal_page& page) {
   translate_field(page, target_data, target_translation);
   translate_targets(page, break_data, target_data);
   words.totals = names_of_totals(d);
-  page.items[item_translation].clear();
-  for (int n = 1; n <= page.lines(item_data); ++n)
-    page.put(item_translation, n,
-             translation_of(with_terms_alike(words, d, page.text(item_data, n)), translate_mode::plain));
+  translate_field(page, item_data, item_translation);
   translate_field(page, item_data, item_hot_data, translate_mode::hot_spot);
   words.totals.clear();
 }

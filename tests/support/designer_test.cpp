@@ -816,6 +816,18 @@ TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
   const std::string all = printed(d);
   EXPECT_NE(all.find("\n    7.00     24.6912    -17.69     34.69\n"), all.npos) << all;
   EXPECT_TRUE(all.ends_with("\n                      1,337.38\n")) << all;
+  report_definition lossy;  // two are sold for 7.00
+  add_column(lossy, 1, "NUMBER OF NV", "'    '");
+  const auto only = [&](const char* told, const char* sign, const char* target) {
+    for (const auto& [field, text] :
+         {std::pair{filter_data, told}, {filter_operator, sign}, {filter_target, target}})
+      lossy.put(field, 1, text);
+    return printed(lossy);
+  };
+  const char* const costs = "SHIPPED OF NV * COST OF INVENTORY";
+  EXPECT_EQ(only("TOTAL OF NV", "<", costs), "T1\n1003\n1004\n");
+  EXPECT_EQ(only(costs, ">", "TOTAL OF NV"), "T1\n1003\n1004\n");
+  EXPECT_EQ(only("TOTAL OF NV - SHIPPED OF NV * COST OF INVENTORY", "<", "-10.00"), "T1\n1004\n");
 }
 
 TEST_F(designer, a_record_that_goes_on_is_named_again_on_the_next_page) {
