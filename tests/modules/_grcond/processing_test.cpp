@@ -308,7 +308,7 @@ TEST_F(seed_plant, weighs_loads) {
 }
 
 // A charge that was billed is free again while its invoice is voided, wherever it stands by then. Another
-// station that has ticked it too doesn't bill it a second time.
+// screen that has ticked it too doesn't bill it a second time.
 TEST_F(seed_plant, bills_each_cleaning_charge_once) {
   const std::string bill = "click Invoice\nexpect screen NV\n",
                     find = "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\nclick Charges\n";
@@ -320,21 +320,15 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
                          "go CC:1\nenter 100.00\ngo CC:2\nenter 20.00\n" +
                          filed),
             "");
-  std::string late;
-  std::thread other([&] {
-    late = company.play(find +
-                        "go BIL:1\ntype X\nwait 6000\nclick Invoice\n"
-                        "message Another user has changed this process\nanswer\n"
-                        "message Nothing was changed\nanswer\nexpect BIL:1 = B\n");
-  });
-  const std::string said =
-      company.play(find + "go BIL:1\ntype X\nwait 2000\n" + bill +
+  const std::string ticked = find + "go BIL:1\ntype X\n";
+  EXPECT_EQ(
+      company.play(ticked + ticked + bill +
                    // Its price has four decimals: 10107 times 0.0099 are 100.06.
                    "click Details\ngo CO\nenter Thanks\npress F11\nexpect @ = Select:\nexpect GT = 100.00\n"
-                   "press F9\n");
-  other.join();
-  EXPECT_EQ(said, "");
-  EXPECT_EQ(late, "");
+                   "press F9\npress F9\nexpect screen PROCESS\nclick Invoice\n"
+                   "message Another user has changed this process\nanswer\n"
+                   "message Nothing was changed\nanswer\nexpect BIL:1 = B\n"),
+      "");
   EXPECT_EQ(company.play(find + "go CD:1\npress Ctrl+B\n" + filed + "press F9\n" + find_invoice("1001") +
                          undone("V") + "press F9\n" + find + "expect BIL:2 empty\ngo BIL:2\ntype X\n" + bill +
                          "expect GT = 100.00\npress F9\npress F9\n" + find_invoice("1001") +
