@@ -212,6 +212,17 @@ void settle_mixes(const seed_sale_block& m, const std::vector<int>& mixes) {
   for (const int mix : mixes) put_money_or_none(m, m.at.amount, sold_lines(m).settle_mix(mix), mix);
 }
 
+// How far it may be off, since what it was worked out from had been rounded.
+static amount doubt(amount now, amount before) { return std::abs(before ? now / before : 0) / 2; }
+
+amount rescaled(amount quantity, amount now, amount before) {
+  const amount exact = rounded_product(quantity, now, before), off = doubt(now, before);
+  for (amount step = 1000 * quantity_one; off && step > 1; step /= 10)
+    if (const amount round = rounded_quotient(exact, step) * step; round && std::abs(round - exact) <= off)
+      return round;
+  return exact;
+}
+
 void take_parts_along(const seed_sale_block& m, int head, field typed, const std::string& shipped_before,
                       const std::function<void(int part)>& part_typed) {
   if (!goods_of(m, head).has_class("OSM")) return;
@@ -229,13 +240,14 @@ void take_parts_along(const seed_sale_block& m, int head, field typed, const std
   if (!whole) return;
   const amount now = typed.quantity(head);
   for (const int part : parts) {
-    typed.put_quantity(rounded_product(m.at.ordered.quantity(part), now, whole), part);
+    typed.put_quantity(rescaled(m.at.ordered.quantity(part), now, whole), part);
     part_typed(part);
   }
   const int last = parts.back();
   const bool is_alike = m.at.unit.text(last) == m.at.unit.text(head) && m.at.is_pls.empty(last);
+  const amount rounding = std::max<amount>(doubt(now, whole), 1) * std::ssize(parts);
   if (const amount rest = now - sold_lines(m).quantity_of_mix(head);
-      is_alike && rest && std::abs(rest) <= last - head) {  // each was rounded
+      is_alike && rest && std::abs(rest) <= rounding) {
     typed.put_quantity(typed.quantity(last) + rest, last);
     part_typed(last);
   }

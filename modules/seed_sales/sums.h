@@ -61,6 +61,9 @@ void warn_of_cost(seed_sale_block&);
 // That cost what their components do.
 std::vector<int> mixes_at_parts(const seed_sale_block&, amount rounding = 0);
 void settle_mixes(const seed_sale_block&, const std::vector<int>&);
+// As much more or less of a quantity. It may have been rounded: 4.6667 of 7 are 2,000 of 3,000, not
+// 2,000.0143.
+amount rescaled(amount quantity, amount now, amount before);
 // Another quantity was typed for a mix, in that column: there is as much more or less of each component than
 // was ordered. Emptied, the mix has as much as they. `shipped_before`: by which it was worth what it was.
 void take_parts_along(const seed_sale_block&, int head, field typed, const std::string& shipped_before,

@@ -13,6 +13,7 @@
 #include "seed_sales.h"
 #include "seed_units.h"
 #include "seedstock/varieties.h"
+#include "sums.h"
 #include "tables/screen.h"
 
 static double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
@@ -88,9 +89,9 @@ void sow_acres(const seed_sale_block& m, amount before, amount now, bool on_all_
     if (is_head || (on_all_lines && after_mix && variety)) name_acres(m, now, line);
     if (!in_mix) continue;
     for (const field column : {m.at.ordered, m.at.shipped})
-      column.put_quantity(rounded_product(column.quantity(line, quantity_one), now ? now : one_acre,
-                                          before ? before : one_acre),
-                          line);
+      column.put_quantity(
+          rescaled(column.quantity(line, quantity_one), now ? now : one_acre, before ? before : one_acre),
+          line);
   }
 }
 

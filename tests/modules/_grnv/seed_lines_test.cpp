@@ -852,6 +852,7 @@ TEST_F(seed_counter, and_the_order_desk_take_the_components_of_a_mix_along) {
       play(
           "pass ORGANIC\nopen KO\nenter PINE\ngo IN:1\nenter PASTMIX\ngo OQ:2\nenter 100 | ALF301.A26 | 50 | "
           "BRM40.B7\nexpect GT = 571.00\ngo OQ:1\npress Delete Enter\nexpect OQ:1 = 150\ngo OQ:1\nenter "
+          "7\ngo OQ:1\nenter "
           "300\nexpect OQ:2 = 200\nexpect GT = 1,142.00\n"
           "press F10\nexpect NA empty\npress F9\nopen NV\nenter PINE\nclick Shipping\ngo KO:1\n"
           "enter 26001\nclick Sale\ngo QS:1\nenter 150\nexpect QO:2 = 200\nexpect QS:2 = 100\n"
