@@ -166,11 +166,15 @@ struct kind {
   int first;  // document's number
   std::vector<std::string> names, items;
   bool is_purchase() const { return std::string(screen) == "VB"; }
+  bool sells_seed() const { return std::string(name) == "NA"; }
 };
 
 struct paper {
   struct line {
     std::string quantity, item, price;  // a price that was typed, or ""
+    std::string unit = "", percent = "";
+    bool is_pure = false;
+    bool is_special() const { return !unit.empty() || !percent.empty() || is_pure; }
     bool operator==(const line&) const = default;
   };
   std::string name, date;
@@ -193,13 +197,42 @@ struct typist {
   paper any_paper() {
     paper p{one_of(k.names), "12" + std::to_string(10 + below(5)) + "2026", {}};
     for (int n = 1 + below(4); n; --n) p.lines.push_back(line());
+    for (paper::line& l : p.lines) {
+      if (!k.sells_seed() || below(2)) continue;
+      if (below(2)) l.unit = below(2) ? "L" : "U";
+      if (below(2)) l.percent = std::to_string(1 + below(9)) + ".25";
+      l.is_pure = below(3) == 0;
+    }
     return p;
   }
 
   std::string typed(const paper::line& l, std::size_t n) const {
     const std::string at = ":" + std::to_string(n + 1) + "\nenter ";
     return std::string("\ngo ") + k.quantity + at + l.quantity + " | " + l.item +
-           (l.price.empty() ? "" : "\ngo UP" + at + l.price);
+           (l.unit.empty() ? "" : "\ngo UM" + at + l.unit) +
+           (l.price.empty() ? "" : "\ngo UP" + at + l.price) + (l.percent.empty() ? "" : percent(l, n)) +
+           (l.is_pure ? pure(n) : "");
+  }
+  bool on_invoice() const { return std::string(k.screen) == "NV"; }
+  std::string back() const { return on_invoice() ? "\nclick Sale" : "\nclick Order"; }
+  std::string percent(const paper::line& l, std::size_t n) const {
+    return std::string("\nclick Fees\ngo ") + (on_invoice() ? "DS:" : "DI:") + std::to_string(n + 1) +
+           (l.percent.empty() ? "\npress Delete Enter" : "\nenter " + l.percent) + back();
+  }
+  std::string pure(std::size_t n) const { return "\nclick Seed\ngo PL:" + std::to_string(n + 1) + back(); }
+  // What was typed about a line beside its goods.
+  std::string with_special_mistake(paper::line& wrong, const paper::line& right, std::size_t n) {
+    const std::string at = ":" + std::to_string(n + 1) + "\nenter ";
+    switch (right.is_pure ? 2 + below(2) : below(4)) {  // its figures changed with the mark
+      case 0: wrong.quantity = "21"; return std::string("\ngo ") + k.quantity + at + right.quantity;
+      case 1:
+        if (right.unit.empty()) break;
+        wrong.unit = right.unit == "L" ? "U" : "L";
+        return "\ngo UM" + at + right.unit + (right.price.empty() ? "" : "\ngo UP" + at + right.price);
+      case 2: wrong.percent = right.percent.empty() ? "3.5" : ""; return percent(right, n);
+    }
+    wrong.is_pure = !right.is_pure;
+    return pure(n);
   }
   std::string typed(const char* field, const std::string& text) const {
     return std::string("\ngo ") + field + "\nenter " + text;
@@ -228,6 +261,8 @@ struct typist {
     const std::string at_place =
         std::string("\ngo ") + k.quantity + ":" + std::to_string(place + 1) + "\npress ";
     paper::line& mistaken = wrong.lines[place];
+    if (mistaken.is_special())
+      return {wrong, steps + with_special_mistake(wrong.lines[place], right.lines[place], place)};
     switch (below(4)) {
       case 0:  // a line too many
         wrong.lines.insert(wrong.lines.begin() + place, line());
