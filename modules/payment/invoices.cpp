@@ -175,38 +175,83 @@ mlDMA find_invoice(const payment_block& b, const std::string& number) {
   return own;
 }
 
-std::vector<account_balance> owed_without_invoice(const payment_block& b, int line, bool also_in_advance) {
-  const payment_kind& kind = kind_of(b);
-  const std::int64_t of_partners =
-      kind.source == tj::kind::receipt ? gl::flags::receivable | prepaid : gl::flags::payable;
-  std::vector<account_balance> owed;
-  const auto add = [&](const record_buffer* journal, int n) {
+namespace {
+
+// What the partner's postings leave on accounts with one of these flags.
+struct partner_balances {
+  const mlDMA partner;
+  const int side;
+  std::vector<account_balance> all = {};
+
+  void add(const record_buffer* journal, int n, std::int64_t accounts) {
     composite_account a;
     trnaccount(journal, n, &a, nullptr, 0);
-    if (!(fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & of_partners)) return;
-    auto known = std::ranges::find(owed, a, &account_balance::account);
-    if (known == owed.end()) known = owed.insert(known, {a, 0});
-    known->left += kind.side * number_in(journal, tj::text::amount, n);
-  };
-  const auto stands = [](const record_ptr& journal) {
-    return !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
-  };
-  const mlDMA partner = b.at.name.link();
-  if (!partner) return {};
-  get::for_each_journal(tj::kind::entry, partner, [&](const record_ptr& journal) {
-    for (int n = stands(journal) ? occ_count(journal.get(), tj::text::amount) : 0; n; --n)
-      add(journal.get(), n);
-  });
+    if (!(fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & accounts)) return;
+    auto known = std::ranges::find(all, a, &account_balance::account);
+    if (known == all.end()) known = all.insert(known, {a, 0});
+    known->left += side * number_in(journal, tj::text::amount, n);
+  }
+
+  template <class Use>
+  void for_each_standing(int source, const Use& use) const {
+    get::for_each_journal(source, partner, [&](const record_ptr& journal) {
+      if (!(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided)) use(journal.get());
+    });
+  }
+
+  void add_whole(int source, std::int64_t accounts) {
+    for_each_standing(source, [&](const record_buffer* journal) {
+      for (int n = occ_count(journal, tj::text::amount); n; --n) add(journal, n, accounts);
+    });
+  }
+
+  // But not the payment that is on the screen.
+  void add_payments(const payment_block& b, int source, table_slot table, std::int64_t accounts) {
+    for_each_standing(source, [&](const record_buffer* journal) {
+      const mlDMA address = occ_value(journal, tj::value::document, 1);
+      if (address == b.doc_address) return;
+      const record_ptr payment = read_of(b.database, table, address);
+      const column postings(payment.get(), cr::text::line_posting);
+      for (int n = postings.lines(); n; --n)
+        if (postings.number(n) && !occ_value(payment.get(), cr::value::paid, n))
+          add(journal, static_cast<int>(postings.number(n)), accounts);
+    });
+  }
+
+  // An invoice may have taken off what was paid in advance, also for another department. If the books don't
+  // know who has paid that, he owes nothing for it.
+  void add_used_on_invoices(int source) {
+    const std::vector<account_balance> before = all;
+    add_whole(source, prepaid);
+    for (std::size_t n = 0; n < all.size(); ++n) {
+      const amount owed = n < before.size() ? std::max<amount>(before[n].left, 0) : 0;
+      amount used = std::max<amount>(all[n].left - owed, 0);
+      all[n].left -= used;
+      for (account_balance& other : all) {
+        if (other.account.account != all[n].account.account || other.left >= 0) continue;
+        const amount of_it = std::min(used, -other.left);
+        other.left += of_it;
+        used -= of_it;
+      }
+    }
+  }
+};
+
+}
+
+std::vector<account_balance> owed_without_invoice(const payment_block& b, int line, bool also_in_advance) {
+  const payment_kind& kind = kind_of(b);
+  const bool received = kind.source == tj::kind::receipt;
+  const std::int64_t accounts = received ? gl::flags::receivable | prepaid : gl::flags::payable;
+  partner_balances balances{b.at.name.link(), kind.side};
+  std::vector<account_balance>& owed = balances.all;
+  if (!balances.partner) return {};
+  balances.add_whole(tj::kind::entry, accounts);
   if (owed.empty() && !also_in_advance) return {};
-  get::for_each_journal(kind.source, partner, [&](const record_ptr& journal) {
-    const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
-    if (!stands(journal) || address == b.doc_address) return;
-    const record_ptr payment = read_of(b.database, b.kind->table, address);
-    const column postings(payment.get(), cr::text::line_posting);
-    for (int n = postings.lines(); n; --n)
-      if (postings.number(n) && !occ_value(payment.get(), cr::value::paid, n))
-        add(journal.get(), static_cast<int>(postings.number(n)));
-  });
+  // A customer may get back by check what he has paid in advance, and a vendor may send it.
+  balances.add_payments(b, tj::kind::receipt, T_CR, accounts);
+  balances.add_payments(b, tj::kind::disbursement, T_CD, accounts);
+  if (received) balances.add_used_on_invoices(kind.invoice_source);
   for (auto& [account, left] : owed)
     for (int n = b.at.amount.lines(); n; --n)
       if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)

@@ -158,6 +158,18 @@ TEST_F(payment, in_advance_is_listed_until_invoices_have_used_it_up) {
   EXPECT_EQ(customers(), (figures{{"BAKER", -53'50}}));
 }
 
+// Of 100.00, 20.00 are given back by check, and 50.00 taken off an invoice.
+TEST_F(payment, in_advance_can_be_used_once) {
+  const std::string star = "open CR\nenter BAKER\ngo NV:1\ntype *\n";
+  ASSERT_EQ(company.play("open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 100.00\n" + filed +
+                         "open CD\nenter BAKER\ngo DS:1\nenter Paid back | 20.00\ngo AC:1\nenter 2300\n" +
+                         filed + "open NV\nenter BAKER | | 5 | RAKE\ngo DS:2\nenter Less deposit\ngo AM:2\n" +
+                         "enter -50.00\ngo AC:2\nenter 2300.20\n" + filed + star +
+                         "press Down x9 Enter\nexpect AC:1 = 2300\nexpect AM:1 = -30.00\n" + filed),
+            "");
+  EXPECT_EQ(accounts()["2300"], 0);
+}
+
 // Dunn began the year with 2,185.50 for which there is no invoice, and Tricounty was owed 9,315.20.
 TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid) {
   ASSERT_EQ(
