@@ -13,6 +13,7 @@
 #include "jn.h"
 #include "jobcost/charges.h"
 #include "modules/document/finding.h"
+#include "modules/document/job_accounts.h"
 #include "modules/document/journal.h"
 #include "modules/document/stock_accounts.h"
 #include "rebuild/rebuild.h"
@@ -138,6 +139,11 @@ bool stock_agrees(const jn_block& b) {
         debit_of(b.at, line) && misses_stock(b, item, b.at.account, line, jn::text::line_posting))
       return may_miss_stock(item, b.at.account, line);
   return true;
+}
+
+bool jobs_are_charged(const jn_block& b) {
+  return is_for_jobs(b) || is_of_balances(b) ||
+         may_miss_jobs(b, b.at.account, [&](int line) { return debit_of(b.at, line); });
 }
 
 bool is_refused(const refusal& mark, const char* why) {
@@ -407,7 +413,7 @@ bool check_entry(document_block& base) {
   for (int line = 1, last = last_entry_line(at); line <= last; ++line)
     if (!line_accepted(b, line)) return false;
   if (!may_lack_amounts(b) || !is_balanced(b) || !is_from_partner(b) || !stock_agrees(b) ||
-      !may_leave_departments(b))
+      !jobs_are_charged(b) || !may_leave_departments(b))
     return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);

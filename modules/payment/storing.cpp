@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "cardpay/open_payments.h"
+#include "modules/document/job_accounts.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
 #include "modules/document/stock_accounts.h"
@@ -99,7 +100,7 @@ bool check_payment(document_block& base) {
     if (at.amount.number(line) && !at.invoice.link(line) &&
         misses_stock(b, 0, at.account, line, cr::text::line_posting))
       return may_miss_stock(0, at.account, line);
-  return true;
+  return !is_check || may_miss_jobs(b, at.account, [&](int line) { return at.amount.number(line); });
 }
 
 std::vector<mlDMA> paid_invoices(const document_block& base) {

@@ -1,6 +1,7 @@
 // What an invoice must be to be filed or undone.
 #include "alerts/alerts.h"
 #include "jobcost/charges.h"
+#include "modules/document/job_accounts.h"
 #include "modules/document/payments.h"
 #include "modules/document/stock_accounts.h"
 #include "rightskit/rightskit.h"
@@ -71,6 +72,17 @@ void book_to_job(const vb_block& m, const record_buffer* job, int line) {
   if (a != m.at.account.account(line)) m.at.account.put_account(a, line);
 }
 
+// Only lines are charged to jobs. What the stored version has posted so was asked about then.
+bool freight_charges_no_job(const vb_block& m) {
+  const field account = m.bill.freight_account;
+  const mlDMA job = account.account(1).job;
+  const int posted = static_cast<int>(number_in(m.working_record, vb::text::freight_posting));
+  const bool stood_so = m.doc_address && posted && occ_value(m.stored_tj, tj::value::job, posted) == job;
+  if (!m.bill.freight.number() || !job || stood_so || m.memorize_key || current_pws()->script_mode)
+    return true;
+  return may_miss_job(job, account, 1, "Freight for a job needs a line of its own.");
+}
+
 bool jobs_are_open(const vb_block& m) {
   const int lines = last_line(m);
   for (int line = 1; line <= lines; ++line) {
@@ -96,7 +108,8 @@ bool check_invoice(document_block& b) {
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);
   if (!jobs_are_open(m) || !accounts_given(m) || !goods_are_worth_something(m) || !stock_agrees(m) ||
-      !serials_are_new(m) || !may_leave_payments(m, vb::value::checks, m.at.vendor.link()))
+      !freight_charges_no_job(m) || !serials_are_new(m) ||
+      !may_leave_payments(m, vb::value::checks, m.at.vendor.link()))
     return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
       !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))

@@ -552,6 +552,21 @@ TEST_F(jobs, are_relieved_of_labor_only_while_its_entry_stands) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Gravel that is paid by check is no cost of the job, and Ruth Baker would never be billed for it.
+TEST_F(jobs, are_not_charged_by_checks_and_entries_as_the_clerk_is_told) {
+  const std::string why = "isn't charged to job J1", no = "press F10\n" + told(why, "N"),
+                    yes = "press F10\n" + told(why, "Y"), check_filed = "expect NM empty\n",
+                    entry_filed = "expect DR:1 empty\n";
+  EXPECT_EQ(
+      company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\npress F10\nexpect @ = Add:\n" +
+                   "open CD\nenter OLDMILL\ngo DS:1\nenter Gravel | 50.00\ngo AC:1\n" +
+                   "press Home Shift+End\nenter 5100+J1\n" + no + "expect at AC:1\n" + yes + check_filed +
+                   "press F2\nexpect @ = Select:\ngo ME\nenter For the shed\npress F10\n" + check_filed +
+                   "open JN\nenter 5100+J1 | 40.00 | Gravel | 5100\n" + yes + entry_filed +
+                   "enter 5040+J1 | 9.00 | Written off | 1250+J1\npress F10\n" + entry_filed),
+      "");
+}
+
 // The purchase is in the open period, and the invoice that has billed it isn't.
 TEST_F(jobs, keep_what_was_billed_in_a_closed_period) {
   ASSERT_EQ(company.play(day()), "");

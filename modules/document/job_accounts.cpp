@@ -1,0 +1,29 @@
+#include "job_accounts.h"
+
+#include <map>
+
+#include "alerts/alerts.h"
+#include "composite_account.h"
+#include "lines.h"
+#include "tables/job.h"
+#include "tables/tj.h"
+
+bool may_miss_job(mlDMA job, field account, int line, const char* told) {
+  const std::string question = "This isn't charged to job " + get::number_of(T_JOB, job) +
+                               ", and its customer won't be billed for it.\r" + told + "\xFE" + "File anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, account, line);
+}
+
+bool may_miss_jobs(const document_block& b, field account, const std::function<amount(int line)>& debit) {
+  if (b.memorize_key || current_pws()->script_mode) return true;
+  const field jobs = account.behind(composite_account::parts - 1);
+  std::map<mlDMA, amount> posted;
+  for (int line = account.lines(); line; --line) posted[jobs.link(line)] += debit(line);
+  for (int n = b.doc_address ? occ_count(b.stored_tj, tj::text::amount) : 0; n; --n)
+    posted[occ_value(b.stored_tj, tj::value::job, n)] -= number_in(b.stored_tj, tj::text::amount, n);
+  for (int line = 1; line <= account.lines(); ++line)
+    if (const mlDMA job = jobs.link(line); job && posted[job])
+      return may_miss_job(job, account, line,
+                          "Purchase invoices, time tickets and stock taken for jobs are.");
+  return true;
+}
