@@ -191,7 +191,7 @@ void name_cash_customer(invoice_block& m) {
 
 static bool file_paid_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
-  return m.at_till ? file_at_till(m, m.own, m.at.total.number(), [&m] { return file_checked(m); })
+  return m.at_till ? file_at_till(m, m, m.own, m.at.total.number(), [&m] { return file_checked(m); })
                    : file_checked(m);
 }
 
@@ -248,7 +248,7 @@ int finish_sale() {
   }
   drop_untouched_lines(m);
   if (!last_line(m) && !m.doc_address) return 0;
-  return file_at_till(m, m.own, m.at.total.number(), [&m] { return file_document(m); });
+  return file_at_till(m, m, m.own, m.at.total.number(), [&m] { return file_document(m); });
 }
 
 // Tools -----------------------------------------------------------------------------------------------------

@@ -192,7 +192,7 @@ bool check_payments(nv_block& m) {
 }
 
 static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
-  return file_at_till(m, m.own, m.at.total.number(), [&] { return file(m); });
+  return file_at_till(m, m, m.own, m.at.total.number(), [&] { return file(m); });
 }
 
 bool file_paid_sale(nv_block& m) { return m.at_till ? file_at_till(m, file_checked) : file_checked(m); }

@@ -63,7 +63,14 @@ int open_drawer() {
   return 0;
 }
 
-bool file_at_till(till_state& m, const till_fields& at, amount total, const std::function<bool()>& file) {
+// Another till may have taken the offered number a moment ago: a customer waits, and nobody has noted it yet.
+static void take_next_number(document_block& b) {
+  b.number_refresh_time = 0;
+  refresh_number(b);
+}
+
+bool file_at_till(document_block& b, till_state& m, const till_fields& at, amount total,
+                  const std::function<bool()>& file) {
   const amount change = at.change_due.number();
   const bool needs_drawer = at.cash.number() != paid_by_cards(at) || at.cash_back.number();
   const amount refund = std::max<amount>(at.on_account.number() - total, 0);  // the rest is on his account
@@ -71,6 +78,7 @@ bool file_at_till(till_state& m, const till_fields& at, amount total, const std:
                            : total >= 0 ? money_text(total)
                            : refund > 0 ? "refund " + money_text(refund)
                                         : "credit " + money_text(-total);
+  take_next_number(b);
   if (!file()) return false;
   tell_cashier(at, "Sale " + std::string(current_pws()->filed_number[0]) + ": " + told);
   if (needs_drawer) open_drawer_for_sale(m, at);

@@ -395,6 +395,11 @@ expect NV = 1004)"),
   EXPECT_EQ(posted[cards], 1600);
 }
 
+TEST(till, takes_the_next_number_unasked_when_its_own_has_gone_meanwhile) {
+  const std::string ring_up = "open POS\nenter FEED\nexpect NV = 1001\n", pay = "press F10\nexpect NV = ";
+  EXPECT_EQ(shop().play(ring_up + ring_up + pay + "1002\npress F9\nexpect GT = 16.00\n" + pay + "1003\n"), "");
+}
+
 TEST(till, knows_a_way_to_pay_by_its_word) {
   shop s;
   ASSERT_EQ(s.play("open POS\nenter FEED\ngo BY:1\nenter CC\nexpect BY:1 = 2\npress F10\nexpect NV = 1002"),
