@@ -235,8 +235,11 @@ struct open_figures {
 
 void take_rate_of_credited(const document_block& b, const record_buffer* sale, int currency) {
   if (!current_pws()->has(flag::foreign_currency)) return;
-  const mlDMA named = sale ? head_of(sale)->address : 0;
-  if (b.doc_address && named == occ_value(b.working_record, nv::value::credited, 1)) return;
+  const auto is_as_stored = [&] {
+    return head_of(sale)->address == occ_value(b.working_record, nv::value::credited, 1) &&
+           fx_kept_rate(0, b.common.date);
+  };
+  if (b.doc_address && (!sale || is_as_stored())) return;
   const bool same = text_in(sale, currency) == occ_text(0, b.common.currency, 1);
   fx_keep_rate(same ? number_in(sale, currency + 1) : 0);  // the rate stands behind it
 }

@@ -1,4 +1,5 @@
 // Mistakes and second thoughts while an invoice is entered: what is shown in the end is what the books get.
+#include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "tables/defaults.h"
 #include "tests/fixtures/invoices.h"
@@ -496,7 +497,9 @@ TEST_F(corrections, credits_in_another_currency_leave_nothing_in_the_books) {
   ASSERT_EQ(on_invoice("go FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER\n" + filed + "press F9\n" + memo),
             "");
   ASSERT_TRUE(put_exchange_rates(db, {{"CAD", 0, 900000}}));  // it was 0.75 when they were sold
-  ASSERT_EQ(company.play(memo + memo), "");
+  char tomorrow[20];
+  date_day_to_mmddyyyy(today() + 1, tomorrow);
+  ASSERT_EQ(company.play(memo + memo + "open ARMEMO\npress F2\ngo DT\nenter " + tomorrow + "\n" + filed), "");
   EXPECT_EQ(customers(), figures{});
   EXPECT_EQ(company.check(), "");
 }
