@@ -180,7 +180,9 @@ int name_field() {
 int date_field() {
   ko_block& m = order_block();
   date_entered(m);
-  if (was_edited()) tax_again(m, m.default_taxable);
+  if (!was_edited()) return 0;
+  renew_prices_of_day(m);
+  tax_again(m, m.default_taxable);
   return 0;
 }
 

@@ -259,6 +259,21 @@ void follow_day(nv_block& m) {
   total_again(m, former);
 }
 
+void day_typed(nv_block& m) {
+  if (m.at_till) {
+    std::vector<line_price> prices;
+    {
+      const day_typed_over former(m.at.date);
+      prices = typed_till_prices(m);
+    }
+    renew_till_prices(m, prices);
+    if (!prices.empty()) enter_tender(m);
+  } else if (renew_prices_of_day(m)) {
+    calculate_totals(m, totals::tax_from_rate);
+  }
+  follow_day(m);
+}
+
 void show_name_box(const nv_block& m, const record_buffer* r) {
   name_in_box(m.own, r);
   terms_in_box(m.own, m.at.terms.text(), m.tax_rate);

@@ -298,6 +298,6 @@ int date_field() {
     return 0;
   }
   date_entered(m);
-  if (was_edited()) follow_day(m);
+  if (was_edited()) day_typed(m);
   return 0;
 }

@@ -88,6 +88,7 @@ void show_name_box(const nv_block&, const record_buffer* customers_name);  // th
 void look_up_tax(nv_block&);  // rate and account of the place that the goods go to
 void look_up_exemption(nv_block&);  // whether lines are taxed at all
 void follow_day(nv_block&);   // a new year may bring a new rate; one that was typed stays
+void day_typed(nv_block&);    // and new prices
 
 // terms.cpp
 int account_field();

@@ -95,6 +95,13 @@ int name_field() {
   return 0;
 }
 
+int date_field() {
+  quote_block& m = quotation_block();
+  date_entered(m);
+  if (was_edited() && renew_prices_of_day(m)) add_up_quotation(m);
+  return 0;
+}
+
 // Only orders have one, so that is where they open.
 int customers_number() {
   quote_block& m = quotation_block();

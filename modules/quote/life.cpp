@@ -223,7 +223,7 @@ constexpr module_export exports[] = {
     {9, "quit", on_quotation::quit},
     {10, "file", on_quotation::call<file_document>},
     {11, "order", on_quotation::call<number_entered>},
-    {12, "date", on_quotation::call<date_entered>},
+    {12, "date", date_field},
     {13, "name", name_field},
     {14, "inventory", inventory_field},
     {15, "quantity", quantity_field},

@@ -18,6 +18,7 @@ quote_block& quotation_block();  // the calling task's
 
 // head.cpp
 int name_field();
+int date_field();
 int customers_number();
 void forget_customer(quote_block&);
 void show_customer(quote_block&, const record_buffer* customers_name);

@@ -264,7 +264,7 @@ bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
     const price_rule rule = rule_for(his.terms, item);
     if (!own_code) m.at.price_code.put("", line);
     const std::string code = own_code ? m.at.price_code.text(line) : price_code_of(m, rule, line);
-    if (own_price) continue;
+    if (own_price || charged_before(m, line)) continue;
     const item_price p = price_of(his.terms, item, code, ordered_quantity(m, line), rule);
     const auto charged = [&] {  // with its kit, or by itself
       return std::pair{m.at.component_price.number(line), m.at.line_amount.number(line)};
@@ -276,6 +276,16 @@ bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
   }
   m.line_busy = busy;
   return changed;
+}
+
+bool renew_prices_of_day(sale_block& m) {
+  if (m.doc_address) return false;
+  std::vector<line_price> prices;
+  {
+    const day_typed_over former(m.at.date);
+    prices = typed_prices(m);
+  }
+  return renew_prices(m, prices);
 }
 
 // The item may be missing.

@@ -68,6 +68,25 @@ TEST_F(invoice_entry, prices) {
   EXPECT_EQ(on_invoice(steps), "");
 }
 
+TEST_F(invoice_entry, a_price_is_that_of_the_day_which_is_typed_in_the_end) {
+  add(T_ITEM, {{it::number, "TULIP"},
+               {it::description, "Tulip bulbs"},
+               {it::price_code, "A"},
+               {it::price, "100000"},
+               {it::promotion_price, "70000"},
+               {it::promotion_from, "01102027"},
+               {it::promotion_to, "01202027"}});
+  const auto typed_late = [](const std::string& screen, const std::string& quantity) {
+    return "open " + screen + "\ngo NM\nenter BAKER\ngo " + quantity + ":1\nenter 2 | TULIP\ngo " + quantity +
+           ":2\nenter 3 | TULIP\ngo UP:2\nenter 9\ngo DT\nenter 01202027\nexpect UP:1 = 7.00\n" +
+           "expect UP:2 = 9.00\nexpect SU = 41.00\ngo DT\nenter 01212027\nexpect UP:1 = 10.00\n" +
+           "expect SU = 47.00\nclose\n";
+  };
+  EXPECT_EQ(company.play("pass Abandon | Y\ntoday 01212027\n" + typed_late("NV", "QO") +
+                         typed_late("KO", "QO") + typed_late("POS", "QS")),
+            "");
+}
+
 TEST_F(invoice_entry, a_line_follows_what_is_typed_into_it) {
   EXPECT_EQ(on_invoice(R"(
     enter BAKER | | 5 | MULCH
