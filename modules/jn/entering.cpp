@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "jn.h"
 #include "modules/document/job_bills.h"
+#include "modules/document/parted.h"
 #include "modules/selling/job_price.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
@@ -69,13 +70,38 @@ void forget_accounts_of_job(const jn_block& b, int line) {
   for (const field f : {b.at.job_cost, b.at.job_sales}) f.clear(line);
 }
 
+amount value_on(const jn_block& b, int line) {
+  return value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity_of(b.at, line), line);
+}
+
+// Goods that the entry takes out on other lines only go to another place or lot: they are worth what they
+// were.
+void value_moved(const jn_block& b, mlDMA item) {
+  amount out = 0, in = 0, value = 0;
+  std::vector<int> coming;
+  for (int line = 1; item && line <= b.at.item.lines(); ++line) {
+    if (b.at.item.link(line) != item) continue;
+    const amount quantity = quantity_of(b.at, line);
+    (quantity > 0 ? in : out) += std::abs(quantity);
+    if (quantity > 0)
+      coming.push_back(line);
+    else
+      value -= debit_of(b.at, line);
+  }
+  if (in > out || is_firm(types_values)) return;
+  parted values{value, out};
+  for (const int line : coming) {
+    put_debit(b, values.next(quantity_of(b.at, line)), line);
+    put_unit_price(b, line);
+  }
+}
+
 void value_goods(const jn_block& b, int line) {
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
   if (!item || is_firm(types_values)) return;
   if (!quantity_of(b.at, line))
     (is_for_jobs(b) ? b.at.quantity_out : b.at.quantity_in).put_quantity(quantity_one, line);
-  const amount quantity = quantity_of(b.at, line);
-  put_debit(b, value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity, line), line);
+  put_debit(b, value_on(b, line), line);
   put_unit_price(b, line);
   if (!is_for_jobs(b)) return;
   if (b.at.margin.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
@@ -116,6 +142,7 @@ void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   }
   b.at.account.put_account(stock_account(b, item.get(), line), line);
   value_goods(b, line);
+  value_moved(b, address);
   if (!is_for_jobs(b) && !is_kept_in_stock(item.get()))
     show_alert(alert::plain, "This isn't kept in stock: no goods will be moved");
 }
@@ -152,10 +179,6 @@ void follow_price(const jn_block& b, int line) {
 bool keeps_unit_cost(const jn_block& b, field typed, int line) {
   return typed == b.at.quantity_in && typed.quantity(line) > 0 && b.at.price.number(line) &&
          quantity_of(current_pws()->before_text) > 0;
-}
-
-amount value_on(const jn_block& b, int line) {
-  return value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity_of(b.at, line), line);
 }
 
 // Lines below that take the same goods out of the stock, at the value that was proposed for them: none has
@@ -201,6 +224,7 @@ bool take_figure(const jn_block& b, field typed, int line) {
       put_debit(b, value_on(b, below.back()), below.back());
       put_unit_price(b, below.back());
     }
+    value_moved(b, b.at.item.link(line));
   } else if (typed == at.price) {
     follow_price(b, line);
   } else {

@@ -201,6 +201,18 @@ TEST_F(journal_entry, costs_on_two_lines_what_it_would_on_one) {
   EXPECT_EQ(worth("HOSE"), first - 110'00 - 182'00);
 }
 
+// Ten have cost 22.00 each, and the others 24.00.
+TEST_F(journal_entry, moves_goods_to_another_place_at_what_they_have_cost) {
+  ASSERT_EQ(
+      company.play("open IC\nenter 20 | HOSE\ngo QU:2\nenter 5 | HOSE\nexpect DR:2 = 115.00\n"
+                   "go QU:3\nenter 15 | HOSE\nexpect DR:3 = 345.00\ngo QO:1\nenter 10\ngo QU:3\nenter 5\n"
+                   "expect DR:2 = 110.00\nexpect DR:3 = 110.00\ngo QU:4\nenter 1 | HOSE\n"
+                   "expect DR:4 = 24.00\ngo AC:5\nenter 5300\n" +
+                   filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 24'00}, {"5300", -24'00}}));
+}
+
 TEST_F(journal_entry, is_found_by_what_has_come_in_or_gone_out) {
   const std::string goods = "open IC\nenter 3 | HOSE | | | 5300\n" + filed +
                             "press Enter\nenter 3 | RAKE\ngo AC:2\nenter 5300\n" + filed;

@@ -335,6 +335,17 @@ TEST_F(invoice, of_a_kit_takes_each_component_off_its_own_inventory_account) {
   changes = accounts();
   EXPECT_EQ(changes["1230"], 27'00);
   EXPECT_EQ(changes["1220"], 6'00);
+
+  put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
+  ASSERT_EQ(company.play("open NV\nenter CASH | | 2 | STARTER\ngo AC:1\nenter 4040.10\n" + filed), "");
+  const record_ptr journal =
+      read_of(db, T_TJ, occ_value(read(T_INVOICE, "1002").get(), nv::value::journal, 1));
+  figures gloves_of;
+  for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+    if (name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "1220")
+      add(gloves_of, name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, n)),
+          number_in(journal.get(), tj::text::amount, n));
+  EXPECT_EQ(gloves_of, (figures{{".10", -12'00}}));
 }
 
 // Others have cost the same.

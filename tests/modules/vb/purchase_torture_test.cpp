@@ -23,6 +23,11 @@ const std::string done = "expect NM empty\npress F9\nexpect menu\n";
 
 struct buying : invoice {
   buyer clerk{*this, 1};
+  const bool gloves_lie_elsewhere = [this] {
+    record_ptr gloves = lock_of(db, T_ITEM, address_of(T_ITEM, "GLOVES"));
+    occ_put_value(gloves.get(), inventory::value::accounts, 1, address_of(T_GL, "1220"));
+    return rcwrtd(db, gloves) != 0;
+  }();
   amount first_owed = owed();
   figures first_costs = [this] {
     figures costs;
@@ -60,11 +65,20 @@ struct buying : invoice {
     for (const auto& [item, cost] : first_costs)
       EXPECT_EQ(cost_of(item), last.contains(item) ? last[item].second : cost) << item;
   }
-  amount value_missing_in_ledger() const {
-    amount missing = worth_of_stock();
+  // By account of the items
+  figures value_missing_in_ledger() const {
+    figures missing;
+    for (const mlDMA at : all(T_ITEM)) {
+      const record_ptr r = read_of(db, T_ITEM, at);
+      add(missing, name_of(T_GL, occ_value(r.get(), inventory::value::accounts, 1)), stock_value(r.get()));
+    }
     for (const auto& [number, moved] : accounts())
-      if (number.starts_with("12")) missing -= moved;
+      if (number.starts_with("12")) add(missing, number, -moved);
     return missing;
+  }
+  static void add_goods(figures& to, const std::string& item, amount quantity) {
+    if (item != "STARTER") return add(to, item, quantity);
+    for (const char* part : {"SHOVEL", "RAKE", "GLOVES", "GLOVES"}) add(to, part, quantity);
   }
 
   void expect_books_agree() const {
@@ -82,17 +96,18 @@ struct buying : invoice {
       for (int line = occ_count_values(r.get(), vb::value::item); line; --line) {
         const record_ptr goods = read_of(db, T_ITEM, occ_value(r.get(), vb::value::item, line));
         const std::string number = text_in(goods.get(), 1);
-        received[number] += quantity_in(r.get(), vb::text::received, line) * (number == "GD103" ? 12 : 1);
+        const int pack = number == "GD103" ? 12 : 1;
+        add_goods(received, number, pack * quantity_in(r.get(), vb::text::received, line));
         if (occ_value(r.get(), vb::value::order, 1))
           open[number == "HOSE" ? 1 : 2] -= quantity_in(r.get(), vb::text::received, line);
       }
     }
     for (const mlDMA at : all(T_INVOICE)) {
       const record_ptr r = read_of(db, T_INVOICE, at);
-      received[text_in(read_of(db, T_ITEM, occ_value(r.get(), nv::value::item, 1)).get(), 1)] -=
-          quantity_in(r.get(), nv::text::shipped);
+      const std::string number =
+          text_in(read_of(db, T_ITEM, occ_value(r.get(), nv::value::item, 1)).get(), 1);
+      add_goods(received, number, -quantity_in(r.get(), nv::text::shipped));
     }
-    std::erase_if(received, [](auto& entry) { return !entry.second; });
     EXPECT_EQ(stock(), received);
     EXPECT_EQ(owed() - first_owed, billed);
     for (int line : {1, 2})
@@ -109,7 +124,7 @@ TEST_F(buying, in_any_order_leaves_the_books_right) {
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed), "");
   const auto end =
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
-  const amount missing = value_missing_in_ledger();
+  const figures missing = value_missing_in_ledger();
   for (int sitting = 0; sitting < sittings || std::chrono::steady_clock::now() < end; ++sitting) {
     std::string steps = clerk.may_hear;
     clerk.begin_sitting();
@@ -125,7 +140,7 @@ TEST_F(buying, in_any_order_leaves_the_books_right) {
 TEST_F(buying, at_four_stations_at_once_leaves_the_books_right) {
   constexpr int stations = 4, deeds = 8;
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed), "");
-  const amount missing = value_missing_in_ledger();
+  const figures missing = value_missing_in_ledger();
   std::vector<std::future<std::string>> plays;
   for (int station = 0; station < stations; ++station) {
     std::string steps = "pass has been used\npass Insufficient\n";
