@@ -82,7 +82,7 @@ struct buying : invoice {
   }
 
   void expect_books_agree() const {
-    figures received;
+    figures received, still_to_come;
     amount open[3] = {};
     const record_ptr on_order = read(T_BQ, "3001");
     for (int line : {1, 2}) open[line] = quantity_in(on_order.get(), bq::text::ordered, line);
@@ -97,7 +97,11 @@ struct buying : invoice {
         const record_ptr goods = read_of(db, T_ITEM, occ_value(r.get(), vb::value::item, line));
         const std::string number = text_in(goods.get(), 1);
         const int pack = number == "GD103" ? 12 : 1;
-        add_goods(received, number, pack * quantity_in(r.get(), vb::text::received, line));
+        const amount ordered = quantity_in(r.get(), vb::text::ordered, line),
+                     came = quantity_in(r.get(), vb::text::received, line);
+        add_goods(received, number, pack * came);
+        if (!occ_value(r.get(), vb::value::order, 1))
+          add(still_to_come, number, pack * std::max<amount>(ordered - came, 0));
         if (occ_value(r.get(), vb::value::order, 1))
           open[number == "HOSE" ? 1 : 2] -= quantity_in(r.get(), vb::text::received, line);
       }
@@ -109,6 +113,11 @@ struct buying : invoice {
       add_goods(received, number, -quantity_in(r.get(), nv::text::shipped));
     }
     EXPECT_EQ(stock(), received);
+    for (const mlDMA at : all(T_ITEM)) {
+      const record_ptr r = read_of(db, T_ITEM, at);
+      add(still_to_come, text_in(r.get(), 1), -fixed_int(r.get(), inventory::fixed::order_counter));
+    }
+    EXPECT_EQ(still_to_come, figures{});
     EXPECT_EQ(owed() - first_owed, billed);
     for (int line : {1, 2})
       EXPECT_EQ(quantity_in(on_order.get(), bq::text::open, line), std::max<amount>(open[line], 0));
