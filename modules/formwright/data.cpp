@@ -126,7 +126,9 @@ struct data_prompt {
 static std::string reckoned_shape(const std::string& text, bool of_totals) {
   const std::string shape = shape_of_product(words_here(state()), definition_on_screen(), text,
                                              of_totals || text.find_first_of("./") != text.npos);
-  const bool is_worth = shape.ends_with("^########") && text.find('/') == text.npos;  // stock times cost
+  const std::size_t point = shape.find('^');
+  const bool is_worth =  // stock times cost has eight decimals, hours times rate six
+      point != shape.npos && shape.size() - point > 5 && text.find('/') == text.npos;
   return is_worth ? "#,###,###^##" : shape;
 }
 
