@@ -97,15 +97,21 @@ wrong_find found_too_much(int db, const std::vector<lot_line>& lines, const lot_
   };
   for (const lot_line& l : lines) {
     if (!is_count(l) || l.day > c.day) continue;
-    amount wrong = l.quantity;
-    if (l.day < c.day) {
-      const std::optional<amount> counted = is_open(l.day) ? counted_by(db, l.document) : std::nullopt;
-      if (!counted) continue;
-      wrong = both(wrong, stock_there(lot_after(db, lines, c.lot, l.day).get(), more.place) - *counted);
+    if (l.day == c.day) {
+      if (const amount less = both(l.quantity, -more.quantity)) return {&l, nullptr, less};
+      continue;
     }
-    if (const amount less = both(wrong, -more.quantity)) return {&l, nullptr, less};
+    const std::optional<amount> counted = is_open(l.day) ? counted_by(db, l.document) : std::nullopt;
+    if (!counted) continue;
+    const amount since = stock_there(lot_after(db, lines, c.lot, l.day).get(), more.place) - *counted;
+    // What came in the afternoon, after the count, explains nothing that is missing since: that is another
+    // sum.
+    const auto explained = [&](amount found) {
+      return std::abs(found + since) < std::abs(found) ? both(both(l.quantity, since), -found) : 0;
+    };
+    if (const amount less = explained(more.quantity)) return {&l, nullptr, less};
     for (const lot_line& later : lines)
-      if (const amount less = is_count(later) && later.day > l.day ? both(wrong, -later.quantity) : 0)
+      if (const amount less = is_count(later) && later.day > l.day ? explained(later.quantity) : 0)
         return {&l, &later, less};
   }
   return {};

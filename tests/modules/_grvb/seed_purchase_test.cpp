@@ -1472,6 +1472,23 @@ TEST_F(seed_buyer, forgets_what_two_counts_have_missed_and_found_before_their_do
   EXPECT_EQ(company.check(), "");
 }
 
+// 500 pounds come on the afternoon after a count. They don't explain ten that are missing weeks later.
+TEST_F(seed_buyer, keeps_a_count_as_it_was_when_seed_that_came_afterwards_gets_lost) {
+  const auto counted = [](const char* day, const char* quantity) {
+    return std::string("today ") + day + "\nopen LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter " +
+           quantity + "\npress F11\nexpect ONHAND = " + quantity + ".0000\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass counted on\ntoday 12012026\n" + bought("K-1", 100, 2.00) +
+                       counted("12022026", "1100") + bought("K-2", 500, 2.00) + counted("12202026", "1590") +
+                       counted("12212026", "1590") +
+                       "open LOTCOST\nenter ALF301.K1\nexpect QU:3 = 1000\nexpect DAY:4 = 12202026\n"
+                       "expect QU:4 = -10\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 300 pounds went back, not 200: on the bill that brought them, and on one of their own. Others have come
 // since.
 TEST_F(seed_buyer, gives_more_seed_back_at_what_it_cost_before_others_came) {
