@@ -108,7 +108,7 @@ int reckoned::column(int n) {
   reckoned r{words, d, mark_references(words, assigned.empty() ? told : assigned), 0, depth + 1};
   const int decimals = r.sum();
   if (r.next()) return -1;
-  const bool is_fitted = r.multiplies && d.text(mask, n).find('^') != std::string::npos;
+  const bool is_fitted = assigned.empty() && r.multiplies && d.text(mask, n).find('^') != std::string::npos;
   days += r.days;
   return is_fitted ? std::min(decimals, decimals_of(d.text(mask, n))) : decimals;
 }
