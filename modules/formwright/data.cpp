@@ -1,4 +1,5 @@
 // The prompts that name data: their lists of files and fields, and the check of what was typed.
+#include <array>
 #include <cstring>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
@@ -162,6 +163,14 @@ static bool compares(const std::string& text) {
   return false;
 }
 
+// SHIPPED OF NV * UNIT PRICE OF NV is neither what was shipped nor a price.
+static bool multiplies_data(const std::string& text) {
+  const std::size_t times = find_outside(text, "*"), first = text.find(" OF ");
+  const bool has_other_signs = std::ranges::any_of(
+      std::array{"/", "+", " - "}, [&](const char* sign) { return find_outside(text, sign) != text.npos; });
+  return times != text.npos && first < times && text.find(" OF ", times) != text.npos && !has_other_signs;
+}
+
 // (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is headed like the total: what is compared only chooses.
 static std::string proposed_title(const data_words& words, const std::string& text, const translated& whole) {
   std::string shown = text;
@@ -172,6 +181,7 @@ static std::string proposed_title(const data_words& words, const std::string& te
     else
       ++at;
   }
+  if (multiplies_data(in_capitals(shown))) return "Value";
   data_words quiet = words;
   const std::string title = shown == text ? "" : translate(quiet, shown).title;
   return title.empty() ? whole.title : title;

@@ -74,6 +74,9 @@ go BDATA:2
 enter (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV
 expect BTITLE:2 = Total
 go BDATA:2
+enter SHIPPED OF NV * UNIT PRICE OF NV
+expect BTITLE:2 = Value
+go BDATA:2
 enter DATE OF NV
 expect BTITLE:2 = Date
 go BDATA:3
