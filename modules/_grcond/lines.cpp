@@ -412,7 +412,8 @@ void propose_anew(const sheet_block& m, const std::optional<std::vector<int>>& b
   if (m.screen->mode != processing || !p) return;
   const bool copies_quantity = p->copies_quantity && !setting_is_on("PROCESSNOTOQTY", -1);
   for (const int n : before.value_or(std::vector<int>{})) {
-    if (!p->copies_line)
+    const bool is_used_up = !p->also_supplies && m.from.goods(n).has_class("NSD");  // as bags are
+    if (!p->copies_line || is_used_up)
       clear_other_side(m, n, true);
     else if (!copies_quantity && !m.doc_address)
       m.to.quantity.put("", n);

@@ -1263,6 +1263,10 @@ TEST_F(seed_plant, lets_come_out_what_the_corrected_process_leaves) {
                          "go PR\nenter 1\nexpect IT:2 = CLV12.C3\nexpect QT:2 empty\ngo IT:1\n"
                          "enter ALF301.A27 | 990\ngo PR\nenter 5\nexpect QT:1 = 990\nexpect IT:2 empty\n"),
             "");
+  // Bags are moved, but repacking takes them.
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A25 | 1000 | BAG50.24 | 20\n"
+                         "expect QT:2 = 20\ngo PR\nenter 8\nexpect QT:1 = 1000\nexpect IT:2 empty\n"),
+            "");
 }
 
 // A lot that was picked by mistake is corrected on both sides, with what there is of it, and goes from both.
