@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int most_tags = 250;  // as the screen has rows
+constexpr int most_tags = 1000;  // as the screen has rows
 
 // One firm tells by the third character whether the pallet leaves on a truck of its own.
 void mark_truck(const invoice_block& m, std::string& tag) {
