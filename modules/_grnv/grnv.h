@@ -134,6 +134,7 @@ composite_account stock_account_of(const invoice_block&, const seed_goods&);
 void put_cost_accounts(const invoice_block&, int line);  // where the line has none
 
 // pallets.cpp
+void keep_pallet_tags(document_block&);  // those that are being edited, wherever the clerk goes on
 int edit_pallet_tags();
 int leave_pallet_tags();
 

@@ -286,8 +286,14 @@ void started(document_block& b) {
   if (m.screen->mode == shown_as::till) list_pay_types(m.own.paid_by);
 }
 
+void field_entered(document_block& b) {
+  follow_copied_lines(b);
+  keep_pallet_tags(b);
+}
+
 void blanked(document_block& b) {
   invoice_block& m = invoice_of(b);
+  m.tags_of_line = 0;
   forget_customer(m);
   m.prior_paid = 0;
   m.typed = {};
@@ -457,7 +463,7 @@ constexpr module_export exports[] = {
     {68, "tell_stray_cards", tell_of_stray_cards},
     {69, "note_moved_lines", on_invoice::call<note_moved_lines>},
     {71, "clear_sale", [] { return clear_sale(current_invoice(), current_invoice().own); }},
-    {70, "follow_lines", on_invoice::call<follow_copied_lines>},
+    {70, "follow_lines", on_invoice::call<field_entered>},
 };
 // clang-format on
 

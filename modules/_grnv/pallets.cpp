@@ -1,7 +1,6 @@
 // The pallet tags of a line: one for each package, numbered on from the company's series. They are edited as
 // a list, on a page of their own.
 #include <cmath>
-#include <utility>
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "get/common.h"
@@ -43,6 +42,16 @@ std::vector<std::string> tags_for_packages(const invoice_block& m, int line) {
 
 }
 
+void keep_pallet_tags(document_block& b) {
+  invoice_block& m = invoice_of(b);
+  if (!m.tags_of_line) return;
+  std::string all;
+  for (const std::string& tag : column(0, m.own.tag).texts)
+    if (!get::trimmed(tag).empty()) all += (all.empty() ? "" : ",") + get::trimmed(tag);
+  m.own.pallet_tags.put(all, m.tags_of_line);
+  if (is_in_lines(m)) m.tags_of_line = 0;  // lines may be moved now
+}
+
 int edit_pallet_tags() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
@@ -72,10 +81,9 @@ int leave_pallet_tags() {
     get::set_edit_text(task, m.own.tag.text(row));
     return 0;
   }
-  std::string all;
-  for (const std::string& tag : column(0, m.own.tag).texts)
-    if (!get::trimmed(tag).empty()) all += (all.empty() ? "" : ",") + get::trimmed(tag);
-  m.own.pallet_tags.put(all, m.tags_of_line);
-  m.own.pallet_tags.go(std::exchange(m.tags_of_line, 0));
+  const int line = m.tags_of_line;
+  keep_pallet_tags(m);
+  m.tags_of_line = 0;
+  m.own.pallet_tags.go(line);
   return 0;
 }

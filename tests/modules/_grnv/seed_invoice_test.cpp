@@ -145,7 +145,8 @@ TEST_F(seed_seller, numbers_the_pallets_of_a_line) {
            "click Back to the line\nexpect PT:1 = " +
            tags + "\n" + filed + "go NV\nenter 1001\nexpect PT:1 = " + tags +
            "\ndouble-click PT:1\nexpect P1:5 = 2600055\nclick Back to the line\n" + filed +
-           "enter OTTO\ngo QO:1\nenter 10000 | ALF301.A26\ndouble-click PT:1\nexpect P1:200 = 2602059\n"),
+           "enter OTTO\ngo QO:1\nenter 10000 | ALF301.A26\ndouble-click PT:1\nexpect P1:200 = 2602059\n" +
+           filed + "go NV\nenter 1002\nclick Shipping\ndouble-click PT:1\nexpect P1:200 = 2602059\n"),
       "");
 }
 
