@@ -2,6 +2,7 @@
 // 5000.
 #include <cstring>
 #include <tuple>
+#include <utility>
 #include "generator.h"
 #include "references.h"
 #include "scriptcomp/bindings.h"
@@ -68,7 +69,9 @@ int reckoned::in_brackets() {
   const std::tuple before(multiplies, sign, days, days_left);
   const std::size_t alike_before = missing.size();
   ++at;
+  const bool scaled_outside = std::exchange(has_own_scale, false);  // (AMOUNT - COST) * 100 / AMOUNT
   int inner = sum();
+  has_own_scale |= scaled_outside;
   if (inner >= 0 && end > at && next() && std::strchr("<>=#", next())) {
     inner = 0;
     at = end - 1;
@@ -114,6 +117,8 @@ int reckoned::column(int n) {
 }
 
 int reckoned::product() {
+  next();
+  const bool begins_large = std::atoll(text.c_str() + at) >= 100;
   int decimals = factor();
   bool is_known = decimals >= 0;
   while (is_known && (next() == '*' || next() == '/')) {
@@ -121,12 +126,12 @@ int reckoned::product() {
     const std::size_t from = at;
     const int other = factor();
     multiplies = true;
-    has_own_scale |= std::atoll(trimmed(text.substr(from, at - from)).c_str()) >= 100;
+    has_own_scale |= begins_large || std::atoll(trimmed(text.substr(from, at - from)).c_str()) >= 100;
     is_known = other >= 0;
     decimals += sign * other;
   }
-  if (!is_known) return -1;
-  if (decimals >= 0) return decimals;
+  if (is_known && decimals >= 0) return decimals;
+  if (!is_known || has_own_scale) return -1;
   constexpr int cents = 2;  // what the stock is worth, by its quantity
   missing.emplace_back(at, " * 1" + std::string(cents - decimals, '0'));
   return cents;
@@ -155,7 +160,7 @@ int reckoned::sum() {
   }
   const bool is_mixed = std::ranges::any_of(
       terms, [&](const term& t) { return t.decimals != decimals && (!t.is_number || multiplies); });
-  if (decimals > 0 && is_mixed)
+  if (decimals > 0 && is_mixed && !has_own_scale)
     for (const term& t : terms)
       if (t.decimals < decimals)
         missing.emplace_back(t.end, " * 1" + std::string(decimals - t.decimals, '0'));
@@ -190,7 +195,7 @@ void fit_products(const data_words& words, report_definition& d) {
 
 std::string with_terms_alike(const data_words& words, const report_definition& d, const std::string& text) {
   reckoned r{words, d, mark_references(words, text)};
-  if (r.sum() < 0 || r.next() || r.days || r.has_own_scale || r.missing.empty()) return text;
+  if (r.sum() < 0 || r.next() || r.days || r.missing.empty()) return text;
   std::ranges::sort(r.missing, std::greater());
   for (const auto& [end, factor] : r.missing) r.text.insert(end, factor);
   return r.text;

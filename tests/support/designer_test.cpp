@@ -810,12 +810,13 @@ TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
   add_column(d, 11, "SHIPPED OF NV * COST OF INVENTORY", "#,###^####", "COSTS");
   add_column(d, 23, "AMOUNT OF NV - SHIPPED OF NV * COST OF INVENTORY", "#,###^##");
   add_column(d, 33, "SHIPPED OF NV * COST OF INVENTORY + 10", "#,###^##");
+  add_column(d, 53, "(AMOUNT OF NV - SHIPPED OF NV * COST OF INVENTORY) * 100 / AMOUNT OF NV", "#,###^##");
   add_column(d, 43, "IF SHIPPED OF NV > 0 DATA = SHIPPED OF NV * COST OF INVENTORY", "#,###^##");
   subtotal_page& of_all = d.pages.emplace_back();
   of_all.put(controls, 1, "2");
   add_item(of_all, 1, 23, "SALES - COSTS", "#,###^##");
   const std::string all = printed(d);
-  EXPECT_NE(all.find("\n    7.00     24.6912    -17.69     34.69     24.69\n"), all.npos) << all;
+  EXPECT_NE(all.find("\n    7.00     24.6912    -17.69     34.69     24.69   -252.73\n"), all.npos) << all;
   EXPECT_TRUE(all.ends_with("\n                      1,337.38\n")) << all;
   report_definition lossy;  // two are sold for 7.00
   add_column(lossy, 1, "NUMBER OF NV", "'    '");
