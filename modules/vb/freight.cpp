@@ -3,6 +3,9 @@
 #include <numeric>
 #include <utility>
 
+#include "alerts/alerts.h"
+#include "get/common.h"
+#include "modules/document/job_bills.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "vb.h"
@@ -95,11 +98,24 @@ void note_change(vb_block& m) {
   if (task->reqevent == field_event::copy_line) m.copied_line = task->curline;
 }
 
+// Whoever divides a line corrects the costs of both, and doesn't see the agreed price on the page "Jobs": the
+// customer would pay that twice.
+static void ask_for_price_of_copy(const vb_block& m, int copy) {
+  const amount agreed = m.own.job_amount.number(copy);
+  if (!agreed || follows_cost(m.own.job_margin, copy) || current_pws()->script_mode) return;
+  const std::string question = "The customer of the job pays " +
+                               get::trimmed(get::pictured("###,###,###^##-", agreed)) +
+                               " for this line.\xFE" + "And as much again for its copy";
+  if (ask_yes_no(message::plain, question.c_str())) return;
+  for (const field f : {m.own.job_amount, m.own.job_margin}) f.clear(copy);
+}
+
 // The copy stands below its original, and has brought no freight of its own.
 void follow_lines(vb_block& m) {
-  if (const int copied = std::exchange(m.copied_line, 0); copied && m.own.freight_share.number(copied + 1)) {
-    put_share(m, copied + 1, 0);
-    redisplay();
-  }
+  const int copied = std::exchange(m.copied_line, 0), copy = copied + 1;
+  if (copied && m.own.freight_share.number(copy)) put_share(m, copy, 0);
   add_up(m);
+  if (!copied) return;
+  redisplay();
+  ask_for_price_of_copy(m, copy);
 }

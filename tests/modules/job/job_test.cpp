@@ -190,9 +190,10 @@ TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
             "");
 
   // A copied line is a charge of its own.
-  ASSERT_EQ(company.play(purchase + "go QO:1\npress Ctrl+G\npress F10\nexpect @ = Add:\n"
-                                    "open TIMETICKET\npress F2\nexpect @ = Select:\ngo GL:1\npress Ctrl+G\n"
-                                    "press F10\nexpect @ = Add:\n"),
+  ASSERT_EQ(company.play(purchase + "go QO:1\npress Ctrl+G\n" + told("as much again", "Y") +
+                         "press F10\nexpect @ = Add:\n"
+                         "open TIMETICKET\npress F2\nexpect @ = Select:\ngo GL:1\npress Ctrl+G\n"
+                         "press F10\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(billed("J200"), 750'00);
   EXPECT_EQ(accounts()["1250"], 300'00);
@@ -456,7 +457,9 @@ TEST_F(jobs, have_no_line_divided_that_was_billed_at_an_agreed_price) {
                     bill = "pass [Enter] without changing\n" + open_job + job("J1") +
                            "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = ",
                     purchase = june + "open VB\npress F2\nexpect @ = Select:\n",
-                    divided = "go UP:1" + again + "2000\ngo QO:1\npress Ctrl+G\ngo UP:2" + again + "1000\n",
+                    copied = "go UP:1" + again + "2000\ngo QO:1\npress Ctrl+G\n",
+                    costs = "go UP:2" + again + "1000\n",
+                    divided = copied + told("pays 4,000.00 for this line", "Y") + costs,
                     ticket = june + "open TIMETICKET\npress F2\nexpect @ = Select:\n",
                     refused =
                         "press F10\n" + told("can't be divided") + told("Nothing was changed") + "press F6\n";
@@ -472,14 +475,14 @@ TEST_F(jobs, have_no_line_divided_that_was_billed_at_an_agreed_price) {
                          "5100+J2\ngo QO:1\n" + refused + ticket + "go UN:1" + again +
                          "3\ngo UN:1\npress Ctrl+G\ngo UN:2" + again + "1\n" + refused),
             "");
-  EXPECT_EQ(company.play(purchase + "go QO:1\npress Ctrl+G\n" + filed + purchase + "go UP:1" + again +
-                         "2900\n" + filed + bill + "4000.00\npress F10\n" + on_nv("1002") + undone("D") +
-                         "expect @ = Add:\n" + purchase + "go QO:2\npress Ctrl+Delete\n" + filed),
-            "");
-  // Without its bill the line may be divided, at any price.
-  EXPECT_EQ(company.play(on_nv("1001") + undone("V") + "expect @ = Add:\n" + purchase + divided +
-                         "click Jobs\ngo JAM:1" + again + "2500\ngo JAM:2" + again + "1500\n" + filed + bill +
-                         "4500.00\n"),
+  EXPECT_EQ(
+      company.play(purchase + "go QO:1\npress Ctrl+G\n" + told("as much again", "Y") + filed + purchase +
+                   "go UP:1" + again + "2900\n" + filed + bill + "4000.00\npress F10\n" + on_nv("1002") +
+                   undone("D") + "expect @ = Add:\n" + purchase + "go QO:2\npress Ctrl+Delete\n" + filed),
+      "");
+  // Without its bill the line may be divided. Its customer pays what was agreed once.
+  EXPECT_EQ(company.play(on_nv("1001") + undone("V") + "expect @ = Add:\n" + purchase + copied +
+                         told("as much again", "N") + costs + filed + bill + "4500.00\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
