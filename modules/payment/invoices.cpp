@@ -1,4 +1,6 @@
 // The invoices that are paid.
+#include <map>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "get/journals.h"
@@ -218,22 +220,37 @@ struct partner_balances {
     });
   }
 
-  // An invoice may have taken off what was paid in advance, also for another department. If the books don't
-  // know who has paid that, he owes nothing for it.
-  void add_used_on_invoices(int source) {
-    const std::vector<account_balance> before = all;
-    add_whole(source, prepaid);
-    for (std::size_t n = 0; n < all.size(); ++n) {
-      const amount owed = n < before.size() ? std::max<amount>(before[n].left, 0) : 0;
-      amount used = std::max<amount>(all[n].left - owed, 0);
-      all[n].left -= used;
-      for (account_balance& other : all) {
-        if (other.account.account != all[n].account.account || other.left >= 0) continue;
-        const amount of_it = std::min(used, -other.left);
-        other.left += of_it;
-        used -= of_it;
+  // What his invoices have taken off of what he paid in advance, by account.
+  void add_used_on_invoices(int source, std::map<mlDMA, amount>& used) const {
+    for_each_standing(source, [&](const record_buffer* journal) {
+      for (int n = occ_count(journal, tj::text::amount); n; --n) {
+        composite_account a;
+        trnaccount(journal, n, &a, nullptr, 0);
+        if (const auto at = used.find(a.account); at != used.end())
+          at->second += side * number_in(journal, tj::text::amount, n);
       }
-    }
+    });
+  }
+
+  // What was paid in advance for one department may have been used, or given back, for another one.
+  void settle_prepaid(int invoices) {
+    std::map<mlDMA, amount> used;
+    for (const auto& [of, left] : all)
+      if (left < 0 && fixed_int(get::read(T_GL, of.account).get(), gl::fixed::flags) & prepaid)
+        used[of.account] = 0;
+    if (used.empty()) return;
+    add_used_on_invoices(invoices, used);
+    const auto take_off = [&](mlDMA account, amount& more) {
+      for (auto& [of, left] : all) {
+        if (of.account != account || left >= 0 || more <= 0) continue;
+        const amount part = std::min(more, -left);
+        left += part;
+        more -= part;
+      }
+    };
+    for (auto& [account, more] : used) take_off(account, more);
+    for (auto& [of, left] : all)
+      if (used.contains(of.account)) take_off(of.account, left);
   }
 };
 
@@ -251,7 +268,7 @@ std::vector<account_balance> owed_without_invoice(const payment_block& b, int li
   // A customer may get back by check what he has paid in advance, and a vendor may send it.
   balances.add_payments(b, tj::kind::receipt, T_CR, accounts);
   balances.add_payments(b, tj::kind::disbursement, T_CD, accounts);
-  if (received) balances.add_used_on_invoices(kind.invoice_source);
+  if (received) balances.settle_prepaid(kind.invoice_source);
   for (auto& [account, left] : owed)
     for (int n = b.at.amount.lines(); n; --n)
       if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)

@@ -170,6 +170,18 @@ TEST_F(payment, in_advance_can_be_used_once) {
   EXPECT_EQ(accounts()["2300"], 0);
 }
 
+// 60.00 for one department and 40.00 for another, of which two checks have given back 70.00.
+TEST_F(payment, in_advance_by_department_is_given_back_once) {
+  const std::string back = "open CD\nenter BAKER\ngo DS:1\nenter Paid back | ";
+  ASSERT_EQ(company.play(
+                "open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 60.00\ngo AC:1\nenter 2300.10\n" +
+                std::string("go DS:2\nenter Paid ahead | 40.00\ngo AC:2\nenter 2300.20\n") + filed + back +
+                "50.00\ngo AC:1\nenter 2300\n" + filed + back + "20.00\ngo AC:1\nenter 2300.20\n" + filed +
+                "open CR\nenter BAKER\ngo NV:1\ntype *\npress Down x9 Enter\nexpect AM:1 = -30.00\n" + filed),
+            "");
+  EXPECT_EQ(accounts()["2300"], 0);
+}
+
 // Dunn began the year with 2,185.50 for which there is no invoice, and Tricounty was owed 9,315.20.
 TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid) {
   ASSERT_EQ(
