@@ -22,7 +22,7 @@ bool may_miss_jobs(const document_block& b, field account, const std::function<a
   for (int n = b.doc_address ? occ_count(b.stored_tj, tj::text::amount) : 0; n; --n)
     posted[occ_value(b.stored_tj, tj::value::job, n)] -= number_in(b.stored_tj, tj::text::amount, n);
   for (int line = 1; line <= account.lines(); ++line)
-    if (const mlDMA job = jobs.link(line); job && posted[job])
+    if (const mlDMA job = jobs.link(line); job && posted[job] > 0)
       return may_miss_job(job, account, line,
                           "Purchase invoices, time tickets and stock taken for jobs are.");
   return true;

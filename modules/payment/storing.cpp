@@ -98,8 +98,10 @@ bool check_payment(document_block& base) {
     return refuse_filing(nullptr, at.invoice);
   for (int line = 1; line <= last; ++line)
     if (at.amount.number(line) && !at.invoice.link(line) &&
-        misses_stock(b, 0, at.account, line, cr::text::line_posting))
-      return may_miss_stock(0, at.account, line);
+        misses_stock(b, 0, at.account, line, cr::text::line_posting)) {
+      if (!may_miss_stock(0, at.account, line)) return false;
+      break;
+    }
   return !is_check || may_miss_jobs(b, at.account, [&](int line) { return at.amount.number(line); });
 }
 

@@ -88,7 +88,7 @@ struct statement_row {
   enum kinds : std::uint8_t { figures, title, only_rules } kind = figures;
   std::string caption;
   int indent = 0;
-  bool total_follows = false;  // that of the row
+  bool total_follows = false;  // the row below is the sum that this one belongs to
 };
 bool get_famt(statement_row* row);  // false: there are no more
 
