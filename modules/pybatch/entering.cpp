@@ -187,12 +187,13 @@ int check_date() {
   if (is_abandoned() || !was_edited()) return 0;
   date_entered(b);
   const field ends = b.at.period_end;
-  const std::uint16_t day = b.at.check_date.day(), before = date_text_to_day(current_pws()->before_text);
+  const std::uint16_t day = b.at.check_date.day();
   const bool is_check_date = b.at.check_date.is_current();
-  // Both are today at first. Who pays by another day needn't say twice that the period was over then.
-  if (is_check_date && day && ends.day() > day && ends.day() == before) ends.put(b.at.check_date.text());
+  if (!is_check_date) b.end_typed = true;
+  // Until it is typed, the period ends today, or with the day of earlier checks.
+  if (day && !b.end_typed) ends.put_day(std::min(day, today()));
   if (ends.day() > day) show_alert(alert::plain, "Pay end date can't be beyond current date");
-  if (is_check_date) compute_all(b, before);
+  if (is_check_date) compute_all(b, date_text_to_day(current_pws()->before_text));
   return 0;
 }
 

@@ -212,12 +212,10 @@ std::string batch_filing::fault_of(int line) {
   const record_ptr employee = read_of(db, T_EMPLOYEE, of.employee);
   const bool is_as_seen = employee && pay_state_of(employee.get()) == of.seen;
   paycheck check;
-  std::string without_account;
   const std::string fault = !of.fault.empty()                               ? of.fault
                             : is_as_seen && is_paid_already(employee.get()) ? already_paid
-                            : read_check(line, check).empty() ? why_not_filed(check, &without_account)
-                                                              : "";
-  if (without_account.size() > left_out.size()) left_out = without_account;
+                            : read_check(line, check).empty()               ? why_not_filed(check, &left_out)
+                                                                            : "";
   return fault.empty() ? "" : name_of_employee(db, of.employee) + ": " + fault;
 }
 

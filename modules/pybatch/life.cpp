@@ -171,7 +171,7 @@ int quit_batch() {
 void begin_batch(pybatch_block& b) {
   b.list->clear();
   b.refused = {};
-  b.told_to_select = b.told_both_sources = b.changed = b.number_typed = false;
+  b.told_to_select = b.told_both_sources = b.changed = b.number_typed = b.end_typed = false;
   b.current = b.top = 0;
   char now[12] = "";
   for (const field date : {b.at.check_date, b.at.period_end}) date.put(date_day_to_mmddyyyy(today(), now));

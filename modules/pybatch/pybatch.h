@@ -27,6 +27,7 @@ struct pybatch_block : pay_block {
   std::uint16_t reported_day;  // of its checks
   int number_kind;             // of the series that the first number is of: paid_by
   bool told_to_select;
+  bool end_typed;  // of the pay period
   bool has_typed;  // the current line: batch_line
 };
 pybatch_block& batch_screen();  // of the task

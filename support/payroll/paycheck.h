@@ -245,7 +245,8 @@ int take_formula_result();
 // Filing ----------------------------------------------------------------------------------------------------
 
 // "", or why it can't be filed: a tax or a line without an account, an amount that is too large. `told`,
-// where given, gets what the user should know all the same: an employer's share that is left out.
+// where given, gets what the user should know all the same: the taxes whose employer's share is left out,
+// each once for all checks.
 std::string why_not_filed(const paycheck&, std::string* told = nullptr);
 
 // Inside the change. `record` is the new version, with its lock and address, emptied but for what only its

@@ -187,7 +187,8 @@ std::string why_not_filed(const paycheck& check, std::string* told) {
     const std::string name = payroll_tax_table[n].name;
     if (without(tax.account, tax.withheld)) add_missing(name);
     if (tax.employer && tax.owed.account && !tax.cost.account) add_missing("the employer's " + name);
-    if (told && without(tax.owed, tax.employer)) *told += (told->empty() ? "" : ", ") + name;
+    if (told && without(tax.owed, tax.employer) && told->find(name) == told->npos)
+      *told += (told->empty() ? "" : ", ") + name;
   }
   if (!missing.empty()) return needs(missing) + " Enter it in the System Defaults.";
   for (const wage_line& line : check.ticket_lines)

@@ -306,12 +306,14 @@ TEST_F(payroll_batch, of_a_date_pays_nobody_once_more_when_a_later_one_has_been_
                          "go DT\npress Home Delete x10\nenter 06152026\npress F4\n"
                          "message Nobody is due\nanswer\nexpect CN empty\n"),
             "");
-  EXPECT_EQ(company.play("today 07152026\nopen PYBATCH\npress F4\nexpect CN = 9\ngo DT\n"
-                         "press Home Delete x10\nenter 06152026\nexpect ED = 06152026\npress F10\nmessage "
-                         "Whitcomb: Employee already paid for this period\n"
-                         "answer\nexpect CN = 9\ngo DT\npress Home Delete x10\nenter 07152026\n" +
-                         filed),
-            "")
+  EXPECT_EQ(
+      company.play(
+          "today 07152026\nopen PYBATCH\npress F4\nexpect CN = 9\ngo DT\n"
+          "press Home Delete x10\nenter 06152026\nexpect ED = 06152026\npress F10\nmessage "
+          "Whitcomb: Employee already paid for this period\n"
+          "answer\nexpect CN = 9\ngo DT\npress Home Delete x10\nenter 07152026\nexpect ED = 07152026\n" +
+          filed),
+      "")
       << "the date was corrected afterwards";
 }
 
