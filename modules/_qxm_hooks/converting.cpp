@@ -198,10 +198,12 @@ std::string why_not(conversion& c) {
   return "Invoice " + c.invoice + " has been paid, and stays as it is.";
 }
 
+const char* invoice_module() { return find_module("_blnv") ? "_blnv" : "nv"; }
+
 // "": it is there. One that stands is only made anew when the user wants that, and under its number.
 std::string make_invoice(conversion& c) {
   if (!c.invoice.empty() && !c.wants(make_anew)) return "";
-  driven_screen nv("NV", find_module("_blnv") ? "_blnv" : "nv");
+  driven_screen nv("NV", invoice_module());
   const auto fill = [&] {
     nv.put("NM", c.customer);
     nv.put("KO", c.number);
@@ -228,6 +230,27 @@ std::string make_invoice(conversion& c) {
   if (!nv.file()) return "The invoice has not been filed.\n" + nv.why();
   c.invoice = nv.number;
   return "";
+}
+
+// The customer wants none of it any more.
+bool is_cancelled(const conversion& c) {
+  const record_buffer* r = c.order.get();
+  for (int line = 1, last = occ_count(r, ko::text::description); line <= last; ++line) {
+    const std::string ordered = text_in(r, ko::text::ordered, line);
+    const amount open =
+        ordered.empty() ? number_in(r, ko::text::unit_price, line) : quantity_of(ordered.c_str());
+    if (open && is_grown_here(r, line)) return false;
+  }
+  return true;
+}
+
+// "": it is void.
+std::string void_invoice(const conversion& c) {
+  driven_screen nv("NV", invoice_module());
+  nv.put("NV", c.invoice);
+  return nv.remove_asking('V')
+             ? ""
+             : "Invoice " + c.invoice + " stays, though the order is cancelled.\n" + nv.why();
 }
 
 // Building --------------------------------------------------------------------------------------------------
@@ -530,10 +553,18 @@ static void convert(conversion& c) {
     why = why_not(c);
   }
   if (why.empty() && c.wants(build)) why = build_all(c);
-  if (why.empty() && c.needs_invoice()) why = make_invoice(c);
-  if (why.empty()) print_papers(c);
+  const bool goes = why.empty() && c.was_billed && c.wants(make_anew) && is_cancelled(c);
+  if (goes)
+    why = void_invoice(c);
+  else if (why.empty() && c.needs_invoice())
+    why = make_invoice(c);
+  if (why.empty() && !goes) print_papers(c);
   unhelp();
-  if (why.empty() && c.ships_less)
+  if (why.empty() && goes)
+    show_alert(alert::plain, ("Order " + with_backslashes(c.number) + " is cancelled: invoice " + c.invoice +
+                              " is void now.")
+                                 .c_str());
+  else if (why.empty() && c.ships_less)
     show_alert(alert::plain, ("Order " + with_backslashes(c.number) + " has become invoice " + c.invoice +
                               ".\rIt ships less than was ordered: there isn't enough on hand.")
                                  .c_str());

@@ -659,6 +659,15 @@ TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) 
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
+TEST(conversion, of_a_cancelled_order_leaves_nothing_in_the_books) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");
+  EXPECT_EQ(firm.convert("go KO\nenter 2001\ngo QO:1\nenter 0", "invoice 1001 is void now\nanswer"), "");
+  EXPECT_EQ(firm.stock(), figures());
+  EXPECT_EQ(firm.accounts(), figures());
+  EXPECT_EQ(firm.customers(), figures());
+}
+
 // The order changes when the day of its first invoice lies in a closed period.
 TEST(conversion, of_an_order_from_another_period_is_up_to_the_clerk) {
   nursery_books firm;
