@@ -79,12 +79,28 @@ record_ptr lot_after(int db, const std::vector<lot_line>& lines, mlDMA lot, std:
   return then;
 }
 
-// What a count has found, when it has turned out to be less: bills or sales of before that day have been
-// typed since. That seed costs what its documents say, and nothing else. `less`: by how much. `again`: a
-// later count has found the opposite, and did so only because of the first one.
+// What had moved there when the lot was counted, the count included. Documents of the same day aren't: they
+// may have come before it or after it.
+amount moved_until_count(const std::vector<lot_line>& lines, const std::string& place, std::uint16_t day) {
+  amount sum = 0;
+  for (const lot_line& l : lines) {
+    const bool is_there =
+        place.empty() ? SeparateHowpak(l.place).location.empty() : same_package(l.place, place);
+    const int last = l.kind == cost_of::entry ? day : day - 1;
+    if (is_there && l.moved_on <= last) sum += l.quantity;
+  }
+  return sum;
+}
+
+// A count has found seed whose bill was typed afterwards, or missed what had been sold. The next count finds
+// the opposite. Then neither has found anything, and the seed costs what its documents say.
+//
+// An earlier count is only changed when documents of days before it have been typed since, or corrected
+// (`late`), by no more than these have moved, and only when the later count is nearer to right with them. Any
+// other loss stands on the day on which it was found.
 struct wrong_find {
-  const lot_line *found = nullptr, *again = nullptr;
-  amount less = 0;
+  const lot_line *found = nullptr, *opposite = nullptr;  // no opposite: that is the count being typed
+  amount less = 0;                                       // than `found` has found
 };
 wrong_find found_too_much(int db, const std::vector<lot_line>& lines, const lot_count& c,
                           const lot_move& more) {
@@ -101,13 +117,11 @@ wrong_find found_too_much(int db, const std::vector<lot_line>& lines, const lot_
       if (const amount less = both(l.quantity, -more.quantity)) return {&l, nullptr, less};
       continue;
     }
-    const std::optional<amount> counted = is_open(l.day) ? counted_by(db, l.document) : std::nullopt;
-    if (!counted) continue;
-    const amount since = stock_there(lot_after(db, lines, c.lot, l.day).get(), more.place) - *counted;
-    // What came in the afternoon, after the count, explains nothing that is missing since: that is another
-    // sum.
+    const std::optional<amount> known = is_open(l.day) ? known_to_count(db, l.document) : std::nullopt;
+    if (!known) continue;
+    const amount late = moved_until_count(lines, more.place, l.day) - *known;
     const auto explained = [&](amount found) {
-      return std::abs(found + since) < std::abs(found) ? both(both(l.quantity, since), -found) : 0;
+      return std::abs(found + late) < std::abs(found) ? both(both(l.quantity, late), -found) : 0;
     };
     if (const amount less = explained(more.quantity)) return {&l, nullptr, less};
     for (const lot_line& later : lines)
@@ -117,13 +131,13 @@ wrong_find found_too_much(int db, const std::vector<lot_line>& lines, const lot_
   return {};
 }
 
-// Whatever was found on that day, this is what lay there.
-bool correct_counts(int db, const std::vector<lot_line>& lines, const lot_count& c,
-                    const std::string& place) {
+// Counts of the same day, too, know by now what this one does.
+bool renew_known(int db, const std::vector<lot_line>& lines, const lot_count& c, const std::string& place,
+                 amount known) {
   return std::ranges::all_of(lines, [&](const lot_line& l) {
     const bool is_same = l.kind == cost_of::entry && l.day == c.day && same_package(l.place, place);
-    const std::optional<amount> before = is_same ? counted_by(db, l.document) : std::nullopt;
-    return !before || *before == c.counted || put_counted(db, l.document, c.counted);
+    const std::optional<amount> before = is_same ? known_to_count(db, l.document) : std::nullopt;
+    return !before || *before == known || put_known_to_count(db, l.document, known);
   });
 }
 
@@ -156,14 +170,15 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   m.quantity = c.counted - stock_there(then.get(), place);
   m.place = place;
   result = {{c.lot}, m.quantity};
-  if (!correct_counts(db, lines, c, place)) return false;
+  const amount known = moved_until_count(lines, place, c.day) + m.quantity;
+  if (!renew_known(db, lines, c, place, known)) return false;
   const wrong_find wrong = stock_of(lot) + m.quantity ? found_too_much(db, lines, c, m) : wrong_find{};
   if (wrong.found) {
     const auto lessen = [&](const lot_line& l, amount less) {
       return lessen_lot_entry(db, l.document, l.quantity - less);
     };
     const bool done = lessen(*wrong.found, wrong.less) &&
-                      (!wrong.again || lessen(*wrong.again, -wrong.less)) && post(db, c, result);
+                      (!wrong.opposite || lessen(*wrong.opposite, -wrong.less)) && post(db, c, result);
     result.more = m.quantity;
     return done;
   }
@@ -174,7 +189,7 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   const mlDMA offset =
       occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset);
   return post_lot_entry(
-      db, {.kind = entry_of::count, .day = c.day, .moved = m, .against = {offset}, .counted = c.counted});
+      db, {.kind = entry_of::count, .day = c.day, .moved = m, .against = {offset}, .known = known});
 }
 
 }

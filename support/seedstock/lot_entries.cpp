@@ -103,7 +103,7 @@ bool post_lot_entry(int db, const lot_entry& e) {
   put_number_in(entry.get(), columns::quantity, 1, e.moved.quantity);
   put_number_in(entry.get(), columns::line_posting, 1, 1);
   if (e.cost) put_number_in(entry.get(), columns::unit_cost, 1, e.cost);
-  if (!text_compare(e.kind, entry_of::count)) put_number_in(entry.get(), columns::counted, 1, e.counted);
+  if (!text_compare(e.kind, entry_of::count)) put_number_in(entry.get(), columns::known, 1, e.known);
   occ_put_text2(entry.get(), columns::unit, 1, lot.unit().c_str());
   occ_put_text2(entry.get(), columns::package, 1, e.moved.place.c_str());
   occ_put_text2(entry.get(), columns::moved, 1, moved[0].as_text().c_str());
@@ -139,15 +139,15 @@ bool lessen_lot_entry(int db, mlDMA address, amount quantity) {
   return tj_write(db, journal.get()) && rcwrt(db, entry.get());
 }
 
-std::optional<amount> counted_by(int db, mlDMA address) {
+std::optional<amount> known_to_count(int db, mlDMA address) {
   const record_ptr entry(rcred(db, address));
-  if (text_in(entry.get(), seed_entry::text::counted).empty()) return std::nullopt;
-  return number_in(entry.get(), seed_entry::text::counted);
+  if (text_in(entry.get(), seed_entry::text::known).empty()) return std::nullopt;
+  return number_in(entry.get(), seed_entry::text::known);
 }
 
-bool put_counted(int db, mlDMA address, amount counted) {
+bool put_known_to_count(int db, mlDMA address, amount known) {
   const record_ptr entry(rcredl(db, address));
   if (!entry) return false;
-  put_number_in(entry.get(), seed_entry::text::counted, 1, counted);
+  put_number_in(entry.get(), seed_entry::text::known, 1, known);
   return rcwrt(db, entry.get()) != 0;
 }

@@ -1460,10 +1460,10 @@ TEST_F(seed_buyer, forgets_what_two_counts_have_missed_and_found_before_their_do
            quantity + "\npress F11\nexpect ONHAND = " + quantity + ".0000\npress F9\n";
   };
   const std::string offset = "open GL\nenter 3020\nexpect BALANCE = -1,052,432.00\npress F9\n";
-  EXPECT_EQ(company.play(without_standard_cost + offset + "pass counted on\ntoday 12102026\n" +
+  EXPECT_EQ(company.play(without_standard_cost + offset + "pass counted on\ntoday 12092026\n" +
                              bought("K-1", 1000, 2.00) + counted("12102026", "970") + "today 12122026\n" +
                              bought("K-2", 100, 9.00) + counted("12142026", "1100") +
-                             "open NV\nenter OTTO\ngo DT\nenter 12102026\ngo QO:1\nenter 30 | ALF301.K1\n"
+                             "open NV\nenter OTTO\ngo DT\nenter 12092026\ngo QO:1\nenter 30 | ALF301.K1\n"
                              "press F10\nexpect NA empty\npress F9\nopen VB\nenter BASIN | K-3\ngo DT\n"
                              "enter 12132026\ngo QO:1\nenter 30 | ALF301.K1\ngo UP:1\nenter 2.00\n" +
                              filed + "press F9\n" + counted("12172026", "1100") + offset,
@@ -1472,7 +1472,8 @@ TEST_F(seed_buyer, forgets_what_two_counts_have_missed_and_found_before_their_do
   EXPECT_EQ(company.check(), "");
 }
 
-// 500 pounds come on the afternoon after a count. They don't explain ten that are missing weeks later.
+// Seed comes on the afternoon after a count. It doesn't explain what is missing weeks later, however much
+// that is.
 TEST_F(seed_buyer, keeps_a_count_as_it_was_when_seed_that_came_afterwards_gets_lost) {
   const auto counted = [](const char* day, const char* quantity) {
     return std::string("today ") + day + "\nopen LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter " +
@@ -1480,10 +1481,10 @@ TEST_F(seed_buyer, keeps_a_count_as_it_was_when_seed_that_came_afterwards_gets_l
   };
   EXPECT_EQ(
       company.play(without_standard_cost + "pass counted on\ntoday 12012026\n" + bought("K-1", 100, 2.00) +
-                       counted("12022026", "1100") + bought("K-2", 500, 2.00) + counted("12202026", "1590") +
-                       counted("12212026", "1590") +
+                       counted("12022026", "1100") + bought("K-2", 50, 2.00) + counted("12202026", "1110") +
+                       counted("12212026", "1060") +
                        "open LOTCOST\nenter ALF301.K1\nexpect QU:3 = 1000\nexpect DAY:4 = 12202026\n"
-                       "expect QU:4 = -10\n",
+                       "expect QU:4 = -40\nexpect QU:5 = -50\n",
                    "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
