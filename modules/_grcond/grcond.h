@@ -110,10 +110,14 @@ std::vector<booked_line> booked_as_usual(const sheet_block&);
 void book_as_usual(const sheet_block&, const std::vector<booked_line>&);
 std::vector<booked_line> classed_as_usual(const sheet_block&);  // the same with the class of their cost
 void class_as_usual(const sheet_block&, const std::vector<booked_line>&);
-// Lines out of which still comes what their process has proposed (none: it proposes nothing); and then what
-// the right process does.
-std::optional<std::vector<int>> lines_with_proposal(const sheet_block&);
-void propose_anew(const sheet_block&, const std::optional<std::vector<int>>& before);
+// FROM lines beside which stands what their process has proposed, also if that is nothing; and then what the
+// right process does.
+struct proposed_lines {
+  bool copy_quantity = false;
+  std::vector<int> lines;
+};
+proposed_lines lines_as_proposed(const sheet_block&);
+void propose_anew(const sheet_block&, const proposed_lines& before);
 bool is_within_limit(const std::string& limit, const std::string& place);
 void renew_packet(const sheet_block&);
 void put_missing_codes(const sheet_block&);  // by which growers mark their loads

@@ -84,15 +84,15 @@ static void follow_types(const sheet_block& m) {
   const std::string now = m.at.types.text();
   m.at.types.put(current_pws()->before_text);
   if (m.at.description.text() == described(m)) m.at.description.put("");
+  const proposed_lines proposed = lines_as_proposed(m);
   const std::vector<booked_line> usual = booked_as_usual(m), classed = classed_as_usual(m);
-  const std::optional<std::vector<int>> proposed = lines_with_proposal(m);
   const std::vector<int> spread = list_shares_item(now.c_str(), "K") ? std::vector<int>{} : spread_lines(m);
   const bool tells_other_costs = has_type(m, "F") != (list_shares_item(now.c_str(), "F") != 0);
   std::vector<int> priced = tells_other_costs ? lines_at_proposed_cost(m) : std::vector<int>{};
   m.at.types.put(now);
   book_as_usual(m, usual);
   class_as_usual(m, classed);
-  propose_anew(m, proposed);
+  if (m.screen->mode == processing && !described(m).empty()) propose_anew(m, proposed);  // not after a slip
   if (m.screen->mode == processing) take_spread_back(m, spread);
   if (!tells_other_costs) return;
   priced.insert(priced.end(), spread.begin(), spread.end());

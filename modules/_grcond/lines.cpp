@@ -182,6 +182,17 @@ const proposal* proposal_of(const sheet_block& m) {
   return p == std::end(proposals) ? nullptr : p;
 }
 
+bool copies_quantity(const sheet_block& m) {
+  const proposal* const p = proposal_of(m);
+  return p && p->copies_quantity && !setting_is_on("PROCESSNOTOQTY", -1);
+}
+
+// Whether the process lets what goes in come out again: bags are used up, unless they are moved.
+bool comes_out(const sheet_block& m, int line) {
+  const proposal* const p = proposal_of(m);
+  return p && p->copies_line && (p->also_supplies || !m.from.goods(line).has_class("NSD"));
+}
+
 // The TO line is still what was proposed: the same lot, and as much of it.
 bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
   amount went_in = m.from.quantity.quantity(line);
@@ -235,8 +246,8 @@ void propose(const sheet_block& m, int line, bool came_out) {
   if (has_type(m, "1")) propose_clean_weight(m, line);
   if (m.from.quantity.empty(line)) put_units(m.from.quantity, on_hand(m.from, line), line);
   if (!is_seed && !p->also_supplies) return;
-  const bool copies_quantity = came_out || (p->copies_quantity && !setting_is_on("PROCESSNOTOQTY", -1));
-  if (copies_quantity && m.to.quantity.empty(line)) m.to.quantity.put(m.from.quantity.text(line), line);
+  if ((came_out || copies_quantity(m)) && m.to.quantity.empty(line))
+    m.to.quantity.put(m.from.quantity.text(line), line);
   if (p->copies_line && !m.to.lot().link(line)) copy_to_other_side(m, line);
   m.to.extend(line);
 }
@@ -291,11 +302,21 @@ std::string unit_of_new_lot(const sheet_block& m, const sheet_fields& at, int li
   return is_further ? at.unit.text(line - 1) : "";
 }
 
+// What size packets have was told for them, not for the lot that was named by mistake, unless that has
+// brought it. On a filed sheet nobody knows any more.
+bool has_told_size(const sheet_block& m, const sheet_fields& at, int line) {
+  if (m.screen->mode != composing || &at != &m.to) return false;
+  const std::string place = main_place_of(at.lot().link(line)),
+                    brought = place.empty() ? own_package(at.goods(line)) : place;
+  return m.doc_address || at.package.text(line) != norm_package(SeparateHowpak(brought).package);
+}
+
 // False: nothing was taken.
 bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* place) {
   seed_choice choice{at.item.link(line), at.lot().link(line)};
   const mlDMA variety_before = choice.variety, lot_before = choice.lot;
   const std::string unit = at.unit.text(line);
+  const bool keeps_size = has_told_size(m, at, line);
   const bool is_usual_unit = unit == at.goods(line).unit(), listed = star_typed();
   pick_seed_item({.with_lots = true,
                   .moves_stock = moves_stock(m, at, line),
@@ -322,7 +343,9 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
     for (const field account : {at.account, at.offset}) account.put_account({}, line);
   }
   if (choice.variety != variety_before || choice.lot != lot_before) {
-    for (const field f : {at.cost, at.package, at.location}) f.put("", line);
+    at.cost.put("", line);
+    if (!keeps_size || choice.variety != variety_before)
+      for (const field f : {at.package, at.location}) f.put("", line);
     if (&at == &m.to) m.at.own_cost.put("", line);
   }
   *place = choice.place;
@@ -396,37 +419,46 @@ void class_as_usual(const sheet_block& m, const std::vector<booked_line>& lines)
   }
 }
 
-std::optional<std::vector<int>> lines_with_proposal(const sheet_block& m) {
+// Filing closes the gaps beside bags that are used up. What comes out stands beside its line again.
+static void reopen_gaps(const sheet_block& m) {
+  const int lines = m.from.lines();
+  for (int n = 1; n < lines; ++n) {
+    int next = n;  // out of which something comes
+    while (next < lines && !comes_out(m, next)) ++next;
+    if (next > n && comes_out(m, next) && m.to.item.link(n) == m.from.item.link(next) &&
+        m.to.lot().link(n) == m.from.lot().link(next))
+      CreateCoupledLine(cursor_scope(m.to.item).task, n);
+  }
+}
+
+proposed_lines lines_as_proposed(const sheet_block& m) {
+  if (m.screen->mode != processing) return {};
   const proposal* const p = proposal_of(m);
-  if (!p || !p->copies_line) return std::nullopt;
-  std::vector<int> lines;
-  for (int n = m.from.lines(); n; --n)
-    if (proposed_by(m, n).other_side) lines.push_back(n);
-  return lines;
+  if (p && p->copies_line) reopen_gaps(m);
+  const bool is_beside = (p && p->copies_line) || !m.to.item.link(first_filled(m.to));
+  proposed_lines as{.copy_quantity = copies_quantity(m), .lines = {}};
+  for (int n = 1; n <= m.from.lines(); ++n) {
+    const mlDMA variety = m.from.item.link(n);
+    const bool is_left_out = is_beside && !comes_out(m, n) && !m.to.item.link(n);
+    if (variety && (is_left_out || is_copy_of(m, n, variety, m.from.lot().link(n)))) as.lines.push_back(n);
+  }
+  return as;
 }
 
 // The sheet turned out to be for another process. Of seed that is dumped nothing comes out, of what is
 // cleaned less, and of what is moved or bagged all.
-void propose_anew(const sheet_block& m, const std::optional<std::vector<int>>& before) {
-  const proposal* const p = proposal_of(m);
-  if (m.screen->mode != processing || !p) return;
-  const bool copies_quantity = p->copies_quantity && !setting_is_on("PROCESSNOTOQTY", -1);
-  for (const int n : before.value_or(std::vector<int>{})) {
-    const bool is_used_up = !p->also_supplies && m.from.goods(n).has_class("NSD");  // as bags are
-    if (!p->copies_line || is_used_up)
-      clear_other_side(m, n, true);
-    else if (!copies_quantity && !m.doc_address)
-      m.to.quantity.put("", n);
-    m.to.extend(n);
-  }
-  bool tells_first = !before;  // nothing was to come out
-  for (int n = m.to.lines(); n; --n) tells_first = tells_first && !m.to.item.link(n);
-  for (int n = tells_first ? m.from.lines() : 0; n; --n)
-    if (m.from.item.link(n)) {
+void propose_anew(const sheet_block& m, const proposed_lines& before) {
+  for (const int n : before.lines) {
+    if (m.to.item.link(n) && !comes_out(m, n)) clear_other_side(m, n, true);
+    if (!m.to.item.link(n)) {
       propose(m, n, false);
       propose_class(m, m.to, n);
+    } else if (before.copy_quantity && !copies_quantity(m) && !m.doc_address) {
+      m.to.quantity.put("", n);
     }
-  for (int n = copies_quantity ? m.from.lines() : 0; n; --n) {
+    m.to.extend(n);
+  }
+  for (int n = copies_quantity(m) ? m.from.lines() : 0; n; --n) {
     if (!m.to.quantity.empty(n) || !is_copy_of(m, n, m.from.item.link(n), m.from.lot().link(n))) continue;
     amount quantity = m.from.quantity.quantity(n);
     if (to_uom(&quantity, m.from.in_unit(n), m.to.in_unit(n), m.to.goods(n)))

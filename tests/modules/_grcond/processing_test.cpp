@@ -743,6 +743,11 @@ TEST_F(seed_plant, follows_the_packet_that_is_the_right_one) {
                          // What was weighed is right for the larger bag that is named afterwards.
                          "go QF:1\nenter 5600\ngo TH:1\nenter 100LB BAG\nexpect QF:1 = 5600\n"),
             "");
+  // Only the number of their lot was wrong: they are as large as before.
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo U2:1\nenter U\n"
+                         "go TH:1\nenter 10LB BAG\ngo QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\ngo IT:1\n"
+                         "enter PLOT1.K2\nexpect TH:1 = 10LB BAG\nexpect QF:1 = 560\n"),
+            "");
 }
 
 // 100 pounds fill 4 bags of 25. They turn out to be 100 bags.
@@ -1265,7 +1270,21 @@ TEST_F(seed_plant, lets_come_out_what_the_corrected_process_leaves) {
             "");
   // Bags are moved, but repacking takes them.
   EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A25 | 1000 | BAG50.24 | 20\n"
-                         "expect QT:2 = 20\ngo PR\nenter 8\nexpect QT:1 = 1000\nexpect IT:2 empty\n"),
+                         "expect QT:2 = 20\ngo PR\nenter 8\nexpect QT:1 = 1000\nexpect IT:2 empty\n"
+                         "go PR\nenter 7\nexpect IT:2 = BAG50.24\nexpect QT:2 = 20\n"
+                         "go PR\nenter E\nexpect IT:1 empty\nexpect IT:2 empty\n"),
+            "");
+  // Also on a filed sheet, where what comes out has moved up beside the bags.
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen PROCESS\nenter 8\ngo IF:1\n"
+                         "enter BAG50.24 | 20 | ALF301.A25 | 1000\nexpect QT:2 = 1000\n" +
+                         filed +
+                         "go PN\nenter P501\nexpect @ = Select:\nexpect QT:1 = 1000\ngo PR\nenter 7\n"
+                         "expect QT:1 = 20\nexpect QT:2 = 1000\ngo PR\nenter 5\nexpect IT:1 empty\n"
+                         "expect IT:2 empty\n"),
+            "");
+  // Cleaned without any loss: that stays told when only the costs are to be spread.
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\ngo QT:1\nenter 1000\n"
+                         "go PR\nenter 1,K\nexpect QT:1 = 1000\n"),
             "");
 }
 
