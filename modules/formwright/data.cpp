@@ -420,7 +420,7 @@ static std::string as_compared(const std::string& words, const std::string& valu
 static std::string with_decimals(int prompt, int line, const std::string& text) {
   if (!compared_data(prompt) || text.find_first_of("0123456789") == std::string::npos) return text;
   const std::string compared = screen_text(compared_data(prompt), line);
-  return amount_as_typed(text, shape_of_data(words_here(state()), definition_on_screen(), compared));
+  return amount_as_typed(text, shape_of_typed(words_here(state()), definition_on_screen(), compared));
 }
 
 // An index by account has the accounts' records, not their numbers: "1010" means find_gl("1010"). Their order

@@ -37,7 +37,7 @@ struct reckoned {
   int depth = 0;
   bool multiplies = false;
   int sign = 1, days = 0, days_left = 0;  // how many days are named, and are left after subtracting
-  bool has_own_scale = false;             // by 100 or more: the user has thought of the decimals
+  bool has_own_scale = false;             // "/ 100", "* 0.01": the user has thought of the decimals
   std::vector<std::pair<std::size_t, std::string>> missing = {};  // factors that make the terms of sums alike
 
   char next() {
@@ -105,11 +105,13 @@ int reckoned::factor() {
   return -1;
 }
 
-// As the program counts it: see fit_products.
+// As the program counts it: see fit_products. Whoever has thought of the decimals himself has those of his
+// mask: TOTAL OF NV / 100 as "#,###" is whole dollars, in sums of the column, too.
 int reckoned::column(int n) {
   const std::string &told = d.text(data, n), assigned = assigned_text(told);
   reckoned r{words, d, mark_references(words, assigned.empty() ? told : assigned), 0, depth + 1};
   const int decimals = r.sum();
+  if (r.has_own_scale) return decimals_of(d.text(mask, n));
   if (r.next()) return -1;
   const bool is_fitted = assigned.empty() && r.multiplies && d.text(mask, n).find('^') != std::string::npos;
   days += r.days;
@@ -118,22 +120,31 @@ int reckoned::column(int n) {
 
 int reckoned::product() {
   next();
-  const bool begins_large = std::atoll(text.c_str() + at) >= 100;
-  int decimals = factor();
+  const std::size_t begin = at;
+  bool has_scale = false;
+  const auto take_factor = [&] {
+    next();
+    const std::size_t from = at;
+    const int decimals = factor();
+    const std::string told = trimmed(text.substr(from, at - from));
+    const double number = text_is_number(told.c_str()) ? std::atof(told.c_str()) : 0;
+    has_scale |= number >= 100 || (number > 0 && number <= 0.01);
+    return decimals;
+  };
+  int decimals = take_factor();
   bool is_known = decimals >= 0;
   while (is_known && (next() == '*' || next() == '/')) {
     const int sign = take(1) == "*" ? 1 : -1;
-    const std::size_t from = at;
-    const int other = factor();
+    const int other = take_factor();
     multiplies = true;
-    has_own_scale |= begins_large || std::atoll(trimmed(text.substr(from, at - from)).c_str()) >= 100;
+    has_own_scale |= has_scale;
     is_known = other >= 0;
     decimals += sign * other;
   }
   if (is_known && decimals >= 0) return decimals;
   if (!is_known || has_own_scale) return -1;
   constexpr int cents = 2;  // what the stock is worth, by its quantity
-  missing.emplace_back(at, " * 1" + std::string(cents - decimals, '0'));
+  missing.emplace_back(begin, "1" + std::string(cents - decimals, '0') + " * ");
   return cents;
 }
 
@@ -183,11 +194,12 @@ std::string shape_of_product(const data_words& words, const report_definition& d
 // Stock times cost has eight decimals. Printed with two, 660.00 would be 660,000,000.00.
 void fit_products(const data_words& words, report_definition& d) {
   for (int n = 1; n <= d.lines(translation); ++n) {
-    const std::string &text = d.text(translation, n), &told = d.text(data, n), &shape = d.text(mask, n);
-    if (text.empty() || shape.find('^') == std::string::npos || find_outside(told, "/") != std::string::npos)
+    const std::string &text = d.text(translation, n), &shape = d.text(mask, n);
+    reckoned r{words, d, mark_references(words, d.text(data, n))};
+    const int further = r.sum() - decimals_of(shape);
+    if (text.empty() || shape.find('^') == std::string::npos || r.next() || r.days || !r.multiplies ||
+        r.has_own_scale || further <= 0)
       continue;
-    const int further = decimals_of(shape_of_product(words, d, told, false)) - decimals_of(shape);
-    if (further <= 0) continue;
     d.put(translation, n, "rounded((" + text + ") / 1" + std::string(further, '0') + ".0)");
     d.put(variable, n, "6");
   }
@@ -216,12 +228,10 @@ std::string as_exact_as(const data_words& words, const report_definition& d, con
   return "(" + value + ") * 1" + std::string(wanted - own, '0');
 }
 
-// Whoever divides has thought of the decimals himself: TOTAL OF NV / 100 as "#,###".
 static std::string with_decimals(const reckoned& r, int decimals, const std::string& shape,
                                  const std::string& value) {
   const std::vector<mask_field> fields = fields_of(shape);
-  const bool divides = find_outside(r.text, "/") != std::string::npos;
-  if (decimals <= 0 || r.days || divides || fields.size() != 1) return value;
+  if (decimals <= 0 || r.days || r.has_own_scale || fields.size() != 1) return value;
   const std::string field = shape.substr(fields[0].at, fields[0].length);
   const std::size_t point = field.find_first_of("^.");
   const bool is_text = field.find('#') == std::string::npos;  // "~"
@@ -251,6 +261,7 @@ static std::string in_decimals(const std::string& value, int from, int to) {
   char text[100];
   text_copy_max(text, value.c_str(), 60);
   if (!text_is_number(text)) return value;
+  num_text_scale_up(text, 0, sizeof text - 1);  // half of 7.01 is 350.5 cents
   num_text_scale_down(text, from, sizeof text - 1);
   num_text_scale_up(text, to, sizeof text - 1);
   return to > 0 ? num_text_scale_down(text, to, sizeof text - 1) : text;
@@ -271,6 +282,12 @@ std::string shape_of_data(const data_words& words, const report_definition& d, c
         is_program_name(name) && names_variable(text, name))
       return translate(quiet, d.text(data, n)).mask;
   return "";
+}
+
+std::string shape_of_typed(const data_words& words, const report_definition& d, const std::string& compared) {
+  reckoned r{words, d, mark_references(words, compared)};
+  const bool is_ratio = r.sum() == 0 && !r.next() && find_outside(compared, "/") != std::string::npos;
+  return is_ratio ? "#,###" : shape_of_data(words, d, compared);
 }
 
 std::string amount_for_program(const std::string& text, const std::string& shape) {
@@ -451,7 +468,7 @@ static void show_point(const data_words& words, const report_definition& d, repo
   for (int n = 1; n <= in.lines(target_field); ++n) {
     const std::string& told = in.text(target_field, n);
     if (!told.empty())
-      in.put(target_field, n, amount_with_point(told, shape_of_data(words, d, in.text(data_field, n))));
+      in.put(target_field, n, amount_with_point(told, shape_of_typed(words, d, in.text(data_field, n))));
   }
 }
 

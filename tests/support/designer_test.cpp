@@ -770,6 +770,10 @@ TEST_F(designer, stock_from_several_purchases_is_one_figure) {
   add_column(worth, 1, "STOCK OF INVENTORY * STOCK COST OF INVENTORY", "###^##");
   add_column(worth, 9, "ON HAND VALUE OF INVENTORY / ON HAND OF INVENTORY", "###^##");
   EXPECT_TRUE(printed(worth).starts_with("T1      T2\n  3.01    1.20\n  3.02\n")) << printed(worth);
+  worth.put(filter_data, 1, worth.text(data, 2));
+  worth.put(filter_operator, 1, ">");
+  worth.put(filter_target, 1, "1.10");
+  EXPECT_EQ(printed(worth), "T1      T2\n  3.01    1.20\n  3.02\n");
 }
 
 // A program counts cents. Whoever prints whole dollars, or more decimals, gets the same amounts.
@@ -796,6 +800,29 @@ TEST_F(designer, an_amount_is_the_same_with_other_decimals) {
   d.put(export_type, 1, "C");
   d.put(mask, 5, "########");  // a bank wants cents
   EXPECT_TRUE(printed(d).starts_with("1001,126,125.5000,125.50,12550,125\n")) << printed(d);
+}
+
+// Whoever brought cents to dollars himself has them in his totals, too.
+TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
+  edit(mlfirst(db, dadfil(db, nv::table)),
+       [](record_buffer* r) { occ_put_text(r, nv::text::unit_price, 1, "35000"); });
+  constexpr std::tuple<const char*, const char*, const char*> columns[] = {
+      {"TOTAL OF NV / 100", "#,###", "1,361"},
+      {"TOTAL OF NV * 100", "#,###^####", "1,362.0700"},
+      {"UNIT PRICE OF NV * 0.01", "#,###^##", "3.50"},
+      {"UNIT PRICE OF NV * 2 * 0.0001", "#,###", "7"},
+      {"TOTAL OF NV / 2", "#,###.##", "681.04"}};
+  for (const auto& [told, shape, sum] : columns) {
+    report_definition d;
+    add_column(d, 1, told, shape, "SUM");
+    subtotal_page& of_all = d.pages.emplace_back();
+    of_all.put(controls, 1, "2");
+    add_item(of_all, 1, 1, "SUM", shape);
+    const std::string all = printed(d);
+    EXPECT_TRUE(all.ends_with(" " + std::string(sum) + "\n") || all.ends_with("\n" + std::string(sum) + "\n"))
+        << told << "\n"
+        << all;
+  }
 }
 
 TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
@@ -830,6 +857,10 @@ TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
   EXPECT_EQ(only("TOTAL OF NV", "<", costs), "T1\n1003\n1004\n");
   EXPECT_EQ(only(costs, ">", "TOTAL OF NV"), "T1\n1003\n1004\n");
   EXPECT_EQ(only("TOTAL OF NV - SHIPPED OF NV * COST OF INVENTORY", "<", "-10.00"), "T1\n1004\n");
+  const char* const margin = "(TOTAL OF NV - 10.00) * 100 / TOTAL OF NV";
+  const std::string typed = amount_as_typed("95", shape_of_typed({lookup, db, "NV"}, lossy, margin));
+  EXPECT_EQ(only(margin, "<", typed.c_str()), "T1\n1001\n1004\n");
+  EXPECT_EQ(only(margin, "<", "0.95"), "T1\n1001\n1004\n");  // as it was once filed
 }
 
 TEST_F(designer, a_record_that_goes_on_is_named_again_on_the_next_page) {
@@ -1010,8 +1041,9 @@ TEST_F(designer, a_report_goes_through_several_companies) {
     subtotal_page& of_all = d.pages.emplace_back();
     of_all.put(controls, 1, "2");
     add_item(of_all, 1, 1, "TOT", "All #,###,###^##");
+    add_item(of_all, 1, 20, "TOT", "#,###");
     const std::string text = printed(d);
-    EXPECT_TRUE(text.ends_with("All     2,724.14\n")) << text << program_of(d);
+    EXPECT_TRUE(text.ends_with("All     2,724.14   2,724\n")) << text << program_of(d);
     EXPECT_EQ(std::ranges::count(text, '\n'), 10) << text;
   }
 
