@@ -1,4 +1,6 @@
 // What happens in the fields: accounts, amounts that balance, and what items are worth.
+#include <map>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "jn.h"
@@ -74,24 +76,47 @@ amount value_on(const jn_block& b, int line) {
   return value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity_of(b.at, line), line);
 }
 
-// Goods that the entry takes out on other lines only go to another place or lot: they are worth what they
-// were.
-void value_moved(const jn_block& b, mlDMA item) {
-  amount out = 0, in = 0, value = 0;
+// What is proposed for the goods that come in, by their lines. As many as the entry takes out on other lines
+// only go to another place or lot: they are worth what they were.
+std::map<int, amount> proposed_values(const jn_block& b, mlDMA item) {
+  amount out = 0, value_out = 0;
   std::vector<int> coming;
   for (int line = 1; item && line <= b.at.item.lines(); ++line) {
     if (b.at.item.link(line) != item) continue;
     const amount quantity = quantity_of(b.at, line);
-    (quantity > 0 ? in : out) += std::abs(quantity);
-    if (quantity > 0)
+    if (quantity > 0) {
       coming.push_back(line);
-    else
-      value -= debit_of(b.at, line);
+    } else {
+      out -= quantity;
+      value_out -= debit_of(b.at, line);
+    }
   }
-  if (in > out || is_firm(types_values)) return;
-  parted values{value, out};
+  std::map<int, amount> values;
+  parted moved{value_out, out};
   for (const int line : coming) {
-    put_debit(b, values.next(quantity_of(b.at, line)), line);
+    const amount quantity = quantity_of(b.at, line),
+                 found = std::max<amount>(moved.passed + quantity - out, 0);
+    if (found < quantity) values[line] = moved.next(quantity - found);
+    if (found) values[line] += rounded_product(value_on(b, line), found, quantity);
+  }
+  return values;
+}
+
+std::map<int, amount> proposed_unit_costs(const jn_block& b, mlDMA item) {
+  std::map<int, amount> costs;
+  for (const auto& [line, value] : proposed_values(b, item))
+    costs[line] = unit_cost_of(value, quantity_of(b.at, line));
+  return costs;
+}
+
+// After a line has changed. `former`: the unit costs that were proposed before. Where another one stands,
+// somebody has typed it.
+void propose_values(const jn_block& b, mlDMA item, const std::map<int, amount>& former) {
+  if (is_firm(types_values)) return;
+  for (const auto& [line, value] : proposed_values(b, item)) {
+    const auto own = former.find(line);
+    if (own != former.end() && b.at.price.number(line) != own->second) continue;
+    put_debit(b, value, line);
     put_unit_price(b, line);
   }
 }
@@ -131,6 +156,8 @@ void repeat_description(const jn_block& b, const std::string& former, int line) 
 
 void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   const record_ptr item = get::read(T_ITEM, address);
+  std::map<int, amount> costs = proposed_unit_costs(b, address);
+  costs.erase(line);  // it gets a new one
   if (b.at.item.link(line) != address) {
     b.at.margin.clear(line);
     forget_accounts_of_job(b, line);
@@ -142,7 +169,7 @@ void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   }
   b.at.account.put_account(stock_account(b, item.get(), line), line);
   value_goods(b, line);
-  value_moved(b, address);
+  propose_values(b, address, costs);
   if (!is_for_jobs(b) && !is_kept_in_stock(item.get()))
     show_alert(alert::plain, "This isn't kept in stock: no goods will be moved");
 }
@@ -182,16 +209,13 @@ bool keeps_unit_cost(const jn_block& b, field typed, int line) {
 }
 
 // Lines below that take the same goods out of the stock, at the value that was proposed for them: none has
-// been typed. `typed` is a quantity that has just been changed.
-std::vector<int> proposed_below(const jn_block& b, field typed, int line) {
+// been typed.
+std::vector<int> proposed_below(const jn_block& b, int line) {
   const mlDMA item = b.at.item.link(line);
-  const std::string now = typed.text(line);
   std::vector<int> lines;
-  typed.put(current_pws()->before_text, line);
   for (int n = b.at.item.lines(); item && n > line; --n)
     if (b.at.item.link(n) == item && quantity_of(b.at, n) < 0 && debit_of(b.at, n) == value_on(b, n))
       lines.push_back(n);
-  typed.put(now, line);
   return lines;
 }
 
@@ -217,14 +241,19 @@ bool take_figure(const jn_block& b, field typed, int line) {
     return true;
   }
   if (typed == at.quantity_in || typed == at.quantity_out) {
-    std::vector<int> below = proposed_below(b, typed, line);
+    const mlDMA item = at.item.link(line);
+    const std::string now = typed.text(line);
+    typed.put(current_pws()->before_text, line);
+    std::vector<int> below = proposed_below(b, line);
+    const std::map<int, amount> costs = proposed_unit_costs(b, item);
+    typed.put(now, line);
     if (!take_quantity(b, typed, line)) return false;
-    if (!at.item.link(line)) return true;
+    if (!item) return true;
     for (; !below.empty(); below.pop_back()) {
       put_debit(b, value_on(b, below.back()), below.back());
       put_unit_price(b, below.back());
     }
-    value_moved(b, b.at.item.link(line));
+    propose_values(b, item, costs);
   } else if (typed == at.price) {
     follow_price(b, line);
   } else {

@@ -119,8 +119,8 @@ bool has_moved(const document_block& b, mlDMA item) {
 
 }
 
-// As filing will find the stock: without what the stored entry has moved, but after the lines above. That is
-// tried, and undone; nobody is waited for.
+// Goods that come in cost what is usual. Others cost what they will when the entry is filed: without what the
+// stored entry has moved, but after the lines above. That is tried, and undone; nobody is waited for.
 amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount quantity, int line) {
   stock_line l(item, of);
   amount value = value_of(b, l, quantity);
@@ -128,7 +128,7 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
   const amount arrival = number_in(b.working_record, jn::text::arrived);
   int above = line - 1;
   while (above && b.at.item.link(above) != item) --above;
-  if (!moved && !above) return value;
+  if (quantity > 0 || (!moved && !above)) return value;
   prefer_stored(l, quantity, b.working_record, line, arrival);
   const flag_scope no_wait(current_pws(), flag::lock_test_only);
   all_or_nothing(b.database, [&] {

@@ -213,6 +213,14 @@ TEST_F(journal_entry, moves_goods_to_another_place_at_what_they_have_cost) {
   EXPECT_EQ(accounts(), (figures{{"1230", 24'00}, {"5300", -24'00}}));
 }
 
+TEST_F(journal_entry, keeps_a_cost_that_is_typed_for_goods_on_the_move) {
+  EXPECT_EQ(company.play("open IC\nenter 5 | HOSE\ngo QU:2\nenter 3 | HOSE\ngo UP:2\nenter 20.00\n"
+                         "go QU:3\nenter 2 | HOSE\nexpect DR:2 = 60.00\nexpect DR:3 = 44.00\n"
+                         "go QO:1\npress Delete x9\nenter 12\nexpect DR:2 = 60.00\nexpect DR:3 = 44.66\n"
+                         "go QU:2\npress Delete x9\nenter 4\nexpect DR:2 = 80.00"),
+            "");
+}
+
 TEST_F(journal_entry, is_found_by_what_has_come_in_or_gone_out) {
   const std::string goods = "open IC\nenter 3 | HOSE | | | 5300\n" + filed +
                             "press Enter\nenter 3 | RAKE\ngo AC:2\nenter 5300\n" + filed;
