@@ -205,10 +205,9 @@ void undo(movement& m, const removal& all) {
     }
     record_ptr r(rcredlf(m.db, goods.item, global.tables[T_ITEM][m.db].number));
     if (!r) continue;
-    movement component{.db = m.db,
-                       .item = r.get(),
-                       .rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags)),
-                       .of = m.of};
+    const auto own_rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags));
+    movement component{
+        .db = m.db, .item = r.get(), .rules = own_rules | (m.rules & stock_rule::average_cost), .of = m.of};
     if (goods.came_in())
       component.take_out_again(goods);
     else

@@ -104,8 +104,7 @@ bool movement::is_receipt() const { return rules & stock_rule::purchase || (has_
 
 bool movement::goes_at_own_cost() const {
   if (posted) return is_receipt() || !differs_by_intent();
-  return rules & stock_rule::average_cost &&
-         (kept_cost || cost_is_given || document || rules & stock_rule::purchase);
+  return averages() && (kept_cost || cost_is_given || document || rules & stock_rule::purchase);
 }
 
 // Additions -------------------------------------------------------------------------------------------------
@@ -145,7 +144,6 @@ static void blend(stock_entry& e, amount unit_cost, amount quantity) {
 // when a price is corrected, other goods were given for these: those return. An average takes in whatever
 // comes.
 void movement::put_in_place(stock_entry part) {
-  const bool averages = rules & stock_rule::average_cost;
   const auto is_missing = [&](const stock_entry& e) {
     return e.quantity < 0 && e.number == part.number && e.of == part.of && e.cost == part.cost;
   };
@@ -155,12 +153,13 @@ void movement::put_in_place(stock_entry part) {
     part.quantity -= ended;
     if (!missing->quantity) entries.erase(missing);
   }
-  part.quantity -= return_what_made_up(part.number, part.cost, part.quantity);
+  const auto cost_then = averages() ? std::nullopt : std::optional(part.cost);
+  part.quantity -= return_what_made_up(part.number, cost_then, part.quantity);
   if (!part.quantity) return;
   const auto behind = std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number);
   const auto own = std::find_if(entries.begin(), behind, [&](const stock_entry& e) {
     return e.number == part.number && e.of == part.of &&
-           (e.cost == part.cost || (averages && e.quantity > 0));
+           (e.cost == part.cost || (averages() && e.quantity > 0));
   });
   if (own == behind)
     entries.insert(behind, part);
@@ -270,7 +269,7 @@ void movement::take_in_again(const taken_goods& goods) {
     find_at(of, part, part.quantity);
   }
   agree_with_books(before + goods.cents * cent);
-  if (rules & stock_rule::average_cost) average();
+  if (averages()) average();
 }
 
 // Sold goods that come back at standard cost lie there at what the others have cost, those of their lot.
@@ -305,7 +304,7 @@ void movement::add(amount added_cost) {
     put_back();
   else
     add_goods(place);
-  if (rules & stock_rule::average_cost) average();
+  if (averages()) average();
   if (within && taken)
     taken->now.push_back({head_of(item)->address,
                           static_cast<amount>(-*posted / cent),
@@ -374,7 +373,7 @@ void movement::return_again(taking& t) {
   stock_entry part = goods->parts[0];
   auto own = std::ranges::find_if(entries, [&](const stock_entry& e) {
     return e.number == part.number && e.of == part.of && e.quantity > 0 &&
-           (e.cost == part.cost || rules & stock_rule::average_cost);
+           (e.cost == part.cost || averages());
   });
   part.quantity = 0;
   if (own == entries.end())
@@ -476,7 +475,7 @@ void movement::open_former_shortages(taking& t, amount entry) {
     const stock_entry shortage = goods.parts[0];
     for (stock_entry& used : goods.parts) {
       const amount count = std::min(used.quantity, -t.remaining);
-      if (!count || used.number != entry || used.cost != cost || used.of != of) continue;
+      if (!count || used.number != entry || (!averages() && used.cost != cost) || used.of != of) continue;
       used.quantity -= count;
       t.remaining += count;
       t.parts.push_back({shortage.cost, count, shortage.of, shortage.document, -shortage.number});
@@ -501,16 +500,17 @@ void movement::net_own_shortages() {
 }
 
 // What is taken back goes at its own cost. What is no longer there at that cost is short at it, so that the
-// same goods, received again, make up for it. Only an average takes it in at once.
+// same goods, received again, make up for it. Only an average takes it in at once, and has given the goods
+// another cost since they came.
 movement::taking movement::take_out_of(amount entry) {
   taking t{quantity};
   for (stock_entry& e : entries)
-    if (entry && e.number == entry && e.cost == cost && e.of == of && e.quantity > 0)
+    if (entry && e.number == entry && (averages() || e.cost == cost) && e.of == of && e.quantity > 0)
       take_from(e, e.quantity, cost, t);
   if (!entry) take_at_cost(t, cost);
   if (entry) open_former_shortages(t, entry);
   if (t.remaining) add_shortage(t, entry);
-  if (rules & stock_rule::average_cost) {
+  if (averages()) {
     net_shortages();
     average();
   } else {
@@ -561,7 +561,7 @@ bool movement::counts_sold_goods() const {
 // was, it is what lies there at the cost that was booked; a standard cost tells nothing about that.
 value movement::sell() {
   const value before = worth();
-  if (rules & stock_rule::average_cost) average();
+  if (averages()) average();
   taking t{quantity};
   if (quantity > 0)
     return_again(t);

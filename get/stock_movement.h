@@ -74,6 +74,7 @@ struct movement {
   amount standard_cost() const { return fixed_int(item, inventory::fixed::standard_cost); }
   void put_standard_cost(amount v) const { put_fixed_int(item, inventory::fixed::standard_cost, v); }
   bool is_kit() const { return rules & stock_rule::kit; }
+  bool averages() const { return rules & stock_rule::average_cost; }
 
   void add(amount added_cost);
   void take_in_again(const taken_goods&);

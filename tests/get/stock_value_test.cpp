@@ -566,15 +566,17 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
   }
 }
 
-// Sales name no place. What a place counts is what lies there.
+// Sales name no place. What a place counts is what lies there, and without them what has come there.
 TEST_F(any_movement, leaves_places_the_goods_that_lie_there) {
   constexpr int runs = 60, deeds = 25;
   bill = add_partner("V1");
   for (int run = 0; run < runs; ++run) {
+    costing = run % 2 ? average_cost : oldest_first;
     set_up(run);
     const mlDMA item = items[0];
     const mlDMA places[] = {add_mark("P1", inventoryaux::flags::location, item),
                             add_mark("P2", inventoryaux::flags::location, item)};
+    const auto counted = [](mlDMA place) { return mark_count(record_ptr(rcred(0, place)).get()); };
     std::string done;
     for (int n = 0; n < deeds; ++n) {
       const int deed = roll(9);
@@ -604,8 +606,14 @@ TEST_F(any_movement, leaves_places_the_goods_that_lie_there) {
       for (const mlDMA place : places) {
         amount lying = 0;
         for (const get::stock_entry& e : entries_of(item)) lying += e.of.location == place ? e.quantity : 0;
-        ASSERT_EQ(mark_count(record_ptr(rcred(0, place)).get()), lying) << "run " << run << ": " << done;
+        ASSERT_EQ(counted(place), lying) << "run " << run << ": " << done;
       }
+    }
+    while (!sales.empty()) take_back_sale(taken_from(sales));
+    for (const mlDMA place : places) {
+      amount received = 0;
+      for (const line& l : receipts) received += l.of.location == place ? l.quantity : 0;
+      ASSERT_EQ(counted(place), received) << "run " << run << ": " << done;
     }
   }
 }
