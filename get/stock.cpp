@@ -58,6 +58,12 @@ void count_found(const movement& m) {
   for (const auto& [mark, change] : m.found)
     if (change) count_mark(m.db, mark, change, nullptr, false);
 }
+
+// A place that is named for a kit has its components. A serial number or lot is the kit's own.
+void count_component(const movement& part, amount quantity) {
+  count_mark(part.db, part.of.location, quantity, nullptr, false);
+  count_found(part);
+}
 }
 
 // Kits ------------------------------------------------------------------------------------------------------
@@ -143,7 +149,10 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
   if (!part.standard_cost()) part.put_standard_cost(part.cost);
   const std::string number = part.cost < 0 ? text_in(r, inventory::text::number) : "";
   rcwrtd(db, r);
-  count_found(part);
+  if (part.is_kit())
+    count_found(part);
+  else
+    count_component(part, part.quantity);
   if (part.cost < 0) warn_of_cost(number);
   return moved;
 }
@@ -214,9 +223,18 @@ void undo(movement& m, const removal& all) {
       component.take_in_again(goods);
     component.store();
     rcwrtd(m.db, r);
-    count_found(component);
+    amount quantity = 0;
+    for (const stock_entry& part : goods.parts) quantity += part.quantity;
+    count_component(component, quantity);
   }
   m.cost = unit_cost_of(cents, m.quantity);
+}
+
+// Some kits lie in stock themselves, and come back there.
+bool lies_in_parts(const movement& m) {
+  const bool was_there =
+      m.taken && std::ranges::count(m.taken->before, head_of(m.item)->address, &taken_goods::item);
+  return m.is_kit() && !was_there && occ_value(m.item, inventory::value::components, 1);
 }
 
 // `ratio`: stock units in one of the caller's, 0 none. A purchase that is taken back goes as it has come,
@@ -305,9 +323,10 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
     }
     if (counter1 && *counter1) add_to_counter(r.get(), inventory::fixed::order_counter, *counter1);
     if (counter2 && *counter2) add_to_counter(r.get(), inventory::fixed::order_counter_2, *counter2);
+    const marks counting = lies_in_parts(m) ? marks{m.of.serial, m.of.lot} : m.of;
     written = rcwrtd(db, r);
     if (written && moved) {
-      count_marks(db, m.of, moved, price);
+      count_marks(db, counting, moved, price);
       count_found(m);
     }
   }
@@ -327,7 +346,7 @@ int compose(int db, amount* quantity, amount* unit_cost, record_buffer* kit, mlD
             mlDMA* lot, mlDMA* location, int occurrence) {
   movement m{db, kit, stock_rule::kit, *quantity, *unit_cost, {*serial, *lot, *location}};
   if (m.inquiry || !m.post_components(occurrence)) return 0;
-  count_marks(db, m.of, *quantity, nullptr);
+  count_marks(db, {m.of.serial, m.of.lot}, *quantity, nullptr);
   *unit_cost = m.cost;
   *quantity = 0;
   return 1;

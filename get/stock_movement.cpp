@@ -167,8 +167,9 @@ void movement::put_in_place(stock_entry part) {
     own->quantity += part.quantity;
 }
 
-// Who names no lot or place has goods wherever they lie. A serial number is one piece, which only goes with a
-// line that names it.
+// Who names no lot or place has goods wherever they lie. Who names one has taken them from there, also where
+// too few stand in the books: the bill for the others may be typed later. A serial number is one piece, which
+// only goes with a line that names it.
 void movement::find_at(const marks& named, const stock_entry& goods, amount change) {
   for (mlDMA marks::*kind : {&marks::lot, &marks::location})
     if (!(named.*kind) && goods.of.*kind) found[goods.of.*kind] += change;

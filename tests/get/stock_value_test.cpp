@@ -573,15 +573,15 @@ TEST_F(any_movement, leaves_places_the_goods_that_lie_there) {
   for (int run = 0; run < runs; ++run) {
     costing = run % 2 ? average_cost : oldest_first;
     set_up(run);
-    const mlDMA item = items[0];
-    const mlDMA places[] = {add_mark("P1", inventoryaux::flags::location, item),
-                            add_mark("P2", inventoryaux::flags::location, item)};
+    const auto any_item = [this] { return roll(3) ? items[0] : kit; };
+    const mlDMA places[] = {add_mark("P1", inventoryaux::flags::location, items[0]),
+                            add_mark("P2", inventoryaux::flags::location, items[0])};
     const auto counted = [](mlDMA place) { return mark_count(record_ptr(rcred(0, place)).get()); };
     std::string done;
     for (int n = 0; n < deeds; ++n) {
       const int deed = roll(9);
       if (deed < 3) {
-        line l{item, {.location = places[roll(2)]}, quantity(), 1 + roll(300'00), bill};
+        line l{any_item(), {.location = places[roll(2)]}, quantity(), 1 + roll(300'00), bill};
         if (!deed && !receipts.empty()) {
           l = taken_from(receipts);
           take_back_receipt(l);
@@ -591,7 +591,7 @@ TEST_F(any_movement, leaves_places_the_goods_that_lie_there) {
         receipts.push_back(receive(l));
         done += "receipt, ";
       } else if (sales.empty() || deed < 7) {
-        sales.push_back(sell({item, {}, quantity()}));
+        sales.push_back(sell({any_item(), {}, quantity()}));
         done += "sale, ";
       } else {
         line l = taken_from(sales);
@@ -605,14 +605,16 @@ TEST_F(any_movement, leaves_places_the_goods_that_lie_there) {
       }
       for (const mlDMA place : places) {
         amount lying = 0;
-        for (const get::stock_entry& e : entries_of(item)) lying += e.of.location == place ? e.quantity : 0;
+        for (const mlDMA item : items)
+          for (const get::stock_entry& e : entries_of(item)) lying += e.of.location == place ? e.quantity : 0;
         ASSERT_EQ(counted(place), lying) << "run " << run << ": " << done;
       }
     }
     while (!sales.empty()) take_back_sale(taken_from(sales));
     for (const mlDMA place : places) {
       amount received = 0;
-      for (const line& l : receipts) received += l.of.location == place ? l.quantity : 0;
+      for (const line& l : receipts)
+        if (l.of.location == place) received += l.item == kit ? l.quantity * 7 / 2 : l.quantity;
       ASSERT_EQ(counted(place), received) << "run " << run << ": " << done;
     }
   }
