@@ -32,11 +32,10 @@ amount discount_in(const record_buffer* receipt, int line) {
   return std::abs(number_in(journal.get(), tj::text::amount, posting));
 }
 
-static std::set<std::string> orders_paid_by(const std::string& receipt) {
+static std::set<std::string> orders_paid_by(const record_buffer* receipt) {
   std::set<std::string> orders;
-  const record_ptr r = get::read(T_CR, get::find_exact(T_CR, cr::index::number, receipt));
-  for (int line = occ_count_values(r.get(), cr::value::paid); line > 0; --line)
-    if (const record_ptr invoice = get::read(T_INVOICE, occ_value(r.get(), cr::value::paid, line)); invoice)
+  for (int line = occ_count_values(receipt, cr::value::paid); line > 0; --line)
+    if (const record_ptr invoice = get::read(T_INVOICE, occ_value(receipt, cr::value::paid, line)); invoice)
       orders.insert(get::number_of(T_ORDER, occ_value(invoice.get(), nv::value::order, 1)));
   orders.erase("");
   return orders;
@@ -49,7 +48,11 @@ written_checks::written_checks() {
         r && !(fixed_int(r.get(), cd::fixed::flags) & cd::flags::voided))
       add(r.get(), text_in(r.get(), cd::text::memo));
   for (auto& [receipt, share] : by_receipt) {
-    if (share.orders.empty()) share.orders = orders_paid_by(receipt);  // only the marketer has a check of it
+    // The marketer alone may have been paid for an order, and his check doesn't tell. The invoices of a
+    // voided receipt don't know it any more.
+    const record_ptr r = get::read(T_CR, get::find_exact(T_CR, cr::index::number, receipt));
+    if (share.orders.empty() || fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided)
+      share.orders.merge(orders_paid_by(r.get()));
     for (const std::string& order : share.orders) receipts[order].insert(receipt);
   }
 }
