@@ -98,7 +98,8 @@ void written_checks::add(const record_buffer* check, const std::string& memo) {
   share& s = by_receipt[receipt];
   s.total += total;
   s.numbers[payee].push_back(text_in(check, cd::text::number));
-  if (const std::string order = order_in(memo); !order.empty()) s.orders.insert(order);
+  for (const std::string& order : get::split(order_in(memo), ','))
+    if (!order.empty()) s.orders.insert(trimmed(order));
   const column lines(check, cd::text::description);
   for (int n = 1; n <= lines.lines(); ++n) {
     const std::string line = known_by(lines[n]), order = order_in(line);

@@ -30,12 +30,26 @@ const std::string commission_begins = "Desmotek commission at ", marketers_commi
 
 // Writing checks --------------------------------------------------------------------------------------------
 
+// The marketer's lines don't tell what they are for: his memo names the orders that no other check does, as
+// far as it has room.
+std::string orders_of_marketer(const payment_plan& p) {
+  constexpr std::size_t room = 24;
+  std::set<std::string> named;
+  for (const auto* all : {&p.nurseries, &p.others})
+    for (const check& c : *all)
+      for (const check_line& l : c.lines)
+        if (l.cents && c.total() > 0) named.insert(order_in(known_by(l.description)));
+  std::string orders;
+  for (const mlDMA at : p.orders)
+    if (const std::string number = get::number_of(T_ORDER, at);
+        !named.contains(number) && (orders.empty() || orders.size() + number.size() < room))
+      orders += (orders.empty() ? "" : ", ") + number;
+  return orders.empty() && !p.orders.empty() ? get::number_of(T_ORDER, p.orders[0]) : orders;
+}
+
 std::string memo_of(const payment_plan& p, const std::string& payee) {
-  std::string memo = memo_begins + p.receipt + memo_goes_on + payee;
-  // His lines don't tell what they are for.
-  if (payee == own_code() && !p.orders.empty())
-    memo += its_order_begins + get::number_of(T_ORDER, p.orders[0]);
-  return memo;
+  const std::string orders = payee == own_code() ? orders_of_marketer(p) : "";
+  return memo_begins + p.receipt + memo_goes_on + payee + (orders.empty() ? "" : its_order_begins + orders);
 }
 
 std::string company_account(int place) {

@@ -496,24 +496,26 @@ TEST(receipts, that_are_voided_and_divided_pay_nobody_twice) {
                         "press F10\nexpect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n"
                         "expect NM empty\n",
                     receipt = "go NM\nenter GROVE\ngo NV:1\nenter ";
-  marketer_books firm;
-  EXPECT_EQ(
-      firm.company.play("station QX-1\npass contains backordered items\nopen KO\nenter GROVE | PO-1 | 4 | "
-                        "CASE-SUN\n" +
-                        bought + "enter GROVE | PO-2 | 4 | CASE-SUN\n" + bought +
-                        "close\nopen NV\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\npress Home Shift+End\n"
-                        "enter 3\n" +
-                        filed + "enter GROVE\ngo KO\nenter QX100\n" + filed +
-                        "enter GROVE\ngo KO\nenter QX101\n" + filed + "close\nopen CR\n" + receipt +
-                        "1001\n" + shares + "message 2 checks written\nanswer\n" + receipt +
-                        "1003\ngo NV:2\nenter 1002\nexpect GT = 420.00\n" + shares +
-                        "message 2 checks written\nanswer\ngo NO\nenter 5002\npress F8\n"
-                        "message Void or delete\nanswer V\nexpect NM empty\n" +
-                        receipt + "1002\n" + filed + receipt + "1003\n" + shares +
-                        "message 0 checks written\nanswer\ngo NO\nenter 5003\npress F12\n"
-                        "message 0 checks written\nanswer\n"),
-      "");
-  EXPECT_EQ(firm.paid(), (figures{{"01", 2 * 194'94}, {"DESMOTEK", 672'00 - 2 * 194'94}}));
+  for (const std::string how : {"V", "D"}) {
+    marketer_books firm;
+    EXPECT_EQ(
+        firm.company.play(
+            "station QX-1\npass contains backordered items\nopen KO\nenter GROVE | PO-1 | 4 | "
+            "CASE-SUN\n" +
+            bought + "enter GROVE | PO-2 | 4 | CASE-SUN\n" + bought +
+            "close\nopen NV\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\npress Home Shift+End\n"
+            "enter 3\n" +
+            filed + "enter GROVE\ngo KO\nenter QX100\n" + filed + "enter GROVE\ngo KO\nenter QX101\n" +
+            filed + "close\nopen CR\n" + receipt + "1001\n" + shares + "message 2 checks written\nanswer\n" +
+            receipt + "1003\ngo NV:2\nenter 1002\nexpect GT = 420.00\n" + shares +
+            "message 2 checks written\nanswer\ngo NO\nenter 5002\npress F8\n"
+            "message Void or delete\nanswer " +
+            how + "\nexpect NM empty\n" + receipt + "1002\n" + filed + receipt + "1003\n" + shares +
+            "message 0 checks written\nanswer\ngo NO\nenter 5003\npress F12\n"
+            "message 0 checks written\nanswer\n"),
+        "");
+    EXPECT_EQ(firm.paid(), (figures{{"01", 2 * 194'94}, {"DESMOTEK", 672'00 - 2 * 194'94}}));
+  }
 }
 
 // He pays 168.00 and later the rest, by two checks. Whether the costs of the order are paid at once, though
