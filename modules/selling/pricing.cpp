@@ -272,7 +272,9 @@ bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
     const auto before = charged();
     write_price(m, p, p.price, line);
     settle_line(m, line);
-    changed |= charged() != before;
+    if (charged() == before) continue;
+    follow_price_with_cost(m, line);
+    changed = true;
   }
   m.line_busy = busy;
   return changed;

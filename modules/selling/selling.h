@@ -253,6 +253,7 @@ bool is_rolled_up(const sale_block&, int kit);  // false: another was typed
 void roll_up_from(sale_block&, int component);
 void scale_components(sale_block&, int kit, amount ordered_before);
 void follow_with_cost(const sale_block&, int line);  // more of an item may come from stock of another cost
+void follow_price_with_cost(const sale_block&, int line);  // of some items it is a part of that
 void price_again(sale_block&, int line);             // the description stays
 
 // The customer's own order number (order_numbers.cpp) -------------------------------------------------------

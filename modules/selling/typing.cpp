@@ -7,8 +7,7 @@
 #include "selling.h"
 #include "tables/inventory.h"
 
-// Of some items it is a part of the price.
-static void follow_price_with_cost(const sale_block& m, int line) {
+void follow_price_with_cost(const sale_block& m, int line) {
   if (is_kind(get::read(T_ITEM, m.at.item.link(line)), inventory::kind::cost_is_percentage))
     follow_with_cost(m, line);
 }

@@ -358,7 +358,13 @@ TEST_F(invoice_entry, a_sale_costs_what_the_card_of_its_item_says) {
     press F10
     press F2
     expect UC:1 = 37.5000
-    expect UC:2 = 16.5000)"),
+    expect UC:2 = 16.5000
+    press F6
+    enter BAKER | | 1 | HOSE
+    go NM
+    enter OAKS                    # he has 10 percent off
+    expect UP:1 = 36.00
+    expect UC:1 = 27.0000)"),
             "");
 }
 
