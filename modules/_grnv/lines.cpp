@@ -149,7 +149,7 @@ void shipped_typed(invoice_block& m, int line) {
     if (m.opened_at_till) m.at.ordered.put(m.at.shipped.text(part), part);
     renew_line(m, part);
   });
-  if (m.opened_at_till) m.at.ordered.put(now, line);
+  if (m.opened_at_till) m.at.ordered.put(m.at.shipped.text(line), line);
   charge_back_anew(m, line, charged);
   quantity_changed(m, line, before);
 }

@@ -52,6 +52,10 @@ struct typed_head {
     int turn;
   } documents[100];  // that lines were taken from
   int turn;          // goes up with each of them
+  struct mix_part {
+    mlDMA variety;
+    amount quantity;
+  } emptied_mix[40];  // what its components had until then: see take_parts_along
 };
 
 struct seed_sale_block : document_block {

@@ -212,18 +212,35 @@ void settle_mixes(const seed_sale_block& m, const std::vector<int>& mixes) {
   for (const int mix : mixes) put_money_or_none(m, m.at.amount, sold_lines(m).settle_mix(mix), mix);
 }
 
-// How far it may be off, since what it was worked out from had been rounded.
-static amount doubt(amount now, amount before) { return std::abs(before ? now / before : 0) / 2; }
+// Quantities are rounded to 0.0001. Multiplied, such a one may be off by half as many of these.
+static amount rounding_error(amount now, amount before) { return std::abs(before ? now / before : 0) / 2; }
 
 amount rescaled(amount quantity, amount now, amount before) {
-  const amount exact = rounded_product(quantity, now, before), off = doubt(now, before);
+  const amount exact = rounded_product(quantity, now, before), off = rounding_error(now, before);
   for (amount step = 1000 * quantity_one; off && step > 1; step /= 10)
     if (const amount round = rounded_quotient(exact, step) * step; round && std::abs(round - exact) <= off)
       return round;
   return exact;
 }
 
-void take_parts_along(const seed_sale_block& m, int head, field typed, const std::string& shipped_before,
+static void remember_parts(seed_sale_block& m, const std::vector<int>& parts, const column& quantities) {
+  auto& kept = m.typed.emptied_mix;
+  std::ranges::fill(kept, typed_head::mix_part{});
+  if (parts.size() > std::size(kept)) return;
+  for (std::size_t n = 0; n < parts.size(); ++n)
+    kept[n] = {m.at.item.link(parts[n]), quantities.quantity(parts[n])};
+}
+
+// If they are those of the mix that was emptied last
+static void recall_parts(const seed_sale_block& m, const std::vector<int>& parts, column& quantities) {
+  const auto& kept = m.typed.emptied_mix;
+  if (parts.size() > std::size(kept)) return;
+  for (std::size_t n = 0; n < parts.size(); ++n)
+    if (kept[n].variety != m.at.item.link(parts[n])) return;
+  for (std::size_t n = 0; n < parts.size(); ++n) quantities.put(parts[n], quantity_text(kept[n].quantity));
+}
+
+void take_parts_along(seed_sale_block& m, int head, field typed, const std::string& shipped_before,
                       const std::function<void(int part)>& part_typed) {
   if (!goods_of(m, head).has_class("OSM")) return;
   sold_lines lines(m);
@@ -233,19 +250,23 @@ void take_parts_along(const seed_sale_block& m, int head, field typed, const std
   if (parts.empty()) return;
   lines.shipped.put(head, shipped_before);
   const bool costs_its_parts = lines.costs_its_parts(head);
-  lines.shipped = column(0, m.at.ordered);
-  const amount whole = lines.quantity_of_mix(head);
-  const bool is_emptied = typed.prompt == m.at.ordered.prompt && typed.empty(head);
-  if (is_emptied || !whole) typed.put_quantity(whole, head);
+
+  column& made_of = lines.shipped;
+  made_of = column(0, m.at.ordered);
+  if (!lines.quantity_of_mix(head)) recall_parts(m, parts, made_of);
+  const amount whole = lines.quantity_of_mix(head), now = whole ? typed.quantity(head) : 0;
+  if (!now) typed.put_quantity(0, head);
   if (!whole) return;
-  const amount now = typed.quantity(head);
+  if (!now) remember_parts(m, parts, made_of);
   for (const int part : parts) {
-    typed.put_quantity(rescaled(m.at.ordered.quantity(part), now, whole), part);
+    typed.put_quantity(rescaled(made_of.quantity(part), now, whole), part);
     part_typed(part);
   }
+
+  // Each was rounded: the last one has what is left.
   const int last = parts.back();
   const bool is_alike = m.at.unit.text(last) == m.at.unit.text(head) && m.at.is_pls.empty(last);
-  const amount rounding = std::max<amount>(doubt(now, whole), 1) * std::ssize(parts);
+  const amount rounding = std::max<amount>(rounding_error(now, whole), 1) * std::ssize(parts);
   if (const amount rest = now - sold_lines(m).quantity_of_mix(head);
       is_alike && rest && std::abs(rest) <= rounding) {
     typed.put_quantity(typed.quantity(last) + rest, last);

@@ -61,11 +61,12 @@ void warn_of_cost(seed_sale_block&);
 // That cost what their components do.
 std::vector<int> mixes_at_parts(const seed_sale_block&, amount rounding = 0);
 void settle_mixes(const seed_sale_block&, const std::vector<int>&);
-// As much more or less of a quantity. It may have been rounded: 4.6667 of 7 are 2,000 of 3,000, not
+// `quantity` times `now` / `before`. It may have been rounded: 4.6667 of 7 are 2,000 of 3,000, not
 // 2,000.0143.
 amount rescaled(amount quantity, amount now, amount before);
-// Another quantity was typed for a mix, in that column: there is as much more or less of each component than
-// was ordered. Emptied, the mix has as much as they. `shipped_before`: by which it was worth what it was.
-void take_parts_along(const seed_sale_block&, int head, field typed, const std::string& shipped_before,
+// A quantity was typed for a mix, in the column `typed`: its components have there what they were ordered
+// with, in proportion. Emptied is 0, and the next quantity brings them back. `shipped_before`: what was
+// shipped of the mix until then.
+void take_parts_along(seed_sale_block&, int head, field typed, const std::string& shipped_before,
                       const std::function<void(int part)>& part_typed);
 amount put_vat(const sold_lines&, int line, amount worth);  // its value added tax
