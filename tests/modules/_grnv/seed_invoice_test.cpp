@@ -181,16 +181,16 @@ struct seed_seller_with_forms : seed_seller {
 TEST_F(seed_seller_with_forms, tells_customers_what_the_seed_is) {
   print_after_filing("9A");
   EXPECT_EQ(play("open NV\nenter OTTO\nenter PO-88\ngo QO:1\nenter 20 | CRN4210.4210-F | 300 | "
-                 "BRM40.B7\nclick Fees\n"
+                 "BRM40.B7 | -10 | ALF301.A26\nclick Fees\n"
                  "go DS:1\nenter 5.00\nclick Seed\ngo PL:2\nclick Sale\nexpect QS:2 = 244.74\n"
                  "press F10\nexpect screen NV\nexpect NA empty\npress F9\n"),
             "");
   expect_printed({"Picking List", "CRN4210 HYBRID CORN, 4210, 108 days 20 20 U", "Lot 4210-F, 80M BAG:WH1",
-                  "Pounds in all 1,312.66", "Otto & Sons Turf", "Invoice 1001, your order PO-88"});
+                  "Pounds in all 1,302.66", "Otto & Sons Turf", "Invoice 1001, your order PO-88"});
   EXPECT_EQ(play("open PRT115\nenter 1001\npress F3 F9\nexpect menu"), "");
   expect_printed({"20 20 U 241.00 4,820.00", "germination 96%, purity 99.8%", "Less a discount of 5%",
                   "244.74 244.74 Lb 4.3883 1,074.00", "pure live seed", "Discounts -241.00",
-                  "Subtotal 5,653.00"});
+                  "Subtotal 5,618.20"});
 }
 
 // 333 pounds by pure live seed less 3.33 %, and value added tax on the corn; then two bags come back.
