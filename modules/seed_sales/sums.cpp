@@ -249,7 +249,7 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
     if (!m.at.ordered.empty(part)) parts.push_back(part);
   if (parts.empty()) return;
   lines.shipped.put(head, shipped_before);
-  const bool costs_its_parts = lines.costs_its_parts(head);
+  bool costs_its_parts = lines.costs_its_parts(head);
 
   column& made_of = lines.shipped;
   made_of = column(0, m.at.ordered);
@@ -257,6 +257,10 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
   const amount whole = lines.quantity_of_mix(head), now = whole ? typed.quantity(head) : 0;
   if (!now) typed.put_quantity(0, head);
   if (!whole) return;
+  if (!quantity_of(shipped_before.c_str())) {  // its price is still that of the quantity before
+    made_of.put(head, quantity_text(whole));
+    costs_its_parts = lines.costs_its_parts(head);
+  }
   if (!now) remember_parts(m, parts, made_of);
   for (const int part : parts) {
     typed.put_quantity(rescaled(made_of.quantity(part), now, whole), part);
