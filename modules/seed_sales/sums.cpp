@@ -253,6 +253,7 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
 
   column& made_of = lines.shipped;
   made_of = column(0, m.at.ordered);
+  if (!lines.quantity_of_mix(head)) made_of = column(0, m.at.shipped);
   if (!lines.quantity_of_mix(head)) recall_parts(m, parts, made_of);
   const amount whole = lines.quantity_of_mix(head), now = whole ? typed.quantity(head) : 0;
   if (!now) typed.put_quantity(0, head);
