@@ -44,7 +44,9 @@ mlDMA choose_or_tell(get::row_list& list, const pick_source& from, const char* n
 
 mlDMA choose_sorted_or_tell(get::row_list& list, const pick_source& from, const char* none) {
   if (!from.runs[0].number) return choose_or_tell(list, from, none);  // of all, by an index that is in order
-  std::vector<pick_row> rows = all_rows(from);
+  constexpr int most_sorted = 200;  // a list of thousands opens at once, in the index's order
+  std::vector<pick_row> rows = all_rows(from, most_sorted + 1);
+  if (std::ssize(rows) > most_sorted) return choose_or_tell(list, from, none);
   std::ranges::stable_sort(rows, {}, [](const pick_row& row) { return row.cells[0]; });
   for (pick_row& row : rows) list.add(row.value, std::move(row.cells));
   const mlDMA chosen = list.choose();

@@ -28,7 +28,8 @@ class key_run {
 
 // What the user picks; 0: nothing. Tells him when there is none, unless he has stopped the search.
 mlDMA choose_or_tell(get::row_list&, const pick_source&, const char* none);
-// Those of one customer or vendor, by their first column: his index has them as they happened to be filed.
+// Those of one customer or vendor, by their first column: his index has them as they happened to be
+// filed. Hundreds stay in that order.
 mlDMA choose_sorted_or_tell(get::row_list&, const pick_source&, const char* none);
 // For a list whose first column takes marks: the marked rows, or the one that was chosen. `before_each` knows what
 // is marked so far. Empty: nothing was chosen.

@@ -220,9 +220,10 @@ bool has_rows(const pick_source& source) {
   return find_first(walk);
 }
 
-std::vector<pick_row> all_rows(const pick_source& source) {
+std::vector<pick_row> all_rows(const pick_source& source, int most) {
   std::vector<pick_row> rows;
-  for (index_rows walk(source, rows); walk.has_more(1) && !ctrlc();)
-    walk.read(1, INT32_MAX, clock_ms() + between_looks_ms);
+  int left = most;
+  for (index_rows walk(source, rows); left > 0 && walk.has_more(1) && !ctrlc();)
+    left -= walk.read(1, left, clock_ms() + between_looks_ms);
   return rows;
 }

@@ -44,4 +44,4 @@ bool picklist_walk(pick_list*, const pick_source&);
 
 // Without a window. The first is false also after Esc or F9 (ctrlc).
 bool has_rows(const pick_source&);
-std::vector<pick_row> all_rows(const pick_source&);
+std::vector<pick_row> all_rows(const pick_source&, int most = INT32_MAX);
