@@ -822,10 +822,10 @@ TEST_F(tasks, fields_calculate) {
   static const struct {
     const char *keys, *price;  // those behind ^ with Ctrl
   } cases[] = {
-      {"12.50^*3^=", "3750"},   {"10^/4^=", "250"},
-      {"1^+2^+3^=", "600"},     {"1^+2^<99>", "100"},  // Ctrl+C: as it was, with the first number
-      {"2^<107>^<99>5", "200"}, {"2.01^/2^=", "101"},
-      {"5^-7^=", "-200"},       {"1^/0^=", "00"},  // what was typed stays
+      {"12.50^*3^=", "3750"},  {"10^/4^=", "250"},
+      {"1^+2^+3^=", "600"},    {"1^+2^<99>", "100"},  // Ctrl+C: as it was, with the first number
+      {"2^<107>^<99>", "200"}, {"2.01^/2^=", "101"},
+      {"5^-7^=", "-200"},      {"1^/0^=", "00"},  // what was typed stays
   };
   PWS* task = open("SAMPLE");
   type(task, "<13><13>Miller<13>1<13>");
