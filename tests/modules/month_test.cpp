@@ -160,11 +160,12 @@ struct month : invoice {
 
   void end_month() const {
     const std::size_t paid = all(T_PY).size();
-    ASSERT_EQ(company.play("today 06302026\npass BOTH a timeticket\nopen PYBATCH\npress F4\n"
-                           "press F10\nmessage File now\nanswer YES\n"
-                           "message numbers were assigned\nanswer\nexpect CN empty\npress F9\n"
-                           "open PERIOD\nenter 06012026 | 06302026\npress F5\nexpect LAST = 07312026\npress F10\n"
-                           "open STATEMENT\nenter BALANCE SHEET | 06302026\npress F3 F9\nexpect menu"),
+    ASSERT_EQ(company.play(
+                  "today 06302026\npass BOTH a timeticket\npass also settle taxes\nopen PYBATCH\npress F4\n"
+                  "press F10\nmessage File now\nanswer YES\n"
+                  "message numbers were assigned\nanswer\nexpect CN empty\npress F9\n"
+                  "open PERIOD\nenter 06012026 | 06302026\npress F5\nexpect LAST = 07312026\npress F10\n"
+                  "open STATEMENT\nenter BALANCE SHEET | 06302026\npress F3 F9\nexpect menu"),
               "");
     EXPECT_GT(all(T_PY).size(), paid + 5);
     expect_books_agree();
