@@ -62,10 +62,12 @@ bool is_accepted(const exchange_record& r) {
   for (int line = 1; line <= r.count(sent_order::items); ++line) {
     const std::string text = line_in_box(r, line);
     if (text.empty()) continue;
-    if (shown < most_lines)
-      lines += text, ++shown;
-    else
+    if (shown == most_lines) {
       ++more;
+      continue;
+    }
+    lines += text;
+    ++shown;
   }
   if (more) lines += "  and " + std::to_string(more) + " more\n";
   const std::string question =
