@@ -1,5 +1,6 @@
-// What was counted of a lot. The difference to what the books have is posted, at the lot's cost, against the
-// account for balance offsets: that is how the first stock gets in, too.
+// What was counted of a lot. The difference to what the books have is posted against the account for balance
+// offsets: that is how the first stock gets in, too. It costs what the lot does, unless it takes back what
+// earlier counts have found (seedstock/counted.h).
 //
 //   count_lot(db, {lot, "50LB BAG", "WH2", 12500 * quantity_one, today()});
 #pragma once

@@ -8,6 +8,7 @@
 #include <span>
 #include <utility>
 #include "bookkit/bookkit.h"
+#include "counted.h"
 #include "lot_entries.h"
 #include "sheet_costs.h"
 #include "slotio/items.h"
@@ -40,6 +41,7 @@ struct follower {
   }
   bool put(const lot_line&, amount worth, const cost_split& like = {}, amount shown = 0);
   cost_split split_of(const lot_line&) const;
+  counted_seed taken_back(const lot_line& by, std::span<const lot_line> lines) const;
   const std::vector<lot_line>& lines_of(mlDMA lot);
   bool put_in_order(std::span<lot_line> day, amount quantity) const;
   void put_filed(std::vector<lot_line>&, mlDMA lot) const;
@@ -79,6 +81,13 @@ cost_split follower::split_of(const lot_line& l) const {
   const auto at = changed.find({l.document, l.line});
   const bool has_other = at != changed.end() && !at->second.is_closed && total(at->second.like);
   return split_like(worth_of(l), has_other ? at->second.like : l.cents);
+}
+
+// A count takes back what earlier ones have found, at what that costs by now.
+counted_seed follower::taken_back(const lot_line& by, std::span<const lot_line> lines) const {
+  if (by.kind != cost_of::entry) return {};
+  const auto before = lines.first(static_cast<std::size_t>(&by - lines.data()));
+  return counted(before, [&](const lot_line& l) { return split_of(l); }).undone_by(by.quantity);
 }
 
 bool follower::put(const lot_line& l, amount worth, const cost_split& like, amount shown) {
@@ -167,9 +176,12 @@ void follower::put_filed(std::vector<lot_line>& lines, mlDMA lot) const {
                    : filing->kind == moved_by::sheet  ? cost_of::sheet
                                                       : cost_of::invoice;
   int n = 0;
-  for (const lot_move& m : filing->now)
-    if (++n; m.lot == lot)
-      add_moved(lines, {kind, filing->document, n, filing->day, "", 0, 0, lot, false, filing->journal}, m);
+  for (const lot_move& m : filing->now) {
+    if (++n; m.lot != lot) continue;
+    lot_line l{kind, filing->document, n, filing->day, "", 0, 0, lot, false, filing->journal};
+    l.moved_on = filing->moved_on ? filing->moved_on : filing->day;
+    add_moved(lines, std::move(l), m);
+  }
 }
 
 // Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed after
@@ -387,7 +399,10 @@ void follower::settle(mlDMA lot) {
       continue;
     }
     const bool takes_all = by_worth && quantity == 0;
-    amount due = rounded_product(price, l.quantity, priced);
+    const counted_seed back = quantity ? taken_back(l, lines) : counted_seed{};
+    const amount rest = priced + back.quantity;
+    amount due = total(back.cents);
+    if (rest > 0) due += rounded_product(price + due, l.quantity - back.quantity, rest);
     const amount missed = std::abs(due - worth_of(l)),
                  share = by_worth ? rounded_product(rounding, std::abs(l.quantity), there) : 0;
     if (!takes_all && missed <= rounding_of_cost(l.quantity) + share) {

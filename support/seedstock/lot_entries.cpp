@@ -103,51 +103,8 @@ bool post_lot_entry(int db, const lot_entry& e) {
   put_number_in(entry.get(), columns::quantity, 1, e.moved.quantity);
   put_number_in(entry.get(), columns::line_posting, 1, 1);
   if (e.cost) put_number_in(entry.get(), columns::unit_cost, 1, e.cost);
-  if (!text_compare(e.kind, entry_of::count)) put_number_in(entry.get(), columns::known, 1, e.known);
   occ_put_text2(entry.get(), columns::unit, 1, lot.unit().c_str());
   occ_put_text2(entry.get(), columns::package, 1, e.moved.place.c_str());
   occ_put_text2(entry.get(), columns::moved, 1, moved[0].as_text().c_str());
-  return rcwrt(db, entry.get()) != 0;
-}
-
-bool lessen_lot_entry(int db, mlDMA address, amount quantity) {
-  using columns = seed_entry::text;
-  const record_ptr entry_before(rcred(db, address));
-  record_ptr entry(rcredl(db, address));
-  record_ptr journal(entry ? rcredl(db, occ_value(entry.get(), seed_entry::value::journal, 1)) : nullptr);
-  if (!journal) return false;
-  const lot_move before = stored_move(occ_value(entry.get(), seed_entry::value::variety, 1),
-                                      occ_value(entry.get(), seed_entry::value::lot, 1),
-                                      occ_text(entry.get(), columns::moved, 1));
-  std::vector<lot_move> now(quantity ? 1 : 0, before);
-  for (lot_move& m : now) {
-    m.quantity = quantity;
-    m.cents = split_like(rounded_product(total(before.cents), quantity, before.quantity), before.cents);
-  }
-  const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
-  if (!post_lot_move(db, {address, occ_text(entry.get(), columns::number, 1), day}, {before}, now))
-    return false;
-  if (!quantity) {
-    log_change(entry_before.get(), nullptr, "JN", ee::action::deleted);
-    return tj_delete(db, journal.release()) && rcdel(db, entry);
-  }
-  put_number_in(journal.get(), tj::text::amount, 1, total(now[0].cents));
-  put_number_in(journal.get(), tj::text::amount, 2, -total(now[0].cents));
-  put_number_in(entry.get(), columns::quantity, 1, quantity);
-  occ_put_text2(entry.get(), columns::moved, 1, now[0].as_text().c_str());
-  log_change(entry_before.get(), entry.get(), "JN", ee::action::refiled);
-  return tj_write(db, journal.get()) && rcwrt(db, entry.get());
-}
-
-std::optional<amount> known_to_count(int db, mlDMA address) {
-  const record_ptr entry(rcred(db, address));
-  if (text_in(entry.get(), seed_entry::text::known).empty()) return std::nullopt;
-  return number_in(entry.get(), seed_entry::text::known);
-}
-
-bool put_known_to_count(int db, mlDMA address, amount known) {
-  const record_ptr entry(rcredl(db, address));
-  if (!entry) return false;
-  put_number_in(entry.get(), seed_entry::text::known, 1, known);
   return rcwrt(db, entry.get()) != 0;
 }

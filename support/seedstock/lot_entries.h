@@ -6,7 +6,6 @@
 //   post_lot_entry(db, {.kind = entry_of::count, .day = day, ...});
 #pragma once
 #include <functional>
-#include <optional>
 #include "composite_account.h"
 #include "grkit/lot_moves.h"
 
@@ -24,16 +23,10 @@ struct lot_entry {
   composite_account against;
   const char* told = "";  // the line's text
   amount cost = 0;        // that was told
-  amount known = 0;       // to a count: what had moved there until then, with what it has found
 };
 // Inside a change that holds the lock of their table, since numbers are given out under that.
 bool post_lot_entry(int db, const lot_entry&);
 bool posting_lot_entries(int db, const std::function<bool()>& change);  // such a one
-// It has moved only so much of what it did, at the same cost. 0: it was a mistake, and goes.
-bool lessen_lot_entry(int db, mlDMA entry, amount quantity);
-// Nothing: it is no count, or an older one, which doesn't tell.
-std::optional<amount> known_to_count(int db, mlDMA entry);
-bool put_known_to_count(int db, mlDMA entry, amount known);
 
 // What somebody has told that a lot costs holds for the documents as they are by now (following.h). Inside
 // the change that files one of them, when its lots have been moved: its record still tells the last version.

@@ -882,7 +882,8 @@ static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
 }
 
 // A count tells what lay there when its day was over. What has moved before and is typed afterwards was part
-// of that: where the count has found as much, the books have it twice.
+// of that: where the count has found as much, the books have it twice. What is filed on the count's own day
+// came afterwards.
 void tell_of_counts(int db, const refiled_moves& r) {
   struct count {
     amount found = 0;
@@ -893,7 +894,8 @@ void tell_of_counts(int db, const refiled_moves& r) {
   for (const lot_move& m : r.standing) moved[m.lot] -= m.quantity;
   std::map<mlDMA, count> counts;
   index_cursor by_date(db, tj::table, tj::index::date);
-  for (int day = (r.moved_on ? r.moved_on : r.day) + 1; day <= today(); ++day)
+  const int moved_on = r.moved_on ? r.moved_on : r.day;
+  for (int day = moved_on < today() ? moved_on : moved_on + 1; day <= today(); ++day)
     for (mlDMA at = by_date.is(day).is(tj::kind::entry).first(); at; at = by_date.next()) {
       const record_ptr entry = read(db, occ_value(read(db, at).get(), tj::value::document, 1));
       const mlDMA lot = occ_value(entry.get(), seed_entry::value::lot, 1);
