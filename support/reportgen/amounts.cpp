@@ -24,6 +24,12 @@ std::string date_fault(const std::string& text, const std::string& shape) {
   return date_keyword_to_day(date.c_str()) ? "" : "Date error: " + date;
 }
 
+// "/ 100", "* 0.01": who writes that has thought of the decimals himself.
+static bool is_scale(const std::string& factor) {
+  const double number = text_is_number(factor.c_str()) ? std::atof(factor.c_str()) : 0;
+  return number >= 100 || (number > 0 && number <= 0.01);
+}
+
 namespace {
 
 // A product has the decimals of both factors, a quotient what the dividend has more than the divisor: stock
@@ -37,7 +43,7 @@ struct reckoned {
   int depth = 0;
   bool multiplies = false;
   int sign = 1, days = 0, days_left = 0;  // how many days are named, and are left after subtracting
-  bool has_own_scale = false;             // "/ 100", "* 0.01": the user has thought of the decimals
+  bool has_own_scale = false;             // see is_scale
   std::vector<std::pair<std::size_t, std::string>> missing = {};  // factors that make the terms of sums alike
 
   char next() {
@@ -126,9 +132,7 @@ int reckoned::product() {
     next();
     const std::size_t from = at;
     const int decimals = factor();
-    const std::string told = trimmed(text.substr(from, at - from));
-    const double number = text_is_number(told.c_str()) ? std::atof(told.c_str()) : 0;
-    has_scale |= number >= 100 || (number > 0 && number <= 0.01);
+    has_scale |= is_scale(trimmed(text.substr(from, at - from)));
     return decimals;
   };
   int decimals = take_factor();
@@ -286,8 +290,9 @@ std::string shape_of_data(const data_words& words, const report_definition& d, c
 
 std::string shape_of_typed(const data_words& words, const report_definition& d, const std::string& compared) {
   reckoned r{words, d, mark_references(words, compared)};
-  const bool is_ratio = r.sum() == 0 && !r.next() && find_outside(compared, "/") != std::string::npos;
-  return is_ratio ? "#,###" : shape_of_data(words, d, compared);
+  const bool is_ratio = r.sum() == 0 && find_outside(compared, "/") != std::string::npos,
+             means_what_it_says = (is_ratio || r.has_own_scale) && !r.next();
+  return means_what_it_says ? "#,###" : shape_of_data(words, d, compared);
 }
 
 std::string amount_for_program(const std::string& text, const std::string& shape) {
@@ -346,13 +351,14 @@ static bool is_part_of_product(const std::string& text, std::size_t from) {
   const std::size_t before = text.find_last_not_of(digits, end);
   return before == end || (before != std::string::npos && !std::strchr(" (,=<>+-", text[before]));
 }
-static std::size_t behind_factors(const std::string& text, std::size_t at) {
+static std::size_t behind_factors(const std::string& text, std::size_t at, bool* has_scale) {
   for (;;) {
     const std::size_t sign = text.find_first_not_of(' ', at);
     if (!is_factor_sign(text, sign)) return at;
     const std::size_t from = std::min(text.find_first_not_of(' ', sign + 1), text.size());
     const std::size_t end = std::min(text.find_first_not_of("0123456789.", from), text.size());
     if (end == from) return at;
+    *has_scale |= is_scale(text.substr(from, end - from));
     at = end;
   }
 }
@@ -370,7 +376,9 @@ static std::string change_compared(const data_words& words, const std::string& m
     if ((item[0] != '$' && of_total == words.total_shapes.end()) || is_part_of_product(text, from)) continue;
     data_words quiet = words;
     const std::string shape = item[0] == '$' ? translate(quiet, item).mask : of_total->second;
-    at = behind_factors(text, at);
+    bool has_scale = false;
+    at = behind_factors(text, at, &has_scale);
+    if (has_scale) continue;
     for (amount_place a; (a = amount_behind(text, at)).end; at = a.end) {
       if (is_factor_sign(text, text.find_first_not_of(' ', a.end))) break;
       const std::string amount = text.substr(a.from, a.end - a.from);
@@ -425,7 +433,9 @@ std::string amount_from_prompt(const report_definition& d, const std::string& te
                                const std::string& translation, const std::string& shape) {
   const std::string& mask = d.text(field_mask, asked_prompt(text));
   const int missing = decimals_of(shape) - decimals_typed(mask);
-  return mask.empty() || missing <= 0 ? translation : translation + " * 1" + std::string(missing, '0');
+  if (mask.empty() || !missing) return translation;
+  const std::string scale = "1" + std::string(std::abs(missing), '0');
+  return translation + (missing > 0 ? " * " + scale : " / " + scale + ".0");
 }
 
 std::string shape_of_asked(const std::string& mask) {
@@ -463,12 +473,15 @@ static std::string amount_with_point(const std::string& told, const std::string&
   return num_text_scale_down(amount, decimals, sizeof amount - 1);
 }
 
+// Up to version 11, "0.95" was how a margin of 95 percent was told.
 static void show_point(const data_words& words, const report_definition& d, report_fields& in, int data_field,
                        int target_field) {
+  const bool is_old = program_version(joined(d.items[listing], '\n')) < 12;
   for (int n = 1; n <= in.lines(target_field); ++n) {
-    const std::string& told = in.text(target_field, n);
-    if (!told.empty())
-      in.put(target_field, n, amount_with_point(told, shape_of_typed(words, d, in.text(data_field, n))));
+    const std::string &compared = in.text(data_field, n), &target = in.text(target_field, n);
+    if (target.empty()) continue;
+    const std::string told = is_old ? amount_for_program(target, shape_of_data(words, d, compared)) : target;
+    in.put(target_field, n, amount_with_point(told, shape_of_typed(words, d, compared)));
   }
 }
 

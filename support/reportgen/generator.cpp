@@ -389,12 +389,21 @@ static std::string with_fractions(std::string text) {
 // 5 percent of an invoice are whole cents: a column adds up to its total as it is printed.
 static std::string in_whole_cents(const std::string& text) { return "rounded(" + with_fractions(text) + ")"; }
 
+// TAX OF NV * 100 / TOTAL OF NV; "TOTAL OF NV / 100" is how whole dollars were told, without their cents.
+static bool divides_by_data(const std::string& text) {
+  const std::size_t sign = find_outside(text, "/");
+  return sign != npos && text.find_first_of("0123456789", sign) != text.find_first_not_of(' ', sign + 1);
+}
+
 static void keep_fractions(report_definition& d) {
   const auto is_reckoned = [](const std::string& words) {
     return find_outside(words, "/") != npos || find_outside(words, "*") != npos;
   };
   const auto is_amount = [](const std::string& shape, const std::string& text) {
     return shape.find('^') != npos && !text.empty() && !is_statement(text);
+  };
+  const auto is_whole = [](const std::string& shape, const std::string& text) {
+    return shape.find('#') != npos && shape.find_first_of("^.") == npos && !is_statement(text);
   };
   const auto put = [&](int n, const std::string& text, const char* type) {
     d.put(translation, n, text);
@@ -405,15 +414,17 @@ static void keep_fractions(report_definition& d) {
     const std::string& shape = d.text(mask, n);
     const bool is_real = d.text(variable, n) == "7" || d.text(variable, n) == "8",
                divides = find_outside(d.text(data, n), "/") != npos;
-    if (is_amount(shape, text) && (is_real || divides))
+    if ((is_amount(shape, text) && (is_real || divides)) ||
+        (is_whole(shape, text) && divides_by_data(d.text(data, n))))
       put(n, in_whole_cents(text), "6");
     else if (divides && shape.find(".#") != npos && !is_statement(text))
       put(n, with_fractions(text), "8");
   }
   for (subtotal_page& page : d.pages)
-    for (int n = 1; n <= page.lines(item_total); ++n) {
-      const std::string& text = page.text(item_translation, n);
-      if (!page.text(item_total, n).empty() && is_amount(page.text(item_mask, n), text) && is_reckoned(text))
+    for (int n = 1; n <= page.lines(item_data); ++n) {
+      const std::string &text = page.text(item_translation, n), &shape = page.text(item_mask, n);
+      const bool is_added = !page.text(item_total, n).empty() && is_amount(shape, text);
+      if ((is_added || is_whole(shape, text)) && is_reckoned(text))
         page.put(item_translation, n, in_whole_cents(text));
     }
 }
@@ -436,6 +447,36 @@ static void show_phones(report_definition& d) {
   for (subtotal_page& page : d.pages) settle(page, item_mask, item_translation);
 }
 
+// SALES - COSTS reckons with totals alone.
+static bool names_only_totals(const report_definition& d, data_words words, const std::string& text) {
+  translate(words, text);
+  const auto is_named = [&](const std::string& name) { return names_variable(in_capitals(text), name); };
+  return words.files.empty() && !is_program_name(trimmed(text)) &&
+         std::ranges::any_of(names_of_totals(d), is_named);
+}
+
+// Among the columns SALES - COSTS is the difference of their row, and MARGIN * 100 / SALES goes by that.
+// Beside data of the record, a total is what the rows above have come to: SALES + TOTAL OF NV is a running
+// sum.
+static std::string value_in_row(const report_definition& d, const data_words& words, int n,
+                                std::vector<int> asking = {}) {
+  std::string text = d.text(translation, n);
+  if (!names_only_totals(d, words, d.text(data, n))) return text;
+  asking.push_back(n);
+  for (int of = 1; of <= d.lines(total); ++of) {
+    const std::string name = trimmed(d.text(total, of)), &value = d.text(translation, of);
+    const bool has_value = is_program_name(name) && !value.empty() && !is_statement(value);
+    if (has_value && !std::ranges::count(asking, of) && names_variable(text, name))
+      text = with_variable(text, name, "(" + value_in_row(d, words, of, asking) + ")");
+  }
+  return text;
+}
+
+static void take_values_of_row(report_definition& d, const data_words& words) {
+  const report_definition told = d;
+  for (int n = 1; n <= d.lines(translation); ++n) d.put(translation, n, value_in_row(told, words, n));
+}
+
 constexpr const char* version_mark = "! Made by the report designer, version ";
 
 std::vector<std::string> make_program(const report_definition& told, const data_lookup& lookup,
@@ -443,6 +484,7 @@ std::vector<std::string> make_program(const report_definition& told, const data_
   report_definition d = told;
   fit_products({lookup, database, data_lookup::plain(d.text(auto_select))}, d);
   keep_fractions(d);
+  take_values_of_row(d, {lookup, database, data_lookup::plain(d.text(auto_select))});
   show_phones(d);
   generator g{d, lookup, database, lay_out_page(d)};
   g.emit(version_mark + std::to_string(generator_version));
@@ -462,16 +504,17 @@ void name_own_company(report_definition& d, int database) {
   d.put(dot, 1, "{{b=dot_green,h1,v1,w=.115}}");
 }
 
-static bool has_older_program(const std::string& file) {
-  const std::size_t mark = file.rfind(version_mark);
-  return mark == std::string::npos ||
-         std::atoi(file.c_str() + mark + std::strlen(version_mark)) < generator_version;
+int program_version(const std::string& program) {
+  const std::size_t mark = program.rfind(version_mark);
+  return mark == npos ? 0 : std::atoi(program.c_str() + mark + std::strlen(version_mark));
 }
 
 std::string with_current_program(const std::string& file, int database) {
   report_definition d;
   std::string told;
-  if (!has_older_program(file) || is_changed_by_hand(file) || !read_definition(file, d, &told)) return file;
+  if (program_version(file) >= generator_version || is_changed_by_hand(file) ||
+      !read_definition(file, d, &told))
+    return file;
   const script_names own;
   const data_lookup lookup = read_lookup(database);
   name_own_company(d, database);

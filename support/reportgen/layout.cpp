@@ -286,3 +286,21 @@ masked_item subtotal_item(const report_definition& d, const subtotal_page& page,
           .has_value = !page.text(item_data, n).empty(),
           .of_subtotal = true};
 }
+
+masked_item with_room_for_sum(masked_item i, int free_from) {
+  constexpr int most = 6;  // "#,###" becomes "#,###,###" and then some
+  const std::vector<mask_field> fields = fields_of(i.mask);
+  const bool is_figure =
+      fields.size() == 1 && fields[0].length == i.mask.size() && i.mask[0] == '#' && i.mask.find(',') != npos;
+  if (!is_figure || i.justify == 'C') return i;
+  int digits =
+      static_cast<int>(std::count(i.mask.begin(), i.mask.begin() + i.mask.find_last_of(',') + 1, '#')) + 3;
+  for (int room = std::min(i.column - free_from, most); room > 0; ++digits) {
+    const std::string wider = digits % 3 ? "#" : "#,";
+    room -= static_cast<int>(wider.size());
+    if (room < 0) break;
+    i.mask.insert(0, wider);
+    i.column -= static_cast<int>(wider.size());
+  }
+  return i;
+}

@@ -64,8 +64,8 @@ std::vector<std::string> names_of_totals(const report_definition&);
 
 // Amounts that data is compared with. The shape, "#,###^##", is that of the data, and of a total's column.
 std::string shape_of_data(const data_words&, const report_definition&, const std::string& text);
-// The same for a number that is typed: a margin of 20 percent is 20, not 20.00. Reports that were filed with
-// "0.20" keep the margin they had.
+// The same for a number that is typed: a margin of 20 percent is 20, not 20.00, and behind "/ 100" it means
+// what it says.
 std::string shape_of_typed(const data_words&, const report_definition&, const std::string& compared);
 // What a date is compared with must be one: else it's before all days, and the report shows everything.
 std::string date_fault(const std::string& text, const std::string& shape);  // empty: it is sound

@@ -64,7 +64,7 @@ void pass::translate_targets(report_fields& in, int data_field, int target_field
       in.put(target_field + 1, n, "\"\"");
       continue;
     }
-    const std::string shape = shape_of_data(words, d, in.text(data_field, n));
+    const std::string shape = shape_of_typed(words, d, in.text(data_field, n));
     if (const std::string fault = date_fault(in.text(target_field, n), shape); !fault.empty())
       words.messages.push_back(fault);
     const std::string amount = amount_for_program(in.text(target_field + 1, n), shape);

@@ -803,6 +803,20 @@ TEST_F(designer, an_amount_is_the_same_with_other_decimals) {
 }
 
 // Whoever brought cents to dollars himself has them in his totals, too.
+TEST_F(designer, a_sum_that_is_wider_than_its_column_keeps_its_commas) {
+  put_invoice(db, "1005", anna, date_text_to_day("02202026"), {123456789});
+  report_definition d;
+  add_column(d, 20, "TOTAL OF NV", "#,###^##", "TOT");
+  subtotal_page& of_all = d.pages.emplace_back();
+  of_all.put(controls, 1, "2");
+  add_item(of_all, 1, 1, "", "Sales");
+  add_item(of_all, 1, 20, "TOT", "#,###^##");
+  add_item(of_all, 2, 14, "", "Sales");
+  add_item(of_all, 2, 20, "TOT", "#,###^##");
+  EXPECT_TRUE(printed(d).ends_with("Sales          1,235,929.96\n             Sales 1235929.96\n"))
+      << printed(d);
+}
+
 TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
   edit(mlfirst(db, dadfil(db, nv::table)),
        [](record_buffer* r) { occ_put_text(r, nv::text::unit_price, 1, "35000"); });
@@ -823,6 +837,39 @@ TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
         << told << "\n"
         << all;
   }
+}
+
+// SALES names the column: beside other columns its value in this row, beside data the sum of the rows above.
+TEST_F(designer, a_column_may_reckon_with_others) {
+  edit(mlfirst(db, dadfil(db, nv::table)),
+       [](record_buffer* r) { occ_put_text(r, nv::text::shipped, 1, "2"); });
+  report_definition d;
+  add_column(d, 1, "MARGIN * 100 / SALES", "#,###");
+  add_column(d, 7, "SALES - SHARE", "#,###^##", "MARGIN");
+  add_column(d, 17, "TOTAL OF NV", "#,###^##", "SALES");
+  add_column(d, 27, "TOTAL OF NV / 3", "#,###^##", "SHARE");
+  add_column(d, 37, "SALES + TOTAL OF NV", "#,###^##");
+  add_column(d, 47, "IF SHARE > 10 DATA = \"much\"", "~");
+  add_column(d, 57, "LINES / 2", "#,###^##");
+  add_column(d, 67, "AMOUNT OF NV", "#,###^##", "LINES");
+  subtotal_page& of_all = d.pages.emplace_back();
+  of_all.put(controls, 1, "2");
+  add_item(of_all, 1, 1, "MARGIN * 100 / SALES", "#,###");
+  add_item(of_all, 1, 7, "MARGIN", "#,###^##");
+  EXPECT_EQ(printed(d),
+            "T1    T2        T3        T4        T5        T6        T7        T8\n"
+            "   67    83.67    125.50     41.83    125.50  much         50.00    100.00\n"
+            "                                                           12.75     25.50\n"
+            "   67   823.04  1,234.56    411.52  1,360.06  much        617.28  1,234.56\n"
+            "   67    -3.33     -5.00     -1.67  1,355.06               -2.50     -5.00\n"
+            "   67     4.67      7.01      2.34  1,362.07  much          3.50      7.00\n"
+            "                                                            0.00      0.00\n"
+            "                                                            0.01      0.01\n"
+            "   67   908.05\n");
+  d.put(exports, 1, "Y");
+  d.put(export_type, 1, "C");
+  EXPECT_TRUE(printed(d).starts_with("67,83.67,125.50,41.83,125.50,much,50.00;12.75,100.00;25.50\n"))
+      << printed(d);
 }
 
 TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
@@ -860,7 +907,12 @@ TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
   const char* const margin = "(TOTAL OF NV - 10.00) * 100 / TOTAL OF NV";
   const std::string typed = amount_as_typed("95", shape_of_typed({lookup, db, "NV"}, lossy, margin));
   EXPECT_EQ(only(margin, "<", typed.c_str()), "T1\n1001\n1004\n");
-  EXPECT_EQ(only(margin, "<", "0.95"), "T1\n1001\n1004\n");  // as it was once filed
+  EXPECT_EQ(only(margin, "<", "95.5"), "T1\n1001\n1004\n");
+  lossy.put(filter_target, 1, "0.95");
+  show_amounts_with_point(lossy, lookup, db);  // as it was once filed
+  EXPECT_EQ(lossy.text(filter_target, 1), "95");
+  EXPECT_EQ(only("TOTAL OF NV / 100", ">", "125"), "T1\n1002\n");
+  EXPECT_EQ(only("TOTAL OF NV / 100", ">", "125.5"), "T1\n1002\n");
 }
 
 TEST_F(designer, a_record_that_goes_on_is_named_again_on_the_next_page) {
