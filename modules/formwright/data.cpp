@@ -150,7 +150,9 @@ static std::string proposed_mask(const translated& t, const std::string& text) {
     const int prompt = std::max(std::atoi(words.c_str()), 1);
     return shape_of_asked(screen_text(field_mask, prompt));
   }
-  return words.find("DATE") != std::string::npos ? a_date : "#,###,###.##";
+  if (words.find("DATE") != std::string::npos) return a_date;
+  const std::string of_totals = shape_of_data(words_here(state()), definition_on_screen(), text);
+  return of_totals.empty() ? "#,###,###.##" : of_totals;
 }
 
 // "DATE OF NV > 30", but for what stands in further brackets. "->" leads from file to file.
