@@ -65,6 +65,7 @@ bool work(PWS* form, const document_print& print, const std::string& letters) {
 
 bool run_print(const document_print& print, const std::string& letters) {
   PWS* task = current_pws();
+  const PWS* const last_child = task->child_pws;
   const bool at_till = print.at_till && task_printer_block().pos.receipt_program;
   text_copy_max(task->request_text, at_till ? print.at_till : print.program, sizeof task->request_text - 1);
   task->popup_word = !at_till;
@@ -73,7 +74,7 @@ bool run_print(const document_print& print, const std::string& letters) {
     if (!start_program()) return false;
   }
   PWS* form = task->child_pws;
-  if (at_till || !form || text_compare_nocase(form->screen_name, print.program)) return at_till;
+  if (at_till || !form || form == last_child) return at_till;
   const in_use kept(form);
   show_notice("Printing...", 0, 0, notice_kind::stays);
   const bool done = work(form, print, letters);

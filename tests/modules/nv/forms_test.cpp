@@ -76,6 +76,20 @@ TEST_F(forms, what_fails_in_printing_is_told_and_the_invoice_stays_filed) {
             "");
 }
 
+TEST_F(forms, a_report_of_the_designer_may_take_the_place_of_the_form) {
+  ASSERT_TRUE(put_setting(db, "PIM", "8") && store_program(db, "prt115", "", R"(
+    screen(entries): screen(1|64, 1, 0L, "RG_REPORT"): end
+    entries:
+    goto done
+    goto done
+    goto print
+    print:
+    ini_report(): ??"Our own form"
+    done:)"));
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\n" + filed_and_printed), "");
+  expect_in(pages(), {"Our own form"});
+}
+
 TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
   std::string lines, long_text = "Hose";
   for (int n = 0; n < 12; ++n) long_text += " with part" + std::to_string(n);
