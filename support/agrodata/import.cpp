@@ -18,6 +18,7 @@
 #include "keyin/keyin.h"
 #include "platform/code_page.h"
 #include "platform/files.h"
+#include "platform/whole_files.h"
 #include "rightskit/rightskit.h"
 #include "tables/chem.h"
 #include "tables/crop.h"
@@ -444,12 +445,20 @@ int file_import::run() {
   return written;
 }
 
-void tell_faults(const std::vector<std::string>& faults) {
+// Of many lines a message has room for the first; whoever mends them needs them all.
+void tell_faults(const std::vector<std::string>& faults, const std::string& folder) {
   constexpr std::size_t most = 10;
+  const std::string list = folder + "left out.txt";
+  if (faults.size() <= most) disk_remove(list.c_str());
   if (faults.empty()) return;
   std::string text = "These lines were left out:\n";
   for (std::size_t n = 0; n < std::min(faults.size(), most); ++n) text += "\n" + plain_words(faults[n]);
-  if (faults.size() > most) text += "\n... and " + std::to_string(faults.size() - most) + " more";
+  if (faults.size() > most) {
+    text += "\n... and " + std::to_string(faults.size() - most) + " more";
+    std::string all;
+    for (const std::string& fault : faults) all += fault + "\r\n";
+    if (write_whole(list, to_utf8(all))) text += ". All are in\n" + with_backslashes(list);
+  }
   show_alert(alert::warning, text.c_str());
 }
 
@@ -466,7 +475,7 @@ int import_agrodata(int database, const std::string& folder) {
   int written = 0;
   for (const agro_file& file : files) written += file_import(database, file, folder, faults).run();
   unhelp();
-  tell_faults(faults);
+  tell_faults(faults, folder);
   return written;
 }
 

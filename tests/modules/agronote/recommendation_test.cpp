@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "slotio/items.h"
+#include "platform/whole_files.h"
 #include "tables/agronote.h"
 #include "tables/chem.h"
 #include "tables/crop.h"
@@ -361,6 +362,15 @@ TEST_F(recommendation, data_is_imported_but_for_bad_lines) {
             "These lines were left out:\n\nagro/label.csv, line 1: there is no column \"colour\"");
   EXPECT_EQ(later.back().text,
             "These lines were left out:\n\nagro/label.csv, line 2: NEW is new, and has no chem");
+
+  // Whoever has many to mend finds all of them in a file.
+  std::string many = "id,max_rate\n";
+  for (int n = 0; n < 300; ++n) many += "NEW" + std::to_string(n) + ",1\n";
+  std::ofstream(folder / "label.csv") << many;
+  EXPECT_EQ(import_agrodata(company.open(), folder / ""), 0);
+  EXPECT_NE(take_shown().back().text.find("... and 290 more. All are in\n"), std::string::npos);
+  EXPECT_TRUE(read_whole((folder / "left out.txt").string(), 1 << 20)
+                  .ends_with("agro/label.csv, line 301: NEW299 is new, and has no chem\r\n"));
 
   // Of a liquid it is pounds in a gallon, also where the file doesn't say again what the chemical is.
   std::filesystem::remove(folder / "label.csv");
