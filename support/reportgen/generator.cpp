@@ -302,7 +302,7 @@ bool names_variable(const std::string& text, const std::string& name) {
 
 std::string with_variable(const std::string& text, const std::string& name, const std::string& other) {
   std::string all = text;
-  for (std::size_t at = 0; (at = find_outside(all, name, at)) != npos;) {
+  for (std::size_t at = 0; (at = find_outside(in_capitals(all), in_capitals(name), at)) != npos;) {
     const std::size_t behind = at + name.size();
     const bool alone =
         (!at || !is_word_char(all[at - 1])) && (behind == all.size() || !is_word_char(all[behind]));
@@ -415,7 +415,7 @@ static void keep_fractions(report_definition& d) {
     const bool is_real = d.text(variable, n) == "7" || d.text(variable, n) == "8",
                divides = find_outside(d.text(data, n), "/") != npos;
     if ((is_amount(shape, text) && (is_real || divides)) ||
-        (is_whole(shape, text) && divides_by_data(d.text(data, n))))
+        (!text.empty() && is_whole(shape, text) && divides_by_data(d.text(data, n))))
       put(n, in_whole_cents(text), "6");
     else if (divides && shape.find(".#") != npos && !is_statement(text))
       put(n, with_fractions(text), "8");
@@ -450,9 +450,22 @@ static void show_phones(report_definition& d) {
 // SALES - COSTS reckons with totals alone.
 static bool names_only_totals(const report_definition& d, data_words words, const std::string& text) {
   translate(words, text);
-  const auto is_named = [&](const std::string& name) { return names_variable(in_capitals(text), name); };
+  const auto is_named = [&](const std::string& name) { return names_variable(text, name); };
   return words.files.empty() && !is_program_name(trimmed(text)) &&
          std::ranges::any_of(names_of_totals(d), is_named);
+}
+
+// "IF VOIDED OF NV = 0 DATA = TOTAL OF NV ELSE DATA = 0" within a formula, where a comparison is 1 or 0.
+// Empty: it decides in another way.
+static std::string as_factor(const std::string& statement) {
+  const std::size_t data = find_assigned_data(statement, 0), other = find_outside(statement, " ELSE ");
+  if (!in_capitals(statement).starts_with("IF ") || data == npos || find_outside(statement, ":") != npos)
+    return "";
+  const std::string asked = "((" + trimmed(statement.substr(3, data - 3)) + ") # 0)",
+                    chosen = asked + " * (" + assigned_text(statement) + ")";
+  if (other == npos) return chosen;
+  const std::string otherwise = assigned_text(statement.substr(other));
+  return otherwise.empty() ? "" : chosen + " + (1 - " + asked + ") * (" + otherwise + ")";
 }
 
 // Among the columns SALES - COSTS is the difference of their row, and MARGIN * 100 / SALES goes by that.
@@ -464,10 +477,11 @@ static std::string value_in_row(const report_definition& d, const data_words& wo
   if (!names_only_totals(d, words, d.text(data, n))) return text;
   asking.push_back(n);
   for (int of = 1; of <= d.lines(total); ++of) {
-    const std::string name = trimmed(d.text(total, of)), &value = d.text(translation, of);
-    const bool has_value = is_program_name(name) && !value.empty() && !is_statement(value);
-    if (has_value && !std::ranges::count(asking, of) && names_variable(text, name))
-      text = with_variable(text, name, "(" + value_in_row(d, words, of, asking) + ")");
+    const std::string name = trimmed(d.text(total, of));
+    if (!is_program_name(name) || std::ranges::count(asking, of) || !names_variable(text, name)) continue;
+    std::string value = value_in_row(d, words, of, asking);
+    if (is_statement(value)) value = as_factor(value);
+    if (!value.empty()) text = with_variable(text, name, "(" + value + ")");
   }
   return text;
 }

@@ -845,7 +845,7 @@ TEST_F(designer, a_column_may_reckon_with_others) {
        [](record_buffer* r) { occ_put_text(r, nv::text::shipped, 1, "2"); });
   report_definition d;
   add_column(d, 1, "MARGIN * 100 / SALES", "#,###");
-  add_column(d, 7, "SALES - SHARE", "#,###^##", "MARGIN");
+  add_column(d, 7, "sales - share", "#,###^##", "MARGIN");
   add_column(d, 17, "TOTAL OF NV", "#,###^##", "SALES");
   add_column(d, 27, "TOTAL OF NV / 3", "#,###^##", "SHARE");
   add_column(d, 37, "SALES + TOTAL OF NV", "#,###^##");
@@ -866,6 +866,22 @@ TEST_F(designer, a_column_may_reckon_with_others) {
             "                                                            0.00      0.00\n"
             "                                                            0.01      0.01\n"
             "   67   908.05\n");
+  report_definition decided;
+  add_column(decided, 1, "IF TOTAL OF NV > 100.00 DATA = TOTAL OF NV ELSE DATA = TOTAL OF NV * 2", "#,###^##",
+             "LARGE");
+  add_column(decided, 11, "IF TOTAL OF NV < 100.00 DATA = TOTAL OF NV", "#,###^##", "SMALL");
+  add_column(decided, 21, "Large + small", "#,###^##", "BOTH");
+  subtotal_page& of_both = decided.pages.emplace_back();
+  of_both.put(controls, 1, "2");
+  add_item(of_both, 1, 1, "LARGE", "#,###^##");
+  add_item(of_both, 1, 11, "BOTH", "#,###^##");
+  EXPECT_EQ(printed(decided),
+            "T1        T2        T3\n"
+            "  125.50              125.50\n"
+            "1,234.56            1,234.56\n"
+            "  -10.00     -5.00    -15.00\n"
+            "   14.02      7.01     21.03\n"
+            "1,364.08  1,366.09\n");
   d.put(exports, 1, "Y");
   d.put(export_type, 1, "C");
   EXPECT_TRUE(printed(d).starts_with("67,83.67,125.50,41.83,125.50,much,50.00;12.75,100.00;25.50\n"))
