@@ -59,9 +59,9 @@ void count_found(const movement& m) {
     if (change) count_mark(m.db, mark, change, nullptr, false);
 }
 
-// A place that is named for a kit has its components. A serial number or lot is the kit's own.
+// A lot or place that is named for a kit has its components. A serial number is the kit's own.
 void count_component(const movement& part, amount quantity) {
-  count_mark(part.db, part.of.location, quantity, nullptr, false);
+  count_marks(part.db, {0, part.of.lot, part.of.location}, quantity, nullptr);
   count_found(part);
 }
 }
@@ -297,6 +297,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
     of_line.before = removal_in(*taken);
     of_line.entry = entry_in(*taken);
     of_line.entry_cost = cost_of_entry_in(*taken);
+    of_line.sold_at = sold_at(*taken);
     m.taken = &of_line;
   }
   if (flags & stock_rule::posted_value && added_cost &&
@@ -308,6 +309,8 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
     choose_start_cost(m, price);
   if (task->has(flag::keep_caller_cost) && callers_cost > 0)
     m.kept_cost = ratio ? scaled_product(callers_cost, quantity_one, ratio) : callers_cost;
+  if (m.averages() && of_line.sold_at && moved < 0 && !m.kept_cost && !m.posted)
+    m.kept_cost = m.average_at(of_line.sold_at);
   if (moved) move(m, ratio, added_cost, price);
   const bool came_in = m.quantity > 0 && !m.is_kit() && of_line.entry;
   if (taken) *taken = came_in ? text_of_entry(of_line.entry, of_line.entry_cost) : text_of(of_line.now);
@@ -323,7 +326,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
     }
     if (counter1 && *counter1) add_to_counter(r.get(), inventory::fixed::order_counter, *counter1);
     if (counter2 && *counter2) add_to_counter(r.get(), inventory::fixed::order_counter_2, *counter2);
-    const marks counting = lies_in_parts(m) ? marks{m.of.serial, m.of.lot} : m.of;
+    const marks counting = lies_in_parts(m) ? marks{m.of.serial} : m.of;
     written = rcwrtd(db, r);
     if (written && moved) {
       count_marks(db, counting, moved, price);
@@ -346,7 +349,7 @@ int compose(int db, amount* quantity, amount* unit_cost, record_buffer* kit, mlD
             mlDMA* lot, mlDMA* location, int occurrence) {
   movement m{db, kit, stock_rule::kit, *quantity, *unit_cost, {*serial, *lot, *location}};
   if (m.inquiry || !m.post_components(occurrence)) return 0;
-  count_marks(db, {m.of.serial, m.of.lot}, *quantity, nullptr);
+  count_marks(db, {m.of.serial}, *quantity, nullptr);
   *unit_cost = m.cost;
   *quantity = 0;
   return 1;

@@ -1,6 +1,7 @@
 #include "stock_movement.h"
 
 #include <cstring>
+#include <limits>
 
 #include "margin_prices.h"
 #include "tables/inventoryaux.h"
@@ -87,6 +88,31 @@ void movement::average() {
   for (stock_entry& e : entries)
     if (averaged && e.quantity > 0) e.cost = cost_of_all;
   agree_with_books(before);
+}
+
+// The same for all goods that are there.
+static amount average_of(const stock& entries) {
+  const auto goods = std::ranges::find_if(entries, [](auto& e) { return e.quantity > 0; });
+  return goods == entries.end() ? 0 : goods->cost;
+}
+
+// An invoice may be corrected long after other goods have come. What sales round off isn't kept.
+void movement::keep_former_average(const stock& now) const {
+  constexpr int most = 50;
+  if (quantity <= 0 && !posted) return;
+  const amount before = average_of(stock_of(item));
+  if (!before || before == average_of(now)) return;
+  constexpr int field = inventory::text::former_averages;
+  const int count = occ_count(item, field);
+  const std::string text = std::to_string(time_of_arrival()) + ' ' + std::to_string(before);
+  occ_put_text(item, field, count + 1, text.c_str());
+  if (count >= most) occ_delete(item, field, 1);
+}
+
+amount movement::average_at(amount time) const {
+  for (const char* text = occ_text(item, inventory::text::former_averages, 1); text; text = list_next(text))
+    if (text_to_int64(text) > time) return text_to_int64(std::strchr(text, ' ') + 1);
+  return 0;
 }
 
 bool movement::at_standard_cost() const {
@@ -312,6 +338,7 @@ void movement::add(amount added_cost) {
                           {{taken->entry_cost, -quantity, place, document, taken->entry}}});
   cost = told_cost;
   agree_with_books(before + posted.value_or(booked(quantity, cost)));
+  if (has_place() && !within && !averages()) net_own_shortages();
   follow_cost_with_prices(item, cost);
 }
 
@@ -391,12 +418,19 @@ void movement::take_at_cost(taking& t, amount wanted) {
     }
 }
 
-// One pass over the entries with exactly these marks.
 void movement::take(taking& t, const marks& from) {
+  constexpr amount any = std::numeric_limits<amount>::max();
+  if (rules & stock_rule::newest_first && taken && taken->sold_at) take(t, from, taken->sold_at);
+  take(t, from, any);
+}
+
+// One pass over the entries with exactly these marks.
+void movement::take(taking& t, const marks& from, amount newest) {
   const std::size_t count = entries.size();
   for (std::size_t n = 0; n < count && t.remaining; ++n) {
     stock_entry& e = entries[rules & stock_rule::newest_first ? count - 1 - n : n];
-    if (e.of != from || (document && e.document != document) || e.quantity <= 0) continue;
+    if (e.of != from || (document && e.document != document) || e.quantity <= 0 || e.number > newest)
+      continue;
     take_from(e, e.quantity, told_cost_of(e), t);
   }
 }
@@ -571,11 +605,11 @@ value movement::sell() {
   const bool tells_its_goods = taken && !taken->before.empty() && rules & stock_rule::books_follow;
   if (kept_cost && !tells_its_goods && !at_standard_cost()) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
-  const value with_left_over = whole_cents(t.moved - left_over);
+  const value with_left_over = t.moved - left_over, beside = with_left_over - whole_cents(t.moved);
   const bool follows_entries = !differs_by_intent() && !at_standard_cost();
-  if (t.empties_an_entry && quantity < 0 && follows_entries && with_left_over != whole_cents(t.moved)) {
+  if (t.empties_an_entry && quantity < 0 && follows_entries && (beside >= cent || beside <= -cent)) {
     const value most = cut_from_cents(entries) + std::abs(quantity);
-    if (left_over <= most && left_over >= -most) t.told = t.moved = with_left_over;
+    if (left_over <= most && left_over >= -most) t.told = t.moved = whole_cents(with_left_over);
   }
   if (t.remaining) {
     if (kept_cost && rules & stock_rule::books_follow && t.parts.empty())
@@ -703,6 +737,7 @@ void movement::store() const {
   for (const amount number : taken_back)
     if (std::ranges::any_of(lying, [&](auto& e) { return e.number == number && e.quantity < 0; }))
       numbers += '\xFF' + std::to_string(-number);
+  if (averages()) keep_former_average(lying);
   put_stock(item, lying);
   if (left_over != number_in(item, inventory::text::stock_left_over))
     put_number_in(item, inventory::text::stock_left_over, 1, static_cast<amount>(left_over));

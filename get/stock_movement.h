@@ -45,6 +45,7 @@ struct removal_record {
   removal now;
   amount entry = 0;       // the number of the one in which goods that come in shall stand, and then do
   amount entry_cost = 0;  // at which they did
+  amount sold_at = 0;     // by a sale that is corrected; 0: now
 };
 
 // One movement of one item, whose record is read and written by the caller.
@@ -76,6 +77,7 @@ struct movement {
   bool is_kit() const { return rules & stock_rule::kit; }
   bool averages() const { return rules & stock_rule::average_cost; }
 
+  amount average_at(amount time) const;  // 0: the same as now
   void add(amount added_cost);
   void take_in_again(const taken_goods&);
   void take_out_again(const taken_goods&);             // that came in with a kit
@@ -101,6 +103,7 @@ struct movement {
   value worth() const;
   void agree_with_books(value agreed) { left_over += agreed - worth(); }
   void average();
+  void keep_former_average(const stock& now) const;
   bool at_standard_cost() const;
   bool differs_by_intent() const;
   bool is_receipt() const;
@@ -121,6 +124,7 @@ struct movement {
   void return_again(taking&);
   void take_at_cost(taking&, amount wanted);
   void take(taking&, const marks& from);
+  void take(taking&, const marks& from, amount newest);
   void take_wherever_it_lies(taking&);
   void add_shortage(taking&, amount entry = 0);  // of what remains
   void lose(value before, value lost, const taking&);

@@ -44,6 +44,13 @@ amount cost_of_entry_in(const std::string& text) {
   const std::size_t behind = text.find(' ');
   return entry_in(text) && behind != text.npos ? text_to_int64(text.c_str() + behind) : 0;
 }
+std::string text_of_corrected(const std::string& removal, amount arrival) {
+  return arrival ? removal + " @" + std::to_string(arrival) : removal;
+}
+amount sold_at(const std::string& text) {
+  const std::size_t time = text.find('@');
+  return time == text.npos ? 0 : text_to_int64(text.c_str() + time + 1);
+}
 std::string place_of(const std::string& text) {
   const removal all = removal_in(text);
   const bool has_place = !all.empty() && !all[0].parts.empty() && !is_shortage(all[0].parts[0]);

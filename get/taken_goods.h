@@ -27,6 +27,11 @@ amount entry_in(const std::string&);               // 0: the text tells of none
 amount cost_of_entry_in(const std::string&);       // 0: an older one doesn't tell
 std::string place_of(const std::string& removal);  // the text of the first entry that it took from
 
+// A sale that is corrected, and takes goods anew, has them as they were when it was filed first: what it took
+// before, and that time.
+std::string text_of_corrected(const std::string& removal, amount arrival);
+amount sold_at(const std::string&);  // 0: now
+
 // Entries are numbered by when their goods came, in microseconds; the oldest ones count from 1. A document
 // notes it when it is filed first. Whatever is corrected in it later, and for whichever item, its goods stand
 // where they would if it had been right at once: each line behind the one above.

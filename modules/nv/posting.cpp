@@ -381,6 +381,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     if (!staying[line] && moved.taken < 0 && from.empty())
       from = place_of_return(arrival, stored ? &*stored : nullptr, stock, line);
     const bool had_them = stored && (!from.empty() || sells_same(*stored, stock, line));
+    if (stored && item && moved.taken > 0 && !staying[line]) from = get::text_of_corrected(from, arrival);
     const bool is_new = stored && !typed_cost && is_new_on(m, *stored, stock, moved.taken, line);
     const amount cost_then = turned || is_new ? cost_of_corrected(m, item, moved.taken, arrival) : 0;
     amount cost = turned || cost_then ? cost_then : costs.number(line);

@@ -566,8 +566,8 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
   }
 }
 
-// Sales name no place. What a place counts is what lies there, and without them what has come there.
-TEST_F(any_movement, leaves_places_the_goods_that_lie_there) {
+// Sales name no place or lot. What one counts is what lies there, and without them what has come there.
+TEST_F(any_movement, leaves_places_and_lots_the_goods_that_lie_there) {
   constexpr int runs = 60, deeds = 25;
   bill = add_partner("V1");
   for (int run = 0; run < runs; ++run) {
@@ -575,13 +575,14 @@ TEST_F(any_movement, leaves_places_the_goods_that_lie_there) {
     set_up(run);
     const auto any_item = [this] { return roll(3) ? items[0] : kit; };
     const mlDMA places[] = {add_mark("P1", inventoryaux::flags::location, items[0]),
-                            add_mark("P2", inventoryaux::flags::location, items[0])};
+                            add_mark("L7", inventoryaux::flags::lot, items[0])};
+    const get::marks named[] = {{.location = places[0]}, {.lot = places[1]}};
     const auto counted = [](mlDMA place) { return mark_count(record_ptr(rcred(0, place)).get()); };
     std::string done;
     for (int n = 0; n < deeds; ++n) {
       const int deed = roll(9);
       if (deed < 3) {
-        line l{any_item(), {.location = places[roll(2)]}, quantity(), 1 + roll(300'00), bill};
+        line l{any_item(), named[roll(2)], quantity(), 1 + roll(300'00), bill};
         if (!deed && !receipts.empty()) {
           l = taken_from(receipts);
           take_back_receipt(l);
@@ -606,7 +607,7 @@ TEST_F(any_movement, leaves_places_the_goods_that_lie_there) {
       for (const mlDMA place : places) {
         amount lying = 0;
         for (const mlDMA item : items)
-          for (const get::stock_entry& e : entries_of(item)) lying += e.of.location == place ? e.quantity : 0;
+          for (const get::stock_entry& e : entries_of(item)) lying += e.of.has(place) ? e.quantity : 0;
         ASSERT_EQ(counted(place), lying) << "run " << run << ": " << done;
       }
     }
@@ -614,7 +615,7 @@ TEST_F(any_movement, leaves_places_the_goods_that_lie_there) {
     for (const mlDMA place : places) {
       amount received = 0;
       for (const line& l : receipts)
-        if (l.of.location == place) received += l.item == kit ? l.quantity * 7 / 2 : l.quantity;
+        if (l.of.has(place)) received += l.item == kit ? l.quantity * 7 / 2 : l.quantity;
       ASSERT_EQ(counted(place), received) << "run " << run << ": " << done;
     }
   }
