@@ -8,6 +8,7 @@
 #include "bookkit/changes.h"
 #include "bookkit/period.h"
 #include "forex/forex.h"
+#include "fstmt2/fstmt2.h"
 #include "inside.h"
 #include "key_codes.h"
 #include "lines.h"
@@ -37,6 +38,13 @@ bool refuse_filing(const char* why, int prompt, int line) {
 bool outside_period(std::uint16_t day) {
   std::uint16_t last = 0;
   return day < current_period(&last) || (last && day > last);
+}
+
+std::uint16_t day_of_correction(std::uint16_t posted) {
+  std::uint16_t last = 0;
+  const std::uint16_t first = current_period(&last);
+  if (posted >= first && (last || posted >= first_of_year(today()))) return posted;
+  return std::max(first, last ? std::min(today(), last) : today());
 }
 
 bool keeps_to_period(const document_block& b) { return !b.period_override && period_is_locked(); }

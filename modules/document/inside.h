@@ -7,8 +7,7 @@
 #include "journal.h"
 #include "records.h"
 
-constexpr int voided_flag = 1;    // in every kind's flags
-constexpr int journal_links = 1;  // the field whose values are a document's journal records, or its entry's
+constexpr int voided_flag = 1;  // in every kind's flags
 constexpr int number_index = 1;
 
 inline field prompt_field(int prompt) { return {static_cast<std::uint16_t>(prompt)}; }

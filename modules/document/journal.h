@@ -13,6 +13,8 @@
 #include "document.h"
 #include "postings/postings.h"
 
+constexpr int journal_links = 1;  // the field whose values are a document's journal records, or its entry's
+
 struct journal_entry {
   composite_account usual;  // parts that a line's account lacks
   std::vector<posting_line> lines;
@@ -46,5 +48,8 @@ mlDMA post_entry(int db, mlDMA document, journal_entry&, const posting_head&, re
 // Outside the open period a day is refused with `what`, or asked about with "`what` - `verb` anyway". For a
 // document with a journal record of its own that is done already.
 bool outside_period(std::uint16_t day);
+// On which day it belongs that something posted then has come out differently: on the same one, unless its
+// period is over. Where no period has an end, the company's year is one.
+std::uint16_t day_of_correction(std::uint16_t posted);
 bool keeps_to_period(const document_block&);  // the user has no choice
 bool period_allows(const document_block&, const std::string& what, const char* verb, std::uint32_t flags);

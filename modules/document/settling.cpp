@@ -10,14 +10,35 @@
 #include "stock_accounts.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
+#include "tables/tj.h"
 
-using settled_items = std::vector<std::pair<mlDMA, amount>>;  // with their cents
+namespace {
+struct settled_item {
+  mlDMA item;
+  amount cents;
+  std::uint16_t day = 0;  // 0: that of the document
+};
+}
+using settled_items = std::vector<settled_item>;
 
 static settled_items settled_in(const record_buffer* document, int settled) {
   std::istringstream text(text_in(document, settled));
   settled_items all;
-  for (settled_items::value_type of; text >> of.first >> of.second;) all.push_back(of);
+  for (settled_item of; text >> of.item >> of.cents; all.push_back(of)) {
+    of.day = 0;
+    if (text.peek() == '@') text.ignore() >> of.day;
+  }
   return all;
+}
+
+static std::string text_of(const settled_items& all) {
+  std::ostringstream text;
+  for (const settled_item& of : all) {
+    text << of.item << ' ' << of.cents;
+    if (of.day) text << '@' << of.day;
+    text << ' ';
+  }
+  return text.str();
 }
 
 // With the components of kits, and what the stored version has settled: that was just taken back.
@@ -30,7 +51,7 @@ static std::set<mlDMA> moved_items(const filing& f, int taken, int settled) {
     for (int line = occ_count(version, taken); line; --line)
       for (const get::taken_goods& of : get::removal_in(text_in(version, taken, line))) items.insert(of.item);
   }
-  for (const auto& [item, cents] : settled_in(f.old_record.get(), settled)) items.insert(item);
+  for (const settled_item& of : settled_in(f.old_record.get(), settled)) items.insert(of.item);
   items.erase(0);
   return items;
 }
@@ -42,38 +63,81 @@ static bool is_sold_at_standard(const document_block& b, const record_buffer* it
          !(rules & stock_rule::average_cost);
 }
 
-void settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
+// 0: the document's own. An invoice settles what it has sold itself.
+static std::uint16_t day_of_settling(const filing& f) {
+  if (!f.refiling() || fixed_int(f.journal.get(), tj::fixed::kind) == tj::kind::sales_invoice) return 0;
+  const std::uint16_t day = date_text_to_day(occ_text(f.screen.get(), f.notes.common.date, 1)),
+                      settles = day_of_correction(day);
+  return settles == day ? 0 : settles;
+}
+
+// What was settled on other days stays there: only the rest belongs to this one.
+static settled_items by_day(const settled_items& before, mlDMA item, amount cents, std::uint16_t day) {
+  settled_items all;
+  if (day) std::ranges::copy_if(before, std::back_inserter(all), [&](auto& of) { return of.item == item; });
+  for (const settled_item& of : all) cents -= of.cents;
+  const auto own = std::ranges::find(all, day, &settled_item::day);
+  (own != all.end() ? *own : all.emplace_back(item, 0, day)).cents += cents;
+  std::erase_if(all, [](const settled_item& of) { return !of.cents; });
+  return all;
+}
+
+// Behind the document's own second posting, without its name: it owes nothing more for that.
+static bool post_later(const filing& f, std::map<std::uint16_t, journal_entry>& entries) {
+  constexpr int first = 3;
+  for (int n = first; auto& [day, entry] : entries) {
+    const posting_head head{
+        .name = 0,
+        .kind = tj::flags::normal | tj::flags::second,
+        .day = day,
+        .source = static_cast<std::uint16_t>(fixed_int(f.journal.get(), tj::fixed::kind))};
+    const mlDMA journal = post_entry(f, entry, head, nullptr);
+    if (!journal) return false;
+    occ_put_value(f.record.get(), journal_links, n++, journal);
+  }
+  return true;
+}
+
+bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
   const document_block& b = f.notes;
   const auto account = [&](const record_ptr& item, int own, int companys) {
     const composite_account a = account_of_item(item.get(), own);
     return e.completed(a.account ? a : company_account(b, companys));
   };
-  std::ostringstream all;
+  const settled_items before = settled_in(f.old_record.get(), settled);
+  const std::uint16_t day = day_of_settling(f);
+  std::map<std::uint16_t, journal_entry> later;
+  settled_items all;
   for (const mlDMA address : moved_items(f, taken, settled)) {
     const record_ptr now = read_of(b.database, T_ITEM, address);
-    if (!now || is_kind(now, inventory::kind::moved_by_amount) || !get::unsettled(now.get())) continue;
+    if (!now || is_kind(now, inventory::kind::moved_by_amount)) continue;
+    if (by_day(before, address, get::unsettled(now.get()), day).empty()) continue;
     const composite_account cost = account(now, inventory::accounts::cost, defaults::accounts::cost_of_sales),
                             stock =
                                 account(now, inventory::accounts::inventory, defaults::accounts::inventory);
     if (!cost.account || cost.account == no_cost_posting || !stock.account) continue;
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
-    const amount cents = get::unsettled(item.get());
-    get::change_worth(item.get(), -cents);
     const composite_account of_variances =
         is_sold_at_standard(b, item.get()) ? standard_cost_account(b.database) : composite_account{};
-    e.add(of_variances.account ? e.completed(of_variances) : cost, cents);
-    e.add(stock, -cents);
-    all << address << ' ' << cents << ' ';
+    const amount cents = get::unsettled(item.get());
+    get::change_worth(item.get(), -cents);
+    for (const settled_item& of : by_day(before, address, cents, day)) {
+      journal_entry& entry = of.day ? later.try_emplace(of.day, e.usual).first->second : e;
+      entry.add(of_variances.account ? e.completed(of_variances) : cost, of.cents);
+      entry.add(stock, -of.cents);
+      all.push_back(of);
+    }
     rcwrtd(b.database, item);
   }
-  occ_put_text(f.record.get(), settled, 0, all.str().c_str());
+  occ_put_text(f.record.get(), settled, 0, text_of(all).c_str());
+  return post_later(f, later);
 }
 
 void take_back_settled(const filing& f, int settled) {
-  for (const auto& [address, cents] : settled_in(f.old_record.get(), settled))
-    if (record_ptr item = lock_of(f.notes.database, T_ITEM, address)) {
-      get::change_worth(item.get(), cents);
+  for (const settled_item& of : settled_in(f.old_record.get(), settled))
+    if (record_ptr item = lock_of(f.notes.database, T_ITEM, of.item)) {
+      get::change_worth(item.get(), of.cents);
       rcwrtd(f.notes.database, item);
     }
 }

@@ -2,14 +2,17 @@
 // sold at standard cost or before their price was known, belongs to the cost of sales, or of what is sold at
 // standard cost to the account of variances, if there is one. The next document that moves the item posts it
 // there, and has it back when it is taken back itself.
+//
+// What a purchase's correction changes of that is cost of goods that others have sold: when the purchase's
+// period is over, it is posted on the day of the correction.
 #pragma once
 #include "journal.h"
 
 constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post no cost
 
 // `taken`: the text of each line that tells what it has moved (get/taken_goods.h); `settled`: the one that
-// keeps what was posted. After the goods are moved.
-void settle_stock(const filing&, journal_entry&, int taken, int settled);
+// keeps what was posted. After the goods are moved. False: it can't be posted.
+bool settle_stock(const filing&, journal_entry&, int taken, int settled);
 // What the stored version has posted. Before its goods are taken back.
 void take_back_settled(const filing&, int settled);
 // A kit is posted to its own inventory account. Components that lie in others leave those, or come there, in

@@ -182,7 +182,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
     if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);
   }
   taken.put_into(f.record.get(), jn::text::taken);
-  settle_stock(f, e, jn::text::taken, jn::text::settled);
+  if (!settle_stock(f, e, jn::text::taken, jn::text::settled)) return false;
   tell_costs(f, costs);
   return true;
 }

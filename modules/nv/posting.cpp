@@ -496,7 +496,7 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   if (!sum) return false;
   const std::int64_t flags = fixed_int(invoice, nv::fixed::flags);
   const bool layaway = flags & nv::flags::as_ordered;
-  if (!layaway) settle_stock(f, e, nv::text::taken, nv::text::settled);
+  if (!layaway && !settle_stock(f, e, nv::text::taken, nv::text::settled)) return false;
   add_foot(e, amounts, *sum);
   move_payments(f, nv::text::account_posting, e);
   e.sales_lines.put_into(invoice, nv::text::sales_posting);

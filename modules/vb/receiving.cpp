@@ -207,7 +207,7 @@ bool name_new_marks(filing& f) {
   return true;
 }
 
-void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
+bool receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const vb_block& m = bill_of(f.notes);
   const receipt now(f.record.get());
   const std::vector<bool> staying = staying_lines(f, now, amounts);
@@ -231,8 +231,9 @@ void receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   taken.put_into(f.record.get(), vb::text::taken);
   came_as.put_into(f.record.get(), vb::text::came_as);
   off_sales.put_into(f.record.get(), vb::text::sold_cheaper);
-  settle_stock(f, e, vb::text::taken, vb::text::settled);
+  if (!settle_stock(f, e, vb::text::taken, vb::text::settled)) return false;
   tell_costs(f, known);
+  return true;
 }
 
 column take_goods_back(const filing& f, const std::vector<bool>& staying) {

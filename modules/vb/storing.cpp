@@ -197,7 +197,7 @@ bool store_invoice(filing& f) {
   store_currency(f, figures_of(m), m.in_stored_currency, false);
   if (!keeps_billing(invoice, f.old_record.get(), &e.lines)) return false;
   drop_other_checks(f);
-  receive_goods(f, amounts, e);
+  if (!receive_goods(f, amounts, e)) return false;
   move_payments(f, vb::text::account_posting, e);
   const bool is_paid = fixed_int(invoice, vb::fixed::flags) & flags::paid_up;
   const mlDMA journal =

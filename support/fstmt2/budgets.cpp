@@ -47,8 +47,7 @@ void put_periods(record_handle r, const std::vector<period>& all, int from, int 
 
 // A new budget begins with the months of the year.
 std::vector<period> months() {
-  const std::uint16_t year_end = date_text_to_day(default_text(0, defaults::settings::year_end).c_str());
-  const std::uint16_t first = days_of_period("Y", today(), year_end).first;
+  const std::uint16_t first = first_of_year(today());
   std::vector<period> all;
   for (int n = 0; n < 12; ++n)
     all.push_back(

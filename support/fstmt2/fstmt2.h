@@ -13,6 +13,7 @@ struct column_days {
   std::uint16_t first, last;
 };
 column_days days_of_period(const char* period, std::uint16_t last, std::uint16_t year_end);
+std::uint16_t first_of_year(std::uint16_t day);             // of the one that this day is in
 std::uint16_t months_later(std::uint16_t day, int months);  // the 31st may become the 30th
 
 // Begins a statement of this form as of this day, with the days of its columns. `centres` is a selection;

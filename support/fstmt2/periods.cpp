@@ -46,6 +46,11 @@ column_days days_of_period(const char* period, std::uint16_t last_day, std::uint
   return {static_cast<std::uint16_t>(day_of(former) + 1), day_of(end)};
 }
 
+std::uint16_t first_of_year(std::uint16_t day) {
+  return days_of_period("Y", day, date_text_to_day(default_text(0, defaults::settings::year_end).c_str()))
+      .first;
+}
+
 void ask_statement(mlDMA form, std::uint16_t last_day, const std::string& centres) {
   statement_request& asked = new_statement();
   const record_ptr r(rcred(0, form));

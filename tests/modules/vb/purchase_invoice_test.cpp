@@ -301,6 +301,41 @@ TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
   figures_are(0, 10'00);
 }
 
+// Of ten rakes at 25.00, five were sold last year. What they have cost more belongs to the day on which that
+// turned out, and stays there.
+TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_of_sales) {
+  const auto day = [](const char* date) { return "today " + std::string(date) + "\nopen VB\n"; };
+  const auto costs_by_day = [this] {
+    std::map<std::uint16_t, amount> costs;
+    for (const mlDMA at : all(T_TJ)) {
+      const record_ptr journal = read_of(db, T_TJ, at);
+      const record_ptr document(rcred(db, occ_value(journal.get(), tj::value::document, 1)));
+      if (!belongs_to(document.get(), T_VB) || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided)
+        continue;
+      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+        if (name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "5040")
+          costs[day_in(journal.get(), tj::fixed::date)] += number_in(journal.get(), tj::text::amount, n);
+    }
+    return costs;
+  };
+  ASSERT_EQ(
+      company.play(day("12152026") + "enter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 25.00\n" + filed +
+                   "open NV\nenter CASH | | 100 | RAKE\n" + filed + "enter CASH | | 5 | RAKE\n" + filed),
+      "");
+  const std::string again = "press F2\nexpect @ = Select:\ngo UP:1\nenter ";
+  ASSERT_EQ(company.play(day("01052027") + again + "30.00\n" + filed), "");
+  ASSERT_EQ(get::stock_of(read(T_ITEM, "RAKE").get()).size(), 1u);  // five, and none that is short
+  ASSERT_EQ(company.play(day("02052027") + again + "28.00\n" + filed), "");
+  const std::map<std::uint16_t, amount> costs{{date_text_to_day("01052027"), 25'00},
+                                              {date_text_to_day("02052027"), -10'00}};
+  EXPECT_EQ(costs_by_day(), costs);
+  ASSERT_EQ(company.play(day("02062027") + "press F2\n" + undone("V") + "expect @ = Add:"), "");
+  EXPECT_EQ(worth("RAKE"), -125'00);
+  ASSERT_EQ(company.play(day("02072027") + "press F2\n" + undone("U") + "expect @ = Add:"), "");
+  EXPECT_EQ(costs_by_day(), costs);
+  EXPECT_EQ(worth("RAKE"), 5 * 28'00);
+}
+
 // The books are those of goods that came first, whatever the sale was booked at.
 TEST_F(purchase, of_goods_that_were_sold_before_leaves_the_rest_at_what_they_have_cost) {
   ASSERT_EQ(company.play("open NV\nenter CASH | | 110 | RAKE\n" + filed), "");  // 10 at 12.00 too many
