@@ -262,7 +262,7 @@ void drawing::draw(record_buffer* now, int n, served all, double shipped_before)
   if (shipped)
     show_alert(alert::plain, (what + " on invoice greater than order").c_str());
   else
-    show_alert(alert::in_passing, (what + " on order greater than contract").c_str());
+    show_alert(alert::plain, (what + " on order greater than contract").c_str());
 }
 
 // A contract (code 3) stays open while it has a quantity left; an order from which another one was made, or
@@ -282,7 +282,7 @@ void drawing::settle_status(mlDMA address, bool is_drawn_from, bool was_drawn_fr
   if (stays_open) {
     list_remove_items(status.data(), "1");
   } else if (list_add_item(status.data(), static_cast<int>(status.size()) - 1, "1")) {
-    if (has_left && !shipped) show_alert(alert::in_passing, "This order is closed, but still has quantities");
+    if (has_left && !shipped) show_alert(alert::plain, "This order is closed, but still has quantities");
   }
   occ_put_text2(source, text::status, 1, status.c_str());
   if (shipped) settle_ship_date(source, is_drawn_from);

@@ -581,12 +581,13 @@ TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
   EXPECT_EQ(company.play(contract + "OTTO\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210.4210-F\n" + draws +
                          "OTTO\n" + all),
             "");
-  EXPECT_EQ(company.play(
-                contract + "LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 40 | CRN5518\n" + draws +
-                "LINDEN\nclick Shipping\ngo CS:1\nenter 26003\ngo OQ:1\nenter 90\ngo OQ:1\nenter 91\n"
-                "message will exceed allocation\nanswer\ngo OQ:1\nenter 50\npress F11\nexpect @ = Select:\n"
-                "go OQ:1\nenter 85\ngo OQ:1\nenter 91\nmessage will exceed allocation\nanswer"),
-            "");
+  EXPECT_EQ(
+      company.play(contract + "LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 40 | CRN5518\n" + draws +
+                   "LINDEN\nclick Shipping\ngo CS:1\nenter 26003\ngo OQ:1\nenter 90\ngo OQ:1\nenter 91\n"
+                   "message will exceed allocation\nanswer\ngo OQ:1\nenter 50\npress F11\n"
+                   "message Quantity of CRN5518 on order greater than contract\nanswer\nexpect @ = Select:\n"
+                   "go OQ:1\nenter 85\ngo OQ:1\nenter 91\nmessage will exceed allocation\nanswer"),
+      "");
 }
 
 // 40 bags of a contract are 9,640.00 of the 15,000.00 that Otto may owe, and 30 others 7,230.00.
