@@ -120,7 +120,7 @@ constexpr document_field fields[] = {
     {"PRO", text::pro},        {"PDF", text::pdf},        {"TRA", text::trait},       {"HQ",  text::hq},
     {"HT",  text::ht},         {"VN",  text::vn},         {"CH",  text::ch},          {"PRG", text::prg},
     {"PLN", text::pln},        {"VB",  text::vb},         {"CL",  text::cl},          {"LBN", text::lbn},
-    {"PC",  text::pc},         {"QP",  text::qp},         {"UPX", text::exact_price},
+    {"PC",  text::pc},         {"QP",  text::qp},         {"UPX", text::exact_price}, {"QOX", text::before_emptied},
     {"#0",  text::column_0},  {"#1", text::column_1},  {"#2", text::column_2},  {"#3", text::column_3},
     {"#4",  text::column_4},  {"#5", text::column_5},  {"#6", text::column_6},  {"#7", text::column_7},
     {"#8",  text::column_8},  {"#9", text::column_9},

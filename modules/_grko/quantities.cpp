@@ -121,9 +121,11 @@ void acres_typed(order_block& m, int) {
                now = m.at.acres.number();
   m.emptied_acres = now ? 0 : before;
   if (!now || !ask_yes_no(yes_proposed, "Multiply quantities by acres", 10, 20)) return;
+  const std::vector<int> mixes = mixes_at_parts(m);
   sow_acres(m, before, now);
   for (int line = last_line(m); line; --line)
     if (delivered(m, line)) put_open(m, line);
+  settle_mixes(m, mixes);
 }
 
 void tax_rate_typed(order_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }

@@ -86,6 +86,7 @@ void quantity_changed(invoice_block& m, int line, const std::string& before) {
   follow_end_user();
   follow_with_discounts(m, line);
   warn_of_stock(m, line);
+  name_acres_shipped(m, line);
   if (m.at.price.empty(line)) price_lines(m, line);
   renew_line(m, line);
   if (quantity_of(before.c_str()) >= 0 && m.at.shipped.quantity(line) < 0) {
@@ -182,7 +183,9 @@ void fee_typed(invoice_block& m, int line) { renew_fees(m, line); }
 // The foot --------------------------------------------------------------------------------------------------
 
 void acres_typed(invoice_block& m, int) {
+  const std::vector<int> mixes = mixes_at_parts(m);
   sow_acres(m, text_to_int64(current_pws()->before_text), m.at.acres.number(), true);
+  settle_mixes(m, mixes);
   for (int line = last_line(m); line; --line)
     if (m.at.item.link(line)) renew_line(m, line);
 }

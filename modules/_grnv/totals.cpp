@@ -126,7 +126,10 @@ void add_up_invoice(document_block& b) {
   if (is_shown_only) {
     m.mixes_summed = lines.grouping();
   } else {
-    if (head) put_money_or_none(m, m.at.amount, lines.settle_mix(head), head);
+    if (head) {
+      put_money_or_none(m, m.at.amount, lines.settle_mix(head), head);
+      name_acres_shipped(m, head);
+    }
     follow_grouping(m, lines);
   }
   const sums all = sums_of(m, lines);

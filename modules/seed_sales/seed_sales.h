@@ -26,6 +26,7 @@ struct seed_sale_fields {
   field unit, package, location, description, price, amount, taxable, discount;
   field exact_price, told_discount;  // hidden: see grkit/line_worth.h
   field credited_lines;              // hidden: of the credited invoice, from which it comes back
+  field before_emptied;              // hidden: what a component had until its mix had 0
   field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
       coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
   field account, line_codes, unit_cost, weight, price_of_pound;
@@ -52,10 +53,6 @@ struct typed_head {
     int turn;
   } documents[100];  // that lines were taken from
   int turn;          // goes up with each of them
-  struct mix_part {
-    mlDMA variety;
-    amount quantity;
-  } emptied_mix[40];  // what its components had until then: see take_parts_along
 };
 
 struct seed_sale_block : document_block {
@@ -212,8 +209,12 @@ void follow_price(const seed_sale_block&, int line, amount before,
                   bool in_other_unit = false);  // so has its exact price
 void list_treatments(const seed_sale_block&);   // for one firm
 // Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one. A mix
-// names its acres; `on_all_lines`: so does every variety from the first mix on.
+// names its acres, which may be fewer than `before`; `on_all_lines`: so does every variety from the first mix
+// on.
 void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_lines = false);
+
+amount acres_named(const std::string& description);  // "PASTURE MIX (20 acres)"; 0: none
+void name_acres(const seed_sale_block&, amount acres, int line);
 
 void take_customers_discount(const seed_sale_block&,
                              int line);  // his own, on a line that has none yet, nor an order

@@ -109,6 +109,16 @@ amount sold_lines::quantity_of_mix(int head) {
   return std::llround(quantity * quantity_one);
 }
 
+amount sold_lines::ordered_of_mix(int head) {
+  column ordered = shipped;
+  for (int line = head + 1; is_component(line); ++line)
+    if (!m.at.ordered.empty(line)) ordered.put(line, m.at.ordered.text(line));
+  std::swap(shipped, ordered);
+  const amount sum = quantity_of_mix(head);
+  std::swap(shipped, ordered);
+  return sum;
+}
+
 amount sold_lines::cost_of_mix(int head) {
   amount cost = 0;
   for (int line = head + 1; is_component(line); ++line)
@@ -167,7 +177,7 @@ amount sold_lines::settle_mix(int head) {
   for (int line = head + 1; is_component(line); ++line) sum += worth[line - 1];
   const amount total = quantity_of_mix(head);
   m.at.shipped.put_quantity(total, head);
-  if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(total, head);
+  if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(ordered_of_mix(head), head);
   shipped.put(head, quantity_text(total));
   if (!total) return 0;
   amount price = price_of_mix(sum, total);
@@ -223,23 +233,6 @@ amount rescaled(amount quantity, amount now, amount before) {
   return exact;
 }
 
-static void remember_parts(seed_sale_block& m, const std::vector<int>& parts, const column& quantities) {
-  auto& kept = m.typed.emptied_mix;
-  std::ranges::fill(kept, typed_head::mix_part{});
-  if (parts.size() > std::size(kept)) return;
-  for (std::size_t n = 0; n < parts.size(); ++n)
-    kept[n] = {m.at.item.link(parts[n]), quantities.quantity(parts[n])};
-}
-
-// If they are those of the mix that was emptied last
-static void recall_parts(const seed_sale_block& m, const std::vector<int>& parts, column& quantities) {
-  const auto& kept = m.typed.emptied_mix;
-  if (parts.size() > std::size(kept)) return;
-  for (std::size_t n = 0; n < parts.size(); ++n)
-    if (kept[n].variety != m.at.item.link(parts[n])) return;
-  for (std::size_t n = 0; n < parts.size(); ++n) quantities.put(parts[n], quantity_text(kept[n].quantity));
-}
-
 void take_parts_along(seed_sale_block& m, int head, field typed, const std::string& shipped_before,
                       const std::function<void(int part)>& part_typed) {
   if (!goods_of(m, head).has_class("OSM")) return;
@@ -254,7 +247,8 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
   column& made_of = lines.shipped;
   made_of = column(0, m.at.ordered);
   if (!lines.quantity_of_mix(head)) made_of = column(0, m.at.shipped);
-  if (!lines.quantity_of_mix(head)) recall_parts(m, parts, made_of);
+  if (!lines.quantity_of_mix(head))
+    for (const int part : parts) made_of.put(part, quantity_text(m.at.before_emptied.quantity(part)));
   const amount whole = lines.quantity_of_mix(head), now = whole ? typed.quantity(head) : 0;
   if (!now) typed.put_quantity(0, head);
   if (!whole) return;
@@ -262,8 +256,8 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
     made_of.put(head, quantity_text(whole));
     costs_its_parts = lines.costs_its_parts(head);
   }
-  if (!now) remember_parts(m, parts, made_of);
   for (const int part : parts) {
+    if (!now) m.at.before_emptied.put_quantity(made_of.quantity(part), part);
     typed.put_quantity(rescaled(made_of.quantity(part), now, whole), part);
     part_typed(part);
   }

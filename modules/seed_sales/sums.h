@@ -29,6 +29,7 @@ struct sold_lines {
   // together.
   amount settle_mix(int head);
   amount quantity_of_mix(int head);
+  amount ordered_of_mix(int head);
   amount cost_of_mix(int head);  // for one of its units, what its components cost
   // Nobody has typed another price for the mix. `rounding`: it was converted for itself.
   bool costs_its_parts(int head, amount rounding = 0);

@@ -71,27 +71,34 @@ static std::string acres_in_words(amount acres) {
   return std::string(" (") + text + " acres)";
 }
 
-static void name_acres(const seed_sale_block& m, amount acres, int line) {
+void name_acres(const seed_sale_block& m, amount acres, int line) {
   std::string text = m.at.description.text(line);
   if (text_find_nocase(text.c_str(), "ACRES)")) text = get::trimmed(text.substr(0, text.rfind('(')));
   m.at.description.put(text + (acres ? acres_in_words(acres) : ""), line);
 }
 
+amount acres_named(const std::string& description) {
+  const std::size_t bracket = description.rfind('(');
+  if (!text_find_nocase(description.c_str(), "ACRES)") || bracket == description.npos) return 0;
+  return std::llround(num_text_to_double(description.c_str() + bracket + 1) * money_one);
+}
+
 void sow_acres(const seed_sale_block& m, amount before, amount now, bool on_all_lines) {
   constexpr amount one_acre = 100;
   bool in_mix = false, after_mix = false;
+  amount sown = 0;
   goods_at_hand known(m.database);
   for (int line = 1; line <= last_line(m); ++line) {
     const mlDMA variety = m.at.item.link(line);
     const bool is_head = variety && known[variety].has_class("OSM");
     in_mix = variety && (is_head || in_mix);
     after_mix |= is_head;
+    if (is_head) sown = before ? acres_named(m.at.description.text(line)) : 0;
+    if (!sown) sown = before ? before : one_acre;
     if (is_head || (on_all_lines && after_mix && variety)) name_acres(m, now, line);
     if (!in_mix) continue;
     for (const field column : {m.at.ordered, m.at.shipped})
-      column.put_quantity(
-          rescaled(column.quantity(line, quantity_one), now ? now : one_acre, before ? before : one_acre),
-          line);
+      column.put_quantity(rescaled(column.quantity(line, quantity_one), now ? now : one_acre, sown), line);
   }
 }
 

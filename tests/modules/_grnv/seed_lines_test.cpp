@@ -860,10 +860,31 @@ TEST_F(seed_counter, and_the_order_desk_take_the_components_of_a_mix_along) {
           "150\nexpect GT = 571.00\ngo QO:1\nenter 30\nexpect QS:2 = 20\nexpect GT = 114.20\n"
           "go QO:1\nenter 0\ngo QS:1\nenter 30\npress F10\nexpect NA empty\ngo NV\nenter 1001\n"
           "go QO:1\nenter 60\nexpect QS:2 = 40\nexpect GT = 228.40\n"
+          "go QO:1\nenter 0\npress F10\nexpect NA empty\ngo NV\nenter 1001\ngo QO:1\nenter 30\n"
+          "message has been paid\nanswer\nexpect QS:2 = 20\nexpect GT = 114.20\n"
           "press F9\nmessage Abandon\nanswer Y\nopen POS\ngo IN:1\nenter PASTMIX\ngo IN:2\n"
           "enter ALF301.A26\ngo QS:2\nenter 20\ngo IN:3\nenter BRM40.B7\ngo QS:3\nenter 10\n"
           "go QS:1\nenter 0\nexpect QS:3 = 0\ngo QS:1\nenter 60\nexpect QS:1 = 60\nexpect QS:3 = 20\n"),
       "");
+}
+
+// 0.6 pounds of alfalfa at 3.79 and 0.3 of bromegrass at 3.84 an acre, for 200 acres. A tenth is shipped, and
+// then he wants 10 pounds of alfalfa more.
+TEST_F(seed_counter, ships_a_mix_for_some_of_the_acres_that_it_was_ordered_for) {
+  const std::string shipped = "open NV\nenter PINE\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n";
+  EXPECT_EQ(play("pass ORGANIC\npass Abandon | Y\nopen KO\nenter PINE\ngo FL\nenter 7\ngo IN:1\n"
+                 "enter PASTMIX\ngo OQ:2\nenter 0.6 | ALF301.A26 | 0.3 | BRM40.B7\nclick Details\n"
+                 "go AC\nenter 200\nmessage Multiply\nanswer Y\nexpect GT = 685.20\npress F10\n"
+                 "expect NA empty\npress F9\n" +
+                 shipped +
+                 "go QO:1\nenter 18\nexpect DE:1 = PASTURE MIX, Dryland (20 acres)\nexpect GT = 68.52\n"
+                 "click Details\ngo AC\nenter 40\nexpect GT = 137.04\ngo AC\nenter 20\npress F10\n"
+                 "expect NA empty\npress F9\n" +
+                 shipped +
+                 "expect DE:1 = PASTURE MIX, Dryland (180 acres)\nexpect GT = 616.68\npress F9\n"
+                 "open KO\ngo ON\nenter 26001\ngo OQ:2\nenter 130\nexpect OQ:1 = 190\nexpect QO:1 = 172\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // A contract has the same corn twice, at two prices, and says nothing of lots.
