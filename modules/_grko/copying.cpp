@@ -59,6 +59,7 @@ void copy_line(order_block& m, const record_buffer* source, int from, int to) {
     m.at.acres.put(text_in(source, text::acres));  // for which the mix has its quantities
     m.emptied_acres = number_in(source, text::emptied_acres);
   }
+  name_acres_taken(m, to);
   put_fees(m, to);
 }
 

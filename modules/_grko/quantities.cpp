@@ -92,6 +92,7 @@ void ordered_typed(order_block& m, int line) {
     at.shipped.put("", line);
   else
     put_open(m, line);
+  name_acres_taken(m, line);
   follow_list(m, lines_at_list(m, line, at.shipped, before));
   if (!m.own.contract.link(line)) take_customers_discount(m, line);
   follow_quantity(m, line);

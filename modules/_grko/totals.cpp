@@ -41,7 +41,10 @@ void add_up_order(document_block& b) {
   if (is_shown_only) {
     m.mixes_summed = lines.grouping();
   } else {
-    if (head) lines.settle_mix(head);
+    if (head) {
+      lines.settle_mix(head);
+      name_acres_taken(m, head);
+    }
     lines.settle_regrouped(m.mixes_summed);
   }
 

@@ -191,8 +191,6 @@ std::vector<int> mixes_of(const invoice_block&, record_handle screen = 0);
 int order_field();
 int sheet_field();
 void order_deleted(invoice_block&, int line);  // the line that was from it is about to go
-// A mix that was ordered for 200 acres, and of which a tenth is shipped, is for 20.
-void name_acres_shipped(const invoice_block&, int line);
 // Before filing: a sheet whose lines have given way to others may be free for another invoice. The work may
 // also be charged in their place.
 void ask_about_sheet(invoice_block&);

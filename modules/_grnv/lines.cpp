@@ -5,6 +5,7 @@
 #include "grkit/lot_moves.h"
 #include "grnv.h"
 #include "modules/document/records.h"
+#include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/sums.h"
 #include "seedstock/figures.h"
 
@@ -86,7 +87,7 @@ void quantity_changed(invoice_block& m, int line, const std::string& before) {
   follow_end_user();
   follow_with_discounts(m, line);
   warn_of_stock(m, line);
-  name_acres_shipped(m, line);
+  name_acres_taken(m, line);
   if (m.at.price.empty(line)) price_lines(m, line);
   renew_line(m, line);
   if (quantity_of(before.c_str()) >= 0 && m.at.shipped.quantity(line) < 0) {

@@ -1,7 +1,6 @@
 // Sales orders that are shipped: their open lines become lines of the invoice, and fill its head.
 #include "modules/seed_sales/orders.h"
 
-#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -12,7 +11,6 @@
 #include "grnv.h"
 #include "modules/document/background.h"
 #include "modules/seed_sales/seed_units.h"
-#include "modules/seed_sales/sums.h"
 #include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
@@ -370,7 +368,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
   for (const int one : taken) {
     renew_line(m, one);  // a mix goes by the lines below it
-    name_acres_shipped(m, one);
+    name_acres_taken(m, one);
   }
   if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
   typed.former = 0;
@@ -389,26 +387,6 @@ std::vector<offered_line> orders_typed(invoice_block& m, const std::string& type
   if (const mlDMA found = find_order(m, typed)) return {{found, 0}};
   return {};
 }
-}
-
-void name_acres_shipped(const invoice_block& m, int line) {
-  const amount named = acres_named(m.at.description.text(line));
-  if (!named || !m.at.source.link(line)) return;
-  const auto [order, from] = source_of(m, line);
-  const amount all = acres_named(text_in(order.get(), text::description, from));
-  const seed_goods goods = goods_of(m, line);
-  const double ordered = num_text_to_double(occ_text(order.get(), text::ordered, from));
-  double shipped = bulk_quantity(m, goods, line);
-  const seed_unit sold_by{text_in(order.get(), text::unit, from),
-                          SeparateHowpak(text_in(order.get(), text::package, from)).package};
-  if (!all || !to_uomf(&shipped, unit_of(m, line), sold_by, goods) || shipped <= 0 || ordered <= 0) return;
-  const bool is_whole = shipped >= ordered;
-  if (is_whole && named >= all) return;  // more may have been typed
-  const amount now = is_whole ? all : std::llround(static_cast<double>(all) * shipped / ordered);
-  sold_lines lines(m);
-  name_acres(m, now, line);
-  for (int part = line + 1; lines.mix_above(part) == line; ++part)
-    if (acres_named(m.at.description.text(part))) name_acres(m, now, part);
 }
 
 void order_deleted(invoice_block& m, int line) {

@@ -4,6 +4,7 @@
 // A mix has the amount, and its components have none.
 #include <algorithm>
 #include "grnv.h"
+#include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
@@ -128,7 +129,7 @@ void add_up_invoice(document_block& b) {
   } else {
     if (head) {
       put_money_or_none(m, m.at.amount, lines.settle_mix(head), head);
-      name_acres_shipped(m, head);
+      name_acres_taken(m, head);
     }
     follow_grouping(m, lines);
   }

@@ -454,6 +454,43 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   copy_account(m, order, from, to);
 }
 
+static double share_taken(const seed_sale_block& m, const line_source& source, int line) {
+  const auto& [order, from] = source;
+  const bool is_order = !m.at.credited;
+  const seed_goods goods = goods_of(m, line);
+  const double ordered = num_text_to_double(occ_text(order.get(), text::ordered, from));
+  double taken = bulk_quantity(m, goods, line, is_order ? m.at.ordered : m.at.shipped);
+  const seed_unit sold_by{text_in(order.get(), text::unit, from),
+                          SeparateHowpak(text_in(order.get(), text::package, from)).package};
+  const bool is_part = to_uomf(&taken, unit_of(m, line), sold_by, goods) && taken > 0 && taken < ordered;
+  return is_part ? taken / ordered : 1;
+}
+
+double share_of_acres(const seed_sale_block& m, amount acres, int line) {
+  const line_source source = source_of(m, line);
+  if (!source.line) return 1;
+  const record_buffer* const order = source.order.get();
+  const amount shown = number_in(order, text::acres),
+               ordered = shown ? shown : number_in(order, text::emptied_acres);
+  return acres == ordered ? share_taken(m, source, line) : 1;
+}
+
+void name_acres_taken(const seed_sale_block& m, int line) {
+  const amount named = acres_named(m.at.description.text(line));
+  if (!named || !m.at.source.link(line)) return;
+  const line_source source = source_of(m, line);
+  const amount all =
+      source.line ? acres_named(text_in(source.order.get(), text::description, source.line)) : 0;
+  if (!all) return;
+  const double share = share_taken(m, source, line);
+  if (share == 1 && named >= all) return;  // more may have been typed
+  const amount now = std::llround(static_cast<double>(all) * share);
+  sold_lines lines(m);
+  name_acres(m, now, line);
+  for (int part = line + 1; lines.mix_above(part) == line; ++part)
+    if (acres_named(m.at.description.text(part))) name_acres(m, now, part);
+}
+
 // The list of his open orders -------------------------------------------------------------------------------
 
 static std::string order_in_list(const record_buffer* order, bool first_row) {

@@ -88,3 +88,6 @@ void leave_agreed_price(seed_sale_block&, int line);  // it costs what the list 
 void drop_discounts_from(const seed_sale_block&, mlDMA order, int line);
 // All but the link to the order itself, and what the line costs.
 void copy_order_line(const seed_sale_block&, const record_buffer* order, int from, int to);
+// A mix that was ordered for 200 acres, and of which this document takes a tenth, is for 20.
+void name_acres_taken(const seed_sale_block&, int line);
+double share_of_acres(const seed_sale_block&, amount acres, int line);  // 1, unless they are the order's

@@ -19,7 +19,11 @@
 #include "tables/name.h"
 
 double bulk_quantity(const seed_sale_block& m, const seed_goods& goods, int line) {
-  double quantity = static_cast<double>(m.at.shipped.quantity(line)) / quantity_one;
+  return bulk_quantity(m, goods, line, m.at.shipped);
+}
+
+double bulk_quantity(const seed_sale_block& m, const seed_goods& goods, int line, field measured) {
+  double quantity = static_cast<double>(measured.quantity(line)) / quantity_one;
   if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
     pls_to_bulk_f(goods, &quantity, nullptr, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
   return quantity;

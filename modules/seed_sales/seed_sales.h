@@ -123,7 +123,9 @@ inline seed_unit unit_of(const seed_sale_block& m, int line) {
   const std::string unit = m.at.unit.text(line);
   return {unit.empty() ? "L" : unit, m.at.package.text(line)};
 }
-double bulk_quantity(const seed_sale_block&, const seed_goods&, int line);  // also of pure live seed, in its unit
+// Of what is shipped, or of another column: also of pure live seed, in its unit.
+double bulk_quantity(const seed_sale_block&, const seed_goods&, int line);
+double bulk_quantity(const seed_sale_block&, const seed_goods&, int line, field measured);
 bool follows_above(const seed_sale_block&, int line);
 
 // What was typed for a date and is none. Filed, it would be lost.
@@ -209,8 +211,7 @@ void follow_price(const seed_sale_block&, int line, amount before,
                   bool in_other_unit = false);  // so has its exact price
 void list_treatments(const seed_sale_block&);   // for one firm
 // Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one. A mix
-// names its acres, which may be fewer than `before`; `on_all_lines`: so does every variety from the first mix
-// on.
+// names its acres; `on_all_lines`: so does every variety from the first mix on.
 void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_lines = false);
 
 amount acres_named(const std::string& description);  // "PASTURE MIX (20 acres)"; 0: none

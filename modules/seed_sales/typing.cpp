@@ -7,6 +7,7 @@
 #include "grkit/pure_seed.h"
 #include "modules/document/records.h"
 #include "modules/selling/selling.h"
+#include "orders.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -86,19 +87,20 @@ amount acres_named(const std::string& description) {
 void sow_acres(const seed_sale_block& m, amount before, amount now, bool on_all_lines) {
   constexpr amount one_acre = 100;
   bool in_mix = false, after_mix = false;
-  amount sown = 0;
+  double sown = 0;  // acres for which the mix has its quantities
   goods_at_hand known(m.database);
   for (int line = 1; line <= last_line(m); ++line) {
     const mlDMA variety = m.at.item.link(line);
     const bool is_head = variety && known[variety].has_class("OSM");
     in_mix = variety && (is_head || in_mix);
     after_mix |= is_head;
-    if (is_head) sown = before ? acres_named(m.at.description.text(line)) : 0;
-    if (!sown) sown = before ? before : one_acre;
+    if (is_head) sown = before ? static_cast<double>(before) * share_of_acres(m, before, line) : one_acre;
     if (is_head || (on_all_lines && after_mix && variety)) name_acres(m, now, line);
     if (!in_mix) continue;
     for (const field column : {m.at.ordered, m.at.shipped})
-      column.put_quantity(rescaled(column.quantity(line, quantity_one), now ? now : one_acre, sown), line);
+      column.put_quantity(rescaled(column.quantity(line, quantity_one), (now ? now : one_acre) * quantity_one,
+                                   std::llround(sown * quantity_one)),
+                          line);
   }
 }
 

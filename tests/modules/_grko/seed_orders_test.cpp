@@ -256,6 +256,21 @@ TEST_F(seed_desk, sows_a_mix_anew_that_is_for_other_acres_already) {
       "");
 }
 
+// 300 pounds for 20 acres. Half of them is ordered first, and of the rest what 5 acres need.
+TEST_F(seed_desk, sows_the_rest_of_a_contract_on_the_acres_that_are_left) {
+  const std::string order =
+      "press F10\nexpect NA empty\nenter PINE\nclick Shipping\ngo CS:1\nenter 26001\n"
+      "click Order\nexpect DE:1 = PASTURE MIX, Dryland (";
+  EXPECT_EQ(
+      company.play("pass ORGANIC\nopen KO\nenter PINE\ngo FL\nenter 3\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
+                   "enter 10 | ALF301.A26 | 5 | BRM40.B7\nclick Details\ngo AC\nenter 20\n"
+                   "message Multiply\nanswer Y\n" +
+                   order + "20 acres)\ngo OQ:1\nenter 150\n" + order +
+                   "10 acres)\nclick Details\ngo AC\nenter 5\nmessage Multiply\nanswer Y\nclick Order\n"
+                   "expect OQ:1 = 75\ngo OQ:2\nenter 40\nexpect OQ:1 = 65\n"),
+      "");
+}
+
 // 25 pounds of clover and a mix of 15. Sorted by their names the clover would come below the mix, and belong to it.
 TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
   EXPECT_EQ(
