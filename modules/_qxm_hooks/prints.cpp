@@ -149,22 +149,30 @@ std::vector<mlDMA> boxes_in(const record_buffer* r, const labelled_document& d) 
   return cases.empty() ? lines : cases;
 }
 
-column numbers_to(int count) {
-  column numbers;
-  for (int n = 1; n <= count; ++n) numbers.put_number(n, n);
-  return numbers;
+column items_in(const std::vector<mlDMA>& boxes) {
+  column items;
+  for (int n = 1; const mlDMA item : boxes) items.put(n++, get::number_of(T_ITEM, item));
+  return items;
 }
 
-// Scans of boxes stay as long as their number does.
-bool number_boxes(mlDMA address, const labelled_document& d, int count) {
+// A box that was labelled before the document kept what each of them holds has its own number there.
+bool holds_the_same(const column& before, const column& now, int box) {
+  return box <= now.lines() && (before[box] == now[box] || before[box] == std::to_string(box));
+}
+
+// Scans stay with the boxes that still hold the same.
+bool list_boxes(mlDMA address, const labelled_document& d, const std::vector<mlDMA>& boxes) {
   return all_or_nothing(current_database(), [&] {
     record_ptr r = lock_of(current_database(), d.table, address);
     if (!r) return false;
-    if (occ_count(r.get(), d.boxes) == count) return true;
-    numbers_to(count).put_into(r.get(), d.boxes);
+    const column before(r.get(), d.boxes), now = items_in(boxes);
+    if (before.texts == now.texts) return true;
+    now.put_into(r.get(), d.boxes);
     for (const int mark : d.marks) {
-      column kept(r.get(), mark);
-      kept.texts.resize(std::min<std::size_t>(kept.texts.size(), count));
+      const column scanned(r.get(), mark);
+      column kept;
+      for (int box = 1; box <= scanned.lines(); ++box)
+        if (holds_the_same(before, now, box)) kept.put(box, scanned[box]);
       occ_put_text(r.get(), mark, 0, "");
       kept.put_into(r.get(), mark);
     }
@@ -197,7 +205,7 @@ void print_boxes(const labelled_document& d, const std::vector<label_line>& form
   const record_ptr r = get::read(d.table, address);
   if (!r) return void(show_alert(alert::plain, ("There is no document " + known["NUMBER"]).c_str()));
   const std::vector<mlDMA> boxes = boxes_in(r.get(), d);
-  if (!number_boxes(address, d, static_cast<int>(boxes.size()))) return;
+  if (!list_boxes(address, d, boxes)) return;
   const mlDMA place = occ_value(r.get(), d.ship_to, 1);
   const mlDMA customer = d.customer ? occ_value(r.get(), d.customer, 1)
                                     : occ_value(journal_of(r.get()).get(), tj::value::name, 1);
@@ -348,7 +356,7 @@ bool keep_scans(const record_buffer* before, mlDMA invoice) {
       if (had[n] == has[n]) kept.put(static_cast<int>(n) + 1, scanned[static_cast<int>(n) + 1]);
     kept.put_into(r.get(), field);
   }
-  numbers_to(static_cast<int>(has.size())).put_into(r.get(), invoices.boxes);
+  items_in(has).put_into(r.get(), invoices.boxes);
   return rcwrtd(current_database(), r) != 0;
 }
 

@@ -698,6 +698,26 @@ TEST(conversion, of_a_changed_order_keeps_the_scans_of_boxes_that_hold_the_same)
   EXPECT_STREQ(occ_text(anew.get(), nv::text::packed, 0), ".");
 }
 
+// The order is corrected after its boxes were labelled and packed: the second one has to be packed anew.
+TEST(labels, of_a_changed_order_keep_the_scans_of_boxes_that_hold_the_same) {
+  nursery_books firm;
+  const std::string prints = "open PRT202\ngo TEXT:1\nenter [ITEM]\ngo KIND\ntype O\ngo NUMBER\nenter 2001\n"
+                             "press F3\nwait 500\npress F9\n";
+  ASSERT_TRUE(put_setting(firm.db, "PDF FOLDER", firm.company.folder.c_str()));
+  ASSERT_EQ(firm.company.play("open KO\nenter DESMOTEK | PO-5 | 1 | CASE-SUN | 1 | CASE-ROM | 1 | CASE-SUN\n"
+                              "press F10\nexpect NM empty\nclose\n" +
+                              prints),
+            "");
+  record_ptr order(rcredl(firm.db, get::find_exact(T_ORDER, ko::index::number, "2001")));
+  occ_put_text(order.get(), ko::text::boxes_2, 0, ".\xFF.\xFF.");
+  ASSERT_TRUE(rcwrtd(firm.db, order));
+  ASSERT_EQ(firm.company.play("open KO\ngo KO\nenter 2001\ngo IN:2\nenter CASE-SUN\npress F10\n"
+                              "expect NM empty\nclose\n" +
+                              prints),
+            "");
+  EXPECT_STREQ(occ_text(firm.read(T_ORDER, "2001").get(), ko::text::boxes_2, 0), ".\xFF\xFF.");
+}
+
 TEST(conversion, tells_when_there_is_less_than_was_ordered) {
   nursery_books firm;
   ASSERT_TRUE(put_setting(firm.db, "STOP NEGATIVE INVENTORY", "Y"));
