@@ -301,8 +301,8 @@ void add_lines(const filing& f, journal_entry& e, column& postings) {
       debit = 0;
     else if (adjusts && account.account)
       debit = adjustment->missing(account, debit);
-    const bool free_goods = b.at.item.in(screen).link(line) && account.account;
-    if (debit || free_goods || (adjusts && account.account)) postings.put_number(line, e.add(account, debit));
+    // An account without an amount is kept, too: patterns get theirs each time, and goods may be free.
+    if (debit || account.account) postings.put_number(line, e.add(account, debit));
     if (is_offset) offset_lines[centres_of(account)] = last_offset = postings.number(line) - 1;
   }
   if (!adjusts) return;

@@ -94,6 +94,21 @@ TEST_F(journal_entry, needs_no_amounts_as_a_comment_or_a_pattern) {
             "");
 }
 
+// A rent, and electricity whose amount comes each time.
+TEST_F(journal_entry, tells_that_a_job_is_not_charged_when_it_is_memorized_and_not_each_time_it_is_used) {
+  for (const std::string rent : {"", "50.00"})
+    EXPECT_EQ(
+        company.play("open JN\nenter 6100+J100\ngo DR:1\nenter " + rent +
+                     "\ngo AC:2\nenter 1020\npress Ctrl+F10\nmessage isn't charged to job J100\nanswer Y\n"
+                     "expect screen MEMDOCSAVE\ntype A" +
+                     rent +
+                     "\npress F10\nexpect screen JN\nclose\n"
+                     "open MEMORIZED\npress F10\nexpect screen JN\nexpect AC:1 = 6100+J100\n"
+                     "go DR:1\nenter 71.30\ngo CR:2\nenter 71.30\n" +
+                     filed),
+        "");
+}
+
 TEST_F(journal_entry, refuses_what_is_wrong) {
   const std::string bill_reversed =
       bill + "go RE\nenter 01152020\n" + told("Reversing date must be after date") + "press F10\n";
