@@ -19,6 +19,7 @@
 #include "partners.h"
 #include "tables/cr.h"
 #include "tables/defaults.h"
+#include "tables/gl.h"
 #include "tables/ko.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
@@ -246,14 +247,26 @@ void take_back_for_other_orders(payment_plan& p, const written_checks& written) 
   for (check& c : p.others) take_off(c, excess[&c], 0);
 }
 
+// What the bank has kept of it, or what a foreign currency has gained meanwhile, is the marketer's affair.
+bool is_no_customers(const record_buffer* receipt, int line) {
+  constexpr std::int64_t customers = gl::flags::receivable | gl::flags::prepayment | gl::flags::prepayment_2;
+  const int posting = static_cast<int>(number_in(receipt, cr::text::line_posting, line));
+  const record_ptr account =
+      get::read(T_GL, posting ? occ_value(journal_of(receipt).get(), tj::value::account, posting) : 0);
+  return account && !(fixed_int(account.get(), gl::fixed::flags) & customers);
+}
+
 // For the invoice, or for all; what else came with the receipt, as a prepayment, still belongs to the
 // customer.
 amount received_with(const record_buffer* receipt, mlDMA invoice = 0) {
   amount sum = 0;
   if (fixed_int(receipt, cr::fixed::flags) & cr::flags::voided) return sum;
-  for (int line = occ_count_values(receipt, cr::value::paid); line > 0; --line) {
+  for (int line = occ_count(receipt, cr::text::applied); line > 0; --line) {
     const mlDMA paid = occ_value(receipt, cr::value::paid, line);
-    if (invoice ? paid != invoice : !standing_invoice(paid)) continue;
+    const bool counts = invoice ? paid == invoice
+                        : paid  ? standing_invoice(paid) != nullptr
+                                : is_no_customers(receipt, line);
+    if (!counts) continue;
     sum += number_in(receipt, cr::text::applied, line) - discount_in(receipt, line);
   }
   return sum;

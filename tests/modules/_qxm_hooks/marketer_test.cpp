@@ -1103,6 +1103,19 @@ TEST(receipts, of_an_order_that_was_paid_in_advance_are_shared_out_with_its_invo
             (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
 }
 
+// His bank has kept 15.00 of it: the marketer bears that, and his account is even.
+TEST(receipts, leave_the_marketer_what_has_really_come) {
+  std::string steps = sells_and_is_paid;
+  steps.replace(
+      steps.find("expect GT = 336.00"), std::string::npos,
+      "go DS:2\nenter Bank charges | -15.00\ngo AC:2\npress Home Shift+End\nenter 6500\n"
+      "expect GT = 321.00\npress F10\nexpect NM empty\npress F12\nmessage 4 checks written\nanswer\n");
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\n" + steps), "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 117'06}}));
+}
+
 // 20.00 for flowers that were bad, less the commission on them: the nursery gets so much less, whether the
 // memo stands on the receipt or was taken off the invoice before.
 TEST(receipts, are_shared_out_less_what_a_credit_memo_takes_off_its_grower) {
