@@ -701,8 +701,9 @@ TEST(conversion, of_a_changed_order_keeps_the_scans_of_boxes_that_hold_the_same)
 // The order is corrected after its boxes were labelled and packed: the second one has to be packed anew.
 TEST(labels, of_a_changed_order_keep_the_scans_of_boxes_that_hold_the_same) {
   nursery_books firm;
-  const std::string prints = "open PRT202\ngo TEXT:1\nenter [ITEM]\ngo KIND\ntype O\ngo NUMBER\nenter 2001\n"
-                             "press F3\nwait 500\npress F9\n";
+  const std::string prints =
+      "open PRT202\ngo TEXT:1\nenter [ITEM]\ngo KIND\ntype O\ngo NUMBER\nenter 2001\n"
+      "press F3\nwait 500\npress F9\n";
   ASSERT_TRUE(put_setting(firm.db, "PDF FOLDER", firm.company.folder.c_str()));
   ASSERT_EQ(firm.company.play("open KO\nenter DESMOTEK | PO-5 | 1 | CASE-SUN | 1 | CASE-ROM | 1 | CASE-SUN\n"
                               "press F10\nexpect NM empty\nclose\n" +
