@@ -184,11 +184,10 @@ portal_line read_line(const portal_page& page, std::size_t from, std::size_t at,
 
 std::vector<portal_line> lines_of(const portal_page& page) {
   constexpr char block[] = "VEN QTY";
-  constexpr std::size_t most = 400;
   std::vector<portal_line> lines;
   std::size_t from = page.find("View File Format");
   if (from == page.text.npos) from = 0;
-  for (std::size_t at = page.find(block, from); at != page.text.npos && lines.size() < most;) {
+  for (std::size_t at = page.find(block, from); at != page.text.npos;) {
     const std::size_t next = page.find(block, at + 1);
     lines.push_back(read_line(page, from, at, std::min(next, page.text.size())));
     from = at + std::strlen(block);
