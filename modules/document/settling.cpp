@@ -63,9 +63,9 @@ static bool is_sold_at_standard(const document_block& b, const record_buffer* it
          !(rules & stock_rule::average_cost);
 }
 
-// 0: the document's own. An invoice settles what it has sold itself.
+// 0: the document's own.
 static std::uint16_t day_of_settling(const filing& f) {
-  if (!f.refiling() || fixed_int(f.journal.get(), tj::fixed::kind) == tj::kind::sales_invoice) return 0;
+  if (!f.refiling()) return 0;
   const std::uint16_t day = date_text_to_day(occ_text(f.screen.get(), f.notes.common.date, 1)),
                       settles = day_of_correction(day);
   return settles == day ? 0 : settles;
@@ -105,12 +105,15 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
     return e.completed(a.account ? a : company_account(b, companys));
   };
   const settled_items before = settled_in(f.old_record.get(), settled);
-  const std::uint16_t day = day_of_settling(f);
+  const std::uint16_t correction = day_of_settling(f);
+  const bool sells = f.refiling() && fixed_int(f.journal.get(), tj::fixed::kind) == tj::kind::sales_invoice;
   std::map<std::uint16_t, journal_entry> later;
   settled_items all;
   for (const mlDMA address : moved_items(f, taken, settled)) {
     const record_ptr now = read_of(b.database, T_ITEM, address);
     if (!now || is_kind(now, inventory::kind::moved_by_amount)) continue;
+    const bool at_standard = is_sold_at_standard(b, now.get());
+    const std::uint16_t day = sells && at_standard ? 0 : correction;  // its own sales vary from that
     if (by_day(before, address, get::unsettled(now.get()), day).empty()) continue;
     const composite_account cost = account(now, inventory::accounts::cost, defaults::accounts::cost_of_sales),
                             stock =
@@ -119,7 +122,7 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
     const composite_account of_variances =
-        is_sold_at_standard(b, item.get()) ? standard_cost_account(b.database) : composite_account{};
+        at_standard ? standard_cost_account(b.database) : composite_account{};
     const amount cents = get::unsettled(item.get());
     get::change_worth(item.get(), -cents);
     for (const settled_item& of : by_day(before, address, cents, day)) {

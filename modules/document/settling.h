@@ -3,7 +3,7 @@
 // standard cost to the account of variances, if there is one. The next document that moves the item posts it
 // there, and has it back when it is taken back itself.
 //
-// What a purchase's correction changes of that is cost of goods that others have sold: when the purchase's
+// What a correction changes of that is mostly the cost of goods that others have sold: when the document's
 // period is over, it is posted on the day of the correction.
 #pragma once
 #include "journal.h"
