@@ -55,6 +55,7 @@ struct sheet_block : any_sheet {
   charged_work charged;
   mlDMA last_contract;           // of line 1 that was named, also when its number has gone since
   mlDMA begun_like;              // the template that was taken last
+  char proposing_types[100];     // of the last process that was named; a slip has proposed nothing
   int copied_charge;             // line of one that is being copied
   bool docks_again;              // a load was deleted or copied, and each has its own moisture and dirt
   amount undocked_share;         // while loads are docked: what was to be left of all of them before; else 0

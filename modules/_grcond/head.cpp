@@ -80,11 +80,14 @@ void offer_kinds(const sheet_block& m) {
 }
 
 // What the codes that stood there have brought: it is that of the new ones now.
-static void follow_types(const sheet_block& m) {
-  const std::string now = m.at.types.text();
-  m.at.types.put(current_pws()->before_text);
+static void follow_types(sheet_block& m) {
+  const std::string now = m.at.types.text(), before = current_pws()->before_text;
+  m.at.types.put(before);
+  if (!described(m).empty()) text_copy_max(m.proposing_types, before.c_str(), sizeof m.proposing_types - 1);
   if (m.at.description.text() == described(m)) m.at.description.put("");
+  m.at.types.put(m.proposing_types);
   const proposed_lines proposed = lines_as_proposed(m);
+  m.at.types.put(before);
   const std::vector<booked_line> usual = booked_as_usual(m), classed = classed_as_usual(m);
   const std::vector<int> spread = list_shares_item(now.c_str(), "K") ? std::vector<int>{} : spread_lines(m);
   const bool tells_other_costs = has_type(m, "F") != (list_shares_item(now.c_str(), "F") != 0);
@@ -233,7 +236,10 @@ int turn_page() { return turn_sheet_page(4); }
 // An unfinished sheet that is finished now.
 int status_field() {
   sheet_block& m = current_sheet();
-  if (m.screen && was_edited() && had("3") && !(letters_of(m) & process::flags::unfinished)) spread_costs(m);
+  if (m.screen && was_edited() && had("3") && !(letters_of(m) & process::flags::unfinished)) {
+    date_as_finished(m, m.at.date, m.at.finished);
+    spread_costs(m);
+  }
   return flag_field();
 }
 

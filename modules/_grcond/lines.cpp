@@ -453,7 +453,7 @@ void propose_anew(const sheet_block& m, const proposed_lines& before) {
     if (!m.to.item.link(n)) {
       propose(m, n, false);
       propose_class(m, m.to, n);
-    } else if (before.copy_quantity && !copies_quantity(m) && !m.doc_address) {
+    } else if (before.copy_quantity && !copies_quantity(m)) {
       m.to.quantity.put("", n);
     }
     m.to.extend(n);
@@ -546,6 +546,7 @@ int item_field() {
   const write_down down = written_down(m, line);
   const bool is_in_packets = &at == &m.from && has_packed_quantity(m, line);
   const packet_lines packets = packets_on(m);
+  const std::string location = at.location.text(line);
   if (!take_goods(m, at, line, &place)) return 0;
   const bool changes_kind = m.screen->mode == composing && &at == &m.from && before &&
                             is_counted(m, before) != is_counted(m, at.item.link(line));
@@ -559,6 +560,8 @@ int item_field() {
   }
   put_goods(at, variety, at.lot().link(line), line);
   fill_line(m, at, place, line);
+  // A new lot lies nowhere yet: it is put where the other one would have been.
+  if (&at == &m.to && m.screen->mode != receiving) put_if_empty(at.location, location, line);
   if (&at == &m.from && (is_new || proposed.other_side) && m.screen->mode != composing)
     propose(m, line, proposed.other_side && proposed.came_out);
   if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) put_packed_quantity(m, line);

@@ -126,6 +126,7 @@ std::string show_sheet(document_block& b) {
   tell_missing_entry(m);
   m.item_refused = m.account_refused = {};
   m.makes_lots = false;
+  *m.proposing_types = 0;
   m.at.types.put(text_in(m.working_record, text::types));
   std::string names = occ_text(m.working_record, text::names, 0);
   std::ranges::replace(names, '\xFF', ',');

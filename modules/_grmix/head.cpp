@@ -124,7 +124,10 @@ int flag_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   const std::uint32_t before = sheet_letters(current_pws()->before_text), now = letters_of(m);
-  if (before & is::unfinished && !(now & is::unfinished)) recost_blend(m);
+  if (before & is::unfinished && !(now & is::unfinished)) {
+    date_as_finished(m, m.at.date);
+    recost_blend(m);
+  }
   if (now & is::bill_of_materials) {
     if (now & is::is_template) put_letters(m, now & ~is::is_template);
     m.at.names.put("");

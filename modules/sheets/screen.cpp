@@ -204,6 +204,13 @@ void put_letters_of_copy(const document_block& m, field flags) {
   flags.put(flags_to_text(sheet_letters(flags.text()) & kept, text));
 }
 
+void date_as_finished(const document_block& m, field date, field finished) {
+  const bool was_open = fixed_int(m.working_record, process::fixed::flags) & process::flags::unfinished;
+  if (!was_open || date.day() != day_in(m.working_record, process::fixed::date)) return;
+  const std::uint16_t told = finished ? finished.day() : 0;
+  date.put_day(told ? told : today());
+}
+
 // The key is that of the first sheet behind a number that none has: without an address Next begins with it.
 void sheet_number_entered(document_block& m) {
   number_entered(m);
@@ -280,8 +287,9 @@ std::vector<std::string> sheet_row(const document_block& b, record_buffer* r) {
   const std::string unit = text_in(r, text::to_unit);
   return {mark + number, short_date(fixed_int(r, process::fixed::date)), text_in(r, text::description),
           goods ? goods.number() : "",
-          quantity_in_list(static_cast<double>(number_in(r, text::to_quantity)) / quantity_one,
-                           unit.empty() ? "L" : unit)};
+          is_voided ? "**VOID.**"
+                    : quantity_in_list(static_cast<double>(number_in(r, text::to_quantity)) / quantity_one,
+                                       unit.empty() ? "L" : unit)};
 }
 
 int compare_column(document_block& b, const char* lines, int mode) {

@@ -144,6 +144,9 @@ record_ptr take_sales_order(any_sheet&, field, record_ptr& former);
 std::string add_codes(std::string list, const char* codes);  // "1,K"
 std::string without_codes(std::string list, const char* codes);
 std::uint32_t sheet_letters(const std::string& flags);  // without NOAVG, which the record keeps elsewhere
+// A sheet that was stored unfinished is finished now: its goods move today, or on the day that `finished`
+// tells, unless somebody has just typed another date.
+void date_as_finished(const document_block&, field date, field finished = {});
 // Of a sheet that has become a new one: a copy is a template, or unfinished, as the other was. One that was
 // begun from a memorized sheet isn't.
 void put_letters_of_copy(const document_block&, field flags);

@@ -1282,10 +1282,36 @@ TEST_F(seed_plant, lets_come_out_what_the_corrected_process_leaves) {
                          "expect QT:1 = 20\nexpect QT:2 = 1000\ngo PR\nenter 5\nexpect IT:1 empty\n"
                          "expect IT:2 empty\n"),
             "");
+  // It was filed as repacked, or the code was emptied before the right one was typed.
+  EXPECT_EQ(
+      company.play("pass Abandon | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A25 | 1000\n" + filed +
+                   "go PN\nenter P502\nexpect @ = Select:\ngo PR\nenter 1\nexpect QT:1 empty\npress F6\n"
+                   "enter 7\ngo IF:1\nenter ALF301.A25 | 100\ngo PR\npress Delete Enter\ngo PR\nenter 1\n"
+                   "expect IT:1 = ALF301.A25\nexpect QT:1 empty\n"),
+      "");
   // Cleaned without any loss: that stays told when only the costs are to be spread.
   EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\ngo QT:1\nenter 1000\n"
                          "go PR\nenter 1,K\nexpect QT:1 = 1000\n"),
             "");
+}
+
+// It was begun in December: its goods move when it is finished, unless another day is told.
+TEST_F(seed_plant, moves_the_goods_of_a_sheet_on_the_day_when_it_is_finished) {
+  const std::string begun = "go IF:1\nenter ALF301.A26 | 100\ngo FL\nenter 3\n" + filed,
+                    finish = "expect DA = 12282026\ngo FL\npress Backspace Enter\n";
+  EXPECT_EQ(
+      company.play("pass add it now | Y\ntoday 12282026\nopen PROCESS\nenter 7\n" + begun + "enter 7\n" +
+                   begun + "enter 7\n" + begun + "close\ntoday 01042027\nopen PROCESS\ngo PN\nenter P501\n" +
+                   finish + "expect DA = 01042027\n" + filed + "go PN\nenter P502\ngo FD\nenter 01022027\n" +
+                   finish + "expect DA = 01022027\n" + filed +
+                   "go PN\nenter P503\ngo DA\nenter 12312026\ngo FL\npress Backspace Enter\n"
+                   "expect DA = 12312026\n" +
+                   filed +
+                   "close\n"
+                   "today 12282026\nopen BLEND\ngo IT:1\nenter PLOT1.F1\n" +
+                   begun + "close\ntoday 01042027\nopen BLEND\ngo PN\nenter B801\n" + finish +
+                   "expect DA = 01042027\n"),
+      "");
 }
 
 // A lot that was picked by mistake is corrected on both sides, with what there is of it, and goes from both.
