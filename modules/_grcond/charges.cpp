@@ -151,11 +151,33 @@ void weigh_screenings(const sheet_block& m) {
     put_weight(m, static_cast<double>(m.charge.screenings.number()), line);
 }
 
-void weigh_charges(const sheet_block& m) {
+// Charges for other pounds than the sheet has: own seed may be cleaned along with the customer's. They stay
+// until the weight that they are for is typed.
+struct told_weights {
+  bool in, screenings;
+};
+told_weights find_told_weights(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  const auto is_told = [&](int line, amount pounds) {
+    const amount charged = line ? c.weight.number(line) : 0;
+    return charged && charged != pounds && c.unit.text(line) == "L";
+  };
+  return {is_told(1, c.in.number()), is_told(screenings_charge(m), c.screenings.number())};
+}
+
+told_weights told_before(const sheet_block& m, field typed) {
+  const std::string now = typed.text();
+  typed.put(current_pws()->before_text);
+  const told_weights told = find_told_weights(m);
+  typed.put(now);
+  return {told.in && typed != m.charge.in, told.screenings && typed != m.charge.screenings};
+}
+
+void weigh_charges(const sheet_block& m, told_weights told) {
   const charge_fields& c = m.charge;
   if (!c.in.number() || !c.name.lines()) return;
-  if (!is_billed(c, 1)) put_weight(m, static_cast<double>(c.in.number()), 1);
-  weigh_screenings(m);
+  if (!is_billed(c, 1) && !told.in) put_weight(m, static_cast<double>(c.in.number()), 1);
+  if (!told.screenings) weigh_screenings(m);
 }
 
 mlDMA charged_variety(const sheet_block& m) { return m.from.item.link(first_filled(m.from)); }
@@ -270,7 +292,9 @@ static void renew_charge(const sheet_block& m, const std::vector<charge_template
   });
   if (!is_usual || std::ranges::count(before, now) || is_billed(c, line)) return;
   if (!has_told_sum(m, line)) c.sum.put("", line);
+  const std::string unit = c.unit.text(line);
   put_charge(m, now, line);
+  if (c.unit.text(line) != unit) c.weight.put("", line);
 }
 
 // What only another seed or another process is charged for goes, unless an invoice has it.
@@ -311,11 +335,11 @@ void follow_charges(sheet_block& m) {
   keep_charged(m);
 }
 
-static void extend_charges(const sheet_block& m) {
+static void extend_charges(const sheet_block& m, told_weights told) {
   std::vector<int> usual;
   for (int n = m.charge.name.lines(); n; --n)
     if (!has_told_sum(m, n)) usual.push_back(n);
-  weigh_charges(m);
+  weigh_charges(m, told);
   for (const int n : usual) extend_charge(m, n);
 }
 
@@ -323,12 +347,13 @@ static void extend_charges(const sheet_block& m) {
 void renew_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.name) return;
+  const told_weights told = find_told_weights(m);
   if (bills_cleaning() && has_type(m, "1,D")) {
     c.clean.put_amount(clean_on_lines(m));
     c.in.put_amount(whole(all_pounds(m.from)));
     c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
   }
-  extend_charges(m);
+  extend_charges(m, told);
   renew_charge_total(m);
 }
 
@@ -346,12 +371,13 @@ int charge_field() {
   const bool in_charges =
       current == c.weight || current == c.rate || current == c.unit || current == c.rate_unit;
   if (proposes) propose_weight(m, line);
+  const told_weights told = in_weights ? told_before(m, current) : told_weights{};
   if (in_weights) balance_weights(m);
   if (const int of_screenings = current == c.screenings && !c.screenings.number() ? screenings_charge(m) : 0)
     drop_weight(m, of_screenings);
   if (in_charges && !c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);
   if (in_charges) extend_charge(m, line);
-  if (in_weights) extend_charges(m);
+  if (in_weights) extend_charges(m, told);
   if (!in_weights && !in_charges && current != c.sum) renew_charges(m);
   renew_charge_total(m);
   return 0;

@@ -427,6 +427,20 @@ TEST_F(seed_plant, charges_what_was_agreed_to_also_when_weights_are_corrected) {
             "");
 }
 
+// Of 4000 pounds 1000 were own seed, that of Rusk is charged. What is typed as weight is for all again.
+TEST_F(seed_plant, charges_only_for_the_customers_part_of_the_seed) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\n"
+                   "enter ALF301.A25 | 3000 | CLV12.C3 | 1000\ngo QT:1\nenter 2700\ngo QT:2\nenter 900\n"
+                   "click Charges\nexpect CW:1 = 4000\ngo CW:1\nenter 3000\ngo SC\nenter 300\n"
+                   "expect TC = 107.25\n" +
+                   filed +
+                   "go PN\nenter P501\nexpect @ = Select:\ngo QT:2\nenter 850\nexpect TC = 107.25\n"
+                   "go QF:2\nenter 990\nexpect TC = 107.25\nclick Charges\ngo TI\nenter 3500\n"
+                   "expect CC:1 = 122.50\n"),
+      "");
+}
+
 // Nothing was agreed for one, and 12.00 for screenings, whoever turns out to own the seed. A bushel of rye
 // weighs less than one of clover: that is no agreement.
 TEST_F(seed_plant, knows_an_agreed_charge_from_one_for_other_seed) {
