@@ -141,12 +141,19 @@ constexpr proposal proposals[] = {
     {"8", true, true, false},      {"4,A,I", true, true, false}, {"3,5,H", false, false, false},
 };
 
-amount on_hand(const sheet_fields& at, int line) {
+amount in_unit_of_line(const sheet_fields& at, int line, amount stock) {
+  return from_lot_uom(&stock, at.in_unit(line), at.goods(line)) ? std::max<amount>(stock, 0) : 0;
+}
+
+amount stock_in_place(const sheet_fields& at, int line) {
   const seed_goods goods = at.goods(line);
   const std::string place = CombineHowpak(at.package.text(line), at.location.text(line));
-  const amount there = goods.is_lot() ? stock_at(goods.record(), place) : 0;
-  amount quantity = there ? there : stock_of(goods);
-  return from_lot_uom(&quantity, at.in_unit(line), goods) ? std::max<amount>(quantity, 0) : 0;
+  return goods.is_lot() ? stock_at(goods.record(), place) : 0;
+}
+
+amount on_hand(const sheet_fields& at, int line) {
+  const amount there = stock_in_place(at, line);
+  return in_unit_of_line(at, line, there ? there : stock_of(at.goods(line)));
 }
 
 void copy_to_other_side(const sheet_block& m, int line) {
@@ -647,6 +654,39 @@ static void follow_package(const sheet_block& m, const sheet_fields& at, int lin
   at.extend(line);
 }
 
+// What is moved or bagged comes out as it went in. So does other seed, and what a stored sheet has moved,
+// until somebody has told how much that was.
+static void pass_quantity_on(const sheet_block& m, int line, amount before) {
+  const auto on_other_side = [&](amount quantity) {
+    return to_uom(&quantity, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line)) ? quantity : 0;
+  };
+  const bool is_same_goods = has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD")),
+             is_untold = before && m.to.quantity.quantity(line) == on_other_side(before);
+  const bool follows = is_same_goods ? is_untold || !m.doc_address : is_untold && has_type(m, "4,A,I");
+  if (!follows) return;
+  put_units(m.to.quantity, on_other_side(m.from.quantity.quantity(line)), line);
+  m.to.extend(line);
+}
+
+// All that lay in the place of the line was to go in: it is what lies in the right one.
+static amount proposed_from_place(const sheet_block& m, int line, field typed) {
+  if (m.doc_address || m.screen->mode != processing || (typed != m.from.package && typed != m.from.location))
+    return 0;
+  const std::string now = typed.text(line);
+  typed.put(current_pws()->before_text, line);
+  const amount there = in_unit_of_line(m.from, line, stock_in_place(m.from, line));
+  typed.put(now, line);
+  return there == m.from.quantity.quantity(line) ? there : 0;
+}
+
+static void take_from_place(const sheet_block& m, int line, amount proposed) {
+  const amount there = in_unit_of_line(m.from, line, stock_in_place(m.from, line));
+  if (!proposed || !there || there == proposed) return;
+  put_units(m.from.quantity, there, line);
+  m.from.extend(line);
+  if (m.to.item.link(line)) pass_quantity_on(m, line, proposed);
+}
+
 int package_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
@@ -655,6 +695,7 @@ int package_field() {
   const bool is_location = at.location.is_current(),
              packs = m.screen->mode == composing && &at == &m.to && !is_location;
   const packet_lines packets = packs ? packets_before(m) : packet_lines{};
+  const amount proposed = proposed_from_place(m, line, {current_pws()->curprompt});
   if (!is_location) take_package(at.package, at.location, line);
   const std::string limit = limited_places(m);
   if (at.lot().link(line) && !at.location.empty(line) && !is_within_limit(limit, at.location.text(line))) {
@@ -663,6 +704,7 @@ int package_field() {
     return 0;
   }
   if (!is_location) follow_package(m, at, line);
+  take_from_place(m, line, proposed);
   if (packs) follow_packets(m, packets, packets_on(m));
   renew_packet(m);
   spread_costs(m);
@@ -686,21 +728,6 @@ bool moved_cost_typed(const sheet_block& m, int line) {
       m.to.put_cost(cost, n);
   }
   return true;
-}
-
-// What is moved or bagged comes out as it went in. So does other seed, and what a stored sheet has moved,
-// until somebody has told how much that was.
-void pass_quantity_on(const sheet_block& m, int line) {
-  const auto on_other_side = [&](amount quantity) {
-    return to_uom(&quantity, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line)) ? quantity : 0;
-  };
-  const amount before = quantity_of(current_pws()->before_text);
-  const bool is_same_goods = has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD")),
-             is_untold = before && m.to.quantity.quantity(line) == on_other_side(before);
-  const bool follows = is_same_goods ? is_untold || !m.doc_address : is_untold && has_type(m, "4,A,I");
-  if (!follows) return;
-  put_units(m.to.quantity, on_other_side(m.from.quantity.quantity(line)), line);
-  m.to.extend(line);
 }
 }
 
@@ -727,7 +754,7 @@ int quantity_field() {
     const bool passes_on = current != at.cost || !has_type(m, "7") || moved_cost_typed(m, line);
     if (passes_on) inherit_anew(m, heirs);
     if (passes_on && current == at.cost && !text_to_int64(current_pws()->before_text)) pass_cost_on(m, line);
-    if (current != at.cost && m.to.item.link(line)) pass_quantity_on(m, line);
+    if (current != at.cost && m.to.item.link(line)) pass_quantity_on(m, line, before);
   } else if (current == at.quantity) {
     inherit_anew(m, heirs_before(m, current, line));
   }
