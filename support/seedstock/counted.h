@@ -16,5 +16,6 @@ struct counted_seed {
 
   counted_seed undone_by(amount found) const;  // what the next count takes back of these
 };
+std::uint16_t first_arrival(std::span<const lot_line>);  // a day; with a document
 using cents_of_line = std::function<cost_split(const lot_line&)>;
 counted_seed counted(std::span<const lot_line>, const cents_of_line& = &lot_line::cents);

@@ -58,8 +58,19 @@ struct follower {
 // So does what a customer brings back, seed that was put with what lay there, and what the vendor gave for
 // nothing.
 bool follows(const lot_line& l) {
+  if (l.keeps_cost) return false;
   return l.is_like_lot ||
          (l.quantity < 0 ? l.kind != cost_of::purchase : l.quantity && l.kind == cost_of::invoice);
+}
+
+// As long as one count that has found seed keeps its cost, as in an oversold lot, the others do, too: else
+// what they take back would leave something in the books.
+void keep_counts_together(std::vector<lot_line>& lines) {
+  const std::uint16_t first = first_arrival(lines);
+  const bool keeps_any = std::ranges::any_of(lines, [&](const lot_line& l) {
+    return l.kind == cost_of::entry && l.quantity > 0 && !l.is_like_lot && l.moved_on >= first;
+  });
+  for (lot_line& l : lines) l.keeps_cost = keeps_any && l.kind == cost_of::entry;
 }
 
 void add(cost_split& to, const cost_split& cents) {
@@ -242,6 +253,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
     }
   }
   settle_like_lot(lines, lot);
+  keep_counts_together(lines);
   return lines;
 }
 

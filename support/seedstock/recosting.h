@@ -47,6 +47,7 @@ struct lot_line {
   amount told_cost = 0;  // 0: nobody knows by now
   bool is_kept = false;  // follows from that
   bool is_like_lot = false;  // came at what the lot cost then
+  bool keeps_cost = false;   // a count that doesn't follow (following.cpp)
   cost_split cents = {};     // by category
   std::uint16_t moved_on = 0;  // its seed: bills come before or after that
   std::string place = {};      // package:location; without ":" nobody has told where
