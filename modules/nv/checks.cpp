@@ -132,6 +132,18 @@ bool comes_back_as_charged(const nv_block& m) {
   return true;
 }
 
+// Whoever corrects what a job has taken puts the goods back into stock, and may name them here once more.
+bool comes_back_once(const nv_block& m) {
+  for (int line = last_line(m); line; --line) {
+    const amount back = put_back_already(m, line);
+    if (back <= 0) continue;
+    const std::string question = "Of the goods on line " + std::to_string(line) + ", " + quantity_text(back) +
+                                 " came back from the job already.\xFE" + "Take them into stock once more";
+    if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr, m.at.item, line);
+  }
+  return true;
+}
+
 // The customer may have been changed after the invoice was named.
 bool credited_is_his(nv_block& m) {
   if (!credited_is_on_file(m, m.own.credited)) return false;
@@ -141,7 +153,8 @@ bool credited_is_his(nv_block& m) {
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
   if (customer_of(credited_sale(m).get()) != m.at.customer.link())
     return refuse_filing(not_his_invoice, m.own.credited);
-  return credited_is_as_noted(m, m.own.credited, m.credited) && comes_back_as_charged(m) && may_credit(m);
+  return credited_is_as_noted(m, m.own.credited, m.credited) && comes_back_as_charged(m) &&
+         comes_back_once(m) && may_credit(m);
 }
 
 // Others may have sold some since the lines were typed.
@@ -200,6 +213,7 @@ bool may_undo_invoice(document_block& b) {
 std::vector<mlDMA> linked_documents(const document_block& b) {
   const nv_block& m = invoice_of(b);
   std::vector<mlDMA> linked{m.own.order.link(), m.own.credited.link(),
+                            occ_value(credited_sale(m).get(), nv::value::job, 1),
                             occ_value(m.working_record, nv::value::order, 1)};
   for (const int list : {nv::value::credited, nv::value::billed, nv::value::receipts, nv::value::job})
     for (int n = occ_count_values(m.working_record, list); n; --n)
@@ -238,12 +252,25 @@ static bool take_customer_of_credited(nv_block& m) {
   return true;
 }
 
+// A filed memo shows the jobs of the invoice that it has named until now.
+static void leave_jobs_of(const nv_block& m, const record_buffer* sale) {
+  const credited_jobs jobs(sale);
+  for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
+    for (int line = last_line(m); line; --line) {
+      composite_account a = at.account(line);
+      if (!a.job || a.job != jobs.of(m.at.item.link(line))) continue;
+      a.job = 0;
+      at.put_account(a, line);
+    }
+}
+
 // Prices and marks that were typed stay. The tax is given back at the rate of the invoice, too.
 int credit_invoice() {
   nv_block& m = invoice_block();
   if (!current_pws()->has(flag::changed) || !document_edited(m) || !take_customer_of_credited(m)) return 0;
   const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
   const bool usual_tax = has_usual_tax(m);
+  leave_jobs_of(m, credited_sale(m).get());
   std::vector<int> as_listed, as_taxed;
   for (int line = last_line(m); line; --line) {
     if (m.at.item.link(line) && m.at.price.number(line) == listed(line)) as_listed.push_back(line);

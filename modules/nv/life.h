@@ -47,9 +47,20 @@ bool credits_untaxed_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 // So much of what comes back on a line was on others of the invoice, with another price or tax.
 amount charged_otherwise(const nv_block&, int line);
+amount put_back_already(const nv_block&, int line);  // where a job had taken the goods
 amount tax_given_back(const nv_block&, const coming_back&, amount by_rate);
 bool may_credit(const nv_block&);
 void give_back_at_home(const filing&);
+
+// The jobs that an invoice was charged to: goods go back to the one that they were sold for, all else to that
+// of the whole invoice.
+struct credited_jobs {
+  explicit credited_jobs(const record_buffer* sale);  // null: no job
+  mlDMA of(mlDMA item) const;                         // 0: a line without goods
+
+  std::map<mlDMA, mlDMA> of_goods;
+  mlDMA of_all = 0;
+};
 
 // storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.
 struct invoice_amounts {

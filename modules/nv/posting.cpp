@@ -276,6 +276,11 @@ struct entry : journal_entry {
   composite_account account(field at, int line = 1) const {
     return completed(at.in(f.screen.get()).account(line));
   }
+  // What a memo gives back is taken off the job that was charged for it.
+  composite_account with_job(composite_account a, int line) const {
+    if (!a.job) a.job = jobs.of(occ_value(f.record.get(), nv::value::item, line));
+    return a;
+  }
 
   mlDMA post(std::uint16_t kind, record_buffer* previous) {
     return post_entry(f, *this,
@@ -288,6 +293,10 @@ struct entry : journal_entry {
 
   const filing& f;
   const nv_block& m;
+  const credited_jobs jobs{
+      has_memo_terms(m)
+          ? read_of(m.database, T_INVOICE, occ_value(f.record.get(), nv::value::credited, 1)).get()
+          : nullptr};
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
   column last_cost_lines;                       // behind those of a kit's components
 };
@@ -332,6 +341,8 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, const std::
   if (!cost_account.account) return;
   if (!stock.account) stock = e.completed(m.default_inventory_account);
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
+  cost_account = e.with_job(cost_account, line);
+  stock = e.with_job(stock, line);
   post_cost(e, line, cost_account, stock, scaled_product(quantity, unit_cost, per_cent));
   post_components(e.f, e, taken, occ_value(e.f.record.get(), nv::value::item, line), stock);
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
@@ -366,7 +377,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
   amount sum = 0;
   for (int line = 1; line <= last; ++line) {
     if (const amount sold = amounts.number(line)) {
-      e.sales_lines.put_number(line, e.add(e.account(m.at.sales_account, line), -sold));
+      e.sales_lines.put_number(line, e.add(e.with_job(e.account(m.at.sales_account, line), line), -sold));
       sum += sold;
     }
     const bool typed_cost = stock.has_typed_cost(line);

@@ -3,6 +3,7 @@
 // The rule: goods come back at the price that was charged for them, less what the till has taken off. Several
 // memos may give back a part each; the last of the goods bring the very cents that are left of their line,
 // and the last of all brings what is left of the tax.
+#include "jobcost/charges.h"
 #include "life.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
@@ -184,6 +185,13 @@ amount charged_otherwise(const nv_block& m, int line) {
   return others;
 }
 
+amount put_back_already(const nv_block& m, int line) {
+  const mlDMA item = m.at.item.link(line);
+  const record_ptr sale = item && !is_as_filed(m, line) ? credited_sale(m) : nullptr;
+  return sale ? std::min(put_back(m.database, sale.get(), item), m.at.shipped.quantity(line, quantity_one))
+              : 0;
+}
+
 amount tax_given_back(const nv_block& m, const coming_back& back, amount by_rate) {
   const record_ptr record = back.taxable || back.all ? credited_sale(m) : nullptr;
   return record ? tax_given_back(m, record.get(), figures, m.tax_rate, back, by_rate) : by_rate;
@@ -200,4 +208,23 @@ void give_back_at_home(const filing& f) {
       read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.in(f.screen.get()).link() : 0);
   if (sale && !is_memo(sale.get()))
     give_back_at_home(f, sale.get(), figures, {m.at.item, m.at.line_amount, {}, m.at.tax});
+}
+
+credited_jobs::credited_jobs(const record_buffer* sale) {
+  const record_ptr journal = journal_of(sale);
+  const column postings(sale, nv::text::sales_posting);
+  std::optional<mlDMA> common;
+  for (int line = 1; line <= postings.lines(); ++line) {
+    const auto posting = static_cast<int>(postings.number(line));
+    if (!posting) continue;
+    const mlDMA job = occ_value(journal.get(), tj::value::job, posting);
+    if (const mlDMA item = occ_value(sale, nv::value::item, line)) of_goods.emplace(item, job);
+    common = common.value_or(job) == job ? job : occ_value(sale, nv::value::job, 1);
+  }
+  of_all = common.value_or(0);
+}
+
+mlDMA credited_jobs::of(mlDMA item) const {
+  const auto sold = of_goods.find(item);
+  return sold == of_goods.end() ? of_all : sold->second;
 }

@@ -118,13 +118,24 @@ std::uint32_t flags_of(const filing& f, const nv_block& m, const invoice_amounts
 
 // What a job has billed with it -----------------------------------------------------------------------------
 
-bool list_on_job(const filing& f, bool listed) {
-  const record_buffer* invoice = listed ? f.record.get() : f.old_record.get();
-  record_ptr job = lock_of(f.notes.database, T_JOB, occ_value(invoice, nv::value::job, 1));
+bool list_on_job(const filing& f, mlDMA address, bool listed) {
+  record_ptr job = lock_of(f.notes.database, T_JOB, address);
   if (!job) return true;
   const bool changed = listed ? add_link(job.get(), job::value::invoices, f.address)
                               : remove_link(job.get(), job::value::invoices, f.address);
   return !changed || rcwrtd(f.notes.database, job);
+}
+
+// A credit memo is on the job whose invoice it names.
+bool list_on_jobs(const filing& f) {
+  record_buffer* invoice = f.record.get();
+  if (has_memo_terms(invoice_of(f.notes))) {
+    const record_ptr sale = read_of(f.notes.database, T_INVOICE, occ_value(invoice, nv::value::credited, 1));
+    occ_put_value(invoice, nv::value::job, 1, occ_value(sale.get(), nv::value::job, 1));
+  }
+  const mlDMA before = occ_value(f.old_record.get(), nv::value::job, 1),
+              now = occ_value(invoice, nv::value::job, 1);
+  return (before == now || list_on_job(f, before, false)) && list_on_job(f, now, true);
 }
 
 // While an invoice is void, nothing in the documents tells which of their lines it had billed.
@@ -174,7 +185,7 @@ bool bill_again(const filing& f) {
     show_alert(alert::plain, "Another invoice has billed these charges of the job");
     return false;
   }
-  return list_on_job(f, true);
+  return list_on_jobs(f);
 }
 
 void release_billed(const filing& f) {
@@ -243,7 +254,8 @@ bool unpost_invoice(filing& f, undo why) {
   if (f.journal && why != undo::refile) give_stock_back(f);
   if (why == undo::void_it) note_charges(f);
   release_billed(f);
-  if (why != undo::refile && !list_on_job(f, false)) return false;
+  if (why != undo::refile && !list_on_job(f, occ_value(f.old_record.get(), nv::value::job, 1), false))
+    return false;
   take_credits_back(f, why);
   if (why == undo::remove) release_payments(f);
   if (why == undo::remove) leave_quotation(f, occ_value(f.old_record.get(), nv::value::order, 1));

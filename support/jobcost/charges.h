@@ -98,6 +98,10 @@ struct cost_in_progress {
 };
 cost_in_progress cost_of_charge(int db, const charge_line&);
 
+// Pieces of the item that the invoice has billed, and that the entries which had taken them for the job have
+// put back into stock since.
+amount put_back(int db, const record_buffer* invoice, mlDMA item);
+
 // Its quantity, cost and text, and what was billed with it: by these a voided invoice finds out whether the
 // line is still the one that it had billed. Empty: as above.
 std::string look_of_charge(int db, const charge_line&);

@@ -12,14 +12,17 @@
 
 namespace {
 
-// The job may be deleted by now: then it can't be un-billed there, and its invoice is all that leads on.
-bool refuse_billed(const record_buffer* document) {
+std::string name_of_bill(const record_buffer* document) {
   const std::vector<mlDMA> invoices = invoices_billing(document);
   const record_ptr only(invoices.size() == 1 ? rcred(document->database, invoices.front()) : nullptr);
-  const std::string which =
-      only ? "Sales invoice " + text_in(only.get(), nv::text::number) : "A sales invoice";
-  show_alert(alert::plain,
-             (which + " has billed this to a job. Un-bill it first, or void the invoice.").c_str());
+  return only ? "Sales invoice " + text_in(only.get(), nv::text::number) : "A sales invoice";
+}
+
+// The job may be deleted by now: then it can't be un-billed there, and its invoice is all that leads on.
+bool refuse_billed(const record_buffer* document) {
+  show_alert(
+      alert::plain,
+      (name_of_bill(document) + " has billed this to a job. Un-bill it first, or void the invoice.").c_str());
   return false;
 }
 
@@ -176,6 +179,39 @@ void tell_of_other_amounts(const charged_lines& now, const charged_lines& before
   }
 }
 
+// Of goods and hours that an invoice has billed: how many there are, with the lines that were made of them.
+struct billed_pieces {
+  amount billed = 0, there = 0;
+};
+std::map<charged_goods, billed_pieces> pieces_billed(const charged_lines& lines) {
+  std::map<charged_goods, billed_pieces> all;
+  const divided_lines divided{lines};
+  for (int line = divided.last(); line; --line) {
+    const bool is_billed = occ_value(lines.document, lines.fields.invoice, line);
+    if (!lines.has_pieces(line) || (!is_billed && !divided.is_known(line))) continue;
+    billed_pieces& of = all[divided.of(line)];
+    of.there += std::abs(lines.measure(line));
+    if (is_billed) of.billed += std::abs(divided.billed(line));
+  }
+  return all;
+}
+
+// The invoice stays as it is: the customer has paid for what has come back.
+void tell_of_credit_due(const charged_lines& now, const charged_lines& before) {
+  std::map<charged_goods, billed_pieces> had = pieces_billed(before);
+  for (const auto& [goods, pieces] : pieces_billed(now)) {
+    if (pieces.there >= std::min(pieces.billed, had[goods].there)) continue;
+    const char* more = now.fields.kind == charge_kind::stock
+                           ? ".\rName no item on it: these goods are back in stock already."
+                           : ".";
+    show_alert(alert::plain, (name_of_bill(now.document) +
+                              " has billed more of this than is left.\r"
+                              "The customer may be due a credit memo" +
+                              more)
+                                 .c_str());
+    return;
+  }
+}
 }
 
 bool keeps_billing(record_buffer* now, const record_buffer* before, const std::vector<posting_line>* postings,
@@ -219,13 +255,14 @@ bool keeps_billing(record_buffer* now, const record_buffer* before, const std::v
   if (!keeps_jobs(lines, had) || !adds_nothing(lines, had)) return refuse_billed(before);
   const agreed_price as_typed = [&](int line) {
     const std::string told = fields.margin ? text_in(now, fields.margin, line) : "";
-    return told.starts_with('=') || told.starts_with('+');
+    return (told.starts_with('=') && told != "=0") || told.starts_with('+');
   };
   const agreed_price& agreed = is_agreed ? is_agreed : as_typed;
   for (const auto& [invoice, of_it] : copies)
     if (divides_agreed_price(lines, had, invoice, of_it, agreed)) return refuse_division();
   part_agreed_copies(lines, now, agreed);
   tell_of_other_amounts(lines, had);
+  tell_of_credit_due(lines, had);
   return true;
 }
 
@@ -234,4 +271,19 @@ bool may_take_back(const record_buffer* document) {
   for (int line = invoice ? occ_count_values(document, invoice) : 0; line; --line)
     if (occ_value(document, invoice, line)) return refuse_billed(document);
   return true;
+}
+
+amount put_back(int db, const record_buffer* invoice, mlDMA item) {
+  std::set<mlDMA> documents;
+  for (const charge_line& charge : charges_on(invoice)) documents.insert(charge.document);
+  amount pieces = 0;
+  for (const mlDMA address : documents) {
+    const record_ptr document(rcred(db, address));
+    const billing_fields fields = document ? fields_of(document.get()) : billing_fields{};
+    if (!document || fields.kind != charge_kind::stock) continue;
+    const record_ptr journal = journal_of(db, document.get(), fields.journal);
+    for (const auto& [goods, of] : pieces_billed({document.get(), fields, nullptr, journal.get()}))
+      if (goods.item == item) pieces += std::max<amount>(of.billed - of.there, 0);
+  }
+  return pieces;
 }

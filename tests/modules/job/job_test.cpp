@@ -192,8 +192,8 @@ TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
   // A copied line is a charge of its own.
   ASSERT_EQ(company.play(purchase + "go QO:1\npress Ctrl+G\n" + told("as much again", "Y") +
                          "press F10\nexpect @ = Add:\n"
-                         "open TIMETICKET\npress F2\nexpect @ = Select:\ngo GL:1\npress Ctrl+G\n"
-                         "press F10\nexpect @ = Add:\n"),
+                         "open TIMETICKET\npress F2\nexpect @ = Select:\ngo GL:1\npress Ctrl+G\n" +
+                         told("as much again", "Y") + "press F10\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(billed("J200"), 750'00);
   EXPECT_EQ(accounts()["1250"], 300'00);
@@ -219,16 +219,46 @@ TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
   EXPECT_EQ(billed("J200"), 550'00);
 }
 
+// Ruth has brought a rake back, and pays less for another one.
+TEST_F(jobs, have_the_credit_memos_of_their_invoices) {
+  ASSERT_EQ(company.play(day()), "");
+  const std::string memo = june + "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\n",
+                    on_job = "expect @ = Add:\npress F2\nexpect AC:1 = 4040+J200\n";
+  ASSERT_EQ(company.play(memo + "go DS:1\nenter Scratched\ngo UP:1\nenter 20.00\npress F10\n" + on_job +
+                         june + "open INVJOB\npress F2\nexpect at QO\nenter 3\npress F10\n" +
+                         told("may be due a credit memo") + "expect @ = Add:\n" + memo +
+                         "go QO:1\nenter 1 | RAKE\ngo UP:1\nenter 25.00\npress F10\n" +
+                         told("came back from the job already", "N") +
+                         "go IN:1\npress Delete Enter\npress F10\n" + on_job + open_job + job("J200") +
+                         "click Activity\nexpect BA:2 = -20.00\nexpect BA:3 = -25.00\n"),
+            "");
+  EXPECT_EQ(accounts()["1230"], -36'00);
+  EXPECT_EQ(accounts()["1100"], 805'00);
+  EXPECT_EQ(company.check(), "");
+
+  // Void, and named for an invoice that is no job's: the job has it no longer.
+  ASSERT_EQ(company.play(june + "open ARMEMO\n" + recall("1003") + "press F8\n" +
+                         told("un-pay it first", "Y") + told("or delete", "V") + "expect @ = Add:\n"),
+            "");
+  EXPECT_EQ(occ_count_values(read_job("J200").get(), job::value::invoices), 2);
+  ASSERT_EQ(company.play(june + "open ARMEMO\n" + recall("1002") +
+                         "click Details\ngo TO\npress Delete Enter\nclick Sale\n"
+                         "expect AC:1 = 4040\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(occ_count_values(read_job("J200").get(), job::value::invoices), 1);
+}
+
 TEST_F(jobs, are_relieved_of_what_a_billed_line_costs_now) {
   ASSERT_EQ(company.play(day()), "");
-  ASSERT_EQ(
-      company.play(june + "open VB\npress F2\nexpect @ = Select:\ngo QO:1\npress Ctrl+B\ngo DS:1\n"
-                          "enter As agreed\ngo UP:2\nenter 320.00\npress F10\nexpect @ = Add:\n"
-                          "open INVJOB\npress F2\nexpect @ = Select:\nexpect at QO\nenter 3\npress F10\n"
-                          "expect @ = Add:\n"
-                          "open TIMETICKET\npress F2\nexpect @ = Select:\nclick Jobs\ngo JCS:1\nenter 0\n"
-                          "press F10\nexpect @ = Add:\n"),
-      "");
+  ASSERT_EQ(company.play(june +
+                         "open VB\npress F2\nexpect @ = Select:\ngo QO:1\npress Ctrl+B\ngo DS:1\n"
+                         "enter As agreed\ngo UP:2\nenter 320.00\npress F10\nexpect @ = Add:\n"
+                         "open INVJOB\npress F2\nexpect @ = Select:\nexpect at QO\nenter 3\npress F10\n" +
+                         told("may be due a credit memo") +
+                         "expect @ = Add:\n"
+                         "open TIMETICKET\npress F2\nexpect @ = Select:\nclick Jobs\ngo JCS:1\nenter 0\n"
+                         "press F10\nexpect @ = Add:\n"),
+            "");
   figures now{{"1100", 850'00}, {"4040", -650'00}, {"4060", -200'00},
               {"5040", 356'00}, {"1230", -36'00},  {"2010", -320'00}};
   EXPECT_EQ(accounts(), now);
