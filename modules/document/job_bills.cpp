@@ -1,6 +1,9 @@
 // The amount that a job is billed for a line, and how it follows from the cost.
 #include "job_bills.h"
 
+#include "alerts/alerts.h"
+#include "get/common.h"
+
 namespace {
 
 constexpr amount whole = 100 * money_one;  // percent
@@ -40,4 +43,15 @@ void renew_job_bill(const job_bill& at, amount cost, int line) {
   if (!follows_cost(at.told, line)) return;
   const std::string told = at.told.text(line);
   at.amount.put_amount(bill_for(cost, told[0], text_to_int64(told.c_str() + 1)), line);
+}
+
+void ask_for_price_of_copy(const job_bill& at, int copy) {
+  const amount agreed = at.amount.number(copy);
+  if (!agreed || follows_cost(at.told, copy) || current_pws()->script_mode) return;
+  const std::string question = "The customer of the job pays " +
+                               get::trimmed(get::pictured("###,###,###^##-", agreed)) +
+                               " for this line.\xFE" + "And as much again for its copy";
+  if (ask_yes_no(message::plain, question.c_str())) return;
+  at.amount.put("", copy);
+  at.told.put(itself + std::string("0"), copy);  // nor does it follow from its goods
 }

@@ -18,3 +18,7 @@ struct job_bill {
 void job_bill_typed(const job_bill&, amount cost, int line);
 bool follows_cost(field told, int line);
 void renew_job_bill(const job_bill&, amount cost, int line);  // the line may cost something else now
+
+// After Ctrl+G. Whoever divides a line corrects the quantities of both, and doesn't see the agreed price on
+// the page for jobs: the customer would pay that twice.
+void ask_for_price_of_copy(const job_bill&, int copy);

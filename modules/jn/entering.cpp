@@ -290,6 +290,20 @@ void let_line_go(jn_block& b, int line) {
 
 }
 
+void note_change(jn_block& b) {
+  if (document_edited(b) && is_in_lines(b) && current_pws()->reqevent == field_event::copy_line)
+    b.copied_line = current_pws()->curline;
+}
+
+void follow_lines(jn_block& b) {
+  calculate_totals(b);
+  const int copied = std::exchange(b.copied_line, 0);
+  // What is billed for goods as usual follows their quantity.
+  if (!copied || b.at.margin.empty(copied)) return;
+  redisplay();
+  ask_for_price_of_copy(job_bill_of(b), copied + 1);
+}
+
 int name_field() {
   jn_block& b = entry();
   if (look_up_name(b, name_kind::any))

@@ -40,6 +40,7 @@ struct jn_block : document_block {
   refusal account_refused, item_refused;
   mlDMA shown_journal;  // the journal record whose amounts the screen has got; 0: a new entry
   import_file importing;
+  int copied_line;    // by Ctrl+G, just now
   char shown_answer;  // of updates_cost, on a stored entry that nobody has changed
 };
 inline jn_block& entry_of(document_block& b) { return static_cast<jn_block&>(b); }
@@ -85,6 +86,9 @@ void go_on_importing(jn_block&);          // with the next entry of the file, on
 void ask_about_import(jn_block&);         // whether to go on
 void stop_import(import_file&);
 int import_filename();
+
+void note_change(jn_block&);   // of a field or a line
+void follow_lines(jn_block&);  // then: the copy of a line stands below it
 
 // Exports (entering.cpp)
 int name_field();

@@ -244,13 +244,13 @@ constexpr module_export exports[] = {
     {16, "date", date_field},
     {17, "savefile", then_import<save_key>},
     {18, "flag", flag_field},
-    {19, "did_it_change", on_entry::call<document_edited>},
+    {19, "did_it_change", on_entry::call<note_change>},
     {20, "say_void", on_entry::call<repaint_void_stamp>},
     {21, "superedit_tj", on_entry::call<show_journal>},
     {22, "jn_mmd", on_entry::call<hand_over_next>},
     {23, "ImportFilename", import_filename},
     {24, "update_no", on_entry::call<refresh_number>},
-    {25, "total", on_entry::call<calculate_totals>},
+    {25, "total", on_entry::call<follow_lines>},
     {26, "balances", balances_field},
 };
 // clang-format on

@@ -98,18 +98,6 @@ void note_change(vb_block& m) {
   if (task->reqevent == field_event::copy_line) m.copied_line = task->curline;
 }
 
-// Whoever divides a line corrects the costs of both, and doesn't see the agreed price on the page "Jobs": the
-// customer would pay that twice.
-static void ask_for_price_of_copy(const vb_block& m, int copy) {
-  const amount agreed = m.own.job_amount.number(copy);
-  if (!agreed || follows_cost(m.own.job_margin, copy) || current_pws()->script_mode) return;
-  const std::string question = "The customer of the job pays " +
-                               get::trimmed(get::pictured("###,###,###^##-", agreed)) +
-                               " for this line.\xFE" + "And as much again for its copy";
-  if (ask_yes_no(message::plain, question.c_str())) return;
-  for (const field f : {m.own.job_amount, m.own.job_margin}) f.clear(copy);
-}
-
 // The copy stands below its original, and has brought no freight of its own.
 void follow_lines(vb_block& m) {
   const int copied = std::exchange(m.copied_line, 0), copy = copied + 1;
@@ -117,5 +105,5 @@ void follow_lines(vb_block& m) {
   add_up(m);
   if (!copied) return;
   redisplay();
-  ask_for_price_of_copy(m, copy);
+  ask_for_price_of_copy({m.own.job_amount, m.own.job_margin}, copy);
 }

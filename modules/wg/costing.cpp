@@ -146,6 +146,11 @@ bool has_agreed_charge(const wg_block& b, const worker& who, int line) {
          !charge_of(b, who, line, kind_of(b.at, line));
 }
 
+bool has_typed_charge(const wg_block& b, const worker& who, int line) {
+  const amount price = charge_of(b, who, line, kind_of(b.at, line));
+  return b.at.charge.number(line) != scaled_product(price, b.at.hours.number(line), hour);
+}
+
 void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {
   const auto usual = [&](std::uint32_t kind) {
     return scaled_product(charge_of(b, who, line, kind), b.at.hours.number(line), hour);

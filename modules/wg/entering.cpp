@@ -6,6 +6,7 @@
 #include "get/common.h"
 #include "get/get.h"
 #include "keyin/keyin.h"
+#include "modules/document/job_bills.h"
 #include "screen/screen.h"
 #include "tables/emp.h"
 #include "tables/inventory.h"
@@ -767,7 +768,21 @@ int line_deleted() {
   return 0;
 }
 
+int did_it_change() {
+  wg_block& b = ticket_screen();
+  if (b.screen && document_edited(b) && is_in_lines(b.at.date) &&
+      current_pws()->reqevent == field_event::copy_line)
+    b.copied_line = current_line();
+  return 0;
+}
+
 int total_field() {
-  if (const wg_block& b = ticket_screen(); b.screen) put_totals(b);
+  wg_block& b = ticket_screen();
+  if (!b.screen) return 0;
+  put_totals(b);
+  const int copied = std::exchange(b.copied_line, 0);
+  if (!copied || !has_typed_charge(b, worker(b), copied)) return 0;
+  redisplay();
+  ask_for_price_of_copy({b.at.charge, {}}, copied + 1);
   return 0;
 }

@@ -218,7 +218,7 @@ constexpr module_export exports[] = {
     {15, "category", category_field},
     {16, "cd", kind_field},
     {17, "rate", rate_field},
-    {18, "did_it_change", on_ticket::call<document_edited>},
+    {18, "did_it_change", did_it_change},
     {19, "load_wage_codes", list_wage_codes},
     {20, "get_wage_rate", wage_code_field},
     {21, "wg_mmd", on_ticket::call<hand_over_next>},

@@ -49,6 +49,7 @@ struct wg_block : document_block {
   pay_rules rules;
   labour_accounts accounts;
   overtime_limits limits;
+  int copied_line;                     // by Ctrl+G, just now
   bool decimal_times;                  // a time is typed as hours and hundredths
   char usual_burden[100];              // as in emp::text::burden
   amount usual_charge;                 // an hour
@@ -91,6 +92,8 @@ bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
 // Where hours have no price, what was typed for them stays, however many they are.
 bool has_agreed_charge(const wg_block&, const worker&, int line);
+// Another amount than its hours come to.
+bool has_typed_charge(const wg_block&, const worker&, int line);
 void cost_pay(const wg_block&, const worker&,
               int line);  // the same hours, paid otherwise: their charge stays
 // Its kind of pay was another one: hours have a price, the miles of a reimbursement don't.
@@ -153,4 +156,5 @@ int rate_field();
 int list_wage_codes();
 int wage_code_field();
 int line_deleted();
+int did_it_change();
 int total_field();
