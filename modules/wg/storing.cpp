@@ -177,7 +177,16 @@ std::uint16_t day_of_entry(const wg_block& b) {
   return journal ? day_in(journal.get(), tj::fixed::date) : 0;
 }
 
-// Only a salary pays pieces that have no price, and nobody earns as much by a piece as by an hour.
+// Some are paid by the piece alone, and their own rate is that of one: his last ticket tells.
+bool earns_rate_by_piece(const wg_block& b, const worker& who) {
+  index_cursor tickets(b.database, timeticket::table, timeticket::index::employee);
+  const record_ptr last = read_of(b.database, T_TICKET, tickets.is(b.at.employee.link()).is(1).last());
+  return std::ranges::any_of(lines_of_ticket(last.get()), [&](const wage_line& l) {
+    return l.kind & pay_kind::piecework && shown_rate(b.rules, l.rate) == shown_rate(b.rules, who.hourly);
+  });
+}
+
+// Only a salary pays pieces that have no price, and hardly anybody earns as much by a piece as by an hour.
 bool pieces_have_rates(const wg_block& b) {
   const worker who(b);
   if (who.salary) return true;
@@ -185,10 +194,11 @@ bool pieces_have_rates(const wg_block& b) {
   bool has_hours = false;
   for (int line = 1; line <= lines; ++line)
     has_hours |= b.at.hours.number(line) && !(kind_of(b.at, line) & pay_kind::any);
+  const bool may_earn_so = !has_hours && earns_rate_by_piece(b, who);
   for (int line = 1; line <= lines; ++line) {
     if (!b.at.hours.number(line) || !(kind_of(b.at, line) & pay_kind::piecework)) continue;
     const bool is_unpaid = b.at.rate.empty(line);
-    if (!is_unpaid && !(has_hours && is_paid_as_hour(b, who, line))) continue;
+    if (!is_unpaid && (may_earn_so || !is_paid_as_hour(b, who, line))) continue;
     b.at.rate.go(line);
     return ask_yes_no(message::caution, is_unpaid ? "Piece-work without a rate pays nothing - file anyway"
                                                   : "A piece is paid like an hour - file anyway") == 1;

@@ -943,6 +943,17 @@ TEST_F(time_ticket, pays_the_pieces_of_a_day_in_a_row) {
       "");
 }
 
+// Who has nothing but pieces may be paid his own rate for each: he is asked about once.
+TEST_F(time_ticket, questions_pieces_that_are_paid_like_hours_until_they_were_paid_so) {
+  const std::string pieces =
+      "open TIMETICKET\nenter WADE | 06012026 | 06142026\nenter 06012026\ngo UN:1\n"
+      "enter 8\ngo CD:1\nenter A\npress F10\n";
+  EXPECT_EQ(company.play(june + pieces + told("A piece is paid like an hour", "Y") +
+                         "expect @ = Add:\nopen PY\nenter WADE\npress F10\nexpect @ = Add:\n" + pieces +
+                         "expect @ = Add:\n"),
+            "");
+}
+
 // Of a day's hours, 8 are regular, 4 overtime, and the others count double: 6 at first, then 5; and 1 of the
 // 13 that stay without the holiday.
 TEST_F(time_ticket, counts_a_day_anew_when_a_holiday_or_nothing_but_overtime_goes) {
