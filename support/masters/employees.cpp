@@ -192,6 +192,20 @@ card_lines total_amounts(int, const record_buffer* r) {
   return amounts;
 }
 
+// For what is declared in January, when the record has got the new year's totals already.
+record_ptr in_last_year(int db, const record_buffer* r) {
+  const std::string last_day = "1231" + std::to_string(payroll_year(db) - 1);
+  return employee_for_check(db, address_on_file(r), date_text_to_day(last_day.c_str()));
+}
+card_lines last_names(int db, const record_buffer* r) { return total_names(db, in_last_year(db, r).get()); }
+card_lines last_amounts(int db, const record_buffer* r) {
+  return total_amounts(db, in_last_year(db, r).get());
+}
+template <int field>
+card_lines last_year_end(int db, const record_buffer* r) {
+  return lines_of(in_last_year(db, r).get(), field);
+}
+
 card_lines taken_so_far(int db, const record_buffer* r) {
   card_lines amounts;
   for (const amount taken : deductions_taken(db, r, address_on_file(r)))
@@ -388,6 +402,11 @@ std::vector<master_field> employee_fields() {
           shown(lines(text("YEARAMT", is::year_end_amount, money_decimals))),
           shown(lines(link("OWEDTO", emp::value::other_account, T_GL))),
           shown(lines(text("OWED", is::other_taken, money_decimals))),
+
+          lines(derived("LASTOF", 0, last_names)),
+          lines(derived("LAST", money_decimals, last_amounts)),
+          lines(derived("LASTCODE", 0, last_year_end<is::year_end_code>)),
+          lines(derived("LASTAMT", money_decimals, last_year_end<is::year_end_amount>)),
       });
 }
 

@@ -986,6 +986,12 @@ enter 2027
 press F10
 message totals are those of 2027
 answer
+open EMP
+enter MARCO
+click Last year
+expect LASTOF:1 = Gross pay
+expect LAST:1 = 1,720.00
+close
 open PY
 enter GUS
 expect GW = 720.00
