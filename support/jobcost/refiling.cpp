@@ -262,7 +262,10 @@ bool keeps_billing(record_buffer* now, const record_buffer* before, const std::v
     if (divides_agreed_price(lines, had, invoice, of_it, agreed)) return refuse_division();
   part_agreed_copies(lines, now, agreed);
   tell_of_other_amounts(lines, had);
-  tell_of_credit_due(lines, had);
+  bool has_agreed_hours = false;  // they cost the same, however many there were
+  for (int line = occ_count_values(now, fields.invoice); is_agreed && line; --line)
+    has_agreed_hours |= occ_value(now, fields.invoice, line) && is_agreed(line);
+  if (!has_agreed_hours) tell_of_credit_due(lines, had);
   return true;
 }
 

@@ -335,7 +335,8 @@ TEST_F(jobs, bill_no_hours_twice_when_some_of_them_are_paid_otherwise) {
                             "go UN:7\npress Home Delete x9\nenter 2", "click Jobs\ngo CA:7\nenter REPAIR"})
     corrections += change + typed + "\n" + filed;
   corrections += on_nv("1001") + undone("U") + "expect @ = Add:\n";
-  ASSERT_EQ(company.play(corrections + bill + "expect GT = 0.00\npress F10\n"), "");
+  ASSERT_EQ(
+      company.play("pass be due a credit memo\n" + corrections + bill + "expect GT = 0.00\npress F10\n"), "");
   EXPECT_EQ(accounts()["5060"], 156'00);
   EXPECT_EQ(accounts()["1255"], 0);
   EXPECT_EQ(company.play(change + "go DT:8\nenter 06062026 | 6010+J1 | | | 1\n" + filed + bill +
@@ -358,7 +359,8 @@ TEST_F(jobs, have_no_hours_added_to_those_that_were_billed) {
                    "enter 06012026 | 6010+J1 | | | 10\n" + filed + bill + "expect GT = 750.00\npress F10\n"),
       "");
   EXPECT_EQ(company.play(hours + "12\npress F10\n" + told("Un-bill it first") + told("Nothing was changed") +
-                         "press F6\n" + hours + "9\n" + filed),
+                         "press F6\n" + hours + "9\npress F10\n" + told("be due a credit memo") +
+                         "expect @ = Add:\n"),
             "");
   EXPECT_EQ(billed("J1"), 750'00);  // as the invoice says
   EXPECT_EQ(company.play(hours + "10\n" + filed), "");
@@ -503,7 +505,8 @@ TEST_F(jobs, have_no_line_divided_that_was_billed_at_an_agreed_price) {
             "");
   EXPECT_EQ(company.play(purchase + divided + refused + purchase + divided + "go AC:2" + again +
                          "5100+J2\ngo QO:1\n" + refused + ticket + "go UN:1" + again +
-                         "3\ngo UN:1\npress Ctrl+G\ngo UN:2" + again + "1\n" + refused),
+                         "3\ngo UN:1\npress Ctrl+G\n" + told("as much again", "Y") + "go UN:2" + again +
+                         "1\n" + refused),
             "");
   EXPECT_EQ(
       company.play(purchase + "go QO:1\npress Ctrl+G\n" + told("as much again", "Y") + filed + purchase +
@@ -561,7 +564,8 @@ TEST_F(jobs, are_billed_again_in_full_beside_hours_that_were_taken_off) {
                    "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
                    "enter 06012026 | 6010+J1 | | | 4\n" + filed + bill + "expect GT = 300.00\n" + ticket +
                    "go DT:2\nenter 06022026 | 6010+J1 | | | 3\n" + filed + bill + "expect GT = 225.00\n" +
-                   ticket + "go UN:1\npress Home Shift+End\nenter 3\n" + filed + on_nv("1002") + undone("V") +
+                   ticket + "go UN:1\npress Home Shift+End\nenter 3\npress F10\n" +
+                   told("be due a credit memo") + "expect @ = Add:\n" + on_nv("1002") + undone("V") +
                    "expect @ = Add:\n" + bill + "expect GT = 225.00\n"),
       "");
 }
