@@ -124,7 +124,7 @@ void propose_values(const jn_block& b, mlDMA item, const std::map<int, amount>& 
 void value_goods(const jn_block& b, int line) {
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
   if (!item || is_firm(types_values)) return;
-  if (!quantity_of(b.at, line))
+  if (b.at.quantity_in.empty(line) && b.at.quantity_out.empty(line))
     (is_for_jobs(b) ? b.at.quantity_out : b.at.quantity_in).put_quantity(quantity_one, line);
   put_debit(b, value_on(b, line), line);
   put_unit_price(b, line);

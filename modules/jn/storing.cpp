@@ -64,6 +64,9 @@ bool line_accepted(const jn_block& b, int line) {
     const bool names_nothing = line == 1 && !item;
     return refuse_filing(names_nothing ? "Account error" : "G/L account must be specified", at.account, line);
   }
+  const field moved = at.quantity_out.empty(line) ? at.quantity_in : at.quantity_out;
+  if (item && debit && !quantity && !moved.empty(line))
+    return refuse_filing("A quantity of 0 has no value", moved, line);
   if (item && debit && quantity && (debit < 0) != (quantity < 0) && !is_of_balances(b))
     return refuse_filing("What comes in is a debit, what goes out a credit", at.item, line);
   if (item && debit && takes_from_no_stock(b, line))

@@ -236,6 +236,15 @@ TEST_F(jobs, have_the_credit_memos_of_their_invoices) {
   EXPECT_EQ(accounts()["1100"], 805'00);
   EXPECT_EQ(company.check(), "");
 
+  // None of the rakes is left there: 0 is no 1.
+  ASSERT_EQ(
+      company.play(june + "open INVJOB\npress F2\nexpect at QO\nenter 0\ngo CR:1\nenter 5.00\npress F10\n" +
+                   told("quantity of 0 has no value") + "go CR:1\nenter 0\npress F10\n" +
+                   told("may be due a credit memo") + "expect @ = Add:\n"),
+      "");
+  EXPECT_EQ(accounts()["1230"], 0);
+  EXPECT_EQ(company.check(), "");
+
   // Void, and named for an invoice that is no job's: the job has it no longer.
   ASSERT_EQ(company.play(june + "open ARMEMO\n" + recall("1003") + "press F8\n" +
                          told("un-pay it first", "Y") + told("or delete", "V") + "expect @ = Add:\n"),
