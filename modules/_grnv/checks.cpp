@@ -236,6 +236,9 @@ bool check_invoice(document_block& b) {
     if (!m.own.payment_result.empty(row))
       return refuse_filing("The card was not accepted. Try again, or choose another way to pay.",
                            m.own.paid_by, row);
+  if (!m.paying_by_card && letters & invoice_flag::at_till &&
+      !cards_give_no_change(m.own, m.at.total.number()))
+    return false;
   if (letters & invoice_flag::at_till && m.at.total.number() && m.own.paid_by.empty() &&
       m.own.on_account.empty())
     return refuse_filing("Pay Type requires a value", m.own.paid_by);

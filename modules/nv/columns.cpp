@@ -246,15 +246,21 @@ void cap_gift_certificate(nv_block& m, field typed, int line) {
   show_alert(alert::refusal, told_remaining(left).c_str());
 }
 
-// A copied line, or another quantity, may want more than was typed.
+// A copied line, or another quantity, may want more than was typed. What the drawer would have to pay out
+// stays on them unless the clerk agrees.
 bool certificates_suffice(const nv_block& m) {
+  amount all = 0;
+  int last_redeemed = 0;
   for (int line = last_line(m); line > 0 && !m.credit_memo_terms; --line) {
     const amount redeemed = -in_home_currency(m, m.at.line_amount.number(line)) * (quantity_one / money_one);
     if (redeemed <= 0 || !m.at.lot().link(line) || !is_certificate(m, line)) continue;
     if (const amount left = left_on_certificate(m, line); redeemed > left)
       return refuse_filing(told_remaining(left).c_str(), m.at.line_amount, line);
+    all -= m.at.line_amount.number(line);
+    last_redeemed = std::max(last_redeemed, line);
   }
-  return true;
+  return may_pay_out("gift certificate", std::min(all, -m.own.cash.number())) ||
+         refuse_filing(nullptr, m.at.line_amount, last_redeemed);
 }
 
 // What is on each when the deed is done, less what is there now.

@@ -188,7 +188,7 @@ bool check_payments(nv_block& m) {
       return refuse_filing("The card was not accepted. Try again, or choose another way to pay.",
                            m.own.paid_by, row);
   settle_tender(m);
-  return true;
+  return cards_give_no_change(m.own, at.total.number());
 }
 
 static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {

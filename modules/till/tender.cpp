@@ -266,7 +266,12 @@ bool stays_on_account(const till_fields& at, const till_state& sale, amount tota
 }
 
 void follow_cash(const till_fields& at, amount cash) {
-  if (tender_rows(at)) renew_open_rows(at, cash);
+  const int rows = tender_rows(at);
+  if (!rows) return;
+  const amount cards = paid_by_cards(at);
+  if (settled_rows(at) || !cards || cards == tendered(at)) return renew_open_rows(at, cash);
+  take_off_rows(at, tendered(at) - cash, 0);  // what a card has paid stays, as far as it can
+  cover_total(at, cash + at.on_account.number(), rows);
 }
 
 bool makes_row(int event) {
@@ -287,6 +292,29 @@ amount added_by_key(const till_fields& at) {
   if (task->reqevent != field_event::exit_char) return 0;
   const auto key = task->input.exit_key;
   return key == '+' ? at.change.number() : key == '-' ? -at.change.number() : 0;
+}
+
+bool may_pay_out(const std::string& what, amount more) {
+  const std::string question = "The " + what + " is worth " + money_text(more) + " more than the sale.\xFE" +
+                               "The drawer pays that out - file anyway";
+  return more <= 0 || ask_yes_no(message::caution, question.c_str());
+}
+
+// Change comes out of what was paid in cash or by check.
+bool cards_give_no_change(const till_fields& at, amount total) {
+  amount change = tendered(at) + at.on_account.number() - total, by_cards = 0;
+  int last = 0;
+  for (int row = 1; row <= tender_rows(at); ++row) {
+    if (!is_card(at.paid_by.text(row))) {
+      change -= at.tendered.number(row);
+    } else if (!is_approved(at, row)) {
+      by_cards += at.tendered.number(row);
+      last = row;
+    }
+  }
+  const char* const what = at.paid_by.text(last) == pay_type::gift_card ? "gift card" : "card";
+  return total <= 0 || may_pay_out(what, std::min(change, by_cards)) ||
+         refuse_filing(nullptr, at.tendered, last);
 }
 
 static bool leaves_to_finish() {

@@ -98,6 +98,10 @@ bool makes_row(int event);                   // rows are made by what is still t
 void keep_row(const till_fields&, int row);  // it was paid already: what was typed is taken back
 // "+" has ended the amount, which adds what stands in the field for that; "-" takes it off. Else 0.
 amount added_by_key(const till_fields&);
+// What is left on a gift certificate or card is the customer's: the drawer gives that only when the cashier
+// agrees. The second asks about rows that no terminal has approved.
+bool may_pay_out(const std::string& what, amount);
+bool cards_give_no_change(const till_fields&, amount total);  // else the cursor goes there
 // Too little was typed, and left by what finishes the sale: the cashier sees first which row has the rest.
 bool shows_rest(const till_fields&, int row);
 
