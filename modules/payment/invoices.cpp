@@ -295,7 +295,7 @@ mlDMA pick_unpaid(const payment_block& b) {
   get::for_each_journal(kind.invoice_source, b.at.name.link(), [&](const record_ptr& journal) {
     const std::int64_t has = fixed_int(journal.get(), tj::fixed::flags);
     const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
-    if (has & tj::flags::voided && has & tj::flags::second) return;
+    if (has & tj::flags::second) return;
     const owed_invoice invoice = invoice_on_screen(b, address);
     const amount open = invoice.balance();
     // Of one that was lowered or voided after it was paid, the rest is his to take.

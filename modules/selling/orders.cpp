@@ -100,6 +100,7 @@ void for_each_invoice_of(const record_buffer* order, int day,
                          const std::function<void(const record_buffer*, const record_buffer*)>& take) {
   constexpr int year = 366;
   const auto take_own = [&](const record_ptr& journal) {
+    if (fixed_int(journal.get(), tj::fixed::flags) & tj::flags::second) return;
     const record_ptr invoice =
         read_of(order->database, T_INVOICE, occ_value(journal.get(), tj::value::document, 1));
     if (invoice && occ_value(invoice.get(), nv::value::order, 1) == head_of(order)->address &&

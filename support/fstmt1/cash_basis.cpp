@@ -1,7 +1,8 @@
 // On the cash basis an invoice counts as far as it was paid. Its receivable or payable line becomes what the
 // payments have taken off it, the cash that was paid at once stands as it is, and all other lines share what
 // that comes to. So each invoice still adds up to 0, and what nobody owes any longer leaves no balance. A
-// purchase that was paid from a bank account, and what a customer puts down, are cash on their own day.
+// purchase that was paid from a bank account, and what a customer puts down, are cash on their own day. So is
+// what the till has taken later for what was on account, by journal records behind the invoice's own.
 #include "journal.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
@@ -48,13 +49,31 @@ bool moves_cards(const ledger_entry& e, int cash) {
          e.postings[last].cents == -e.postings[last - 1].cents;
 }
 
+bool is_layaway(const record_buffer* invoice) {
+  return fixed_int(invoice, nv::fixed::flags) & nv::flags::as_ordered;
+}
+
+// What the till has taken behind the last day for what was on account.
+struct taken_later {
+  amount all = 0, by_cards = 0;
+};
+taken_later taken_after(const record_buffer* sale, int last) {
+  taken_later taken;
+  for (int n = occ_count(sale, nv::text::later_paid); n > 0; --n) {
+    if (number_in(sale, nv::text::later_day, n) <= last) continue;
+    const amount paid = number_in(sale, nv::text::later_paid, n);
+    taken.all += paid;
+    if (text_in(sale, nv::text::later_by_card, n) == "Y") taken.by_cards += paid;
+  }
+  return taken;
+}
 }
 
 bool cash_basis::counts_itself(const ledger_entry& e) const {
   if (!is_invoice(e)) return true;
   const record_ptr invoice(rcred(db, e.document));
-  if (occ_value(invoice.get(), nv::value::journal, 1) != e.address) return true;
   const bool sale = e.kind == tj::kind::sales_invoice;
+  if (occ_value(invoice.get(), nv::value::journal, 1) != e.address) return !sale || is_layaway(invoice.get());
   const std::int64_t owed =
       number_in(invoice.get(), sale ? nv::text::account_posting : vb::text::account_posting);
   if (owed <= 0 || owed > std::ssize(e.postings)) return false;
@@ -64,6 +83,8 @@ bool cash_basis::counts_itself(const ledger_entry& e) const {
 
 std::set<mlDMA> cash_basis::settled_by(const ledger_entry& e) const {
   std::set<mlDMA> found;
+  if (e.kind == tj::kind::sales_invoice && e.flags & tj::flags::second && !counts_itself(e))
+    found.insert(occ_value(record_ptr(rcred(db, e.document)).get(), nv::value::journal, 1));
   if (!is_payment(e)) return found;
   const record_ptr payment(rcred(db, e.document));
   for (int n = occ_count_values(payment.get(), cr::value::paid); n > 0; --n) {
@@ -85,6 +106,7 @@ std::vector<amount> cash_basis::paid_until(const ledger_entry& e, int last) cons
   const bool sale = e.kind == tj::kind::sales_invoice, in_days = e.day <= last;
   const record_ptr invoice(rcred(db, e.document));
   std::vector<amount> part(e.postings.size());
+  if (e.flags & tj::flags::second) return part;  // the invoice's own record tells
   const auto place_of = [&](int field) {
     const std::int64_t n = number_in(invoice.get(), field);
     return n > 0 && n <= std::ssize(part) ? static_cast<int>(n) - 1 : -1;
@@ -100,9 +122,13 @@ std::vector<amount> cash_basis::paid_until(const ledger_entry& e, int last) cons
   if (owed >= 0)
     for (int n = occ_count_values(invoice.get(), payments); n > 0; --n)
       part[owed] -= posted_by(db, occ_value(invoice.get(), payments, n), e.document, last);
-  if (cash >= 0 && in_days) part[cash] = e.postings[cash].cents;
+  const taken_later later = sale ? taken_after(invoice.get(), last) : taken_later{};
+  if (cash >= 0 && in_days) part[cash] = e.postings[cash].cents - later.all;
   const int shared_lines = static_cast<int>(part.size()) - 2 * moves_cards(e, cash);
-  for (int n = shared_lines; in_days && n < std::ssize(part); ++n) part[n] = e.postings[n].cents;
+  if (in_days && shared_lines < std::ssize(part)) {
+    part[shared_lines] = e.postings[shared_lines].cents - later.by_cards;
+    part[shared_lines + 1] = -part[shared_lines];
+  }
   const amount paid = (owed < 0 ? 0 : part[owed]) + (cash < 0 ? 0 : part[cash]);
   amount before = 0, shared = 0;
   for (int n = 0; n < shared_lines; ++n) {

@@ -372,6 +372,34 @@ TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
        {{-4000, accounts["4010"]}, {4000, accounts["1020"]}}, {{nv::text::account_posting, "2"}});
   EXPECT_EQ(words(rows_of(month, day("06302026"))), "1020 4000\n4010 -4000\n");
 
+  // The till has taken 30.00 with the sale, and the rest in the next month, part of that by card.
+  const mlDMA deposit = file(nv::table, tj::kind::sales_invoice, "07052026",
+                             {{-10000, accounts["4010"]},
+                              {10000, accounts["1010"]},
+                              {2000, accounts["1510"]},
+                              {-2000, accounts["1010"]}},
+                             {{nv::text::cash_posting, "2"}});
+  edit(deposit, [&](record_buffer* r) {
+    const auto later = std::to_string(day("08052026"));
+    for (const auto& [line, paid, by_card] : {std::tuple(1, "2000", "Y"), std::tuple(2, "5000", "N")}) {
+      occ_put_text2(r, nv::text::later_paid, line, paid);
+      occ_put_text2(r, nv::text::later_day, line, later.c_str());
+      occ_put_text2(r, nv::text::later_by_card, line, by_card);
+    }
+  });
+  for (const auto& [on, sign] : {std::pair("07052026", -1), std::pair("08052026", 1)})
+    edit(post(day(on),
+              {{sign * 2000, accounts["1510"]},
+               {sign * 5000, accounts["1010"]},
+               {sign * -7000, accounts["1100"]}},
+              tj::kind::sales_invoice),
+         [&](record_buffer* r) {
+           occ_put_value(r, tj::value::document, 1, deposit);
+           put_fixed_int(r, tj::fixed::flags, fixed_int(r, tj::fixed::flags) | tj::flags::second);
+         });
+  EXPECT_EQ(words(rows_of(month, day("07312026"))), "1010 3000\n4010 -3000\n");
+  EXPECT_EQ(words(rows_of(month, day("08312026"))), "1010 5000\n1510 2000\n4010 -7000\n");
+
   // 100.00 for two things, paid in three parts: the months add up to the year.
   const mlDMA sale = file(nv::table, tj::kind::sales_invoice, "01052027",
                           {{10000, accounts["1100"]}, {-5000, accounts["4010"]}, {-5000, accounts["4020"]}},

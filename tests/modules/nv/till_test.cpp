@@ -50,11 +50,12 @@ struct shop : sample_company {
   }
 
   // What the sales have posted, by account.
-  std::map<std::string, amount> posted() {
+  std::map<std::string, amount> posted(const char* since = "") {
     std::map<std::string, amount> sums;
     each(tj::table, [&](record_buffer* r) {
       if (fixed_int(r, tj::fixed::kind) != tj::kind::sales_invoice ||
-          fixed_int(r, tj::fixed::flags) & tj::flags::voided)
+          fixed_int(r, tj::fixed::flags) & tj::flags::voided ||
+          fixed_int(r, tj::fixed::date) < date_text_to_day(since))
         return;
       for (int n = occ_count(r, tj::text::amount); n > 0; --n)
         sums[get::number_of(T_GL, occ_value(r, tj::value::account, n))] += number_in(r, tj::text::amount, n);
@@ -496,6 +497,48 @@ TEST(till, takes_the_same_percentage_off_a_stored_line_whose_price_is_corrected)
             "");
 }
 
+// The gloves cost 5.35.
+TEST(till, pays_out_what_is_left_on_a_certificate_only_when_the_cashier_agrees) {
+  shop s;
+  ASSERT_EQ(s.play(R"(open INVENTORYAUX
+enter G1 | Certificate 1 | L
+go ITEM
+enter GIFT
+press F10 F9
+open NV
+enter CASH | | 1 | GIFT.G1 | 25
+press F10 F9
+open POS
+enter GLOVES
+press F5
+go BY:1
+enter 4
+go TEN:1
+enter 25
+press F10
+message The gift card is worth $19.65 more
+answer N
+expect at TEN:1
+press F11
+message Abandon
+answer Y
+enter GLOVES | GIFT.G1
+go UP:2
+enter -25
+message supervisor password
+answer boss
+press F10
+message The gift certificate is worth $19.65 more
+answer N
+expect at AM:2
+press F10
+message The drawer pays that out
+answer Y
+expect NV = 1003)"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 25'00 - 19'65);
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
@@ -620,6 +663,37 @@ TEST(till, gives_change_on_the_rest_of_a_sale_that_was_paid_in_part) {
                         "expect BY:1 = 0\nexpect TEN:2 = 39.80\nexpect BY:2 = 1\npress F5\n"
                         "expect BY:2 = 0\nenter 50.00\nexpect CD = 10.20\npress F10\nexpect NV = 1002\n"),
             "");
+}
+
+// Of 107.00 he pays 30.00 in December, 20.00 by card on 01/05, and the rest on 01/08. The card shows on the
+// sale, and a rake less takes its price off what he has paid last.
+TEST(till, books_what_is_paid_later_on_the_day_it_is_paid) {
+  shop s;
+  const auto pay_on = [](const char* day, const std::string& how) {
+    return std::string("today ") + day + "\nopen POS\ngo NV\nenter 1001\n" + how +
+           "\nexpect NV = 1002\npress F9\n";
+  };
+  ASSERT_EQ(
+      s.play("today 12282026\nopen POS\ngo NM\nenter BAKER\ngo QS:1\nenter 5 | RAKE\npress F12\ngo TEN:1\n"
+             "enter 30.00\npress F10\nexpect NV = 1002\npress F9\n" +
+             pay_on("01052027", "go TEN:2\nenter 20.00\nexpect WG = 57.00\ngo BY:2\nenter 2\npress F10") +
+             pay_on("01082027", "press F5\nenter 60.00\nexpect CD = 3.00\npress F10")),
+      "");
+  EXPECT_EQ(s.posted()["1100"], 0);
+  EXPECT_EQ(s.posted()[drawer], 87'00);
+  EXPECT_EQ(s.posted("01012027")["1100"], -77'00);
+  EXPECT_EQ(s.posted("01012027")[drawer], 57'00);
+  EXPECT_EQ(s.posted("01012027")[cards], 20'00);
+  EXPECT_EQ(s.posted("01082027")[drawer], 57'00);
+  ASSERT_EQ(
+      s.play("today 01092027\nopen NV\ngo NV\nenter 1001\ngo QO:1\nenter 4\npress F10\nexpect NM empty"), "");
+  EXPECT_EQ(s.posted("01082027")[drawer], 35'60);
+  EXPECT_EQ(s.posted()[cards], 20'00);
+  ASSERT_EQ(s.play("open POS\ngo NV\nenter 1001\npress F8\nmessage Document is paid\nanswer Y\nmessage Void\n"
+                   "answer V\nexpect NV = 1002"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 0);
+  EXPECT_EQ(s.check(), "");
 }
 
 // 107.00, of which he has sent 57.00.
