@@ -147,9 +147,11 @@ void take_back_settled(const filing& f, int settled) {
 
 void post_components(const filing& f, journal_entry& e, const std::string& taken, mlDMA kit,
                      const composite_account& of_kit) {
+  const get::removal all = get::removal_in(taken);
+  if (std::ranges::all_of(all, [&](auto& goods) { return goods.item == kit; })) return;  // it is no kit
   if (!is_account_of_stock(f.notes, read_of(f.notes.database, T_ITEM, kit), of_kit.account)) return;
   std::vector<std::pair<composite_account, amount>> others;
-  for (const get::taken_goods& goods : get::removal_in(taken)) {
+  for (const get::taken_goods& goods : all) {
     const record_ptr component = goods.item == kit ? nullptr : read_of(f.notes.database, T_ITEM, goods.item);
     if (!component || !goods.cents) continue;
     composite_account from = account_of_item(component.get(), inventory::accounts::inventory);

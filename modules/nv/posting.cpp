@@ -255,9 +255,11 @@ bool goods_are_on_file(int db, const record_buffer* invoice) {
                                                   {nv::value::serial, T_AUX},
                                                   {nv::value::lot, T_AUX},
                                                   {nv::value::location, T_AUX}};
+  std::set<mlDMA> found{0};
   for (const auto& [field, table] : links)
     for (int line = occ_count_values(invoice, field); line > 0; --line)
-      if (const mlDMA at = occ_value(invoice, field, line); at && !read_of(db, table, at)) {
+      if (const mlDMA at = occ_value(invoice, field, line);
+          found.insert(at).second && !read_of(db, table, at)) {
         const std::string why = "What line " + std::to_string(line) + " sells is no longer on file.";
         show_alert(alert::plain, why.c_str());
         return false;
