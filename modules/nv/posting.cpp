@@ -485,7 +485,8 @@ void add_foot(entry& e, const invoice_amounts& a, amount open) {
 // Money on its day ------------------------------------------------------------------------------------------
 
 // An invoice's journal record has all that was paid at once on the invoice's own day. What the till has taken
-// on a later one, for what was on account until then, is moved there by journal records of its own.
+// on a later one, for what was on account until then, is moved there by journal records of its own. So is
+// what was put down for a layaway that is fetched, and dated, later.
 struct later_payment {
   std::uint16_t day;
   amount paid;
@@ -528,10 +529,23 @@ void add_payment(std::vector<later_payment>& payments, const later_payment& p) {
   payments.back().paid += p.paid;
 }
 
+// Of goods that are fetched now.
+void keep_deposit(const filing& f, std::uint16_t day, std::vector<later_payment>& payments) {
+  const auto is_layaway = [](const record_buffer* invoice) {
+    return (fixed_int(invoice, nv::fixed::flags) & nv::flags::as_ordered) != 0;
+  };
+  const std::uint16_t put_down = day_in(f.journal.get(), tj::fixed::date);
+  if (!is_layaway(f.old_record.get()) || is_layaway(f.record.get()) || put_down >= day) return;
+  amount deposit = posted_amount(f.old_record.get(), f.journal.get(), nv::text::cash_posting);
+  for (const later_payment& p : payments) deposit -= p.paid;
+  if (deposit) payments.insert(payments.begin(), {put_down, deposit, false});
+}
+
 // What is paid less than before comes off the last payment first. Of a refund, all is below 0.
 std::vector<later_payment> later_payments(const filing& f, const invoice_amounts& a, std::uint16_t day) {
   std::vector<later_payment> payments = payments_in(f.old_record.get());
   if (!f.old_record) return payments;
+  keep_deposit(f, day, payments);
   const nv_block& m = invoice_of(f.notes);
   const int sign = a.cash + a.on_account < 0 ? -1 : 1;
   const auto before = [&](int posting) {
@@ -574,11 +588,15 @@ composite_account receivable_of(const entry& e) {
   return e.m.customers_ar_account.account ? e.m.customers_ar_account : e.m.default_ar_account;
 }
 
-bool post_later_payments(const filing& f, const composite_account& owed,
-                         const std::vector<later_payment>& payments, std::uint16_t day, std::uint16_t kind) {
+// Until the goods are sold, the customer has paid in advance; behind that, he has owed it.
+bool post_later_payments(const filing& f, const std::vector<later_payment>& payments,
+                         const composite_account& receivable, std::uint16_t day, std::uint16_t kind) {
   return std::ranges::all_of(payments, [&](const later_payment& p) {
-    return post_money(f, owed, -p.paid, day, p.by_card, kind) &&
-           post_money(f, owed, p.paid, p.day, p.by_card, kind);
+    const bool is_layaway = fixed_int(f.record.get(), nv::fixed::flags) & nv::flags::as_ordered;
+    const composite_account& other =
+        is_layaway || p.day < day ? invoice_of(f.notes).receipts_account : receivable;
+    return post_money(f, other, -p.paid, day, p.by_card, kind) &&
+           post_money(f, other, p.paid, p.day, p.by_card, kind);
   });
 }
 }
@@ -615,9 +633,8 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   occ_put_value(invoice, nv::value::journal, 1, journal);
   if (!journal) return false;
   // Of a layaway only the money that was put down counts, until the goods are fetched.
-  const composite_account owed = layaway ? e.m.receipts_account : receivable_of(e);
-  return (!layaway || post_money(f, owed, amounts.cash, day, false, kind)) &&
-         post_later_payments(f, owed, later, day, kind);
+  return (!layaway || post_money(f, e.m.receipts_account, amounts.cash, day, false, kind)) &&
+         post_later_payments(f, later, receivable_of(e), day, kind);
 }
 
 // A layaway's journal record never counts, though its goods are set aside.

@@ -696,6 +696,25 @@ TEST(till, books_what_is_paid_later_on_the_day_it_is_paid) {
   EXPECT_EQ(s.check(), "");
 }
 
+// 30.00 in December, 20.00 on 01/05. The rakes are fetched, and the rest paid, on 01/06.
+TEST(till, leaves_what_is_put_down_for_a_layaway_on_its_day) {
+  shop s;
+  const std::string again = "\nopen POS\ngo NV\nenter 1001\n",
+                    filed = "\npress F10\nexpect NV = 1002\npress F9\n";
+  ASSERT_EQ(
+      s.play("today 12282026\nopen NV\nenter BAKER | | 5 | RAKE\ngo TR\nenter LAYAWAY\ngo CA\nenter 30.00" +
+             filed + "today 01052027" + again + "go TEN:2\nenter 20.00" + filed +
+             "today 01062027\nopen NV\ngo NV\nenter 1001\ngo DT\nenter 01062027\ngo TR\nenter CASH" + filed),
+      "");
+  EXPECT_EQ(s.posted()[drawer], 107'00);
+  EXPECT_EQ(s.posted("01012027")[drawer], 77'00);
+  EXPECT_EQ(s.posted("01062027")[drawer], 57'00);
+  EXPECT_EQ(s.posted("01062027")["4040"], -100'00);
+  EXPECT_EQ(s.posted()["1100"], 0);
+  EXPECT_EQ(s.posted()["2300"], 0);
+  EXPECT_EQ(s.check(), "");
+}
+
 // 107.00, of which he has sent 57.00.
 TEST(till, collects_only_what_is_still_open_of_an_invoice) {
   shop s;
