@@ -270,10 +270,7 @@ bool goods_are_on_file(int db, const record_buffer* invoice) {
 // The entry -------------------------------------------------------------------------------------------------
 
 struct entry : journal_entry {
-  explicit entry(const filing& of) : f(of), m(invoice_of(of.notes)) {
-    for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
-    if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
-  }
+  explicit entry(const filing& of) : journal_entry{usual_centres(of), {}}, f(of), m(invoice_of(of.notes)) {}
 
   composite_account account(field at, int line = 1) const {
     return completed(at.in(f.screen.get()).account(line));
@@ -282,17 +279,6 @@ struct entry : journal_entry {
   composite_account with_job(composite_account a, int line) const {
     if (!a.job) a.job = jobs.of(occ_value(f.record.get(), nv::value::item, line));
     return a;
-  }
-
-  std::uint16_t day() const { return m.at.date.in(f.screen.get()).day(); }
-
-  mlDMA post(std::uint16_t kind, std::uint16_t on, record_buffer* previous) {
-    return post_entry(f, *this,
-                      {.name = m.at.customer.in(f.screen.get()).link(),
-                       .kind = kind,
-                       .day = on,
-                       .source = tj::kind::sales_invoice},
-                      previous);
   }
 
   const filing& f;
@@ -481,124 +467,24 @@ void add_foot(entry& e, const invoice_amounts& a, amount open) {
   if (cash || !a.on_account || m.at_till)
     post_card_share(e, m.own, e.f.screen.get(), cash, e.account(m.own.cash_account), m.card_account);
 }
-
-// Money on its day ------------------------------------------------------------------------------------------
-
-// An invoice's journal record has all that was paid at once on the invoice's own day. What the till has taken
-// on a later one, for what was on account until then, is moved there by journal records of its own. So is
-// what was put down for a layaway that is fetched, and dated, later.
-struct later_payment {
-  std::uint16_t day;
-  amount paid;
-  bool by_card;
-};
-
-std::vector<later_payment> payments_in(const record_buffer* invoice) {
-  const column paid(invoice, nv::text::later_paid), days(invoice, nv::text::later_day),
-      cards(invoice, nv::text::later_by_card);
-  std::vector<later_payment> payments;
-  for (int n = 1; n <= paid.lines(); ++n)
-    payments.push_back({static_cast<std::uint16_t>(days.number(n)), paid.number(n), cards[n] == "Y"});
-  return payments;
 }
 
-void put_payments(record_buffer* invoice, const std::vector<later_payment>& payments) {
-  column paid, days, cards;
-  for (int n = 1; const later_payment& p : payments) {
-    paid.put_number(n, p.paid);
-    days.put_number(n, p.day);
-    cards.put(n++, p.by_card ? "Y" : "N");
-  }
-  paid.put_into(invoice, nv::text::later_paid);
-  days.put_into(invoice, nv::text::later_day);
-  cards.put_into(invoice, nv::text::later_by_card);
-}
-
-amount paid_by_cards(record_buffer* invoice) {
-  till_fields rows{};
-  rows.tendered = field{nv::text::tendered}.in(invoice);
-  rows.paid_by = field{nv::text::paid_by}.in(invoice);
-  rows.payment_result = field{nv::text::payment_result}.in(invoice);
-  return paid_by_cards(rows);
-}
-
-void add_payment(std::vector<later_payment>& payments, const later_payment& p) {
-  if (!p.paid) return;
-  if (payments.empty() || payments.back().day != p.day || payments.back().by_card != p.by_card)
-    payments.push_back({p.day, 0, p.by_card});
-  payments.back().paid += p.paid;
-}
-
-// Of goods that are fetched now.
-void keep_deposit(const filing& f, std::uint16_t day, std::vector<later_payment>& payments) {
-  const auto is_layaway = [](const record_buffer* invoice) {
-    return (fixed_int(invoice, nv::fixed::flags) & nv::flags::as_ordered) != 0;
-  };
-  const std::uint16_t put_down = day_in(f.journal.get(), tj::fixed::date);
-  if (!is_layaway(f.old_record.get()) || is_layaway(f.record.get()) || put_down >= day) return;
-  amount deposit = posted_amount(f.old_record.get(), f.journal.get(), nv::text::cash_posting);
-  for (const later_payment& p : payments) deposit -= p.paid;
-  if (deposit) payments.insert(payments.begin(), {put_down, deposit, false});
-}
-
-// What is paid less than before comes off the last payment first. Of a refund, all is below 0.
-std::vector<later_payment> later_payments(const filing& f, const invoice_amounts& a, std::uint16_t day) {
-  std::vector<later_payment> payments = payments_in(f.old_record.get());
-  if (!f.old_record) return payments;
-  keep_deposit(f, day, payments);
+composite_account usual_centres(const filing& f) {
   const nv_block& m = invoice_of(f.notes);
-  const int sign = a.cash + a.on_account < 0 ? -1 : 1;
-  const auto before = [&](int posting) {
-    return posted_amount(f.old_record.get(), f.journal.get(), posting);
-  };
-  const amount more = sign * (a.cash - before(nv::text::cash_posting)),
-               no_longer_owed = sign * (before(nv::text::account_posting) - a.on_account);
-  for (amount less = -more; less > 0 && !payments.empty();) {
-    less -= sign * payments.back().paid;
-    if (less < 0)
-      payments.back().paid = -sign * less;
-    else
-      payments.pop_back();
-  }
-  const bool takes_money = m.at_till || m.paying_by_card;
-  const amount taken = std::min(more, no_longer_owed);
-  if (!takes_money || taken <= 0 || today() <= day) return payments;
-  const amount by_cards = std::clamp<amount>(
-      sign * (paid_by_cards(f.record.get()) - paid_by_cards(f.old_record.get())), 0, taken);
-  add_payment(payments, {today(), sign * by_cards, true});
-  add_payment(payments, {today(), sign * (taken - by_cards), false});
-  return payments;
+  composite_account usual;
+  for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
+  if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
+  return usual;
 }
 
-bool post_money(const filing& f, const composite_account& owed, amount paid, std::uint16_t day, bool by_card,
-                std::uint16_t kind) {
-  entry e(f);
-  const composite_account drawer = e.account(e.m.own.cash_account);
-  const int links = occ_count_values(f.record.get(), nv::value::journal);
-  e.add(by_card && e.m.card_account.account ? e.completed(e.m.card_account) : drawer, paid);
-  e.add(e.completed(owed), -paid);
-  const mlDMA journal = e.post(kind | tj::flags::second, day, nullptr);
-  occ_put_value(f.record.get(), nv::value::journal, links + 1, journal);
-  return journal;
-}
-
-composite_account receivable_of(const entry& e) {
-  const composite_account shown = e.account(e.m.at.receivable_account);
-  if (shown.account) return shown;
-  return e.m.customers_ar_account.account ? e.m.customers_ar_account : e.m.default_ar_account;
-}
-
-// Until the goods are sold, the customer has paid in advance; behind that, he has owed it.
-bool post_later_payments(const filing& f, const std::vector<later_payment>& payments,
-                         const composite_account& receivable, std::uint16_t day, std::uint16_t kind) {
-  return std::ranges::all_of(payments, [&](const later_payment& p) {
-    const bool is_layaway = fixed_int(f.record.get(), nv::fixed::flags) & nv::flags::as_ordered;
-    const composite_account& other =
-        is_layaway || p.day < day ? invoice_of(f.notes).receipts_account : receivable;
-    return post_money(f, other, -p.paid, day, p.by_card, kind) &&
-           post_money(f, other, p.paid, p.day, p.by_card, kind);
-  });
-}
+mlDMA post_sale(const filing& f, journal_entry& e, std::uint16_t kind, std::uint16_t day,
+                record_buffer* previous) {
+  return post_entry(f, e,
+                    {.name = invoice_of(f.notes).at.customer.in(f.screen.get()).link(),
+                     .kind = kind,
+                     .day = day,
+                     .source = tj::kind::sales_invoice},
+                    previous);
 }
 
 static bool has_stock(int db, mlDMA address) {
@@ -625,16 +511,12 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   e.cost_lines.put_into(invoice, nv::text::cost_posting);
   e.stock_lines.put_into(invoice, nv::text::stock_posting);
 
-  const std::uint16_t kind = tj::flags::normal | (flags & nv::flags::paid_up ? tj::flags::paid : 0),
-                      day = e.day();
-  const std::vector<later_payment> later = later_payments(f, amounts, day);
-  put_payments(invoice, later);
-  const mlDMA journal = e.post(layaway ? kind | tj::flags::voided : kind, day, f.journal.release());
+  const std::uint16_t kind = tj::flags::normal | (flags & nv::flags::paid_up ? tj::flags::paid : 0);
+  note_later_payments(f, amounts);
+  const mlDMA journal = post_sale(f, e, layaway ? kind | tj::flags::voided : kind,
+                                  invoice_of(f.notes).at.date.in(f.screen.get()).day(), f.journal.release());
   occ_put_value(invoice, nv::value::journal, 1, journal);
-  if (!journal) return false;
-  // Of a layaway only the money that was put down counts, until the goods are fetched.
-  return (!layaway || post_money(f, e.m.receipts_account, amounts.cash, day, false, kind)) &&
-         post_later_payments(f, later, receivable_of(e), day, kind);
+  return journal && post_later_payments(f, amounts, kind);
 }
 
 // A layaway's journal record never counts, though its goods are set aside.
