@@ -53,7 +53,8 @@ bool is_layaway(const record_buffer* invoice) {
   return fixed_int(invoice, nv::fixed::flags) & nv::flags::as_ordered;
 }
 
-// What the till has taken behind the last day for what was on account.
+// What the till has taken behind the last day for what was on account. Its journal records name the customer;
+// those for the cost of goods don't.
 struct taken_later {
   amount all = 0, by_cards = 0;
 };
@@ -73,7 +74,9 @@ bool cash_basis::counts_itself(const ledger_entry& e) const {
   if (!is_invoice(e)) return true;
   const record_ptr invoice(rcred(db, e.document));
   const bool sale = e.kind == tj::kind::sales_invoice;
-  if (occ_value(invoice.get(), nv::value::journal, 1) != e.address) return !sale || is_layaway(invoice.get());
+  if (occ_value(invoice.get(), nv::value::journal, 1) != e.address)
+    return !sale || is_layaway(invoice.get()) ||
+           !occ_value(record_ptr(rcred(db, e.address)).get(), tj::value::name, 1);
   const std::int64_t owed =
       number_in(invoice.get(), sale ? nv::text::account_posting : vb::text::account_posting);
   if (owed <= 0 || owed > std::ssize(e.postings)) return false;

@@ -395,6 +395,7 @@ TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
               tj::kind::sales_invoice),
          [&](record_buffer* r) {
            occ_put_value(r, tj::value::document, 1, deposit);
+           occ_put_value(r, tj::value::name, 1, accounts["1100"]);
            put_fixed_int(r, tj::fixed::flags, fixed_int(r, tj::fixed::flags) | tj::flags::second);
          });
   EXPECT_EQ(words(rows_of(month, day("07312026"))), "1010 3000\n4010 -3000\n");
