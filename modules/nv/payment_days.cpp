@@ -1,8 +1,8 @@
 // On which day an invoice's money came.
 //
-// The rule: the invoice's journal record has all that was paid at once on the invoice's own day. What the
-// till has taken on a later one, for what was on account until then, is moved there by journal records behind
-// it. So is what was put down for a layaway that is fetched, and dated, later.
+// The rule: the invoice's journal record has all that was paid, on the invoice's own day. What the till has
+// taken or given back on a later one, when that day's drawer was counted already, is moved there by journal
+// records behind it. So is what was put down for a layaway that is fetched, and dated, later.
 #include "life.h"
 #include "modules/document/journal.h"
 #include "tables/tj.h"
@@ -67,33 +67,38 @@ void keep_deposit(const filing& f, std::uint16_t day, std::vector<later_payment>
   if (deposit) payments.insert(payments.begin(), {put_down, deposit, false});
 }
 
-// What is paid less than before comes off the last payment first. Of a refund, all is below 0.
+// What the till takes or gives back now. Less cash for the same goods was never paid: it moves to the
+// account.
+amount moves_now(const filing& f, amount cash, amount total) {
+  const nv_block& m = invoice_of(f.notes);
+  if (today() <= day_of(f) || !(m.at_till || m.paying_by_card)) return 0;
+  return cash > 0 ? cash : std::max(cash, std::min<amount>(total, 0));
+}
+
+// All other corrections are those of the invoice's own day. What was not paid after all comes off the last
+// payment first. Of a refund, all is below 0.
 std::vector<later_payment> later_payments(const filing& f, const invoice_amounts& a) {
-  const std::uint16_t day = day_of(f);
   std::vector<later_payment> payments = payments_in(f.old_record.get());
   if (!f.old_record) return payments;
-  keep_deposit(f, day, payments);
-  const nv_block& m = invoice_of(f.notes);
+  keep_deposit(f, day_of(f), payments);
   const int sign = a.cash + a.on_account < 0 ? -1 : 1;
-  const auto before = [&](int posting) {
-    return posted_amount(f.old_record.get(), f.journal.get(), posting);
+  const auto more = [&](amount now, int posting) {
+    return sign * (now - posted_amount(f.old_record.get(), f.journal.get(), posting));
   };
-  const amount more = sign * (a.cash - before(nv::text::cash_posting)),
-               no_longer_owed = sign * (before(nv::text::account_posting) - a.on_account);
-  for (amount less = -more; less > 0 && !payments.empty();) {
-    less -= sign * payments.back().paid;
-    if (less < 0)
-      payments.back().paid = -sign * less;
-    else
-      payments.pop_back();
+  const amount cash = more(a.cash, nv::text::cash_posting),
+               now = moves_now(f, cash, cash + more(a.on_account, nv::text::account_posting));
+  amount unpaid = now - cash;
+  for (auto p = payments.rbegin(); unpaid > 0 && p != payments.rend(); ++p) {
+    const amount off = std::clamp<amount>(sign * p->paid, 0, unpaid);
+    p->paid -= sign * off;
+    unpaid -= off;
   }
-  const bool takes_money = m.at_till || m.paying_by_card;
-  const amount taken = std::min(more, no_longer_owed);
-  if (!takes_money || taken <= 0 || today() <= day) return payments;
-  const amount by_cards = std::clamp<amount>(
-      sign * (paid_by_cards(f.record.get()) - paid_by_cards(f.old_record.get())), 0, taken);
+  std::erase_if(payments, [](const later_payment& p) { return !p.paid; });
+  const amount by_cards =
+      std::clamp(sign * (paid_by_cards(f.record.get()) - paid_by_cards(f.old_record.get())),
+                 std::min<amount>(now, 0), std::max<amount>(now, 0));
   add_payment(payments, {today(), sign * by_cards, true});
-  add_payment(payments, {today(), sign * (taken - by_cards), false});
+  add_payment(payments, {today(), sign * (now - by_cards), false});
   return payments;
 }
 

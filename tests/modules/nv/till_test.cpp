@@ -696,6 +696,28 @@ TEST(till, books_what_is_paid_later_on_the_day_it_is_paid) {
   EXPECT_EQ(s.check(), "");
 }
 
+// Three rakes on 12/30, paid in cash. A day later one comes back, and gloves for 5.35 go with the others. On
+// the third day the office finds that they were two rakes from the start.
+TEST(till, leaves_the_drawer_of_another_day_as_it_was_counted) {
+  shop s;
+  const auto correct = [](const char* day, const std::string& how) {
+    return std::string("today ") + day + "\nopen POS\ngo NV\nenter 1001\n" + how +
+           "\npress F10\nexpect NV = 1002\npress F9\n";
+  };
+  ASSERT_EQ(s.play("today 12302026\nopen POS\ngo NM\nenter BAKER\ngo QS:1\nenter 3 | RAKE\npress F10\n"
+                   "expect NV = 1002\npress F9\n" +
+                   correct("12312026", "go QS:1\nenter 2") + correct("12312026", "go IN:2\nenter GLOVES")),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 48'15);
+  EXPECT_EQ(s.posted("12312026")[drawer], -16'05);
+  EXPECT_EQ(s.posted()["1100"], 0);
+  // He had a rake charged, which the cashier has taken for paid: no money moves.
+  ASSERT_EQ(s.play(correct("01042027", "go WG\nenter 21.40")), "");
+  EXPECT_EQ(s.posted()[drawer], 26'75);
+  EXPECT_EQ(s.posted("01012027")[drawer], 0);
+  EXPECT_EQ(s.check(), "");
+}
+
 // 30.00 in December, 20.00 on 01/05. The rakes are fetched, and the rest paid, on 01/06.
 TEST(till, leaves_what_is_put_down_for_a_layaway_on_its_day) {
   shop s;
@@ -704,7 +726,7 @@ TEST(till, leaves_what_is_put_down_for_a_layaway_on_its_day) {
   ASSERT_EQ(
       s.play("today 12282026\nopen NV\nenter BAKER | | 5 | RAKE\ngo TR\nenter LAYAWAY\ngo CA\nenter 30.00" +
              filed + "today 01052027" + again + "go TEN:2\nenter 20.00" + filed +
-             "today 01062027\nopen NV\ngo NV\nenter 1001\ngo DT\nenter 01062027\ngo TR\nenter CASH" + filed),
+             "today 01062027\nopen NV\ngo NV\nenter 1001\ngo TR\nenter CASH\nexpect DT = 01062027" + filed),
       "");
   EXPECT_EQ(s.posted()[drawer], 107'00);
   EXPECT_EQ(s.posted("01012027")[drawer], 77'00);
