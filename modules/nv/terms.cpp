@@ -5,6 +5,7 @@
 #include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
+#include "tables/tj.h"
 #include "till.h"
 
 // Accounts --------------------------------------------------------------------------------------------------
@@ -142,10 +143,20 @@ static std::string allowed_terms(const nv_block& m, const std::string& typed) {
   return leaves_cash && !ask_supervisor() ? for_cash : typed;
 }
 
+// Goods that were laid away are sold on the day when they are fetched. A day that was typed stays.
+static void follow_fetching(const nv_block& m) {
+  if (!(fixed_int(m.working_record, nv::fixed::flags) & nv::flags::as_ordered)) return;
+  const std::uint16_t put_down = day_in(m.stored_tj, tj::fixed::date);
+  const bool fetched = !(m.terms.flags & terms_flag::layaway);
+  if (m.at.date.day() == (fetched ? put_down : m.today_day))
+    m.at.date.put_day(fetched ? m.today_day : put_down);
+}
+
 int terms_field() {
   nv_block& m = invoice_block();
   if (!may_change(m)) return 0;
   take_terms(m, allowed_terms(m, m.at.terms.text()));
+  follow_fetching(m);
   if (m.terms.flags & terms_flag::layaway && m.cash_terms_forced != cash_terms::free) {
     show_alert(alert::refusal, "Name must be a customer");
     take_terms(m, "CASH");
