@@ -50,16 +50,9 @@ bool has_rest_at(const record_buffer* lot, const std::string& place, amount coun
 
 // When the lot was counted next and found to have more or less. 0: it wasn't.
 std::uint16_t next_count(const std::vector<lot_line>& later, const std::string& place) {
-  amount found = 0;
-  std::uint16_t day = 0;
-  for (const lot_line& l : later) {
-    const bool is_there =
-        place.empty() || SeparateHowpak(l.place).location.empty() || same_package(l.place, place);
-    if (l.kind != cost_of::entry || !is_there) continue;
-    found += l.quantity;
-    if (!day) day = l.day;
-  }
-  return found ? day : 0;
+  const auto next = std::ranges::find_if(
+      later, [&](const lot_line& l) { return l.kind == cost_of::entry && has_moved_at(l, place); });
+  return next == later.end() ? 0 : next->day;
 }
 
 amount stock_there(const record_buffer* lot, const std::string& place) {
@@ -100,6 +93,27 @@ struct lot_then {
   }
 };
 
+// What was found, by the days to which it belongs. `back`: the part that takes earlier finds back.
+std::map<std::uint16_t, lot_move> by_day(const std::vector<lot_line>& lines, const lot_move& found,
+                                         std::uint16_t day, const counted_seed& back) {
+  std::map<std::uint16_t, lot_move> parts;
+  lot_move rest = found;
+  counted_seed late = back.quantity ? back : counted_seed{found.quantity, found.cents};
+  for (const auto& [earlier, quantity] : found_late(lines, found.place, day, late.quantity)) {
+    lot_move& part = parts.emplace(earlier, found).first->second;
+    part.quantity = quantity;
+    part.cents = split_like(rounded_product(total(late.cents), quantity, late.quantity), late.cents);
+    late.quantity -= quantity;
+    rest.quantity -= quantity;
+    for (int c = 0; c < cost_category::count; ++c) {
+      late.cents[c] -= part.cents[c];
+      rest.cents[c] -= part.cents[c];
+    }
+  }
+  if (rest.quantity) parts.emplace(day, rest);
+  return parts;
+}
+
 // What was counted at the year's end may be typed in January, when some of it has been sold, or all. So it is
 // held against the lot as it lay when that day was over. Where the lot was counted again since, that tells
 // what lies there now: the next count had found so much more, or less.
@@ -130,15 +144,22 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   const record_ptr defaults(rcone(db, defaults::record));
   const mlDMA offset =
       occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset);
-  const auto post_on = [&](std::uint16_t day) {
-    return post_lot_entry(db, {.kind = entry_of::count, .day = day, .moved = m, .against = {offset}});
+  const bool whole_day = c.day < today();
+  const known_to_count known{moved_until_count(then.lines, place, c.day, whole_day) + m.quantity, whole_day};
+  const auto post_on = [&](std::uint16_t day, const lot_move& part) {
+    return post_lot_entry(db, {.kind = entry_of::count,
+                               .day = day,
+                               .moved = part,
+                               .against = {offset},
+                               .known = day == c.day ? std::optional(known) : std::nullopt});
   };
-  if (!post_on(c.day)) return false;
+  for (const auto& [day, part] : by_day(then.lines, m, c.day, back))
+    if (!post_on(day, part)) return false;
   const std::uint16_t next = next_count(then.later, place);
   if (!next) return true;
   m.quantity = -m.quantity;
   for (amount& cents : m.cents) cents = -cents;
-  return post_on(next);
+  return post_on(next, m);
 }
 
 }

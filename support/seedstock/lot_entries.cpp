@@ -103,6 +103,7 @@ bool post_lot_entry(int db, const lot_entry& e) {
   put_number_in(entry.get(), columns::quantity, 1, e.moved.quantity);
   put_number_in(entry.get(), columns::line_posting, 1, 1);
   if (e.cost) put_number_in(entry.get(), columns::unit_cost, 1, e.cost);
+  if (e.known) put_number_in(entry.get(), columns::known, e.known->whole_day ? 2 : 1, e.known->moved);
   occ_put_text2(entry.get(), columns::unit, 1, lot.unit().c_str());
   occ_put_text2(entry.get(), columns::package, 1, e.moved.place.c_str());
   occ_put_text2(entry.get(), columns::moved, 1, moved[0].as_text().c_str());

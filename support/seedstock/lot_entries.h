@@ -6,6 +6,7 @@
 //   post_lot_entry(db, {.kind = entry_of::count, .day = day, ...});
 #pragma once
 #include <functional>
+#include <optional>
 #include "composite_account.h"
 #include "grkit/lot_moves.h"
 
@@ -16,6 +17,10 @@ constexpr char count[] = "COUNT", cost[] = "COST", forward[] = "FORWARD";
 constexpr char told[] = "Told", told_more[] = "Told more", told_less[] = "Told less", kept[] = "Kept";
 }
 
+struct known_to_count {  // see counted.h
+  amount moved;
+  bool whole_day;
+};
 struct lot_entry {
   const char* kind;
   std::uint16_t day;
@@ -23,6 +28,7 @@ struct lot_entry {
   composite_account against;
   const char* told = "";  // the line's text
   amount cost = 0;        // that was told
+  std::optional<known_to_count> known = {};
 };
 // Inside a change that holds the lock of their table, since numbers are given out under that.
 bool post_lot_entry(int db, const lot_entry&);

@@ -783,8 +783,14 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
       if (told == entry_of::told) older.insert(head_of(r)->address);
       return;
     }
-    if (!sheet || occ_value(sheet.get(), process::value::entry, 1) != head_of(r)->address)
-      return all.take(r, of_entry, cost_of::entry, "Count " + number, day);
+    if (!sheet || occ_value(sheet.get(), process::value::entry, 1) != head_of(r)->address) {
+      const std::size_t first = all.lines.size();
+      all.take(r, of_entry, cost_of::entry, "Count " + number, day);
+      for (int n = 1; n <= 2 && all.lines.size() > first; ++n)
+        if (!text_in(r, seed_entry::text::known, n).empty())
+          all.lines.back().known = known_to_count{number_in(r, seed_entry::text::known, n), n == 2};
+      return;
+    }
     const int from = std::max(occ_count_values(sheet.get(), process::value::from_variety),
                               occ_count_values(sheet.get(), process::value::from_lot));
     all.take(sheet.get(), of_from, cost_of::sheet, "Sheet " + number, day, [](int n) { return 2 * n - 1; });

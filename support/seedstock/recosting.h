@@ -11,6 +11,7 @@
 // first or afterwards: what they explain of it is taken back then.
 #pragma once
 #include <map>
+#include <optional>
 #include <set>
 #include "grkit/lot_moves.h"
 #include "lot_entries.h"
@@ -48,7 +49,8 @@ struct lot_line {
   bool is_kept = false;  // follows from that
   bool is_like_lot = false;  // came at what the lot cost then
   bool keeps_cost = false;   // a count that doesn't follow (following.cpp)
-  cost_split cents = {};     // by category
+  std::optional<known_to_count> known = {};
+  cost_split cents = {};       // by category
   std::uint16_t moved_on = 0;  // its seed: bills come before or after that
   std::string place = {};      // package:location; without ":" nobody has told where
   amount cost() const {

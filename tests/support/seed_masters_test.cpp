@@ -123,10 +123,11 @@ TEST_F(seed_masters, counting_reckons_with_what_has_moved_since) {
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22490), "-10");
   EXPECT_EQ(balance("1210"), worth - 10 * 205);
   EXPECT_EQ(of("LOT", "ALF301.A26")["STOCK"].at(0), "224400000");
-  // That tells what is there, whatever turns up about the day before.
+  // That was a slip. Corrected, it tells what is there, whatever turns up about the day before.
+  EXPECT_EQ(count("ALF301.A26", "", "WH1", 22500), "10");
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22480, static_cast<std::uint16_t>(today() - 1)), "-20");
-  EXPECT_EQ(balance("1210"), worth - 10 * 205);
-  EXPECT_EQ(of("LOT", "ALF301.A26")["STOCK"].at(0), "224400000");
+  EXPECT_EQ(balance("1210"), worth);
+  EXPECT_EQ(of("LOT", "ALF301.A26")["STOCK"].at(0), "224500000");
   EXPECT_EQ(company.check(), "");
 }
 

@@ -1432,7 +1432,8 @@ TEST_F(seed_buyer, has_seed_only_once_that_was_counted_before_its_bill) {
 }
 
 // It is counted again five days later. What the bill has brought late goes at what the first count had made
-// it cost, and ten pounds that are really gone at what the lot does.
+// it cost, and on the day of that, or the year's end would have it twice. What is really gone is missed on
+// the day on which that was found, at what the lot costs.
 TEST_F(seed_buyer, has_seed_only_once_that_is_counted_again_on_another_day) {
   const auto counted = [](const char* day, const char* quantity, const char* found) {
     return std::string("today ") + day + "\nopen LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter " +
@@ -1446,7 +1447,9 @@ TEST_F(seed_buyer, has_seed_only_once_that_is_counted_again_on_another_day) {
                              "open VB\nenter BASIN | K-2\ngo DT\nenter 12102026\ngo QO:1\nenter 1000 | "
                              "ALF301.K1\ngo UP:1\nenter 2.00\npress F10\nexpect NM empty\npress F9\n" +
                              counted("12172026", "1100", "Found less:") + worth("2160.00") +
-                             counted("12182026", "1089", "Found less:") + worth("2138.40"),
+                             counted("12182026", "1089", "Found less:") + worth("2138.40") +
+                             "open LOTCOST\nenter ALF301.K1\nexpect DAY:4 = 12122026\nexpect QU:4 = -1000\n"
+                             "expect DAY:5 = 12182026\nexpect QU:5 = -11\n",
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
