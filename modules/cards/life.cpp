@@ -11,6 +11,7 @@
 #include "get/seed_lists.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
+#include "picformat/picformat.h"
 #include "platform/heaps.h"
 #include "pws.h"
 #include "record/record.h"
@@ -18,6 +19,7 @@
 #include "screen/screen.h"
 #include "seedstock/picking.h"
 #include "tables/name.h"
+#include "tables/screen.h"
 #include "textops/textops.h"
 
 static global_record& global = *get_global_record();
@@ -378,11 +380,38 @@ static card_result file_or_renumber(card_block& m, const card& before, card& now
   return filed;
 }
 
+static std::string as_read(const master_field& f, const card_lines& lines) {
+  if (lines.empty()) return "nothing";
+  char text[100];
+  if (f.form == master_field::day) return format_picture(99, "' /  /    '", text, {lines[0].c_str()});
+  if (!f.decimals) return lines[0];
+  text_copy_max(text, lines[0].c_str(), sizeof text / 2);
+  return num_text_scale_down(text, f.decimals, sizeof text - 1);
+}
+
+// Two have changed the same field: the later one decides, and the others of his fields are filed all the
+// same. Lists are refused in filing.
+static void settle_with_others(const card_block& m, card& before, card& now) {
+  const card on_file = read_card(current_database(), *m.kind, m.address);
+  for (const std::size_t n : changed_by_others(before, now, on_file)) {
+    const master_field& f = m.kind->fields[n];
+    if (f.lines) continue;
+    const std::string caption = text_in(current_pws()->screen_record, screen::text::patch_text, m.prompts[n]),
+                      question = "Somebody else has changed \"" + caption + "\" to " +
+                                 as_read(f, on_file.fields[n]) + " meanwhile.\rPut " +
+                                 as_read(f, now.fields[n]) + " in its place";
+    if (ask_yes_no(message::caution, with_backslashes(question).c_str()) != 1)
+      now.fields[n] = on_file.fields[n];
+    before.fields[n] = on_file.fields[n];
+  }
+}
+
 // Gives its address, 0: it can't be.
 static mlDMA write_card(card_block& m, card& now) {
   if (m.own->may_file && !m.own->may_file(now)) return 0;
-  const card nothing{m.kind, 0, false, std::vector<card_lines>(m.kind->fields.size())},
-      before = m.address ? card_on(m, m.shown) : nothing;
+  const card nothing{m.kind, 0, false, std::vector<card_lines>(m.kind->fields.size())};
+  card before = m.address ? card_on(m, m.shown) : nothing;
+  if (m.address) settle_with_others(m, before, now);
   if (m.complete && before.fields == now.fields) return m.address;
   if (!has_right(*m.kind, m.complete ? may::edit : may::file) || !may_change_name(before, now)) return 0;
   const card_result filed = file_or_renumber(m, before, now);

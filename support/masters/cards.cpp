@@ -262,6 +262,16 @@ bool renumber_employee(int db, mlDMA address, const std::string& code) {
   return rcwrtd(db, employee);
 }
 
+card_result refuse_what_others_changed(int db, const card& before, const card& now) {
+  const std::vector<std::size_t> changed =
+      changed_by_others(before, now, read_card(db, *now.kind, now.address));
+  if (changed.empty()) return {};
+  const master_field& f = now.kind->fields[changed[0]];
+  return refusal(f.lines ? "Somebody else has changed this list meanwhile. Please open the record again."
+                         : "Somebody else has changed this field meanwhile. Please file again.",
+                 f.label);
+}
+
 card_result file_locked(int db, const card& before, const card& now) {
   const master_kind& kind = *now.kind;
   const int table = table_number(db, kind.table), part_table = table_number(db, kind.part_table);
@@ -274,15 +284,12 @@ card_result file_locked(int db, const card& before, const card& now) {
     part.reset(link ? rcredlf(db, link, part_table) : rcalc(db, part_table));
     if (!part) return {};
   }
+  if (card_result others = refuse_what_others_changed(db, before, now); !others.why.empty()) return others;
 
   for (std::size_t n = 0; n < kind.fields.size(); ++n) {
     const master_field& f = kind.fields[n];
     if (f.shown || !is_changed(before, now, n)) continue;
-    record_buffer* const to = f.in_part ? part.get() : record.get();
-    // A list is written whole: what another station has put on it would be lost.
-    if (f.lines && stored && trimmed(read_field(db, to, f)) != trimmed(before.fields[n]))
-      return refusal("Somebody else has changed this list meanwhile. Please open the record again.", f.label);
-    card_result put = write_field(db, to, f, trimmed(now.fields[n]));
+    card_result put = write_field(db, f.in_part ? part.get() : record.get(), f, trimmed(now.fields[n]));
     if (!put.why.empty()) return put;
   }
   if (card_result rules = kind.settle(db, stored.get(), record.get(), part.get()); !rules.why.empty())
@@ -331,6 +338,18 @@ card read_card(int db, const master_kind& kind, mlDMA address) {
     c.fields.push_back(from || f.caption ? trimmed(read_field(db, from, f)) : card_lines());
   }
   return c;
+}
+
+// A list is written whole, so any change of it counts.
+std::vector<std::size_t> changed_by_others(const card& before, const card& now, const card& on_file) {
+  std::vector<std::size_t> changed;
+  for (std::size_t n = 0; on_file.address && n < now.fields.size(); ++n) {
+    const card_lines stored = trimmed(on_file.fields[n]);
+    if (is_changed(before, now, n) && !now.kind->fields[n].shown && stored != trimmed(before.fields[n]) &&
+        stored != trimmed(now.fields[n]))
+      changed.push_back(n);
+  }
+  return changed;
 }
 
 // The table's lock keeps two stations from giving away the same number.

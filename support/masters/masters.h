@@ -123,6 +123,10 @@ mlDMA step_master(int db, const master_kind&, mlDMA from, const std::string& key
 card read_card(int db, const master_kind&, mlDMA);  // address 0, or no such record: an empty card
 card_lines read_field(int db, const record_buffer*, const master_field&);  // one alone, of those not `in_part`
 card_result file_card(int db, const card& before, const card& now);
+// What `now` changes though somebody else has changed it to something else since `before` was read: numbers
+// of the kind's fields. file_card refuses these. Whoever knows of them goes on from what is on file: he puts
+// that into `before`.
+std::vector<std::size_t> changed_by_others(const card& before, const card& now, const card& on_file);
 
 // Only what nothing refers to. A name stays as long as it is something else too.
 card_result delete_master(int db, const master_kind&, mlDMA);

@@ -69,6 +69,7 @@ struct selection {
   std::size_t position = 0;  // in the temporary index: behind the entry read last
   bool backwards = false, at_start = true, at_end = false;
   std::optional<zex_value> from;  // what restart has asked for
+  std::string form_from, form_to;  // only documents with these numbers; empty: all records
 };
 
 // Code -----------------------------------------------------------------------------------------------------

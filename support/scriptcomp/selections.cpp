@@ -247,6 +247,32 @@ static zex_value reverse(zex_program& p, const node& n) {
   return 0;
 }
 
+// A report that is printed as the form of a document has that one alone; of checks, those that were filed
+// together. The documents' tables have their number first.
+static zex_value keep_to_form(zex_program& p, const node& n) {
+  const PWS* const task = current_pws();
+  selection* const s = selection_of(p, whole_of(p, n.parts[0]));
+  if (!s || !task->has(flag::driven) || !*task->filed_number[0]) return 0;
+  record_ptr index(ixopen(s->database, table_number(p, s->table), 1));
+  if (!index) return 0;
+  index->owner = nullptr;
+  s->index = std::move(index);
+  s->form_from = in_capitals(task->filed_number[0]);
+  s->form_to = *task->filed_number[1] ? in_capitals(task->filed_number[1]) : s->form_from;
+  // As texts 999 stands behind 1000.
+  start_over(*s, false, {});
+  if (s->form_from.size() == s->form_to.size()) s->from = as_data(s->form_from);
+  return 0;
+}
+
+enum class form_place { within, outside, behind };
+static form_place place_in_form(const selection& s, const std::string& number) {
+  const auto in_order = [](const std::string& text) { return std::pair(text.size(), in_capitals(text)); };
+  const auto at = in_order(number);
+  if (at >= in_order(s.form_from) && at <= in_order(s.form_to)) return form_place::within;
+  return s.from && in_capitals(number) > s.form_to ? form_place::behind : form_place::outside;
+}
+
 static mlDMA step_index(zex_program& p, selection& s) {
   if (!change_database(p, s.database)) return 0;
   const bool seeks = s.at_start && s.from;
@@ -280,6 +306,12 @@ static bool make_current(zex_program& p, int table, mlDMA address) {
   return current != nullptr;
 }
 
+// By which users know it.
+static std::string number_of_record(const zex_program& p, const record_buffer* r) {
+  const bool is_purchase = head_of(r)->file == company_table(p.database, T_VB, vb::table);
+  return text_in(r, is_purchase ? vb::text::number : 1);
+}
+
 // A record that somebody has deleted meanwhile is passed over.
 static mlDMA next_record(zex_program& p, selection& s) {
   for (;; s.at_start = false) {
@@ -287,7 +319,11 @@ static mlDMA next_record(zex_program& p, selection& s) {
     const mlDMA at = s.index ? step_index(p, s) : entry ? entry->address : 0;
     if (!at && !entry) return 0;
     if (entry) p.subfield = entry->subfield;
-    if ((!entry || change_database(p, entry->database)) && make_current(p, s.table, at)) return at;
+    if ((!entry || change_database(p, entry->database)) && make_current(p, s.table, at)) {
+      if (s.form_from.empty()) return at;
+      const form_place place = place_in_form(s, number_of_record(p, p.tables[s.table].current.get()));
+      if (place != form_place::outside) return place == form_place::within ? at : 0;
+    }
     if (++p.jumps % 1000 == 0) look_for_cancel(p);
     if (is_cancelled(p)) return 0;
   }
@@ -382,12 +418,10 @@ static zex_value find_behind_name(zex_program& p, const node& n) {
   return occ_value(read_record(p, find_name(p, n).as_whole()).get(), link, 1);
 }
 
-// By which users know it: of links that may lead to any table.
+// Of links that may lead to any table.
 static zex_value record_number(zex_program& p, const node& n) {
   const record_ptr r = read_record(p, whole_of(p, n.parts[0]));
-  if (!r) return "";
-  const bool is_purchase = head_of(r.get())->file == company_table(p.database, T_VB, vb::table);
-  return as_data(text_in(r.get(), is_purchase ? vb::text::number : 1));
+  return r ? as_data(number_of_record(p, r.get())) : "";
 }
 
 static zex_value get_file_id(zex_program& p, const node& n) {
@@ -404,6 +438,7 @@ static zex_value table_named(zex_program& p, const node& n) {
 
 const std::vector<own_function> record_functions = {
     {"SELECT", zex_type::doubleint, 1, 1, select_next},
+    {"KEEP_TO_FORM", zex_type::none, 1, 1, keep_to_form},
     {"REVERSE", zex_type::none, 1, 1, reverse},
     {"DMA", zex_type::doubleint, 2, 2, dma},
     {"CLOSE_SELECT", zex_type::none, 1, 1, close_select},

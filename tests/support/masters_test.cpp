@@ -105,7 +105,7 @@ TEST_F(masters, filing_keeps_what_others_have_changed_meanwhile) {
   ASSERT_TRUE(file_card(db, item, now).address);
   EXPECT_EQ(of("INVENTORY", "RAKE")["ONHAND"], card_lines{"970000"});
   EXPECT_EQ(of("INVENTORY", "RAKE")["PRICE"], card_lines{"210000"});
-  now["BREAK"] = {"", "1200"};
+  now["PRICE"] = {"220000"};
   EXPECT_NE(file_card(db, item, now).why.find("Somebody else has changed this list"), std::string::npos);
 }
 
@@ -419,6 +419,39 @@ expect CODE = SHOVEL)"),
   EXPECT_EQ(nolan["HOLD"], card_lines{"Y"});
   EXPECT_FALSE(of("INVENTORY", "YARDKIT").address);
   EXPECT_EQ(of("INVENTORY", "STARTER")["PART"], (card_lines{"SHOVEL", "HARROW", "GLOVES"}));
+}
+
+TEST_F(masters, two_who_change_the_same_field_are_told_and_the_later_one_decides) {
+  const std::string two = R"(open AR
+enter BAKER
+click Account
+go LIMIT
+enter 7000
+go TERMS
+press Home Shift+End
+enter CASH
+open AR
+enter BAKER
+click Account
+go LIMIT
+enter 6000
+go DISCOUNT
+enter 5
+press F10
+expect @ = Filed. Add:
+press F9
+expect at PRICECODE
+press F10
+message Somebody else has changed "Credit limit" to 6000.00 meanwhile.
+answer )";
+  EXPECT_EQ(company.play(two + "N\nexpect @ = Filed. Add:\n"), "");
+  card baker = of("AR", "BAKER");
+  EXPECT_EQ(baker["LIMIT"], card_lines{"600000"});
+  EXPECT_EQ(baker["TERMS"], card_lines{"CASH"});
+  EXPECT_EQ(baker["DISCOUNT"], card_lines{"50000"});
+  ASSERT_TRUE(change("AR", "BAKER", {{"LIMIT", {}}, {"TERMS", {}}}).address);
+  EXPECT_EQ(company.play(two + "Y\nexpect @ = Filed. Add:\n"), "");
+  EXPECT_EQ(of("AR", "BAKER")["LIMIT"], card_lines{"700000"});
 }
 
 TEST_F(masters, every_kind_of_link_leads_to_its_screen_and_back) {

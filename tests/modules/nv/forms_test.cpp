@@ -76,18 +76,22 @@ TEST_F(forms, what_fails_in_printing_is_told_and_the_invoice_stays_filed) {
             "");
 }
 
-TEST_F(forms, a_report_of_the_designer_may_take_the_place_of_the_form) {
-  ASSERT_TRUE(put_setting(db, "PIM", "8") && store_program(db, "prt115", "", R"(
-    screen(entries): screen(1|64, 1, 0L, "RG_REPORT"): end
-    entries:
-    goto done
-    goto done
-    goto print
-    print:
-    ini_report(): ??"Our own form"
-    done:)"));
-  EXPECT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\n" + filed_and_printed), "");
-  expect_in(pages(), {"Our own form"});
+TEST_F(forms, a_report_of_the_designer_takes_the_place_of_the_form_and_has_that_invoice_alone) {
+  ASSERT_TRUE(put_setting(db, "PIM", "8"));
+  const std::string report =
+                        "pass File does not exist | Y\npass Everybody would print this | Y\n"
+                        "open RG REPORT\nenter Our form | PRT115\n",
+                    columns =
+                        "click Body\ngo BDATA:1\n"
+                        "enter NUMBER OF NV\ngo BDATA:2\nenter NAME OF NAME\n",
+                    sorted = "click Select\ngo SORT:1\nenter NAME OF NAME\n",
+                    into_menu = "press Ctrl+F10\npress F9\nexpect menu\n";
+  const std::string baker = "open NV\nenter BAKER | | 1 | RAKE\n" + filed_and_printed,
+                    miller = "enter MILLER | | 1 | RAKE\n" + filed_and_printed;
+  ASSERT_EQ(company.play(report + columns + into_menu + baker + miller), "");
+  EXPECT_EQ(pages(), "Invoice Name|1001 Ruth Baker|#Invoice Name|1002 Miller Farms|#");
+  ASSERT_EQ(company.play(report + sorted + into_menu + baker), "");
+  EXPECT_EQ(pages(), "Invoice Name|1003 Ruth Baker|#");
 }
 
 TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
